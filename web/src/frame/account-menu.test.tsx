@@ -18,7 +18,7 @@ function openMenu(me: Partial<MeRecord> = {}) {
   return drawn;
 }
 
-test("workspaces are offered once there are two, and the demo only while there is none", () => {
+test("lists the workspaces if there are several, and offers a demo workspace if there is none", () => {
   const { unmount } = openMenu({ demo_workspaces_available: true });
   expect(screen.queryByText("Switch workspace")).toBeNull();
   expect(screen.getByText("Open Demo Workspace")).toBeTruthy();
@@ -30,7 +30,7 @@ test("workspaces are offered once there are two, and the demo only while there i
   expect(auth.setOrganization).toHaveBeenCalledWith("w2");
 });
 
-test("an address as display name counts as none", () => {
+test("an email address doesn't count as a display name", () => {
   openMenu({ display_name: "nora@example.com" });
   expect(screen.getAllByText("nora@example.com")).toHaveLength(1);
   expect(screen.getByRole("menuitem", { name: "Add your name" }).getAttribute("href")).toBe(
@@ -41,7 +41,7 @@ test("an address as display name counts as none", () => {
 test.each([
   [new ApiError("server", 500, "No room left"), "No room left"],
   [new TypeError("x is undefined"), "Couldn't open the Demo Workspace"],
-])("opening the demo workspace fails with %s", async (failure, message) => {
+])("shows an error if the demo workspace can't be opened: %s", async (failure, message) => {
   vi.spyOn(endpoints, "openDemoWorkspace").mockRejectedValue(failure);
   const error = vi.spyOn(toast, "error");
   const { auth } = openMenu({ demo_workspaces_available: true });

@@ -30,7 +30,6 @@ const DENSITIES: DensitySetting[] = ["auto", "compact", "regular", "comfortable"
 
 interface MenuProps {
   trigger: ReactElement;
-  /** Where the menu opens. */
   side: "top" | "right" | "bottom";
   sideOffset?: number;
 }
@@ -199,7 +198,7 @@ function AuraAccountMenu(_: AccountMenuProps) {
 }
 
 interface AccountMenuProps {
-  /** In the sleek layout: an avatar for the rail, or a row of the sidebar. */
+  /** Only for the sleek layout: an avatar in the rail, or a row in the sidebar. */
   variant?: "rail" | "row";
 }
 

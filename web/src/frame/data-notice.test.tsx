@@ -25,28 +25,31 @@ test.each([
   [[amazon({ status: "error", reason_kind: "expired" })], false, "admin", "connect"],
   [[amazon()], false, "analyst", "ask-admin"],
   [[amazon()], false, undefined, "connect"],
-] as const)("integrations %j, loading %s, for the role %s: %s", (integrations, isLoading, role, expected) => {
-  expect(amazonSetupState(integrations && [...integrations], isLoading, role)).toBe(expected);
-});
+] as const)(
+  "with the integrations %j, loading %s and the role %s, the setup state is %s",
+  (integrations, isLoading, role, expected) => {
+    expect(amazonSetupState(integrations && [...integrations], isLoading, role)).toBe(expected);
+  },
+);
 
 const draw = (me: Partial<MeRecord>, { path = "/", fallbackDemo = false } = {}) =>
   renderFramePart(<DataNotice fallbackDemo={fallbackDemo} />, { me, path });
 const notice = () => screen.queryByRole("note")?.textContent;
 
-test("sample data is named, with the way to a workspace of one's own", () => {
+test("labels sample data, and offers to switch to the user's own workspace", () => {
   const { auth } = draw({}, { fallbackDemo: true });
   expect(notice()).toContain("Demo Workspace: sample data, not real Amazon data.");
   fireEvent.click(screen.getByRole("button", { name: "Switch to Harbor Lane" }));
   expect(auth.setOrganization).toHaveBeenCalledWith("w1");
 });
 
-test("what the last answer said wins over the record of the person", () => {
+test("the data mode of the last answer overrides the one in the user's record", () => {
   setDataMode("live");
   draw({ data_mode: "setup" }, { fallbackDemo: true });
   expect(notice()).toBeUndefined();
 });
 
-test("who can't connect the seller account is told who can", async () => {
+test("tells users who can't connect the seller account who can", async () => {
   vi.spyOn(endpoints, "integrations").mockResolvedValue([amazon()]);
   draw({ data_mode: "setup", role: "viewer" });
   expect(notice()).toBe("Amazon not connected: Amazon figures appear once you connect your seller account.");
@@ -58,7 +61,7 @@ test.each([
   ["/", "", "Amazon connection: checking access to your seller data.Review"],
   ["/integrations", "2 of 3 reports are in", "Amazon connection: 2 of 3 reports are in."],
   ["/integrations", "Amazon refused an operation.", "Amazon connection: Amazon refused an operation."],
-])("while connecting, %s says how far it is", (path, data_mode_detail, expected) => {
+])("while Amazon is connecting, the notice on %s shows the progress", (path, data_mode_detail, expected) => {
   draw({ data_mode: "connecting", data_mode_detail }, { path });
   expect(notice()).toBe(expected);
 });

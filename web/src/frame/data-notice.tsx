@@ -12,11 +12,11 @@ import { useConnectingRefresh } from "./use-connecting-refresh.ts";
 import { SampleIcon } from "./workspaces.tsx";
 
 interface DataNoticeProps {
-  /** Whether the workspace shows samples, until an answer of the service tells. */
+  /** Whether to assume sample data until the service has answered. */
   fallbackDemo: boolean;
 }
 
-/** The line under the header on what the figures are made of. */
+/** The bar below the header that says whether the page shows sample data or is missing Amazon data. */
 export function DataNotice({ fallbackDemo }: DataNoticeProps) {
   const { me } = useAuth();
   const told = useDataMode();
@@ -59,7 +59,7 @@ function DemoBanner() {
   const { me, setOrganization } = useAuth();
   const own = me?.organizations.find(({ is_demo }) => !is_demo);
   function leave(workspaceId: string) {
-    // The notice and its button go away.
+    // The notice and its button disappear, so the focus moves to the page.
     mainElement()?.focus({ preventScroll: true });
     setOrganization(workspaceId);
   }
@@ -84,7 +84,7 @@ function DemoBanner() {
 }
 
 interface AmazonConnectionNoticeProps {
-  /** What leads to the integrations. */
+  /** The text of the link to the integrations page. */
   link?: string;
   children: ReactNode;
 }

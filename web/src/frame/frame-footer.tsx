@@ -6,7 +6,7 @@ interface FrameFooterProps {
 
 let Registered: ComponentType<FrameFooterProps> | undefined;
 
-/** Gives the sidebars of both layouts what they show at their foot. Called once, before anything is drawn. */
+/** Sets the content at the bottom of both layouts' sidebars. Call it once, before the first render. */
 export function setFrameFooter(component: ComponentType<FrameFooterProps>): void {
   Registered = component;
 }

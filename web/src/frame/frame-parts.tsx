@@ -30,7 +30,7 @@ interface MainRegionProps {
   children: ReactNode;
 }
 
-/** The column of the page, with what the frame puts at its foot. */
+/** The column with the page, and with the frame's parts below it. */
 export function MainRegion({ className, children }: MainRegionProps) {
   const path = usePathname();
   useCurrentMe(path);
@@ -56,7 +56,7 @@ export function MainRegion({ className, children }: MainRegionProps) {
   );
 }
 
-/** A page opens at its top and takes the focus if that went away with the page before. */
+/** Scrolls a new page to the top, and moves the focus there if the previous page had it. */
 function useArrival(path: string): void {
   const shown = useRef(path);
   const isReturn = useIsReturn();
@@ -64,14 +64,14 @@ function useArrival(path: string): void {
   useEffect(() => {
     if (shown.current === path) return;
     shown.current = path;
-    // Going back, the browser finds the old place by itself.
+    // When the user goes back, the browser restores the scroll position.
     if (isReturn) resumeRow();
     else window.scrollTo(0, 0);
     focusPage();
   }, [path, isReturn, resumeRow]);
 }
 
-/** What both frames do besides drawing: the window's title, the global keys and their list. */
+/** Sets the window's title, and handles the global shortcuts and the dialog that lists them. */
 export function useFrameServices(toggleNavigation: () => void) {
   const [isShortcutsOpen, setShortcutsOpen] = useOpenOnPage();
   const openShortcuts = () => setShortcutsOpen(true);

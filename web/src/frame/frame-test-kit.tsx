@@ -21,7 +21,7 @@ const ME = {
   demo_workspaces_available: false,
 } as MeRecord;
 
-// What asks the service by itself waits for its answer.
+// Requests that the frame sends on its own never get an answer.
 vi.stubGlobal("fetch", () => new Promise(() => {}));
 
 interface Surroundings {
@@ -30,7 +30,7 @@ interface Surroundings {
   signedIn?: boolean;
 }
 
-/** Draws a part of the frame for a signed-in person on some page. */
+/** Renders a part of the frame for a signed-in user. */
 export function renderFramePart(part: ReactNode, { path = "/", me, signedIn = true }: Surroundings = {}) {
   const auth = {
     ready: signedIn,

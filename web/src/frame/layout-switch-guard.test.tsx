@@ -34,7 +34,7 @@ function Work({ unsaved = false, guarded = false }) {
 
 const press = (name: string) => fireEvent.click(screen.getByRole("button", { name }));
 
-test("nothing to lose: the layout switches at once, and never to itself", () => {
+test("switches immediately if nothing would be lost, and does nothing if the layout is already active", () => {
   renderFramePart(<Work />);
   press("Aura");
   expect(getLayoutStyle()).toBe("aura");
@@ -44,7 +44,7 @@ test("nothing to lose: the layout switches at once, and never to itself", () => 
 test.each([
   ["Alert rule", true],
   ["your alert", false],
-])("unsaved work is named as %s, and kept unless the person says otherwise", (name, unsaved) => {
+])("asks about unsaved work (%s), and keeps it unless the user discards it", (name, unsaved) => {
   renderFramePart(<Work guarded unsaved={unsaved} />);
   press("Sleek");
   expect(screen.queryByRole("dialog")).toBeNull();
@@ -57,7 +57,7 @@ test.each([
   expect(getLayoutStyle()).toBe("aura");
 });
 
-test("a write under way holds the switch back until it is done", async () => {
+test("the layout can't be switched while a save is running", async () => {
   renderFramePart(<Work />);
   await act(async () => press("Save"));
   press("Aura");

@@ -16,19 +16,19 @@ interface PendingSwitch {
 
 interface LayoutSwitchGuard {
   layout: LayoutName;
-  /** Switches at once when nothing gets lost by it; otherwise asks first. */
+  /** Switches immediately if nothing would be lost. Otherwise, it asks first. */
   request(layout: LayoutName): void;
-  /** The question; whoever asks for a switch draws it. */
+  /** The confirmation dialog, which the caller renders. */
   dialog: ReactNode;
 }
 
-/** Everything that could have the focus is drawn anew; it goes on from the page. */
+/** Switching replaces the focused element, so the focus moves to the page. */
 function switchTo(layout: LayoutName): void {
   chooseLayout(layout);
   requestAnimationFrame(focusPage);
 }
 
-/** The one way to another layout: a switch draws the page anew, and with it every form. */
+/** Use this for every layout switch. Switching renders all pages and forms again, which would lose unsaved changes. */
 export function useLayoutSwitchGuard(): LayoutSwitchGuard {
   const { layout } = useLayout();
   const cache = useQueryClient();

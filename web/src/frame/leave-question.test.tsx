@@ -37,7 +37,7 @@ const QUESTION = "You have unsaved changes to your settings. Leave without savin
 const LEAVE = { name: "Leave without saving" };
 const mayClose = () => window.dispatchEvent(new Event("beforeunload", { cancelable: true }));
 
-test("Enter keeps unsaved work, whichever way leads away from it", async () => {
+test("Enter keeps unsaved work, however the user tries to leave", async () => {
   const page = await openForm();
   const session = sessionStore.get();
   await page.go("/settings?tab=costs");
@@ -48,7 +48,7 @@ test("Enter keeps unsaved work, whichever way leads away from it", async () => {
     () => act(async () => void auth.setOrganization("another")),
     () => act(async () => void auth.signOut()),
   ]) {
-    // By the mouse, which takes the focus along.
+    // Clicking moves the focus away from the field.
     await page.user.click(screen.getByRole("button"));
     await leave();
     await waitFor(() => expect(questions()).toEqual([QUESTION]));
@@ -61,7 +61,7 @@ test("Enter keeps unsaved work, whichever way leads away from it", async () => {
   expect(mayClose()).toBe(false);
 });
 
-test("whoever wants to go elsewhere meanwhile is asked once, and gets there", async () => {
+test("going somewhere else while the question is open doesn't ask again", async () => {
   const page = await openForm();
   await page.go("/leads");
   await page.go("/inventory");
@@ -71,7 +71,7 @@ test("whoever wants to go elsewhere meanwhile is asked once, and gets there", as
   expect(questions()).toEqual([]);
 });
 
-test("one answer holds for the whole way out of the session", async () => {
+test("signing out asks only once", async () => {
   const page = await openForm();
   await act(async () => void auth.signOut());
   await page.user.click(await screen.findByRole("button", LEAVE));
@@ -79,7 +79,7 @@ test("one answer holds for the whole way out of the session", async () => {
   expect(questions()).toEqual([]);
 });
 
-test("who stays because of a save that failed keeps the question about the form", async () => {
+test("a user who stays after a failed save is still asked about the form", async () => {
   const page = await openForm();
   onTestFinished(beforeLeaving(() => void endpoints.createWatchlist("Last", "amazon").catch(() => {})));
   page.control.fault({ path: "/watchlists", method: "POST", status: 500, times: 1 });
@@ -91,7 +91,7 @@ test("who stays because of a save that failed keeps the question about the form"
   expect(questions()).toEqual([QUESTION]);
 });
 
-test("the session ends only when the service has what is still being saved", async () => {
+test("signing out waits for running saves, and asks if one fails", async () => {
   const page = await openForm();
   release();
   const signOut = vi.spyOn(page.bridge.auth, "signOut");
@@ -115,7 +115,7 @@ test.each([
   ["session", () => auth.signOut()],
   ["workspace", () => auth.setOrganization("another")],
 ])(
-  "the %s waits for a save that has still to read, and for what is typed meanwhile",
+  "leaving the %s waits for a running save, and asks about text typed in the meantime",
   async (_what, leave) => {
     const page = await openForm();
     release();
@@ -138,8 +138,8 @@ test.each([
 
 test.each([
   ["has just been saved", () => release()],
-  ["went with its workspace", giveUpUnsavedWork],
-])("work that %s asks nothing", async (_what, end) => {
+  ["was given up with its workspace", giveUpUnsavedWork],
+])("doesn't ask about work that %s", async (_what, end) => {
   const page = await openForm();
   end();
   await page.go("/leads");
@@ -153,7 +153,7 @@ test.each<[what: string, address: string, opens: (string | RegExp)[], field: str
   ["your notes on this seller", "/competitors/:seller", [], "Research notes"],
   ["this seller's alert settings", "/competitors/:seller?tab=settings", [], "Notifications per day"],
   ["this SKU", "/inventory", [/^Show details for/, "Sourcing"], "Store or supplier"],
-])("%s at %s: what was typed isn't left without a word", async (what, address, opens, field) => {
+])("asks before typed text is lost: %s at %s", async (what, address, opens, field) => {
   let seller = "";
   const page = await openPage("/assistant", {
     async before({ ask }) {

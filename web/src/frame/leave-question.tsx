@@ -5,7 +5,7 @@ import { DiscardDialog } from "#ui/overlay/discard-dialog.tsx";
 import { isCovered } from "#ui/overlay/overlays.ts";
 import { closeToPage } from "./keyboard/focus-page.ts";
 
-/** Another query of the same page takes only what hangs on it. */
+/** If only the query changes, only the parts that depend on it close. */
 function goingAt(from: Location, to: Location) {
   if (from.pathname !== to.pathname) return undefined;
   const query = new URLSearchParams(to.search);
@@ -14,7 +14,7 @@ function goingAt(from: Location, to: Location) {
 const takesWork: BlockerFunction = ({ currentLocation, nextLocation }) =>
   listUnsavedWork(goingAt(currentLocation, nextLocation)).length > 0;
 
-/** The one question about unsaved work, whatever makes the person leave it: a page, the workspace, the session. */
+/** Asks about unsaved work, whether the user is leaving the page, the workspace or the session. */
 export function LeaveQuestion() {
   const here = useLocation();
   const blocker = useBlocker(takesWork);
@@ -42,7 +42,8 @@ export function LeaveQuestion() {
   }
   function giveFocusBack(closing: Event) {
     if (isLeaving.current) return closeToPage(closing);
-    // A link or a menu may have taken the focus from the field; in a sheet it never leaves it.
+    // By default, the focus returns to the link or menu that the user clicked, not to the field. In a sheet, the
+    // default is right.
     if (isCovered() || !lastOnPage.current?.isConnected) return;
     closing.preventDefault();
     lastOnPage.current.focus({ preventScroll: true });

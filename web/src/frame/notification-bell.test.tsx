@@ -20,13 +20,13 @@ test.each([
   [3, new Error("Down"), "Notifications: 3 unread", "3"],
   [100, 20, "Notifications: 120 unread", "99+"],
   [0, 0, "Notifications", ""],
-])("%s and %s unread: %s", async (amazon, keepa, label, badge) => {
+])("with %s and %s unread, the label is %j", async (amazon, keepa, label, badge) => {
   summaries(amazon, keepa);
   renderFramePart(<NotificationBell />);
   expect((await screen.findByRole("link", { name: label })).textContent).toBe(badge);
 });
 
-test("the summaries are asked for every minute, but not while the window is hidden", async () => {
+test("refetches the summaries every minute, but not while the window is hidden", async () => {
   vi.useFakeTimers();
   const asked = summaries(1, 1);
   renderFramePart(<NotificationBell />);

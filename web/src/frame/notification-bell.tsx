@@ -7,20 +7,20 @@ import { Link } from "#ui/controls/link.tsx";
 
 const POLL_MS = 60_000;
 
-/** The counts of each plane that has answered. */
+/** The notification counts of Amazon and Keepa that have loaded. */
 export const useNotificationSummaries = () =>
   useQueries({
     queries: (["amazon", "keepa"] as const).map((plane) => ({
       queryKey: qk.notificationSummary(plane),
       queryFn: () => endpoints.notificationSummary(plane),
       retry: false,
-      // Rests while the window is hidden.
+      // Pauses while the window is hidden.
       refetchInterval: POLL_MS,
     })),
     combine: (answers) => answers.flatMap(({ data }) => data ?? []),
   });
 
-/** Unread notifications of both planes; null while neither is known. */
+/** Returns how many Amazon and Keepa notifications are unread, or null until one of the counts has loaded. */
 export function useUnreadNotificationCount(): number | null {
   const known = useNotificationSummaries();
   return known.length > 0 ? sumOf(known, ({ all }) => all?.unread ?? 0) : null;

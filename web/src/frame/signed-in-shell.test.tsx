@@ -11,13 +11,13 @@ const page = (
   </SignedInShell>
 );
 
-test("no page is drawn before somebody is signed in", () => {
+test("shows no page until the user is signed in", () => {
   renderFramePart(page, { signedIn: false });
   expect(screen.getByText("Checking your session…")).toBeTruthy();
   expect(screen.queryByText("Leads")).toBeNull();
 });
 
-test.each(["sleek", "aura"] as const)("the %s frame stands around the page", (layout) => {
+test.each(["sleek", "aura"] as const)("shows the page in the %s frame", (layout) => {
   chooseLayout(layout);
   const { unmount } = renderFramePart(page, { path: "/leads" });
   expect(screen.getByRole("main").textContent).toBe("Leads");
@@ -27,14 +27,17 @@ test.each(["sleek", "aura"] as const)("the %s frame stands around the page", (la
   expect(document.documentElement.getAttribute("style") ?? "").toBe("");
 });
 
-test.each(["sleek", "aura"] as const)("in %s the drawer goes when the window gets room", (layout) => {
-  chooseLayout(layout);
-  setWindowWidth(600);
-  renderFramePart(page, { path: "/leads" });
-  fireEvent.click(screen.getByRole("button", { name: "Open navigation" }));
-  screen.getByRole("dialog", { name: "Navigation" });
-  for (const width of [1100, 600]) {
-    act(() => setWindowWidth(width));
-    expect(screen.queryByRole("dialog")).toBeNull();
-  }
-});
+test.each(["sleek", "aura"] as const)(
+  "in %s, the drawer closes when the window is wide enough for the sidebar",
+  (layout) => {
+    chooseLayout(layout);
+    setWindowWidth(600);
+    renderFramePart(page, { path: "/leads" });
+    fireEvent.click(screen.getByRole("button", { name: "Open navigation" }));
+    screen.getByRole("dialog", { name: "Navigation" });
+    for (const width of [1100, 600]) {
+      act(() => setWindowWidth(width));
+      expect(screen.queryByRole("dialog")).toBeNull();
+    }
+  },
+);

@@ -30,7 +30,7 @@ const AppFrame = byLayout(
   ),
 );
 
-/** Keeps every page closed until somebody is signed in. */
+/** Hides every page until the user is signed in. */
 export const SessionGate = ({ children }: ShellProps) =>
   useSignedInGuard() ? (
     <AssistantProvider>
@@ -46,7 +46,7 @@ function FrameHooks() {
   return null;
 }
 
-/** Everything around a page of the signed-in application. */
+/** Wraps every page of the signed-in application. */
 export const SignedInShell = ({ children }: ShellProps) => (
   <SessionGate>
     {children}

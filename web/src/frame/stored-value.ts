@@ -4,12 +4,12 @@ import { createStore } from "#core/page/store.ts";
 
 interface StoredValue<T> {
   read(): T;
-  /** The value counts from now on, even where its text can't be stored. */
+  /** Changes the value, even if it can't be stored. */
   write(value: T, text: string): void;
   subscribe(listener: () => void): () => void;
 }
 
-/** A value that is read from local storage once and belongs to this window from then on. */
+/** A value that is read from local storage once. Changes in other windows don't affect it. */
 export function createStoredValue<T>(key: string, parse: (text: string) => T, fallback: T): StoredValue<T> {
   const kept = createStore<{ value: T } | null>(null);
 

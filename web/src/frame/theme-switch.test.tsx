@@ -5,7 +5,7 @@ import { ThemeSwitch } from "./theme-switch.tsx";
 
 const checked = () => screen.getByRole("radio", { checked: true }).getAttribute("aria-label");
 
-test("the arrow keys choose at once and run around the ends", () => {
+test("the arrow keys change the theme immediately and wrap around", () => {
   chooseLayout("sleek");
   render(<ThemeSwitch />);
   fireEvent.click(screen.getByRole("radio", { name: "Follow the system" }));
@@ -15,7 +15,7 @@ test("the arrow keys choose at once and run around the ends", () => {
   expect(document.activeElement).toBe(screen.getByRole("radio", { checked: true }));
 });
 
-test("in aura any arrow key chooses the other theme", () => {
+test("in aura, every arrow key switches to the other theme", () => {
   chooseLayout("aura");
   render(<ThemeSwitch />);
   const before = checked();

@@ -5,14 +5,14 @@ import { qk } from "#core/api/endpoints.ts";
 
 const CONNECTING_REFRESH_MS = 5000;
 
-/** The user's record tells how far the connection has come, and ends the wait, whichever page is open. */
+/** Refetches the user's record while Amazon is connecting, so that every page notices when it has connected. */
 export function useConnectingRefresh(mode: DataMode | null): void {
   const cache = useQueryClient();
   const before = useRef(mode);
   useEffect(() => {
     const hasConnected = before.current === "connecting" && mode === "live";
     before.current = mode;
-    // What was read without Amazon would still count as fresh.
+    // Earlier answers have no Amazon data, but the cache would still treat them as fresh.
     if (hasConnected)
       void cache.invalidateQueries({ predicate: ({ meta }) => !meta?.costs }, { cancelRefetch: false });
     if (mode !== "connecting") return;

@@ -1,7 +1,7 @@
 import { type RefObject, useLayoutEffect } from "react";
 import { HEADER_HEIGHT_PROPERTY } from "#ui/page/header-height.ts";
 
-/** Tells the styles of the page how high the header is: whatever sticks, sticks below it. */
+/** Sets a CSS variable to the header's height, so that sticky elements stay below the header. */
 export function useHeaderHeight(header: RefObject<HTMLElement | null>): void {
   useLayoutEffect(() => {
     const element = header.current;

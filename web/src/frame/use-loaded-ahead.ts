@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 
-/** Loads a module while the window is idle, or at once when it is wanted before that. */
+/** Loads a module while the window is idle, or immediately if it is needed earlier. */
 export function useLoadedAhead<Module extends object>(
   load: () => Promise<Module>,
   isWanted: boolean,

@@ -1,11 +1,11 @@
 import { useState } from "react";
 import { usePathname } from "#core/page/router-hooks.ts";
 
-/** Whether something is open that belongs to the page it was opened on: going elsewhere closes it. */
+/** State for something that closes when the user opens another page. */
 export function useOpenOnPage(): [isOpen: boolean, setOpen: (open: boolean) => void] {
   const path = usePathname();
   const [openedAt, setOpenedAt] = useState<string | null>(null);
-  // Otherwise coming back would open it again.
+  // Otherwise, it would open again when the user comes back.
   if (openedAt !== null && openedAt !== path) setOpenedAt(null);
   return [openedAt === path, (open) => setOpenedAt(open ? path : null)];
 }

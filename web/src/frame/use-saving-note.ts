@@ -2,16 +2,16 @@ import { useEffect, useSyncExternalStore } from "react";
 import { toast } from "sonner";
 import { savingSince, watchSaves } from "#core/api/save-queue.ts";
 
-/** Most saves are done sooner, and their control says so itself. */
+/** Most saves are faster, and their controls show that they are running. */
 const PATIENCE_MS = 4000;
 
-/** A control shows its new choice before the service has it. Where that takes long, one quiet word says so. */
+/** Shows a message if a save takes long. The control already shows the new choice, so it would look saved. */
 export function useSavingNote(): void {
   const since = useSyncExternalStore(watchSaves, savingSince);
   useEffect(() => {
     if (since === undefined) return;
     const id = "still-being-saved";
-    const tell = () => toast("Still being saved", { id, duration: Number.POSITIVE_INFINITY });
+    const tell = () => toast("Still saving…", { id, duration: Number.POSITIVE_INFINITY });
     const timer = setTimeout(tell, since + PATIENCE_MS - Date.now());
     return () => {
       clearTimeout(timer);

@@ -10,12 +10,12 @@ import {
   DropdownMenuSeparator,
 } from "#ui/overlay/dropdown-menu.tsx";
 
-/** Marks sample data wherever the frame speaks of it. */
+/** The icon for sample data. */
 export const SampleIcon = FlaskConical;
 
 interface Workspaces {
   all: OrganizationRef[];
-  /** What the current one is called; "Workspace" until that is known. */
+  /** The current workspace's name, or "Workspace" until it has loaded. */
   name: string;
   isDemo: boolean;
 }
@@ -31,7 +31,6 @@ export function useWorkspaces(): Workspaces {
   };
 }
 
-/** The person's workspaces, to switch between. */
 export function WorkspaceRadios({ demoLabel }: { demoLabel: string }) {
   const { me, setOrganization } = useAuth();
   const { all } = useWorkspaces();
@@ -54,7 +53,10 @@ export function WorkspaceRadios({ demoLabel }: { demoLabel: string }) {
   );
 }
 
-/** The menu entry for people without a demo workspace. It belongs to whoever holds the menu, which closes. */
+/**
+ * The menu item that opens a demo workspace, for users who don't have one. Call this hook outside the menu, which
+ * unmounts when it closes.
+ */
 export function useDemoWorkspaceItem() {
   const { me, setOrganization } = useAuth();
   const { all } = useWorkspaces();

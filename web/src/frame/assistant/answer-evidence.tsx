@@ -85,7 +85,7 @@ interface LookupsDisclosureProps {
   sources: readonly AssistantSource[];
 }
 
-/** What an answer rests on. It starts open when some of that is missing. */
+/** Lists the lookups and sources behind an answer. Starts open if a lookup failed or was withheld. */
 export function LookupsDisclosure({ tools, sources }: LookupsDisclosureProps) {
   const used = tools.filter(({ proposed }) => !proposed);
   const count = used.length + sources.length;

@@ -68,7 +68,7 @@ export function NotSharedNote({ items, className }: NotSharedNoteProps) {
   );
 }
 
-/** Stands in place of an answer for a role that may not ask. */
+/** Shown instead of an answer if the user's role can't use the assistant. */
 export const AssistantRoleNotice = ({ className }: { className?: string }) => (
   <div role="alert" className={mergeClasses(CAUTION, "flex gap-2.5", className)}>
     <TriangleAlert aria-hidden="true" className="mt-0.5 size-4 shrink-0 text-warning" />

@@ -10,11 +10,11 @@ test.each([
   ["[Leads.count] [leads]", "[Leads.count] [leads]"],
   ["a _fine_ day (_really_), roi_pct and _open", "a fine day (really), roi_pct and _open"],
   [`x${" ".repeat(200_000)}y`, `x${" ".repeat(200_000)}y`],
-])("strips references and underscores (%#)", (text, stripped) => {
+])("removes field references and underscores (%#)", (text, stripped) => {
   expect(stripAnswerCitations(text)).toBe(stripped);
 });
 
-test("lines become paragraphs and lists", () => {
+test("splits lines into paragraphs and lists", () => {
   expect(parseAnswerBlocks("Intro\r\n- one\n  * two\nEnd\n\n\n  Last \n-\n")).toEqual([
     { type: "p", lines: ["Intro"] },
     { type: "ul", items: ["one", "two"] },
@@ -23,7 +23,7 @@ test("lines become paragraphs and lists", () => {
   ]);
 });
 
-test("only bold and code are more than text", () => {
+test("formats only bold text and code", () => {
   const source = "**Now** `a*b` **a*b** <img src=x> [go](https://x.example)\nnext **";
   const { container } = render(<AssistantAnswerText source={source} />);
   expect(container.querySelector("p")!.innerHTML.replace(/ class="[^"]*"/g, "")).toBe(
@@ -42,6 +42,6 @@ test.each([
   ["deterministic", "builtin", "Built-in assistant", null],
   ["Deterministic", "unknown", "Deterministic", null],
   [" ", "unknown", "Unknown engine", null],
-])("the engine %j is a %s one", (engine, kind, label, model) => {
+])("describes the engine %j as %s", (engine, kind, label, model) => {
   expect(describeAssistantEngine(engine)).toEqual({ kind, label, model });
 });

@@ -2,11 +2,11 @@
 import { Fragment, type ReactNode } from "react";
 import { mergeClasses } from "#ui/merge-classes.ts";
 
-/** A list of the fields an answer rests on, such as " [leads.summary.roi_pct, leads.count]". */
+/** Matches the fields that an answer is based on, such as " [leads.summary.roi_pct, leads.count]". */
 const REFERENCES = /(?<!\s)\s*\[[a-z_]+(?:\.[a-z\d_[\]]+)+(?:,\s*[a-z_]+(?:\.[a-z\d_]+)+)*\]/g;
 const UNDERSCORED = /(^|[\s(])_([^_\r\n]+)_(?=$|[\s).,;:!?])/g;
 
-/** Leaves out what the service wrote for machines. */
+/** Removes field references and the underscores of _emphasized_ text. */
 export const stripAnswerCitations = (text: string): string =>
   text.replace(REFERENCES, "").replace(UNDERSCORED, "$1$2");
 
@@ -38,10 +38,10 @@ export function parseAnswerBlocks(text: string): AnswerBlock[] {
 
 const EMPHASIS = /(\*\*[^*]+\*\*|`[^`]+`)/;
 
-/** The pieces of one line: plain text, **bold** text and `code`. */
+/** Formats the **bold** text and `code` in a line. */
 export const renderInlineEmphasis = (line: string): ReactNode[] =>
   line.split(EMPHASIS).map((piece, at) => {
-    // Every other piece is one that the pattern matched.
+    // The matches are at the odd indexes.
     if (at % 2 === 0) return piece;
     if (piece.startsWith("`"))
       return (
@@ -61,7 +61,7 @@ interface AssistantAnswerTextProps {
   className?: string;
 }
 
-/** An answer's text in paragraphs and lists. Whatever else it holds is shown as it was typed. */
+/** Renders an answer's paragraphs and lists. Any other markup is shown as plain text. */
 export const AssistantAnswerText = ({ source, className }: AssistantAnswerTextProps) => (
   <div className={mergeClasses("grid gap-2.5 wrap-break-word text-copy text-ink leading-relaxed", className)}>
     {parseAnswerBlocks(source).map((block, at) =>

@@ -16,12 +16,12 @@ import { AssistantMessageItem } from "./message-item.tsx";
 import { SuggestedQuestions } from "./suggested-questions.tsx";
 
 interface AssistantConversationProps {
-  /** "sheet" is the narrow one beside a page; it scrolls by itself. */
+  /** "sheet" is the narrow version beside a page, which has its own scrollbar. */
   variant?: "page" | "sheet";
   autoFocus?: boolean;
 }
 
-/** Where questions are asked and answered. What was typed and not sent goes with the view. */
+/** The conversation and its text field. Text that wasn't sent is lost when this view closes. */
 export function AssistantConversation({ variant = "page", autoFocus = false }: AssistantConversationProps) {
   const { messages, pending, failure, send, retry, reset, confirm, confirmed } = useAssistant();
   const [text, setText] = useState("");
@@ -38,13 +38,14 @@ export function AssistantConversation({ variant = "page", autoFocus = false }: A
     const scroller = isPage ? document.documentElement : body.current!;
     scroller.scrollTo({ top: scroller.scrollHeight, behavior: isMotionAllowed ? "smooth" : "auto" });
   });
-  // The result of a lookup further up is already where the person looks.
+  // Only new messages at the end scroll the view. A lookup's result appears further up, where the user is already
+  // looking.
   const newest = messages.at(-1)?.id;
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever is added at the end comes into view
   useEffect(showEnd, [newest, pending, failure]);
 
   useEffect(() => {
-    // Once the surroundings have noted where the focus came from.
+    // Wait until the surrounding panel has remembered where the focus came from.
     if (autoFocus) queueMicrotask(() => field.current?.focus({ preventScroll: true }));
   }, [autoFocus]);
 
@@ -58,14 +59,14 @@ export function AssistantConversation({ variant = "page", autoFocus = false }: A
     field.current?.focus({ preventScroll: true });
   }
 
-  /** The button goes away with the failure. */
+  /** The button disappears with the error, so the focus moves to the text field. */
   function tryAgain(): void {
     retry();
     field.current?.focus({ preventScroll: true });
   }
 
-  function startAnew(): void {
-    // The field may have been locked until now.
+  function startOver(): void {
+    // The field may be disabled until the reset is rendered.
     flushSync(reset);
     field.current?.focus({ preventScroll: true });
   }
@@ -133,7 +134,7 @@ export function AssistantConversation({ variant = "page", autoFocus = false }: A
         problem={isChecked ? validateAssistantInput(text) : undefined}
         pending={pending}
         locked={isLocked}
-        onReset={messages.length > 0 ? startAnew : undefined}
+        onReset={messages.length > 0 ? startOver : undefined}
         fieldRef={field}
         ref={isPage ? footBar : panelFoot}
         className={isPage ? "sticky bg-page pt-3 pb-4" : "shrink-0 border-rule border-t px-4 py-3"}

@@ -39,7 +39,7 @@ beforeEach(() => {
   setWindowWidth(1280);
 });
 
-test("beside a wide page it takes the focus, and Escape gives it back", async () => {
+test("takes the focus beside a wide page, and returns it on Escape", async () => {
   const { opener } = openDock();
   expect(screen.getByRole("complementary", { name: "Assistant" }).id).toBe("assistant-dock");
   await waitFor(async () => expect(document.activeElement).toBe(await field()));
@@ -48,7 +48,7 @@ test("beside a wide page it takes the focus, and Escape gives it back", async ()
   expect(document.activeElement).toBe(opener);
 });
 
-test("the conversation outlives the panel and the page, and the assistant's own page has no panel", async () => {
+test("the conversation survives closing the panel and changing pages, and the assistant's own page has no panel", async () => {
   const links = [{ href: "/leads", label: "All leads" }];
   aiChat.mockResolvedValue({ answer: "Twelve", answer_signature: "", engine: "rules", links } as ChatAnswer);
   const { opener, router } = openDock();
@@ -65,13 +65,13 @@ test("the conversation outlives the panel and the page, and the assistant's own 
   await act(() => router.navigate("/reports"));
   expect(screen.getByText("Twelve")).toBeTruthy();
 
-  // It lies over the page that the link leads to.
+  // Following a link closes the sheet, which covers the page.
   fireEvent.click(screen.getByRole("link", { name: "All leads" }));
   await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("main")));
   expect(router.state.location.pathname).toBe("/leads");
 });
 
-test("what can't be sent stays, with the reason, until it can", async () => {
+test("keeps text that can't be sent yet, and says so if it's too short", async () => {
   openDock();
   await enter(" a ");
   expect(screen.getByText("Type at least 2 characters.")).toBeTruthy();
@@ -86,7 +86,7 @@ test("what can't be sent stays, with the reason, until it can", async () => {
   expect((await field()).value).toBe("second");
 });
 
-test("a role that may not ask is told so, and can only begin anew", async () => {
+test("tells users whose role can't use the assistant, and only lets them start over", async () => {
   aiChat.mockRejectedValue(new ApiError("forbidden", 403, "No"));
   openDock();
   await enter("How many leads?");

@@ -14,7 +14,7 @@ import { AssistantConversation } from "./assistant-conversation.tsx";
 import { useAssistant } from "./assistant-state.tsx";
 
 const DOCK_ID = "assistant-dock";
-/** The page that shows the conversation itself. */
+/** This page shows the conversation itself, so it doesn't need the panel. */
 const ASSISTANT_PATH = "/assistant";
 
 export const useWideScreen = () => useMediaQuery("(min-width: 1280px)");
@@ -44,7 +44,7 @@ export const AssistantPanelHeader = ({ onClose }: AssistantPanelProps) => (
   </div>
 );
 
-/** Takes a column of its own, so that the page stays whole. */
+/** Gets its own column, so that it doesn't cover the page. */
 export function AssistantSidePanel({ onClose }: AssistantPanelProps) {
   const panel = useRef<HTMLElement>(null);
   useEscapeClose(panel, onClose);
@@ -68,11 +68,10 @@ export function AssistantSidePanel({ onClose }: AssistantPanelProps) {
 }
 
 interface AssistantToggleProps extends ComponentProps<typeof Button> {
-  /** The look while the assistant is shown. */
+  /** The button's variant while the assistant is open. */
   openVariant?: ComponentProps<typeof Button>["variant"];
 }
 
-/** The button of the header that shows and hides the assistant. */
 export function AssistantToggle({ openVariant = "plain", children, ...attributes }: AssistantToggleProps) {
   const { sheetOpen, setSheetOpen } = useAssistant();
   if (usePathname() === ASSISTANT_PATH) return null;
@@ -91,7 +90,7 @@ export function AssistantToggle({ openVariant = "plain", children, ...attributes
   );
 }
 
-/** The assistant's place beside the page, or over it where the window is narrow. */
+/** Shows the assistant beside the page, or over it if the window is narrow. */
 export function AssistantDock() {
   const { sheetOpen, setSheetOpen } = useAssistant();
   const isWide = useWideScreen();

@@ -12,7 +12,7 @@ function View() {
   return null;
 }
 
-test("a conversation ends with its workspace, not when the person's record arrives", () => {
+test("the conversation ends when the workspace changes, but not when the user's record loads", () => {
   const inWorkspace = (organization_id?: string) => {
     const me = organization_id ? ({ user_id: "u1", organization_id } as MeRecord) : null;
     return (

@@ -13,7 +13,6 @@ import { type Conversation, createConversation } from "./conversation.ts";
 
 export type AssistantState = ReturnType<Conversation["store"]["get"]> &
   Omit<Conversation, "store"> & {
-    /** Whether the panel beside the page is shown. */
     sheetOpen: boolean;
     setSheetOpen(open: boolean): void;
   };
@@ -27,12 +26,12 @@ export function useAssistant(): AssistantState {
 }
 
 interface AssistantProviderProps {
-  /** Whose conversation it is; another one begins with another scope. */
+  /** Identifies the user and workspace. When it changes, a new conversation starts. */
   scope?: string;
   children: ReactNode;
 }
 
-/** Holds the one conversation that panel, page and palette share. */
+/** Provides the one conversation that the panel, the assistant's page and the command palette share. */
 export function AssistantProvider({ scope, children }: AssistantProviderProps) {
   const [conversation] = useState(createConversation);
   const [sheetOpen, setSheetOpen] = useState(false);
@@ -46,7 +45,7 @@ export function AssistantProvider({ scope, children }: AssistantProviderProps) {
   return <AssistantContext value={value}>{children}</AssistantContext>;
 }
 
-/** The scope while the person's record is still on its way. */
+/** The scope until the user's record has loaded. */
 const UNKNOWN = ":";
 
 function useScope(given: string | undefined): string {
@@ -54,11 +53,11 @@ function useScope(given: string | undefined): string {
   return given ?? `${me?.user_id ?? ""}:${me?.organization_id ?? ""}`;
 }
 
-/** Ends the conversation with its scope, before anything of the next one is on the screen. */
+/** Clears the conversation when the scope changes, before the next user or workspace could see it. */
 function useOwnConversation(conversation: Conversation, scope: string): void {
   const last = useRef(scope);
   useLayoutEffect(() => {
-    // A question that was asked before the record arrived belongs to the same person and workspace.
+    // A question asked before the user's record loaded belongs to the same user and workspace, so keep it.
     if (last.current !== scope && last.current !== UNKNOWN) conversation.reset();
     last.current = scope;
   }, [conversation, scope]);

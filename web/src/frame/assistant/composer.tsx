@@ -23,7 +23,7 @@ interface ComposerProps {
   problem?: string;
   pending: boolean;
   locked: boolean;
-  /** Starts a new conversation; left out while there is none. */
+  /** Starts a new conversation. Undefined if there is nothing to clear. */
   onReset?: () => void;
   fieldRef: Ref<HTMLTextAreaElement>;
   ref: Ref<HTMLFormElement>;

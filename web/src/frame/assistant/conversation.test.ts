@@ -11,7 +11,7 @@ const aiConfirm = vi.mocked(endpoints.aiConfirm);
 const SIGNATURE = "0123456789abcdef".repeat(4);
 const answer = (text: string) => ({ answer: text, answer_signature: SIGNATURE }) as ChatAnswer;
 
-/** Lets the test decide when and how a request ends. */
+/** Mocks one request, and lets the test decide when and how it ends. */
 function pending<T>(operation: { mockReturnValueOnce(promise: Promise<T>): unknown }) {
   const { promise, resolve, reject } = Promise.withResolvers<T>();
   operation.mockReturnValueOnce(promise);
@@ -31,7 +31,7 @@ beforeEach(() => {
   talk = createConversation();
 });
 
-test("a question that is replaced neither ends the waiting nor reports", async () => {
+test("ignores the error of a question that was replaced, and keeps waiting for the new answer", async () => {
   const first = pending(aiChat);
   const second = pending(aiChat);
   talk.send(" one ");
@@ -46,7 +46,7 @@ test("a question that is replaced neither ends the waiting nor reports", async (
   expect(texts()).toEqual(["one", "two", "both"]);
 });
 
-test("a failed question is asked again in its own place", async () => {
+test("a retried question appears only once", async () => {
   const first = pending(aiChat);
   talk.send("one");
   await first.fail(new Error("down"));
@@ -63,7 +63,7 @@ test("a failed question is asked again in its own place", async () => {
 test.each([
   ["a reset", () => talk.reset(), []],
   ["a change of workspace", () => chooseWorkspace("w2"), ["one"]],
-])("what arrives after %s is dropped silently", async (_, leave, left) => {
+])("ignores answers that arrive after %s", async (_, leave, left) => {
   for (const end of ["succeed", "fail"] as const) {
     talk = createConversation();
     const question = pending(aiChat);
@@ -78,7 +78,7 @@ test.each([
   }
 });
 
-test("a lookup runs once, again only after a failure, and its result goes under its reply", async () => {
+test("runs a lookup once, retries it only after an error, and puts the result below its reply", async () => {
   aiChat.mockImplementation(async ({ message }) => answer(`re ${message}`));
   talk.send("one");
   await expect.poll(texts).toHaveLength(2);
@@ -104,7 +104,7 @@ test("a lookup runs once, again only after a failure, and its result goes under 
   expect(talk.store.get().messages[2]).toMatchObject({ role: "assistant", confirmOf: "Offers" });
 });
 
-test("the service is reminded of the last exchanges, and only of replies that it signed", () => {
+test("the history contains the last exchanges, and only replies that the service signed", () => {
   const user = (text: string): AssistantMessage => ({ id: text, role: "user", text });
   const reply = (text: string, answer_signature = SIGNATURE): AssistantMessage => ({
     id: text,

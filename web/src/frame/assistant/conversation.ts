@@ -8,15 +8,15 @@ export interface AssistantMessage {
   id: string;
   role: "user" | "assistant";
   text: string;
-  /** The whole answer; only on a reply to a question. */
+  /** The full answer. Only replies to a question have it. */
   meta?: ChatAnswer;
-  /** On the result of a lookup: what was proposed. */
+  /** The name of the lookup, if this message is its result. */
   confirmOf?: string;
 }
 
 export interface AssistantFailure {
   error: unknown;
-  /** The question to send again; empty when a lookup failed. */
+  /** The question to send again. Empty if a lookup failed. */
   text: string;
 }
 
@@ -24,10 +24,10 @@ export type ProposedActionState = "running" | "done" | "failed";
 
 interface Snapshot {
   messages: readonly AssistantMessage[];
-  /** A question is waiting for its answer. */
+  /** Whether a question is waiting for its answer. */
   pending: boolean;
   failure: AssistantFailure | null;
-  /** What became of the lookups that were run, by their token. */
+  /** The state of each lookup that the user has run, by token. */
   confirmed: ReadonlyMap<string, ProposedActionState>;
 }
 
@@ -44,7 +44,7 @@ export function validateAssistantInput(text: string): string | undefined {
   return undefined;
 }
 
-/** What the service is reminded of: questions, and the replies that it signed. */
+/** Returns the history to send with the next question. It leaves out replies that the service didn't sign. */
 export function buildChatHistory(messages: readonly AssistantMessage[], exchanges = 10): ChatHistoryEntry[] {
   return messages
     .filter(({ text }) => text.trim())
@@ -60,7 +60,7 @@ export function buildChatHistory(messages: readonly AssistantMessage[], exchange
 let idCount = 0;
 export const newMessageId = () => `m${Date.now().toString(36)}-${(idCount++).toString(36)}`;
 
-/** A conversation with the assistant. It is kept in memory only. */
+/** A conversation with the assistant. It is only kept in memory. */
 export function createConversation() {
   const store = createStore(EMPTY);
   const { get, set } = store;
@@ -70,7 +70,7 @@ export function createConversation() {
   let generation = 0;
   let underWay: AbortController | null = null;
 
-  /** Tells later on whether this is still the same conversation of the same person in the same workspace. */
+  /** Returns a function that checks whether the conversation, user and workspace are still the same. */
   function remember(): () => boolean {
     const begun = generation;
     const isSameSession = rememberSession();
@@ -111,7 +111,7 @@ export function createConversation() {
       if (question) put(question, get().messages);
     },
 
-    /** Asks the question again that failed; a failed lookup has its own button for that. */
+    /** Sends the failed question again. Failed lookups have their own button. */
     retry(): void {
       const { failure, messages } = get();
       if (!failure?.text) change({ failure: null });
@@ -125,7 +125,7 @@ export function createConversation() {
       set(EMPTY);
     },
 
-    /** Runs a lookup that a reply proposed. Its result goes under that reply. */
+    /** Runs a lookup that a reply suggested, and adds the result below that reply. */
     async confirm(messageId: string, action: ProposedAction): Promise<void> {
       const { token, label } = action;
       const mark = (state: ProposedActionState) =>
@@ -134,7 +134,7 @@ export function createConversation() {
       if (confirmed.has(token) && confirmed.get(token) !== "failed") return;
 
       const isWanted = remember();
-      // Another try answers what the last one reported.
+      // Clear the error of an earlier lookup.
       if (failure?.text === "") change({ failure: null });
       mark("running");
       try {

@@ -7,7 +7,7 @@ export interface AssistantEngineInfo {
   label: string;
 }
 
-/** A model's id without its region and version. */
+/** Returns a model's ID without its region and version. */
 export const shortModelId = (id: string): string =>
   id
     .trim()
@@ -34,7 +34,7 @@ interface AssistantEngineBadgeProps {
   className?: string;
 }
 
-/** Says what wrote an answer. */
+/** Shows which engine wrote an answer. */
 export function AssistantEngineBadge({ engine, className }: AssistantEngineBadgeProps) {
   const { kind, model, label } = describeAssistantEngine(engine);
   const Icon = kind === "bedrock" ? Sparkles : Blocks;

@@ -16,11 +16,11 @@ test.each([
   ["/leads list", false],
   ["/no/such/page", false],
   ["", false],
-])("%s from an answer leads somewhere: %s", (href, leads) => {
+])("accepts %j as a link in an answer: %s", (href, leads) => {
   expect(safeAppLink(href)).toBe(leads ? href : null);
 });
 
-test("a lookup's arguments are written out", () => {
+test("formats a lookup's arguments", () => {
   const input = {
     asin: "B0TEST0001",
     days: 90,
@@ -32,7 +32,7 @@ test("a lookup's arguments are written out", () => {
   expect(formatToolInput(input)).toBe('Asin: B0TEST0001, Days: 90, Fields: ["roi","bsr"], All: false');
 });
 
-test("lookups that gave nothing to the answer are in sight at once", () => {
+test("the list of lookups starts open if one failed or was withheld", () => {
   const tool = (what: Partial<AssistantToolUse>) => {
     return { name: "lead_list", ok: false, withheld: false, proposed: false, ...what };
   };

@@ -21,14 +21,14 @@ export function answerEvidenceOf(meta: ChatAnswer | null | undefined): AnswerEvi
 
 const PLAIN_PATH = /^\/(?!\/)[\w/?=&%.-]*$/;
 
-/** A link out of an answer, if it leads to a page of the application. */
+/** Returns a link from an answer if it leads to a page of the application, or else null. */
 export const safeAppLink = (href: string | null | undefined): string | null =>
   href && PLAIN_PATH.test(href) && isNavPath(href.split("?", 1)[0]) ? href : null;
 
 export const withSafeLink = <Item extends AssistantLink>(items: readonly Item[] | null | undefined): Item[] =>
   items?.filter(({ href }) => safeAppLink(href)) ?? [];
 
-/** The arguments of a lookup, such as "Asin: B0TEST0001, Days: 90". */
+/** Formats the arguments of a lookup, such as "Asin: B0TEST0001, Days: 90". */
 export const formatToolInput = (input: Record<string, unknown> | null | undefined): string =>
   Object.entries(input ?? {})
     .filter(([, value]) => value !== undefined && value !== null && value !== "")

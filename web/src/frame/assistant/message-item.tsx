@@ -14,7 +14,7 @@ export const proposedActionsOf = (meta: ChatAnswer | null | undefined): Proposed
 
 interface LookupProps {
   onConfirm?: (action: ProposedAction) => void;
-  /** What became of the lookups that were run, by their token. */
+  /** The state of each lookup that the user has run, by token. */
   confirmed?: ReadonlyMap<string, ProposedActionState>;
 }
 
@@ -43,7 +43,7 @@ function Reply({ entry, plane, ...lookups }: AssistantMessageItemProps) {
     <article className="grid gap-3">
       <h3 className="sr-only">Assistant reply</h3>
       <div className="flex min-w-0 flex-wrap items-center gap-x-3 gap-y-1 text-label empty:hidden">
-        {/* Only a lookup's result surely comes from there; what other replies rest on stands below them. */}
+        {/* Only the result of a lookup always comes from Amazon. Other replies list their sources below. */}
         {plane && <PlaneMark plane={plane} label="From your Amazon data" essential={Boolean(confirmOf)} />}
         {meta && <AssistantEngineBadge engine={meta.engine} />}
         {meta?.is_demo_data && <SampleDataBadge />}
@@ -55,7 +55,7 @@ function Reply({ entry, plane, ...lookups }: AssistantMessageItemProps) {
   );
 }
 
-/** What stands under an answer: what it rests on, what it couldn't vouch for, and where to go on. */
+/** Everything below an answer's text: warnings, sources, links and suggested lookups. */
 function Grounds({ meta, ...lookups }: LookupProps & { meta: ChatAnswer }) {
   const evidence = answerEvidenceOf(meta);
   const proposed = proposedActionsOf(meta);

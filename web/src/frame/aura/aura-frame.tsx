@@ -26,7 +26,7 @@ export function AuraFrame({ children }: { children: ReactNode }) {
             isCollapsed ? "w-18" : "w-62",
           )}
         >
-          {/* As wide as it ends up, so that nothing inside moves while the edge does. */}
+          {/* Always has its final width, so that the content doesn't move while the sidebar expands or collapses. */}
           <div className={mergeClasses("h-full", isCollapsed ? "w-18" : "w-62")}>
             <Contained thing="the navigation">
               <AuraSidebar collapsed={isCollapsed} openShortcuts={openShortcuts} />

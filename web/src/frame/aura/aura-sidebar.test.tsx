@@ -18,13 +18,13 @@ test.each([
   ["/inventory/restock", {}, ["Inbox & saved", "Inventory & Fulfillment"]],
   ["/settings/account", {}, ["Inbox & saved", "Account"]],
   ["/research", { Research: false, Home: true }, ["Inbox & saved", "Home"]],
-])("on %s, after %j was chosen by hand, %j are open", (path, chosen, expected) => {
+])("on %s, with the saved choices %j, the open groups are %j", (path, chosen, expected) => {
   localStorage.setItem("zq-aura-nav-open", JSON.stringify(chosen));
   draw(path);
   expect(openGroups()).toEqual(expected);
 });
 
-test("the arrow keys lead through rows, to their pins and around the ends", () => {
+test("the arrow keys move through the rows and their pin buttons, and wrap around", () => {
   localStorage.setItem("zq-pinned-pages", '["/ungating/batches", "/leads", "/keepa"]');
   draw("/settings");
   const press = (key: string) => {
@@ -47,7 +47,7 @@ test("the arrow keys lead through rows, to their pins and around the ends", () =
   expect(screen.queryByRole("button", { name: "Pinned" })).toBeNull();
 });
 
-test("the window's width folds the sidebar until somebody chooses", async () => {
+test("the window's width decides whether the sidebar is collapsed, until the user chooses", async () => {
   vi.resetModules();
   const { useAuraSidebarCollapsed } = await import("./sidebar-state.ts");
   setWindowWidth(1400);
@@ -68,6 +68,6 @@ test.each([
   ["nora@example.com", "NE"],
   [undefined, "?"],
   ["--", "?"],
-])("%s has the initials %s", (name, initials) => {
+])("the initials of %s are %s", (name, initials) => {
   expect(workspaceInitials(name)).toBe(initials);
 });

@@ -12,13 +12,13 @@ test.each([
   ],
   ["/notifications", "Notifications", null],
   ["/nowhere", "Zanquill", null],
-])("%s reads %s", (path, text, menu) => {
+])("on %s, the breadcrumb reads %s", (path, text, menu) => {
   renderFramePart(<Breadcrumb />, { path });
   expect(screen.getByRole("navigation").textContent).toBe(text);
   expect(screen.queryByRole("button")?.getAttribute("aria-label") ?? null).toBe(menu);
 });
 
-test("the menu leads to the area's other pages", () => {
+test("the menu lists the pages of the area", () => {
   renderFramePart(<Breadcrumb />, { path: "/reports" });
   fireEvent.keyDown(screen.getByRole("button"), { key: "Enter" });
   const entries = screen.getAllByRole("menuitem");

@@ -11,7 +11,7 @@ import {
 } from "#ui/overlay/dropdown-menu.tsx";
 import { currentCatalogPage, currentPageArea } from "../navigation/catalog.ts";
 
-/** Where the person is, with a way to the other pages of the area. */
+/** Shows the current area and page, with a menu of the area's pages. */
 export function Breadcrumb() {
   const path = usePathname();
   const area = currentPageArea(path);

@@ -14,7 +14,7 @@ const collapsed = createStoredValue<boolean | null>(
 
 const setCollapsed = (value: boolean) => collapsed.write(value, JSON.stringify(value));
 
-/** Whether the docked sidebar shows icons only; until somebody chose, the window's width decides. */
+/** Whether the sidebar only shows icons. Until the user chooses, this depends on the window's width. */
 export function useAuraSidebarCollapsed() {
   const isNarrow = useMediaQuery("(max-width: 1279.98px)");
   return [useStoredValue(collapsed) ?? isNarrow, setCollapsed] as const;
@@ -27,7 +27,7 @@ function readOpenGroups(): Record<string, boolean> {
   return Object.fromEntries(entries.filter(([, open]) => typeof open === "boolean"));
 }
 
-/** The groups that were opened or closed by hand. */
+/** Whether each group that the user has opened or closed is open. */
 export function useOpenGroups() {
   const [groups, setGroups] = useState(readOpenGroups);
   const setOpen = (label: string, open: boolean) => {

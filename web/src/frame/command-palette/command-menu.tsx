@@ -7,11 +7,11 @@ import { FRAME_OVERLAY_MARK } from "#ui/overlay/overlays.ts";
 import { slotted } from "#ui/slotted.tsx";
 import { KEY_CAP } from "../keyboard/key-combo.tsx";
 
-/** A field above the list that its arrow keys walk through. */
+/** A search field with a list. The arrow keys move through the list while the user types. */
 export const CommandMenu = ({ className, ...attributes }: ComponentProps<typeof Command>) => (
   <Command
     data-slot="command"
-    // Ctrl+J and Ctrl+K belong to the frame.
+    // The frame uses Ctrl+J and Ctrl+K.
     vimBindings={false}
     className={mergeClasses("flex min-h-0 flex-col outline-none", className)}
     {...attributes}
@@ -106,5 +106,4 @@ export const CommandItem = ({ className, children, ...attributes }: ComponentPro
   </Command.Item>
 );
 
-/** The keys that do the same as the item. */
 export const CommandShortcut = slotted("span", "command-shortcut", KEY_CAP, "ml-auto shrink-0");

@@ -4,7 +4,7 @@ import { openPage } from "#testing/open-page.tsx";
 import { PAGE_SEARCH_MARK } from "#ui/keyboard/page-keys.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { renderFramePart } from "../frame-test-kit.tsx";
-// Loaded already, so that no test waits for it.
+// Load the dialog here, so that no test has to wait for it.
 import "./palette-dialog.tsx";
 
 beforeEach(() => localStorage.clear());
@@ -14,7 +14,7 @@ const press = (key: string, init?: KeyboardEventInit) =>
   fireEvent.keyDown(document.activeElement ?? document.body, { key, ...init });
 const field = () => screen.findByPlaceholderText<HTMLInputElement>(/^Jump to a page/);
 
-/** Draws a page and asks the palette there. */
+/** Renders a page, opens the palette and enters a query. */
 async function search(query: string) {
   const drawn = renderFramePart(<main id="main" tabIndex={-1} />);
   press("k", { ctrlKey: true });
@@ -42,13 +42,13 @@ test.each([
     ],
   ],
   ["midnight", [["Commands", "Color scheme: Midnight"]]],
-])("%s offers what answers it", async (query, expected) => {
+])("shows the right results for %s", async (query, expected) => {
   await search(query);
   expect(listed().filter(([heading]) => query !== "midnight" || heading === "Commands")).toEqual(expected);
   expect(screen.queryByText(/^No matching page/) !== null).toBe(expected.length === 0);
 });
 
-test("without a query there are recent pages, every group and the commands", async () => {
+test("without a query, it lists recent pages, every group and the commands", async () => {
   localStorage.setItem("zq-recent-pages", '["/leads", "/gone"]');
   await search("");
   expect(listed().map(([heading, ...rows]) => `${heading} ${rows.length}`)).toEqual([
@@ -57,7 +57,7 @@ test("without a query there are recent pages, every group and the commands", asy
   ]);
 });
 
-test("a page opens with the focus on it, an address takes the query as it was typed", async () => {
+test("opening a page focuses it, and a product search gets the query exactly as typed", async () => {
   const { router } = await search("lead");
   press("Enter");
   await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("main")));
@@ -69,7 +69,7 @@ test("a page opens with the focus on it, an address takes the query as it was ty
   await waitFor(() => expect(router.state.location.search).toBe("?q=zz%26top%20%231"));
 });
 
-test("a command runs once the focus is back where it was", async () => {
+test("runs a command after the focus is back where it was", async () => {
   renderFramePart(<button type="button">Opener</button>);
   const opener = screen.getByRole("button");
   opener.focus();
@@ -83,7 +83,7 @@ test("a command runs once the focus is back where it was", async () => {
   window.removeEventListener("keydown", onKey);
 });
 
-test("a switch of the layout that loses work is asked about after the palette is gone", async () => {
+test("closes before it asks about work that switching the layout would lose", async () => {
   renderHook(() => useUnsavedChanges(true, "Alert rule"));
   await search("aura");
   press("Enter");
@@ -93,7 +93,7 @@ test("a switch of the layout that loses work is asked about after the palette is
   expect(screen.queryByRole("dialog", { name: "Search" })).toBeNull();
 });
 
-test("Mod+K keeps the query for the next time, Escape drops it", async () => {
+test("Mod+K keeps the query for next time, and Escape clears it", async () => {
   await search("stock");
   press("K", { ctrlKey: true, shiftKey: true });
   expect(screen.queryByRole("dialog")).toBeNull();
@@ -113,7 +113,7 @@ test.each([
   ["g 1300 r", "/"],
   ["g 1100 r", "/research"],
   ["G r", "/"],
-])("%s leads to %s", (keys, path) => {
+])("the keys %s lead to %s", (keys, path) => {
   vi.useFakeTimers();
   const { router } = renderFramePart(<p>Page</p>);
   for (const key of keys.split(" "))
@@ -123,7 +123,7 @@ test.each([
 });
 
 test.each(["/sellers", "/brands", "/market", "/subcategories", "/keepa?tab=best"])(
-  '"/" leads to the field that %s is opened for',
+  '"/" focuses the main field of %s',
   async (address) => {
     const page = await openPage(address);
     await page.user.keyboard("/");
@@ -131,7 +131,7 @@ test.each(["/sellers", "/brands", "/market", "/subcategories", "/keepa?tab=best"
   },
 );
 
-test('"/" leads to the search field of the page, to the palette where there is none, and nowhere from a popover', async () => {
+test('"/" focuses the search field of the page, or opens the palette if there is none, but does nothing in a popover', async () => {
   const { unmount } = renderFramePart(<input {...PAGE_SEARCH_MARK} />);
   expect(press("/")).toBe(false);
   expect(document.activeElement).toBe(screen.getByRole("textbox"));

@@ -35,7 +35,7 @@ export function CommandPaletteProvider({ children }: { children: ReactNode }) {
     [setMapOpen],
   );
   usePaletteKeys(palette.open, () => (isOpen ? setOpen(false) : palette.open()));
-  // Palette and page map take each other's place.
+  // Opening the page map closes the palette.
   useEffect(() => {
     if (isMapOpen) setOpen(false);
   }, [isMapOpen]);
@@ -47,10 +47,10 @@ export function CommandPaletteProvider({ children }: { children: ReactNode }) {
   );
 }
 
-/** How long a "g" waits for the key of a page, in milliseconds. */
+/** How long the next key can take after "g", in milliseconds. */
 const GO_TO_WAIT = 1200;
 
-/** Mod+K, "/", and "g" with the key of a page. */
+/** Handles Mod+K, "/", and "g" followed by the key of a page. */
 function usePaletteKeys(open: () => void, toggle: () => void): void {
   const router = useAppRouter();
   const waitingSince = useRef<number>(null);
@@ -58,7 +58,7 @@ function usePaletteKeys(open: () => void, toggle: () => void): void {
   const isWaiting = () =>
     waitingSince.current !== null && performance.now() - waitingSince.current < GO_TO_WAIT;
 
-  // Before the page, which may have a meaning of its own for the second key.
+  // Runs before the page's own shortcuts, which may use the same key.
   useWindowKeys(
     (event) => {
       const href = GO_TO_KEYS[event.key.toLowerCase()];

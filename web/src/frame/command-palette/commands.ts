@@ -21,10 +21,10 @@ import { usePageMap } from "../page-map/page-map.tsx";
 export interface PaletteCommand {
   value: string;
   label: string;
-  /** What else the command is found by. */
+  /** Other search terms for the command. */
   keywords: string[];
   icon: LucideIcon;
-  /** The keys that do the same. */
+  /** The keyboard shortcut that does the same. */
   shortcut?: string;
   run(): void;
 }
@@ -34,7 +34,7 @@ export const PRODUCT_ICON = iconOf("/research");
 export const ASSISTANT_ICON = iconOf("/assistant");
 const PAGE_MAP_ICON = iconOf("/");
 
-/** Layouts are switched through the guard, which may ask first. */
+/** `requestLayout` may ask the user before it switches. */
 export function usePaletteCommands(requestLayout: (layout: LayoutName) => void): PaletteCommand[] {
   const { layout } = useLayout();
   const isSleek = layout === "sleek";
@@ -82,7 +82,7 @@ export function usePaletteCommands(requestLayout: (layout: LayoutName) => void):
       keywords: ["keyboard", "shortcuts", "help", "keys"],
       icon: Keyboard,
       shortcut: "?",
-      // The frame answers it like the key itself.
+      // The frame handles this like the real key.
       run: () => window.dispatchEvent(new KeyboardEvent("keydown", { key: "?", cancelable: true })),
     },
   ];
@@ -112,8 +112,8 @@ function useSidebarCommand(): PaletteCommand {
   };
 }
 
-/** Too many to be listed before somebody asks for one. */
-export function useColourSchemeCommands(): PaletteCommand[] {
+/** These commands are only listed in search results, because there are so many. */
+export function useColorSchemeCommands(): PaletteCommand[] {
   const [current, setScheme] = useColorScheme();
   return PALETTE_ORDER.filter((id) => id !== current).map((id) => {
     const label = PALETTE_LABELS[id];

@@ -24,11 +24,11 @@ test.each([
   ["Réstöck", ["Restock 1000"]],
   ["b0abc12345", []],
   ["how do I restock", []],
-])("%s finds the pages in this order", (query, expected) => {
+])("finds the right pages for %s, best match first", (query, expected) => {
   expect(found(query).slice(0, expected.length || 40)).toEqual(expected);
 });
 
-test("a query without a word in it leaves every page", () => {
+test("a query without letters or digits matches every page", () => {
   expect(found("?")).toHaveLength(40);
   expect(new Set(rankPages(SEARCHABLE_PAGES, "?").map((page) => pageMatchScore(page, "?")))).toEqual(
     new Set([600]),
@@ -43,11 +43,11 @@ test.each([
   ["123456789X", true],
   ["979123456789x", true],
   ["123456789012345", false],
-])("%s names a product: %s", (text, expected) => {
+])("%s looks like a product ID: %s", (text, expected) => {
   expect(looksLikeProductId(text)).toBe(expected);
 });
 
-test("products are searched for what no page answers", () => {
+test("offers a product search for product IDs, and for longer queries that match no page", () => {
   expect(shouldOfferProductSearch("zz", 0)).toBe(false);
   expect(shouldOfferProductSearch("zzz", 0)).toBe(true);
   expect(shouldOfferProductSearch("zzz", 1)).toBe(false);
@@ -63,6 +63,6 @@ test.each([
   ["stock?", true],
   ["one two three four five", true],
   ["one two three four", false],
-])("%s asks the assistant: %s", (text, expected) => {
+])("%s looks like a question: %s", (text, expected) => {
   expect(looksLikeQuestion(text)).toBe(expected);
 });

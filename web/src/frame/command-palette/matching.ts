@@ -3,7 +3,7 @@ import type { CatalogPage } from "../navigation/catalog.ts";
 
 type Searchable = Pick<CatalogPage, "href" | "label" | "description" | "keywords" | "area">;
 
-/** One more word that finds a page, beside the name of its group. */
+/** Additional search terms for pages. The name of a page's group always finds it too. */
 const PAGE_AREA_WORDS: Readonly<Record<string, string>> = {
   "/": "overview",
   "/notifications": "overview",
@@ -22,7 +22,7 @@ const PAGE_AREA_WORDS: Readonly<Record<string, string>> = {
   "/settings": "workspace",
 };
 
-/** In lower case and without accents. */
+/** Converts to lower case and removes accents. */
 export const normalizeSearchText = (text: string): string =>
   text
     .toLowerCase()
@@ -35,7 +35,7 @@ export const searchWords = (text: string): string[] =>
     .split(/[^a-z0-9]+/)
     .filter(Boolean);
 
-/** How well a page answers a query; 0 when it doesn't. */
+/** Returns how well a page matches a query, or 0 if it doesn't. */
 export function pageMatchScore(page: Searchable, query: string): number {
   const wanted = normalizeSearchText(query);
   if (!wanted) return 0;
@@ -56,7 +56,7 @@ export function pageMatchScore(page: Searchable, query: string): number {
   return area.includes(wanted) ? 200 : 100;
 }
 
-/** The pages that answer a query, the best first. */
+/** Returns the pages that match a query, best match first. */
 export const rankPages = <T extends Searchable>(pages: readonly T[], query: string): T[] =>
   pages
     .map((page) => ({ page, score: pageMatchScore(page, query) }))
@@ -64,7 +64,7 @@ export const rankPages = <T extends Searchable>(pages: readonly T[], query: stri
     .sort((a, b) => b.score - a.score)
     .map(({ page }) => page);
 
-/** An ASIN, a bar code or an ISBN. */
+/** Whether the text could be an ASIN, a barcode or an ISBN. */
 export function looksLikeProductId(text: string): boolean {
   const id = text.trim();
   return isAsin(id) || /^\d{8,14}$/.test(id) || /^(97[89])?\d{9}[\dx]$/i.test(id);

@@ -23,7 +23,7 @@ import {
   ASSISTANT_ICON,
   type PaletteCommand,
   PRODUCT_ICON,
-  useColourSchemeCommands,
+  useColorSchemeCommands,
   usePaletteCommands,
 } from "./commands.ts";
 import { looksLikeQuestion, pageMatchScore, rankPages, shouldOfferProductSearch } from "./matching.ts";
@@ -33,7 +33,7 @@ interface PaletteDialogProps {
   onOpenChange: (open: boolean) => void;
 }
 
-/** What a chosen entry does, once the dialog is gone. */
+/** The action for the chosen entry. It runs once the dialog has closed. */
 type Choice = { goTo: string } | { run: () => void };
 
 export function PaletteDialog({ open, onOpenChange }: PaletteDialogProps) {
@@ -53,7 +53,7 @@ export function PaletteDialog({ open, onOpenChange }: PaletteDialogProps) {
     if ("goTo" in choice) router.push(choice.goTo);
   }
 
-  /** Commands wait until the focus is back where it was: they may take it elsewhere. */
+  /** Commands run after the focus has returned, because they may move it elsewhere. */
   function finish(event: Event) {
     const choice = chosen.current;
     chosen.current = null;
@@ -99,7 +99,7 @@ interface EntriesProps {
 function Entries({ query, choose, requestLayout }: EntriesProps) {
   const [recent] = useState(readRecentPages);
   const commands = usePaletteCommands(requestLayout);
-  const schemes = useColourSchemeCommands();
+  const schemes = useColorSchemeCommands();
   const pageRow = (page: CatalogPage, kind: "page" | "recent", showGroup: boolean) => (
     <PageRow
       key={page.href}

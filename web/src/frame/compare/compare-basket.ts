@@ -12,9 +12,9 @@ function write(asins: readonly string[]): void {
   basket.set(asins);
 }
 
-/** The products, by ASIN, to set side by side; kept until the window closes. */
+/** The ASINs of the products to compare. They are kept until the window closes. */
 export const compareBasket = {
-  /** False when the product is in it already, or the basket is full. */
+  /** Returns false if the product was already added or the basket is full. */
   add(asin: string): boolean {
     const asins = basket.get();
     if (asins.includes(asin) || asins.length >= COMPARE_BASKET_LIMIT) return false;

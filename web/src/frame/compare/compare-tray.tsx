@@ -32,7 +32,7 @@ const CompareLink = ({ count, className }: CompareLinkProps) => (
   </Link>
 );
 
-/** Leads from the sleek sidebar to the comparison, where there is no tray. */
+/** Links from the sleek sidebar to the comparison, on pages without the tray. */
 export function CompareButton() {
   const { length } = useCompareBasket();
   const hasTray = isCompareTrayPath(usePathname());
@@ -41,7 +41,7 @@ export function CompareButton() {
   ) : null;
 }
 
-/** The products waiting to be compared, at the foot of the window. */
+/** The products to compare, at the bottom of the window. Some pages only show a link to the comparison. */
 export function CompareTray() {
   const asins = useCompareBasket();
   const path = usePathname();

@@ -8,7 +8,7 @@ import { CompareButton, CompareTray } from "./compare-tray.tsx";
 const KEY = "zq.compare.v1";
 beforeEach(() => compareBasket.clear());
 
-test("the basket holds six different products and outlives a reload", async () => {
+test("the basket holds six different products and survives a reload", async () => {
   const asins = ["A1", "A2", "A3", "a1", "A5", "A6"];
   expect([...asins, "A7", "A1"].map(compareBasket.add)).toEqual([...asins.map(() => true), false, false]);
   expect(JSON.parse(sessionStorage.getItem(KEY)!)).toEqual(asins);
@@ -19,7 +19,7 @@ test("the basket holds six different products and outlives a reload", async () =
   expect(JSON.parse(sessionStorage.getItem(KEY)!)).toEqual(asins.filter((it) => it !== "A2"));
 });
 
-test.each(["{", "5"])("a stored %s counts as an empty basket", async (stored) => {
+test.each(["{", "5"])("a stored %s is read as an empty basket", async (stored) => {
   sessionStorage.setItem(KEY, stored);
   vi.resetModules();
   const { compareBasket: reloaded } = await import("./compare-basket.ts");
@@ -34,7 +34,7 @@ test.each([
   ["/research/compare", "nothing", "nothing"],
   ["/researcher", "sidebar", "floating"],
   ["/leads", "sidebar", "floating"],
-])("on %s the way to the comparison is: %s in sleek, %s in aura", (path, ...expected) => {
+])("on %s, the link to the comparison is here: %s in sleek, %s in aura", (path, ...expected) => {
   compareBasket.add("A1");
   const shown = (["sleek", "aura"] as const).map((layout) => {
     chooseLayout(layout);
@@ -54,7 +54,7 @@ test.each([
   expect(shown).toEqual(expected);
 });
 
-test("the tray leads on from the second product", () => {
+test("the tray asks for a second product, and then links to the comparison", () => {
   compareBasket.add("A1");
   const { router } = renderFramePart(<CompareTray />, { path: "/research" });
   fireEvent.click(screen.getByRole("link", { name: "Add one more to compare" }));

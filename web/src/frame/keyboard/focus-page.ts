@@ -2,14 +2,14 @@ import { type MouseEvent, useCallback, useEffect, useRef } from "react";
 import { usePathname } from "#core/page/router-hooks.ts";
 import { mainElement } from "#ui/keyboard/focus.ts";
 
-/** Gives the page the focus that went away with what had it, unless something has taken it since. */
+/** Moves the focus to the page if the focused element has disappeared. */
 export function focusPage(): void {
   if (document.activeElement === document.body) mainElement()?.focus({ preventScroll: true });
 }
 
 /**
- * Remembers on which record of its list each page was left. The returned function gives that one's row a lost focus:
- * the list may have another order by now.
+ * Remembers which table row had the focus on each page. The returned function focuses that row again if the focus was
+ * lost. It finds the row by its key, because the order may have changed.
  */
 export function useLeftRows(path: string): () => void {
   const rows = useRef(new Map<string, string | undefined>());
@@ -27,13 +27,13 @@ export function useLeftRows(path: string): () => void {
   }, [path]);
 }
 
-/** For a dialog that led to another page: the focus doesn't go back. */
+/** Use this as `onCloseAutoFocus` if a dialog leads to another page. The focus moves there instead of back. */
 export function closeToPage(closing: Event): void {
   closing.preventDefault();
   requestAnimationFrame(focusPage);
 }
 
-/** For the content of a dialog that holds links: once one is followed, the focus goes to its page. */
+/** Props for a dialog with links. When the user follows one, the focus moves to the new page. */
 export function useLinksToPages(onFollow?: () => void) {
   const isFollowed = useRef(false);
   return {
@@ -48,7 +48,7 @@ export function useLinksToPages(onFollow?: () => void) {
   };
 }
 
-/** For a dialog that goes with its page: the focus doesn't go back to what opened it there. */
+/** Props for a dialog that closes when the page changes. The focus moves to the new page instead of back. */
 export function useFocusOnNewPage() {
   const path = usePathname();
   const hasLeft = useRef(false);

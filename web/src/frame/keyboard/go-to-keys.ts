@@ -1,4 +1,4 @@
-/** Pressed after "g", a key opens its page. */
+/** The keys that open a page when pressed after "g". */
 export const GO_TO_KEYS: Readonly<Record<string, string>> = {
   o: "/",
   r: "/research",

@@ -9,7 +9,6 @@ interface KeyComboProps {
   className?: string;
 }
 
-/** A key cap. */
 export const KeyCombo = ({ combo, className }: KeyComboProps) => (
   <kbd className={mergeClasses(KEY_CAP, className)}>{formatKeyCombo(combo)}</kbd>
 );

@@ -9,7 +9,7 @@ import { KeyCombo } from "./key-combo.tsx";
 import { formatKeyCombo, isApplePlatform } from "./keys.ts";
 
 interface Shortcut {
-  /** Each of them does it; those of a sequence are pressed one after the other. */
+  /** Alternatives, or the steps of a sequence. */
   keys: string[];
   what: string;
   isSequence?: boolean;
@@ -120,7 +120,7 @@ const ShortcutSection = ({ id, title, rows }: ShortcutSectionProps) => (
   </section>
 );
 
-/** A cap for each key that a combination holds down. */
+/** Splits a combination into its keys, which are shown one by one. */
 function capsOf(combo: string): string[] {
   if (combo.length === 1 || !combo.includes("+")) return [combo];
   const text = formatKeyCombo(combo);

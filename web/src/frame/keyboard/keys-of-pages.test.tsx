@@ -10,7 +10,7 @@ function Inbox({ above }: { above?: string }) {
   return <div role={above} />;
 }
 
-test("a page hears its key, but not as the second of a go-to", async () => {
+test('a page\'s shortcut works, but not right after "g"', async () => {
   previous.mockClear();
   const page = await openPart(<Inbox />);
   await page.user.keyboard("kgk");
@@ -18,7 +18,7 @@ test("a page hears its key, but not as the second of a go-to", async () => {
   expect(page.address()).toBe("/assistant");
 });
 
-test.each(["dialog", "alertdialog", "menu"])("no key works through an open %s", async (above) => {
+test.each(["dialog", "alertdialog", "menu"])("shortcuts don't work while a %s is open", async (above) => {
   previous.mockClear();
   const page = await openPart(<Inbox above={above} />);
   await page.user.keyboard("kgl/{Control>}k{/Control}");
@@ -28,13 +28,16 @@ test.each(["dialog", "alertdialog", "menu"])("no key works through an open %s", 
   expect(screen.queryByRole("combobox")).toBeNull();
 });
 
-test.each(["{Tab}", "{Enter}", "{ArrowRight}"])("%s enters an area of the page map", async (key) => {
-  const page = await openPage("/");
-  await page.user.keyboard("{Control>}b{/Control}");
-  await screen.findByRole("navigation", { name: "Areas" });
-  await page.user.keyboard("{Tab}{Tab}{ArrowDown}");
-  const area = document.activeElement!;
-  await page.user.keyboard(key);
-  expect(area.getAttribute("aria-pressed")).toBe("true");
-  expect(document.activeElement?.matches("li a")).toBe(true);
-});
+test.each(["{Tab}", "{Enter}", "{ArrowRight}"])(
+  "%s moves the focus into an area of the page map",
+  async (key) => {
+    const page = await openPage("/");
+    await page.user.keyboard("{Control>}b{/Control}");
+    await screen.findByRole("navigation", { name: "Areas" });
+    await page.user.keyboard("{Tab}{Tab}{ArrowDown}");
+    const area = document.activeElement!;
+    await page.user.keyboard(key);
+    expect(area.getAttribute("aria-pressed")).toBe("true");
+    expect(document.activeElement?.matches("li a")).toBe(true);
+  },
+);

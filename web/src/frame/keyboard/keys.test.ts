@@ -7,6 +7,6 @@ test.each([
   ["alt+PgUp", "⌥PgUp", "Alt+PgUp"],
   ["Esc", "Esc", "Esc"],
   ["?", "?", "?"],
-])("%s is written %s or %s", (combo, apple, others) => {
+])("%s is shown as %s on Apple devices and as %s elsewhere", (combo, apple, others) => {
   expect([formatKeyCombo(combo, true), formatKeyCombo(combo, false)]).toEqual([apple, others]);
 });

@@ -1,4 +1,3 @@
-/** Apple writes its modifiers as symbols. */
 export function isApplePlatform(): boolean {
   if (typeof navigator === "undefined") return false;
   const { userAgentData } = navigator as Navigator & { userAgentData?: { platform?: string } };
@@ -7,7 +6,7 @@ export function isApplePlatform(): boolean {
 
 export const modKeyLabel = (apple = isApplePlatform()): string => (apple ? "⌘" : "Ctrl");
 
-/** Writes a combination such as "mod+K" the way the platform does. */
+/** Formats a combination such as "mod+K" for the user's platform. */
 export function formatKeyCombo(combo: string, apple = isApplePlatform()): string {
   const parts = combo.split("+").map((part) => part.trim());
   if (parts.length === 1) return combo;

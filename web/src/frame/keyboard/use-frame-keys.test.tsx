@@ -12,7 +12,7 @@ function Frame() {
   return <input aria-label={useAssistant().sheetOpen ? "Assistant is open" : "Assistant is closed"} />;
 }
 
-test("what the keys of the frame do, and where they keep away", () => {
+test('handles the global shortcuts, but ignores "?" in a text field and keys with other modifiers', () => {
   renderFramePart(<Frame />);
   const field = screen.getByRole("textbox");
 
@@ -31,7 +31,7 @@ test("what the keys of the frame do, and where they keep away", () => {
   expect(field.getAttribute("aria-label")).toBe("Assistant is open");
   fireEvent.keyDown(field, { key: "j", ctrlKey: true });
   expect(field.getAttribute("aria-label")).toBe("Assistant is closed");
-  // Held down.
+  // The key is held down.
   fireEvent.keyDown(field, { key: "j", ctrlKey: true, repeat: true });
   expect(field.getAttribute("aria-label")).toBe("Assistant is closed");
 });

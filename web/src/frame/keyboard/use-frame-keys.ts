@@ -2,7 +2,7 @@ import { isFreeKey, useWindowKeys } from "#ui/keyboard/page-keys.ts";
 import { isFrameCovered } from "#ui/overlay/overlays.ts";
 import { useAssistant } from "../assistant/assistant-state.tsx";
 
-/** The keys that work on every page, with what Mod+B does in the layout. */
+/** Handles the shortcuts that work on every page. The layout decides what Mod+B does. */
 export function useFrameKeys(openShortcuts: () => void, toggleNavigation: () => void): void {
   const { sheetOpen, setSheetOpen } = useAssistant();
 

@@ -15,11 +15,11 @@ function setTabStop(container: HTMLElement, stop: HTMLElement | undefined): void
     element.tabIndex = element === stop ? 0 : -1;
 }
 
-/** Enters a list where the Tab key would. */
+/** Focuses the item that the Tab key would reach. */
 export const focusTabStop = (container: HTMLElement): void =>
   container.querySelector<HTMLElement>(`${ITEM}[tabindex="0"]`)?.focus({ preventScroll: true });
 
-/** Where an arrow key leads; the arrows run around the ends. */
+/** Returns the element that a key moves the focus to. The arrow keys wrap around. */
 function destinationOf(key: string, from: HTMLElement, items: HTMLElement[]): HTMLElement | null | undefined {
   const row = from.closest(ROW);
   const item = from.matches(SECONDARY) ? row?.querySelector<HTMLElement>(ITEM) : from;
@@ -41,12 +41,12 @@ function destinationOf(key: string, from: HTMLElement, items: HTMLElement[]): HT
   }
 }
 
-/** Makes a list one stop of the Tab key, with the arrow keys leading through its items. */
+/** Makes a list a single Tab stop. The arrow keys move through its items. */
 export function useRovingFocus<T extends HTMLElement>(): RefObject<T | null> {
   const ref = useRef<T>(null);
   const last = useRef<HTMLElement>(null);
 
-  // After every render, because items come and go.
+  // Runs after every render, because items can appear and disappear.
   useLayoutEffect(() => {
     if (!ref.current) return;
     const items = itemsOf(ref.current);

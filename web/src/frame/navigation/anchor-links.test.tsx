@@ -12,7 +12,7 @@ beforeEach(() => {
   renderHook(useAnchorLinks);
 });
 
-/** Whether the click was taken over. */
+/** Returns whether the click was handled. */
 function click(href: string, { target = "", ...init }: MouseEventInit & { target?: string } = {}): boolean {
   const link = document.querySelector("a")!;
   link.setAttribute("href", href);
@@ -27,7 +27,7 @@ function click(href: string, { target = "", ...init }: MouseEventInit & { target
   return taken;
 }
 
-test("a section opens below the header and takes the focus", () => {
+test("a link to a section scrolls it below the header and focuses it", () => {
   expect(click("#caf%C3%A9")).toBe(true);
   expect(scrollTo).toHaveBeenCalledWith(expect.objectContaining({ top: 500 - 56 - 12 }));
   expect(document.activeElement?.id).toBe("café");
@@ -41,7 +41,7 @@ test.each([
   ["#café", { ctrlKey: true }],
   ["#café", { button: 1 }],
   ["#café", { target: "_blank" }],
-])("%s with %j stays an ordinary link", (href, init) => {
+])("leaves a click on %s with %j to the browser", (href, init) => {
   expect(click(href, init)).toBe(false);
   expect(scrollTo).not.toHaveBeenCalled();
 });

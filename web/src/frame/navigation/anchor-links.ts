@@ -6,7 +6,7 @@ import { headerHeight } from "#ui/page/header-height.ts";
 
 const GAP = 12;
 
-/** Scrolls an element to just below the app's header; false when there is no such element. */
+/** Scrolls an element to just below the header. Returns false if it doesn't exist. */
 export function scrollToAnchor(id: string, extraOffset = 0): boolean {
   const element = document.getElementById(id);
   if (!element) return false;
@@ -15,8 +15,11 @@ export function scrollToAnchor(id: string, extraOffset = 0): boolean {
   return true;
 }
 
-/** Scrolls to a place as soon as it is drawn, unless the person does something first. Gives what ends the wait. */
-function scrollToComing(id: string): () => void {
+/**
+ * Scrolls to an element as soon as it appears, unless the user does something first. Returns a function that stops the
+ * wait.
+ */
+function scrollOnceShown(id: string): () => void {
   const wait = new AbortController();
   const end = () => wait.abort();
   function look() {
@@ -26,7 +29,7 @@ function scrollToComing(id: string): () => void {
     end();
   }
   const observer = new MutationObserver(look);
-  // A new page goes to its top first.
+  // A new page scrolls to its top first.
   const frame = requestAnimationFrame(() => {
     observer.observe(document.body, { childList: true, subtree: true });
     look();
@@ -48,19 +51,22 @@ function idIn(hash: string): string | null {
   }
 }
 
-/** A link to a place on another page ends at that place. What sees to it by itself says `data-finds-places`. */
+/**
+ * Scrolls to the element in the URL's hash when a page opens. Elements that scroll into view on their own are marked
+ * with `data-finds-places`.
+ */
 export function usePlaceOnArrival(): void {
   const { pathname, hash } = useLocation();
   const isReturn = useIsReturn();
   const begin = useEffectEvent(() => {
     const id = idIn(hash);
-    return id && !isReturn ? scrollToComing(id) : undefined;
+    return id && !isReturn ? scrollOnceShown(id) : undefined;
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the place changes, not when a page rewrites its query
   useEffect(() => begin(), [pathname, hash]);
 }
 
-/** The id that a click on a link to a place of the same page asks for. */
+/** Returns the ID that a clicked link points to, if it is on the same page. */
 function anchorOf(event: MouseEvent): string | null {
   if (event.defaultPrevented || event.button !== 0) return null;
   if (event.metaKey || event.ctrlKey || event.shiftKey || event.altKey) return null;

@@ -39,14 +39,14 @@ export interface CatalogPage {
   href: string;
   label: string;
   icon: LucideIcon;
-  /** Where the page's data comes from; absent when from neither plane. */
+  /** The source of the page's data. Undefined if it uses neither Amazon nor Keepa. */
   plane?: PlaneSource;
   description: string;
-  /** What else the page is found by; in lower case. */
+  /** Other search terms for the page, in lower case. */
   keywords: string[];
-  /** Drawn indented below the page before it. */
+  /** Indents the page below the previous one. */
   child?: boolean;
-  /** The group that holds the page, in lists that are searched. */
+  /** The name of the page's group. Only set in the list for searching. */
   area?: string;
 }
 
@@ -360,7 +360,7 @@ export const ACCOUNT_PAGES: CatalogPage[] = [
   },
 ];
 
-/** Found by searching only. */
+/** Pages that can only be found by searching. */
 export const EXTRA_PAGES: CatalogPage[] = [
   {
     href: "/ungating/batches",

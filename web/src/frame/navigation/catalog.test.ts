@@ -13,13 +13,13 @@ test.each([
   ["/leads/42", "Leads", "Research", "both"],
   ["/settings/account", "Settings", undefined, undefined],
   ["/business", undefined, undefined, undefined],
-])("%s belongs to %s", (path, label, area, plane) => {
+])("%s belongs to the page %s in the area %s", (path, label, area, plane) => {
   expect(currentCatalogPage(path)?.label).toBe(label);
   expect(currentPageArea(path)?.label).toBe(area);
   expect(planeOfPath(path)).toBe(plane);
 });
 
-test("whatever the frame leads to or names is there", () => {
+test("every link and title of the frame belongs to an existing page", () => {
   const places = [...SEARCHABLE_PAGES.map(({ href }) => href), ...Object.keys(ROUTE_TITLES)];
   const pages = Object.keys(import.meta.glob("/web/src/app/**/page.tsx"));
   const routes = pages.map((file) => ({ path: routePathFromFile(file) }));

@@ -17,7 +17,7 @@ export const PAGE_GROUPS = [
 
 export const CATALOG_PAGES = PAGE_GROUPS.flatMap(({ items }) => items);
 
-/** The label of the group that holds a page, by the page's href. */
+/** The name of each page's group, by the page's href. */
 export const pageGroupLabel: ReadonlyMap<string, string> = new Map(
   PAGE_GROUPS.flatMap(({ label, items }) => items.map(({ href }) => [href, label] as const)),
 );
@@ -30,7 +30,7 @@ export const SEARCHABLE_PAGES: CatalogPage[] = [...CATALOG_PAGES, ...EXTRA_PAGES
 export const isPathUnder = (path: string, href: string): boolean =>
   path === href || (href !== "/" && path.startsWith(`${href}/`));
 
-/** The page that a path belongs to: a product page belongs to Product Research. */
+/** Returns the page that a path belongs to. For example, a product page belongs to Product Research. */
 export const currentCatalogPage = (path: string): CatalogPage | undefined =>
   CATALOG_PAGES.filter(({ href }) => isPathUnder(path, href)).sort(
     (a, b) => b.href.length - a.href.length,

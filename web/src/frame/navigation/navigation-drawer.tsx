@@ -7,13 +7,13 @@ import { focusTabStop } from "../keyboard/use-roving-focus.ts";
 
 interface NavigationDrawerProps {
   open: boolean;
-  /** The width from which the window has a sidebar, and no button for this. */
+  /** The window width from which the sidebar is always visible and the drawer isn't needed. */
   until: string;
   onOpenChange: (open: boolean) => void;
   children: ReactNode;
 }
 
-/** Holds the sidebar where the window has no room for one. */
+/** Shows the sidebar in a drawer if the window is too narrow for it. */
 export function NavigationDrawer({ open, until, onOpenChange, children }: NavigationDrawerProps) {
   const hasSidebar = useMediaQuery(`(min-width: ${until})`);
   const close = useEffectEvent(() => onOpenChange(false));

@@ -7,7 +7,7 @@ test.each([
   ["scan:42", "/research/B0SB000001"],
   ["scanner", "/research/B0SB000001?run=ask"],
   [undefined, "/research/B0SB000001?run=ask"],
-])("a product of origin %j opens at %s", (origin, link) => {
+])("a product with the origin %j opens at %s", (origin, link) => {
   expect(researchLink("B0SB000001", origin)).toBe(link);
 });
 
@@ -19,7 +19,7 @@ test.each([
   expect(productLinkFor({ asin: "A/1", ...lead })).toBe(link);
 });
 
-test("a brand's name is no part of the path, and half a character ends no page", () => {
+test("escapes a brand's name in links, even if it ends with half a character", () => {
   expect(brandLink("A/B & C", "keepa")).toBe("/brands/A%2FB%20%26%20C?source=keepa");
   expect(brandLink("Cut \ud83d")).toBe("/brands/Cut%20%EF%BF%BD");
 });

@@ -1,7 +1,7 @@
-/** Links to pages that several areas link to. */
+/** Links that several areas use. */
 import type { DataPlane } from "#core/api/records/common.ts";
 
-/** Where a stored product record came from decides which page it opens in. */
+/** The origin of a stored product decides which page opens it. */
 type Origin = string | null | undefined;
 
 const RESEARCH_ORIGINS: readonly string[] = ["manual", "amazon_research", "supplier_scan", "deal_finder"];
@@ -10,7 +10,7 @@ const normalized = (origin: Origin) => (origin ?? "").trim().toLowerCase();
 
 export const isKeepaOrigin = (origin: Origin): boolean => normalized(origin).startsWith("keepa");
 
-/** The seller's own research at Amazon, so the product page may go on with it unasked. */
+/** Whether a product comes from the user's own Amazon research. Its page can then run the research without asking. */
 export function isResearchOrigin(origin: Origin): boolean {
   const name = normalized(origin);
   return RESEARCH_ORIGINS.includes(name) || name.startsWith("scan:");
@@ -35,7 +35,10 @@ interface OriginRecord {
 export const originOf = ({ origin, data_source }: OriginRecord): string | undefined =>
   origin || (isKeepaOrigin(data_source) && data_source) || undefined;
 
-/** Opens a lead's product. Cost and price stay out of the address, which others may see: its page reads the lead. */
+/**
+ * Returns the link to a lead's product. The page reads the cost and price from the lead, because other people may see
+ * the URL.
+ */
 export function productLinkFor(lead: OriginRecord & { asin: string }): string {
   const origin = originOf(lead);
   const link = researchLink(lead.asin, origin);

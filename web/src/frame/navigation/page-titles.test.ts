@@ -13,7 +13,7 @@ test.each([
   ["/settings/team-roles", "Team roles · Settings"],
   ["/inventory/aging/by-age", "By age · Inventory"],
   ["/nowhere", undefined],
-])("%s is titled %s", (path, title) => {
+])("the title of %s is %s", (path, title) => {
   expect(pageTitleOf(path)).toBe(title);
 });
 
@@ -23,6 +23,6 @@ test.each([
   ["/notifications", "Workspace", "Notifications"],
   ["/settings/", "Account", "Targets & costs"],
   ["/nowhere", undefined, "Zanquill"],
-])("on %s the top bar reads %s, %s", (path, group, page) => {
+])("on %s, the top bar shows %s and %s", (path, group, page) => {
   expect(breadcrumbOf(path)).toEqual({ group, page });
 });

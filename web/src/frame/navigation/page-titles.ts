@@ -4,7 +4,7 @@ import { capitalize } from "#shared/format.ts";
 
 const PRODUCT = "Zanquill";
 
-/** A sub-page names the page it belongs to behind a middle dot. */
+/** Titles of sub-pages also name the parent page, after a middle dot. */
 export const ROUTE_TITLES: Record<string, string> = {
   "/": "Overview",
   "/alerts": "Alert rules",
@@ -72,7 +72,7 @@ const TITLE_PATTERNS: [RegExp, (segment: string) => string][] = [
   [/^\/repricer\/listings\/([^/]+)$/, () => "Listing · Repricer"],
 ];
 
-/** The title of a page without an entry, from its address and the page above it. */
+/** Builds a title from the URL, for pages that have none in `ROUTE_TITLES`. */
 function titleBelow(path: string): string | undefined {
   const cut = path.lastIndexOf("/");
   const parent = cut > 0 ? ROUTE_TITLES[path.slice(0, cut)] : undefined;
@@ -91,7 +91,6 @@ export function pageTitleOf(address: string): string | undefined {
   return titleBelow(path);
 }
 
-/** Keeps the window's title in step with the page. */
 export function useDocumentTitle(): void {
   const title = pageTitleOf(usePathname());
   useEffect(() => {

@@ -16,21 +16,21 @@ async function visit(...paths: string[]) {
   for (const path of paths.slice(1)) await act(() => router.navigate(path));
 }
 
-test("the newest page comes first, once, and the seventh pushes the oldest out", async () => {
+test("lists the last six pages without duplicates, newest first", async () => {
   await visit("/leads", "/keepa", "/business", "/leads");
   expect(readRecentPages()).toEqual(["/leads", "/keepa"]);
   await visit("/research/B0SB000001", "/inventory/restock", "/sellers", "/brands", "/alerts");
   expect(readRecentPages()).toEqual(["/alerts", "/brands", "/sellers", "/inventory", "/research", "/leads"]);
 });
 
-test.each(["{broken", '"/leads"', "null"])("a stored %s reads as nothing", async (text) => {
+test.each(["{broken", '"/leads"', "null"])("ignores a stored %s", async (text) => {
   localStorage.setItem("zq-recent-pages", text);
   expect(readRecentPages()).toEqual([]);
   await visit("/leads");
   expect(readRecentPages()).toEqual(["/leads"]);
 });
 
-test("pins keep their order and what isn't a text is dropped", () => {
+test("keeps the order of pinned pages, and drops invalid entries", () => {
   localStorage.setItem("zq-pinned-pages", '["/leads", 3, "/gone", {}]');
   const { result } = renderHook(usePinnedPages);
   act(() => result.current[1]("/alerts"));

@@ -15,7 +15,7 @@ export function readStoredHrefs(key: string, fallback: string[] = []): string[] 
 export const writeStoredHrefs = (key: string, hrefs: string[]): void =>
   writeStorage(key, JSON.stringify(hrefs));
 
-/** The pages visited last, newest first. */
+/** The recently visited pages, newest first. */
 export const readRecentPages = (): string[] => readStoredHrefs(RECENT_KEY);
 export const readPinnedPages = (): string[] => readStoredHrefs(PINNED_KEY);
 
@@ -28,7 +28,7 @@ export function useRecordRecentPages(): void {
   }, [href]);
 }
 
-/** The pages kept at hand, in the order in which they were pinned. Nothing is added to a full list. */
+/** The pinned pages, in the order in which they were pinned. Once there are `room` pages, no more can be pinned. */
 export function usePinnedPages(
   room = Number.POSITIVE_INFINITY,
 ): [hrefs: string[], toggle: (href: string) => void] {

@@ -1,10 +1,10 @@
 import { type RefObject, useLayoutEffect } from "react";
 import { flushSync } from "react-dom";
 
-/** The heights of the fade at the list's edges, in which a row is as good as cut. */
+/** The height of the fade at each edge of the list. A row inside the fade counts as hidden. */
 const FADE = { top: 6, bottom: 20 };
 
-/** Keeps the current page's row visible: a row that isn't goes to the middle of the list. */
+/** Scrolls the current page's row to the middle of the list if it is hidden. */
 export function useCurrentRowInView(
   ref: RefObject<HTMLElement | null>,
   currentHref: string | undefined,
@@ -14,7 +14,7 @@ export function useCurrentRowInView(
     const list = ref.current;
     const row = list?.querySelector<HTMLElement>('[aria-current="page"]');
     if (!list || !row) return;
-    // Calls at once, and again when what stands below the list takes room from it.
+    // Runs immediately, and again when the list's height changes.
     const observer = new ResizeObserver(() => {
       const top = row.getBoundingClientRect().top - list.getBoundingClientRect().top;
       const isVisible = top >= FADE.top && top + row.offsetHeight <= list.clientHeight - FADE.bottom;
@@ -25,12 +25,12 @@ export function useCurrentRowInView(
   }, [currentHref]);
 }
 
-/** Folding a sidebar puts one toggle in the place of another; the focus goes along. */
+/** Collapses or expands the sidebar. This replaces the toggle, so the focus moves to the new one. */
 export function foldWithFocus(sidebar: HTMLElement | null, fold: () => void): void {
   flushSync(fold);
   sidebar?.querySelector<HTMLElement>("[data-sidebar-toggle]")?.focus({ preventScroll: true });
 }
 
-/** Fades a list out where it goes on below its edge. */
+/** Fades the list out at its edges. */
 export const FADING_LIST =
   "min-h-0 flex-1 overflow-y-auto [mask-image:linear-gradient(to_bottom,transparent,black_6px,black_calc(100%-20px),transparent)] [scrollbar-width:none]";

@@ -6,12 +6,12 @@ interface SidebarTipProps {
   children: ReactElement;
 }
 
-/** Names an icon of a folded sidebar. */
+/** Shows the name of an icon in a collapsed sidebar. */
 export const SidebarTip = ({ text, children }: SidebarTipProps) => (
   <Tooltip>
     <TooltipTrigger
       asChild
-      // The focus that comes back after a click asks for nothing.
+      // Don't show the tooltip when the focus returns after a click.
       onFocus={(event) => event.currentTarget.matches(":focus-visible") || event.preventDefault()}
     >
       {children}

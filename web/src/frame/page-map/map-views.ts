@@ -8,7 +8,7 @@ import {
   SEARCHABLE_PAGES,
 } from "../navigation/catalog.ts";
 
-/** What the map opens with: the pages pinned and visited last. */
+/** The first view of the map, with pinned and recent pages. */
 export const START: PageArea = { label: "Pinned & recent", icon: Bookmark, summary: "", items: [] };
 
 export const MAP_AREAS: PageArea[] = [
@@ -35,6 +35,6 @@ export function pageMapMatches({ label, description, keywords }: CatalogPage, qu
     .every((piece) => text.includes(piece));
 }
 
-/** What can't be found any more is left out. */
+/** Skips pages that no longer exist. */
 export const pagesOf = (hrefs: string[]): CatalogPage[] =>
   hrefs.flatMap((href) => SEARCHABLE_PAGES.find((page) => page.href === href) ?? []);

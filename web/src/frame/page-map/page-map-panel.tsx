@@ -21,7 +21,7 @@ const MAX_RECENT = 4;
 
 interface PageMapPanelProps {
   ref: Ref<HTMLDivElement>;
-  /** Closes the map. */
+  /** Called when the user opens a page, to close the map. */
   onNavigate: () => void;
 }
 
@@ -156,9 +156,9 @@ export function PageMapPanel({ ref, onNavigate }: PageMapPanelProps) {
 }
 
 interface ViewListProps {
-  /** Null while a query hides every view. */
+  /** Null while search results replace the views. */
   selected: PageArea | null;
-  /** The list is one stop, so that Tab leads on into the view. */
+  /** The only view that the Tab key stops at. The next Tab leads to its pages. */
   tabStop: PageArea;
   pinnedCount: number;
   onPoint: (view: PageArea) => void;
@@ -176,7 +176,7 @@ function ViewList({ selected, tabStop, pinnedCount, onPoint, onFocus, onClick, o
     event.preventDefault();
     const entries = [...event.currentTarget.children] as HTMLElement[];
     const at = entries.indexOf(event.target as HTMLElement);
-    // Its focus selects it.
+    // Focusing an entry also selects it.
     entries.at((at + by) % entries.length)?.focus();
   }
 

@@ -8,7 +8,7 @@ interface PageMapTileProps {
   active: boolean;
   pinned: boolean;
   onPin: () => void;
-  /** The tile is pointed at or has the focus. */
+  /** Called when the tile gets the focus or the pointer moves over it. */
   onFocus: () => void;
   onNavigate: () => void;
 }

@@ -3,7 +3,7 @@ import { beforeEach, expect, test } from "vitest";
 import { renderFramePart } from "../frame-test-kit.tsx";
 import { readPinnedPages } from "../navigation/recent-pages.ts";
 import { PageMapProvider, usePageMap } from "./page-map.tsx";
-// Loaded already, so that no test waits for it.
+// Load the dialog here, so that no test has to wait for it.
 import "./page-map-dialog.tsx";
 
 beforeEach(() => localStorage.clear());
@@ -37,7 +37,7 @@ const tiles = () =>
     .queryAllByRole("listitem")
     .map((tile) => within(tile).getByRole("link").getAttribute("aria-label")!.split(":")[0]);
 
-test("pages are found by every word, in the order of the catalogue, and open with Enter", async () => {
+test("finds the pages that match every word, in catalog order, and Enter opens the first one", async () => {
   const { field, search, router } = await openMap();
   expect(document.activeElement).toBe(field);
   search("BUY  box");
@@ -52,7 +52,7 @@ test("pages are found by every word, in the order of the catalogue, and open wit
   expect(router.state.location.pathname).toBe("/inventory");
 });
 
-test("a page pinned from a search is kept at the start, which leaves it out of the recent ones", async () => {
+test("a page pinned from the search results moves from the recent pages to the pinned ones", async () => {
   localStorage.setItem("zq-recent-pages", '["/keepa", "/inventory", "/alerts", "/brands", "/sellers"]');
   const { search } = await openMap();
   const recent = () => screen.getByText("Recent").nextElementSibling!.textContent;
@@ -65,7 +65,7 @@ test("a page pinned from a search is kept at the start, which leaves it out of t
   expect(screen.getByRole("button", { name: "Pinned & recent 1" })).toBeTruthy();
 });
 
-test("more than twelve pins stay, but none is added to them", async () => {
+test("keeps more than twelve stored pins, but doesn't add another", async () => {
   const pins = Array.from({ length: 14 }, (_, i) => `/gone-${i}`);
   localStorage.setItem("zq-pinned-pages", JSON.stringify(pins));
   const { search } = await openMap();
@@ -74,16 +74,16 @@ test("more than twelve pins stay, but none is added to them", async () => {
   expect(readPinnedPages()).toEqual(pins);
 });
 
-test("an area opened from the start has the focus on its first page", async () => {
+test("opening an area focuses its first page", async () => {
   await openMap();
   fireEvent.click(screen.getByRole("button", { name: /^Account 2 pages/ }));
   const first = document.activeElement!;
   expect(first.getAttribute("aria-label")).toMatch(/^Integrations: Connect/);
-  // Whoever speaks to the computer says what stands there.
+  // Speech control needs a label that matches the visible text.
   expect(first.getAttribute("aria-label")).toBe(first.textContent!.replace(" ", ": "));
 });
 
-test("the arrow keys walk through the areas and around their ends", async () => {
+test("the arrow keys move through the areas and wrap around", async () => {
   await openMap();
   const start = screen.getByRole("button", { name: /^Pinned/ });
   start.focus();

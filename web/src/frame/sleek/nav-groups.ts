@@ -19,7 +19,7 @@ export const SLEEK_NAV_GROUPS: NavGroup[] = [
   { label: "Account", summary: "Connections and settings.", items: ACCOUNT_PAGES },
 ];
 
-/** Where a path is: the sidebar group, and the first part of the page's title. */
+/** Returns the sidebar group of a path and the first part of the page's title. */
 export function breadcrumbOf(path: string): { group: string | undefined; page: string } {
   const current = currentCatalogPage(path);
   return {

@@ -27,7 +27,7 @@ interface SidebarPanelProps {
   onNavigate?: () => void;
 }
 
-/** The sidebar with every page by name. */
+/** The expanded sidebar, which shows the names of the pages. */
 export function SidebarPanel({ mode, openShortcuts, onCollapse, onClose, onNavigate }: SidebarPanelProps) {
   const currentHref = currentCatalogPage(usePathname())?.href;
   const list = useRovingFocus<HTMLDivElement>();

@@ -28,13 +28,13 @@ const RailButton = ({ label, tip = label, ...attributes }: RailButtonProps) => (
 );
 
 interface SidebarRailProps {
-  /** Called with the button that asks, which gets the focus back later. */
+  /** Called with the clicked button, so that the focus can return to it later. */
   onExpand: (opener: HTMLElement) => void;
   isFloating: boolean;
   openShortcuts: () => void;
 }
 
-/** The sidebar as a column of icons. */
+/** The collapsed sidebar, which only shows icons. */
 export function SidebarRail({ onExpand, isFloating, openShortcuts }: SidebarRailProps) {
   const currentHref = currentCatalogPage(usePathname())?.href;
   const pages = useRovingFocus<HTMLElement>();

@@ -11,7 +11,7 @@ const closedGroups = createStoredValue<string[]>(
 
 const setCollapsed = (value: boolean) => collapsed.write(value, String(value));
 
-/** Whether wide windows show the rail. */
+/** Whether the sidebar is collapsed in wide windows. */
 export const useSleekPanelCollapsed = () => [useStoredValue(collapsed), setCollapsed] as const;
 
 function toggleGroup(label: string, open: boolean): void {

@@ -29,7 +29,7 @@ const focused = () =>
   document.activeElement?.getAttribute("aria-label") ?? document.activeElement?.textContent;
 const nextFrame = () => new Promise(requestAnimationFrame);
 
-test("on a narrow window the panel floats, takes the focus, and Escape gives it back", async () => {
+test("in a narrow window, the sidebar opens over the page, takes the focus and returns it on Escape", async () => {
   draw("/leads", 1000);
   fireEvent.click(expandButton());
   await nextFrame();
@@ -41,7 +41,7 @@ test("on a narrow window the panel floats, takes the focus, and Escape gives it 
   expect(localStorage.getItem("zq-sleek-panel-collapsed")).toBeNull();
 });
 
-test("the floating panel closes with a press beside it, and with its path", async () => {
+test("the floating sidebar closes when the user clicks beside it or opens a page", async () => {
   const { router } = draw("/leads", 1000);
   fireEvent.click(expandButton());
   await nextFrame();
@@ -58,7 +58,7 @@ test("the floating panel closes with a press beside it, and with its path", asyn
   }
 });
 
-test("the floating panel outlives the account menu opened from it", async () => {
+test("the floating sidebar stays open while its account menu is used", async () => {
   draw("/leads", 1000);
   fireEvent.click(expandButton());
   const menuButtons = screen.getAllByText("Account and workspace menu:");
@@ -70,7 +70,7 @@ test("the floating panel outlives the account menu opened from it", async () => 
   expect(floating()).not.toBeNull();
 });
 
-test("on a wide window the choice of the rail is stored and the focus stays on the toggle", () => {
+test("in a wide window, collapsing the sidebar is saved and the focus stays on the toggle", () => {
   draw("/leads", 1400);
   fireEvent.click(screen.getByLabelText("Collapse the sidebar"));
   expect(localStorage.getItem("zq-sleek-panel-collapsed")).toBe("true");
@@ -79,7 +79,7 @@ test("on a wide window the choice of the rail is stored and the focus stays on t
   expect(localStorage.getItem("zq-sleek-panel-collapsed")).toBe("false");
 });
 
-test("groups close and stay closed, but never around the current page", async () => {
+test("groups can be closed, except the one with the current page", async () => {
   const { router } = draw("/leads", 1400);
   const group = (name: string) => screen.getByRole("button", { name });
   const stored = () => JSON.parse(localStorage.getItem("zq-sleek-nav-closed")!);
@@ -99,7 +99,7 @@ test("groups close and stay closed, but never around the current page", async ()
   expect(stored()).toEqual(["Home"]);
 });
 
-test("many unread notifications are shown short and told in full", () => {
+test("shortens a large number of unread notifications, except for screen readers", () => {
   unread.count = 150;
   draw("/", 1400);
   expect(screen.getByRole("link", { name: "Notifications, 150 unread" }).textContent).toContain("99+");

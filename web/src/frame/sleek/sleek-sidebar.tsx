@@ -56,7 +56,7 @@ export function SleekSidebar({ openShortcuts }: SleekSidebarProps) {
           aria-label="Sidebar"
           className={mergeClasses("h-full overflow-hidden", SURFACE)}
         >
-          {/* As wide as it ends up, so that nothing inside moves while the edge does. */}
+          {/* Always has its final width, so that the content doesn't move while the sidebar expands or collapses. */}
           <div className="h-full" style={{ width }}>
             {isExpanded ? (
               <SidebarPanel mode="inline" openShortcuts={openShortcuts} onCollapse={() => fold(true)} />
@@ -71,7 +71,7 @@ export function SleekSidebar({ openShortcuts }: SleekSidebarProps) {
   );
 }
 
-/** Layers that open above the panel and belong to it. */
+/** Menus and dialogs that open from the panel. Clicking them doesn't close it. */
 const LAYERS = "[data-radix-popper-content-wrapper], [role=dialog], [data-slot=dialog-overlay]";
 
 interface FloatingPanelProps {
@@ -89,7 +89,7 @@ function FloatingPanel({ opener, onClose, openShortcuts }: FloatingPanelProps) {
     onClose(true);
   });
   const onPointerDown = useEffectEvent(({ target }: PointerEvent) => {
-    // A press beside an open menu lands on the body.
+    // While a menu is open, clicking beside it hits the body.
     if (!(target instanceof Element) || target === document.body) return;
     if (panel.current?.contains(target) || opener.current?.contains(target) || target.closest(LAYERS)) return;
     onClose(false);
