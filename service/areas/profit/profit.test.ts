@@ -33,7 +33,7 @@ const NOTHING: CalculatorInputs = {
   fulfillment_bands: [],
 };
 
-/** 3.75 + 4.50 to Amazon, 0.90 to get it there, and 5% tax on what it costs. */
+/** Amazon's fees are 3.75 + 4.50. Shipping and prep cost 0.90, and the purchase is taxed at 5%. */
 const MUG: CalculatorInputs = {
   ...NOTHING,
   sale_price: "25",
@@ -48,7 +48,7 @@ const MUG: CalculatorInputs = {
 const profitOf = (inputs: Partial<CalculatorInputs>, targets: BuyingTargets = {}) =>
   calculateProfit({ ...MUG, ...inputs }, targets);
 
-test("a unit with all its inputs", () => {
+test("calculates all figures for one unit", () => {
   expect(profitOf({}, { min_profit: "3", min_roi_pct: "100", min_margin_pct: null })).toMatchObject({
     amazon_fees_total: "8.25",
     landed_cost: "9.30",
@@ -69,7 +69,7 @@ test("a unit with all its inputs", () => {
   });
 });
 
-test("costs that are a share of the price or of the purchase", () => {
+test("calculates costs that are a percentage of the price or of the purchase cost", () => {
   const { other_costs_total, lines } = profitOf({
     advertising_pct: "10",
     returns_allowance_pct: "3.33",
@@ -108,7 +108,7 @@ test.each([
   },
 );
 
-test("what isn't known stays unknown, is listed, and leaves the rest", () => {
+test("lists missing inputs, and calculates the figures that don't need them", () => {
   const fulfillment_bands = [{ up_to: "10", fee: "3" }];
   expect(profitOf({ acquisition_cost: null }, { min_profit: "3" })).toMatchObject({
     net_profit: null,
@@ -135,7 +135,7 @@ test("what isn't known stays unknown, is listed, and leaves the rest", () => {
 });
 
 test.each<[BuyingTargets, Partial<CalculatorInputs>, string | null, string, boolean | null]>([
-  // 25 − 8.25 − 0.90 leaves 15.85; each dollar of cost takes 1.05.
+  // 25 − 8.25 − 0.90 leaves 15.85. Each dollar of cost takes 1.05 of it, because of the tax.
   [{ min_profit: "3" }, {}, "12.23", "min_profit", true],
   [{ min_profit: "3", min_roi_pct: "30" }, {}, "11.74", "min_roi_pct", true],
   [{ min_profit: "3", min_roi_pct: "30", min_margin_pct: "15" }, {}, "11.74", "min_roi_pct", false],
@@ -144,7 +144,7 @@ test.each<[BuyingTargets, Partial<CalculatorInputs>, string | null, string, bool
   [{ min_profit: "15.85" }, {}, "0.00", "min_profit", true],
   [{ min_profit: "15.86" }, {}, null, "min_profit", null],
   [{ min_margin_pct: "15" }, {}, null, "insufficient_inputs", null],
-])("Max cost for %j with %j", (targets, inputs, max_cost, constraint, meets) => {
+])("calculates the Max cost for %j with %j", (targets, inputs, max_cost, constraint, meets) => {
   expect(profitOf(inputs, targets)).toMatchObject({
     max_cost,
     max_cost_binding_constraint: constraint,
@@ -152,7 +152,7 @@ test.each<[BuyingTargets, Partial<CalculatorInputs>, string | null, string, bool
   });
 });
 
-test("the break-even price is the lowest one, on whichever step of the fees it lies", () => {
+test("finds the lowest break-even price, even if the fees depend on the price", () => {
   const priceFor = (acquisition_cost: string) =>
     calculateProfit({ ...NOTHING, acquisition_cost, referral_fee: schedule(TIERS), fulfillment_fee: "0" }, {})
       .breakeven_sale_price;

@@ -1,4 +1,4 @@
-/** What one unit earns and the most it may cost, in exact decimals. A null amount isn't known. */
+/** Calculates the profit and the Max cost of one unit, in exact decimals. Unknown amounts are null. */
 import { Decimal } from "decimal.js";
 import type {
   BindingConstraint,
@@ -17,24 +17,27 @@ const HIGHEST_PRICE = 1_000_000;
 export const decimalOf = (value: Decimal.Value | null | undefined): Amount =>
   value === null || value === undefined ? null : value === "0" ? ZERO : new Decimal(value);
 
-/** Finer than figures are shown, so that rounding them there is the only rounding. */
+/** Returns more decimals than the page shows, so the figure is only rounded there. */
 const inPercent = (share: Amount): string | null => share?.toDecimalPlaces(4).toFixed() ?? null;
 
 export const inCents = (amount: Amount): string | null => amount?.toDecimalPlaces(2).toFixed(2) ?? null;
 
-/** Never more than the amount, so that what holds for it holds for the cents too. */
+/** Rounds down, because the rounded amount must still meet the targets. */
 const downToCents = (amount: Decimal) => amount.toDecimalPlaces(2, Decimal.ROUND_FLOOR);
 
 const percentOf = (amount: Amount, percent: Decimal.Value): Amount =>
   Number(percent) === 0 ? ZERO : (amount?.mul(percent).div(100) ?? null);
 
-/** Most lines are zero, and each addition costs. */
+/** Returns null if an amount is unknown. Skips zeros, because there are many and decimal additions are slow. */
 const sum = (amounts: Amount[]): Amount =>
   amounts
     .filter((amount) => !amount?.isZero())
     .reduce((total, amount) => total && amount && total.add(amount), ZERO as Amount);
 
-/** `schedule` is for inputs whose fees were quoted for their own price: the break-even price is another one. */
+/**
+ * The fees in `inputs` may only apply to their own sale price. In that case, `schedule` provides those at other prices,
+ * which are needed to find the break-even price.
+ */
 export function calculateProfit(
   inputs: CalculatorInputs,
   targets: BuyingTargets,
@@ -62,7 +65,7 @@ export function calculateProfit(
   };
 }
 
-/** What lists show of it: the break-even price would take five times as long. */
+/** Returns the figures for lists. The break-even price isn't included, because it takes five times as long. */
 export const mainFigures = (inputs: CalculatorInputs, targets: BuyingTargets, unit = exactUnit(inputs)) => ({
   lines: unit.lines.flatMap(shownLine),
   net_profit: inCents(unit.profit),
@@ -73,11 +76,10 @@ export const mainFigures = (inputs: CalculatorInputs, targets: BuyingTargets, un
 
 type Unit = ReturnType<typeof unitAt>;
 
-/** Before any rounding, for what is worked out further. */
+/** Returns unrounded figures, for further calculations. */
 export const exactUnit = (inputs: CalculatorInputs): Unit =>
   unitAt(inputs, decimalOf(inputs.sale_price), decimalOf(inputs.acquisition_cost));
 
-/** One unit sold at this price and bought at this cost. */
 function unitAt(inputs: CalculatorInputs, price: Amount, cost: Amount) {
   const lines = linesOf(inputs, price, cost);
   const totalOf = (group: Line["group"]) =>
@@ -138,7 +140,7 @@ function linesOf(inputs: CalculatorInputs, price: Amount, cost: Amount): Line[] 
 
 const ALWAYS_SHOWN = ["referral_fee", "fulfillment_fee", "acquisition_cost"];
 
-/** Leaves out what isn't known and what nobody entered. */
+/** Leaves out unknown amounts. Zeros are only shown for the main costs. */
 function shownLine({ amount, ...line }: Line): ProfitLine[] {
   if (!amount || (amount.isZero() && !ALWAYS_SHOWN.includes(line.key))) return [];
   const shown = inCents(amount)!;
@@ -149,7 +151,7 @@ interface Step {
   up_to: string | null;
 }
 
-/** The first step that reaches up to the price. */
+/** Returns the first step that includes the price. */
 const stepFor = <T extends Step>(steps: T[], price: Decimal): T | undefined =>
   steps.find(({ up_to }) => up_to === null || price.lte(up_to));
 
@@ -172,7 +174,7 @@ function referralFee(fee: ReferralFeeInput | null, price: Amount): Amount {
 const fulfillmentFee = (inputs: CalculatorInputs, price: Amount): Amount =>
   decimalOf(inputs.fulfillment_fee ?? (price && stepFor(inputs.fulfillment_bands, price)?.fee));
 
-/** What has to be entered before the profit is known; a fee schedule may end below the price. */
+/** Returns the inputs that are missing for the profit. This includes fees whose steps end below the sale price. */
 function gaps(inputs: CalculatorInputs, { price, lines }: Unit) {
   const isKnown = (key: string) => lines.some((line) => line.key === key && line.amount);
   const fees = [
@@ -206,14 +208,14 @@ function targetChecks({ profit, roi, margin }: Unit, targets: BuyingTargets) {
             target,
             met: actual?.gte(required) ?? null,
             required,
-            // Lists of targets show it as it stands.
+            // Rounded here, because lists of targets show this value as it is.
             actual: target === "min_profit" ? inCents(actual) : actual && downToCents(actual).toString(),
           },
         ];
   });
 }
 
-/** What each dollar of the purchase cost takes from the profit: itself, its tax, and fees on it. */
+/** How much each dollar of the purchase cost reduces the profit, including its tax and fees. */
 const perDollarOfCost = (inputs: CalculatorInputs) =>
   new Decimal(inputs.acquisition_tax_pct).add(inputs.misc_fee_pct_of_cost).div(100).add(1);
 
@@ -226,7 +228,7 @@ type MaxCost = Pick<
   | "max_cost_meets_targets"
 >;
 
-/** The highest cost that reaches the minimum profit and ROI; the minimum margin is judged at that cost. */
+/** Returns the highest cost that meets the minimum profit and ROI, and whether it also meets the minimum margin. */
 function maxCost(inputs: CalculatorInputs, targets: BuyingTargets, price: Amount): MaxCost {
   const minProfit = decimalOf(targets.min_profit);
   const minRoi = decimalOf(targets.min_roi_pct);
@@ -267,7 +269,10 @@ const noMaxCost = (reason: string, constraint: BindingConstraint = "insufficient
   max_cost_meets_targets: null,
 });
 
-/** The lowest price at which a unit loses nothing. Between two steps of the fees, profit rises with the price. */
+/**
+ * Finds the lowest price without a loss. A binary search works between two fee steps, because the profit rises with the
+ * price there.
+ */
 function breakEvenPrice(inputs: CalculatorInputs, cost: Amount): Amount {
   if (!cost) return null;
   const priceOf = (count: number) => new Decimal(count).div(100);

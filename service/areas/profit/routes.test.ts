@@ -16,14 +16,14 @@ const TYPED = {
   est_monthly_units_for_you: "32",
 };
 
-test("a quantity is totalled from the figures of one unit", async () => {
+test("calculates the totals for a quantity", async () => {
   expect(await ask<CalculatorAnswer>("POST /calculator/profit", toProfitRequest(TYPED))).toMatchObject({
     result: { net_profit: "7.00" },
     batch: { total_investment: "384.00", total_profit: "336.00", est_months_to_sell: "1.5" },
   });
 });
 
-test("parts of a cent count until the end", async () => {
+test("doesn't round until the totals are calculated", async () => {
   const typed = { ...TYPED, acquisition_cost: "0.125", quantity: "1000" };
   const { result, batch } = await ask<CalculatorAnswer>("POST /calculator/profit", toProfitRequest(typed));
   expect(batch).toMatchObject({ total_investment: "125.00", total_profit: "14875.00" });
@@ -31,7 +31,7 @@ test("parts of a cent count until the end", async () => {
   expect(base?.net_profit).toBe(result.net_profit);
 });
 
-test("at another price a referral fee that was given as an amount changes with it", async () => {
+test("adjusts a fixed referral fee at other prices", async () => {
   const request = toProfitRequest(TYPED);
   const amount = { mode: "amount", amount: "2", tier_basis: "whole", min_fee: "0" };
   const inputs = { ...request.inputs, referral_fee: amount };
@@ -44,7 +44,7 @@ test("at another price a referral fee that was given as an amount changes with i
   );
 });
 
-test("at the price that stands, that amount stands to the cent", async () => {
+test("doesn't change a fixed referral fee at the current price", async () => {
   const referral = { referral_mode: "amount", referral_amount: "2.51" } as const;
   const typed = { ...TYPED, ...referral, sale_price: "16.72", fulfillment_fee: "4.71", min_profit: "3" };
   const { result } = await ask<CalculatorAnswer>("POST /calculator/profit", toProfitRequest(typed));
@@ -52,7 +52,7 @@ test("at the price that stands, that amount stands to the cent", async () => {
   expect([result.max_cost, current?.max_cost]).toEqual(["6.50", "6.50"]);
 });
 
-test("scenarios come in their order, and one that can't be worked out leaves the others", async () => {
+test("returns scenarios in order, even if one of them can't be calculated", async () => {
   const profits = (rows: ScenarioRow[]) => rows.map(({ net_profit, error }) => net_profit ?? error);
   const standard = ["7.00", "5.20", "3.40", "8.80", "6.20", "6.50"];
   expect(

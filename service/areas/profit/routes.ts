@@ -80,7 +80,9 @@ export const profitRoutes = [
     const { inputs, targets, quantity, est_monthly_units_for_you: monthly } = body(profitQuestion);
     const result = calculateProfit(inputs, targets, withReferralRate(inputs));
     if (inputs.referral_fee?.mode === "amount")
-      result.warnings.push("The referral fee is a fixed amount: change it with the sale price.");
+      result.warnings.push(
+        "The referral fee is a fixed amount. If you change the sale price, update the fee too.",
+      );
     return { result, ...(quantity && { batch: batchOf(inputs, quantity, monthly) }) };
   }),
   post("/calculator/scenarios", { right: "member", audit: false }, ({ body }): ScenarioRow[] => {
@@ -103,11 +105,11 @@ function batchOf(
     total_revenue: total(price),
     total_profit: total(profit),
     est_months_to_sell: sells ? new Decimal(quantity).div(monthly!).toFixed(1) : null,
-    note: sells ? null : "Enter your expected monthly sales to see how long they may take to sell.",
+    note: sells ? null : "Enter your expected monthly sales to see how long these units may take to sell.",
   };
 }
 
-/** At the break-even price, too, a fee that was given as an amount is the same share. */
+/** Converts a fixed referral fee to a percentage, so it can be applied to the break-even price. */
 function withReferralRate(inputs: CalculatorInputs): CalculatorInputs {
   const { referral_fee: referral, sale_price: price } = inputs;
   if (referral?.mode !== "amount" || !Number(price)) return inputs;
@@ -157,7 +159,7 @@ function scenarioRow(
 const change = (value: string | null, percent: string) =>
   decimalOf(value)?.mul(new Decimal(percent).div(100).add(1)) ?? null;
 
-/** Every fee of Amazon's, however it was entered. A referral fee that was given as an amount follows the price. */
+/** Changes all of Amazon's fees by a percentage. A fixed referral fee also changes with the price. */
 function changeFees(inputs: CalculatorInputs, percent: string, pricePercent: string): CalculatorInputs {
   const changed = (fee: string) => change(fee, percent)!.toString();
   const { referral_fee: referral } = inputs;

@@ -5,6 +5,6 @@ test.each([
   ["15.50", { fits: false, text: "$1.50 over max cost" }],
   [14, { fits: true, text: "$0.00 of room under max cost" }],
   [null, null],
-])("a cost of %s against a Max cost of 14", (cost, room) => {
+])("compares a cost of %s with a Max cost of 14", (cost, room) => {
   expect(costRoom("14.00", cost)).toEqual(room);
 });

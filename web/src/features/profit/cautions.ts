@@ -1,9 +1,9 @@
-/** What speaks against buying something that earns. */
+/** Reasons not to buy a profitable product. */
 import { formatCurrency, toNumberOrNull } from "#shared/format.ts";
 
 export const UNKNOWN_ELIGIBILITY = "Profitable, but eligibility is unknown";
 
-/** How far a cost is from Max cost. */
+/** Compares a cost with the Max cost. */
 export function costRoom(maxCost: unknown, cost: unknown): { fits: boolean; text: string } | null {
   const [most, paid] = [toNumberOrNull(maxCost), toNumberOrNull(cost)];
   if (most === null || paid === null) return null;

@@ -1,4 +1,4 @@
-/** How a Max cost is worded: the value, that there is none at this price, or what is missing for it. */
+/** Describes a Max cost: its value, why there is none at this price, or what is missing to calculate it. */
 
 import type { Decimal } from "#core/api/records/common.ts";
 import type { BuyingTargets, ProfitLine, ProfitResult, ScenarioRow } from "#core/api/records/profit.ts";
@@ -54,7 +54,7 @@ interface CostsBeforeYours {
   price: number;
   amazonFees: number | null;
   costs: number;
-  /** What the price leaves for the purchase. */
+  /** The part of the price that is left for the purchase. */
   left: number;
 }
 
@@ -102,7 +102,7 @@ function maxCostWhyNone(
   return `${head}, too little to meet ${phrase} at any cost.`;
 }
 
-/** A given Max cost, even null, stands in for the one of the profit. */
+/** `maxCost` replaces the value in `profit`, even if it's null. */
 export function maxCostState(
   profit: ProfitResult | null | undefined,
   targets?: BuyingTargets | null,
@@ -158,7 +158,10 @@ export function scenarioMaxCostState({
     : unknown(unknownText(reason));
 }
 
-/** Why an analysed product has no Max cost at its price; null when it has one or something is missing. */
+/**
+ * Returns why no cost meets the targets. Returns null if there is a Max cost, or if something is missing to calculate
+ * it.
+ */
 export function maxCostNoneReason({ profit, settings_used, quick_info }: ProductAnalysis): string | null {
   const maxCost = quick_info?.max_cost ?? profit?.max_cost ?? null;
   const { kind, reason } = maxCostState(profit, settings_used, maxCost);
@@ -172,7 +175,7 @@ interface MaxCostHint {
   hint: string | null;
 }
 
-/** Whether buying at Max cost meets every minimum. */
+/** Says whether a purchase at the Max cost meets all targets. */
 export function maxCostTargetHint(figures: MaxCostFigures | null | undefined): MaxCostHint {
   const meets = figures?.max_cost_meets_targets ?? null;
   if (meets === null || toNumberOrNull(figures?.max_cost) === null) return { hint: null };
@@ -187,7 +190,7 @@ export function maxCostTargetHint(figures: MaxCostFigures | null | undefined): M
   };
 }
 
-/** The target that sets Max cost. */
+/** Names the target that limits the Max cost. */
 export function limitingTargetText(
   constraint: string | null | undefined,
   targets?: BuyingTargets | null,

@@ -5,13 +5,13 @@ import { useToday } from "#ui/hooks/use-age.ts";
 
 type Dated = Pick<ProductAnalysis, "retrieved_at">;
 
-/** The day of an analysis that isn't of today, as "on Mar 1, 2026". */
+/** Returns the date of an older analysis, such as "on Mar 1, 2026", or null if it's from today. */
 export function usePastDay({ retrieved_at: at }: Dated): string | null {
   const isOfToday = new Date(at) >= useToday();
   return isOfToday ? null : `on ${formatDate(at)}`;
 }
 
-/** Stands beside what somebody buys by: the price has moved on since. */
+/** Warns the user that the price may have changed since the analysis. */
 export function PastAnalysisNote({ analysis }: { analysis: Dated }) {
   const pastDay = usePastDay(analysis);
   return (

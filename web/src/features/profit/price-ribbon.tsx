@@ -2,7 +2,7 @@ import { sumOf } from "#shared/arithmetic.ts";
 import { formatCurrency, toNumberOrNull } from "#shared/format.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 
-/** The colour of each part, for legends that match the ribbon. */
+/** The color of each part, for legends that match the bar. */
 export const PRICE_RIBBON_DOTS = {
   cost: "bg-chart-1",
   fees: "bg-chart-2",
@@ -16,7 +16,7 @@ interface PriceRibbonProps {
   cost?: unknown;
   fees?: unknown;
   other?: unknown;
-  /** What the price leaves, when absent. */
+  /** By default, what is left of the price. */
   profit?: unknown;
   compact?: boolean;
   showLegend?: boolean;
@@ -26,7 +26,7 @@ interface PriceRibbonProps {
   className?: string;
 }
 
-/** A sale price, split into what it pays for. */
+/** A bar that splits the sale price into costs and profit. */
 export function PriceRibbon({
   price: givenPrice,
   cost,

@@ -19,7 +19,7 @@ import {
   scenarioMaxCostState,
 } from "./product-helpers.ts";
 
-/** Amazon takes 8.50 of 20 dollars and other costs 3.00, before the purchase. */
+/** At a price of $20, Amazon's fees are $8.50 and other costs are $3.00. The rest is left for the purchase. */
 const profit = (figures: Partial<ProfitResult> = {}) =>
   ({
     revenue: "20",
@@ -76,12 +76,12 @@ test.each<[Partial<ProfitResult>, BuyingTargets | undefined, string, string | nu
     "unknown",
     "This analysis doesn't include Max cost. Refresh it to work Max cost out",
   ],
-])("the Max cost of %j with %j", (figures, targets, kind, text) => {
+])("describes the Max cost of %j with the targets %j", (figures, targets, kind, text) => {
   const state = maxCostState(profit(figures), targets);
   expect([state.kind, state.value ?? state.reason]).toEqual([kind, text]);
 });
 
-test("a given Max cost stands in for the profit's own, even when it is null", () => {
+test("a separate Max cost replaces the one in the profit, even if it's null", () => {
   expect(maxCostState(profit({ max_cost: 5 }), null, null).kind).toBe("unknown");
   const analysis = {
     profit: profit({ max_cost_unknown_reason: "infeasible" }),
@@ -99,20 +99,20 @@ test.each<[Partial<Lead>, string, string]>([
   [{ sale_price: "30" }, "unknown", "Saved before Max cost was worked out."],
   [{ sale_price: null }, "unknown", "Needs a sale price"],
   [{ fee_assumptions: null }, "unknown", "Needs Amazon's fees"],
-])("the Max cost of a lead with %j", (lead, kind, text) => {
+])("describes the Max cost of a lead with %j", (lead, kind, text) => {
   const { lines } = profit();
   const state = leadMaxCostState({ sale_price: "11", fee_assumptions: { lines }, ...lead } as Lead);
   expect([state.kind, state.value ?? state.reason]).toEqual([kind, expect.stringContaining(text)]);
 });
 
-test("the Max cost of a scenario says in short why there is none", () => {
+test("gives a short reason if a scenario has no Max cost", () => {
   const state = (reason: string | null) =>
     scenarioMaxCostState({ max_cost: null, max_cost_unknown_reason: reason });
   expect(state("infeasible").kind).toBe("none");
   expect(state(null).reason).toBe("Needs a sale price, Amazon's fees and a minimum profit or ROI");
 });
 
-test("what a Max cost is limited by, and whether it meets the targets", () => {
+test("says what limits the Max cost, and whether it meets the targets", () => {
   expect(limitingTargetText("min_roi_pct", { min_roi_pct: "30.0" })).toBe("Limited by: minimum ROI 30%");
   expect(limitingTargetText("break_even")).toBe("Break-even: no minimum profit set");
   expect(limitingTargetText("insufficient_inputs")).toBeNull();
@@ -132,11 +132,11 @@ test.each([
   [[], false, "Enter a cost price"],
   [["prep_cost", "tax_pct"], true, "Missing: Prep cost, Tax %"],
   [[], true, "Not enough inputs to calculate"],
-])("missing inputs %j, with a cost: %s", (missing, hasCost, text) => {
+])("describes the missing inputs %j, with a cost: %s", (missing, hasCost, text) => {
   expect(missingInputsText(missing, hasCost)).toBe(text);
 });
 
-test("a typed cost travels as its text; one that is none prices without a cost", () => {
+test("sends a valid cost as text, and leaves out an invalid one", () => {
   expect([" $1,234.50 ", "US$12.50", "$0", "", "  ", "-3", "abc", "29,99"].map(parseCostInput)).toEqual([
     "1234.50",
     "12.50",
@@ -152,7 +152,7 @@ test("a typed cost travels as its text; one that is none prices without a cost",
   expect(costInputState(true, "abc", 7.5).query).toEqual({ cost: null, no_cost: true });
 });
 
-test("where the sale price comes from, and the way to the other one", () => {
+test("says where the sale price comes from, and offers the other one", () => {
   const prices = { sale_price: 18, regular_sale_price: "20.00", prime_exclusive_price: 18 };
   const note = (typed: string, basis = "prime_exclusive", others = {}) =>
     salePriceSourceNote({ ...prices, sale_price_basis: basis, ...others }, typed);
@@ -171,7 +171,7 @@ test("where the sale price comes from, and the way to the other one", () => {
   expect(note("19").switchTo).toBeUndefined();
 });
 
-test("a quote for another price counts as an estimate", () => {
+test("treats a quote for another price as an estimate", () => {
   const analysis = {
     fees: { total_fees: "8.10", price: "22" },
     fees_current: true,
@@ -185,7 +185,7 @@ test("a quote for another price counts as an estimate", () => {
   });
 });
 
-test("parts of a fee stand below it, and parts of none at the end", () => {
+test("lists the parts of a fee below it, and parts of unknown fees at the end", () => {
   const fee = (fee_type: string, parent: string | null = null) => ({ fee_type, parent }) as FeeComponent;
   const ordered = orderFeeDetail([fee("pick", "fba"), fee("lost", "gone"), fee("fba"), fee("referral")]);
   expect(ordered.map(([{ fee_type }, isPart]) => (isPart ? `- ${fee_type}` : fee_type))).toEqual([
@@ -197,7 +197,7 @@ test("parts of a fee stand below it, and parts of none at the end", () => {
   expect(orderFeeDetail(null)).toEqual([]);
 });
 
-test("an opportunity score without its profitability waits for a cost", () => {
+test("doesn't show an opportunity score without a cost", () => {
   const components = [{ key: "profitability", score: null, weight: 1, explanation: "" }];
   expect(opportunityWithheldText({ score: 72, components })).toBe("Needs a cost");
   expect(opportunityWithheldText({ score: null, components, withheld_reason: "other" })).toBe(
@@ -206,7 +206,7 @@ test("an opportunity score without its profitability waits for a cost", () => {
   expect(opportunityWithheldText({ score: 72, components: [] })).toBeNull();
 });
 
-test("a note loses the service's own beginning", () => {
+test("removes the service's prefix from a note", () => {
   expect(provenanceNoteText("Unknown sales estimate: no rank yet", "None")).toBe("No rank yet");
   expect(provenanceNoteText("unknown rank:", "No sales estimate available")).toBe(
     "No sales estimate available",

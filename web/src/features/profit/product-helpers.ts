@@ -1,4 +1,4 @@
-/** How the figures of a product are worded, wherever one is shown. */
+/** Texts for a product's figures, for all pages that show them. */
 
 import type { Decimal } from "#core/api/records/common.ts";
 import type {
@@ -23,7 +23,7 @@ export function missingInputsText(missing: readonly string[], hasCost: boolean):
   return "Not enough inputs to calculate";
 }
 
-/** Amazon's own total while its quote is current, else the estimate for the price in use. */
+/** Returns Amazon's own total if it's for the current price. Otherwise, returns an estimate. */
 export function amazonFeesTotalOf({ fees, fees_current, profit }: ProductAnalysis) {
   const isCurrent = fees_current !== false;
   if (isCurrent && fees?.total_fees != null)
@@ -35,7 +35,7 @@ export function amazonFeesTotalOf({ fees, fees_current, profit }: ProductAnalysi
   };
 }
 
-/** The amount as it travels: without "$" and ","; null when it isn't an amount, or could be two. */
+/** Removes "$" and "," from an amount. Returns null if the text isn't an amount, or if it's ambiguous. */
 export function parseCostInput(text: string): string | null {
   const amount = numberDigits(text, "$", ",");
   return Number(amount) < 0 || unclearMoney(text) ? null : amount;
@@ -43,7 +43,7 @@ export function parseCostInput(text: string): string | null {
 
 export const isUnreadableCost = (text: string) => text.trim() !== "" && parseCostInput(text) === null;
 
-/** What to say of an unreadable amount, else nothing. */
+/** Returns an error message if the text isn't an amount. */
 export const costRefusal = (text: string, what = "cost"): string | undefined =>
   isUnreadableCost(text) ? (unclearMoney(text) ?? `Enter a ${what} of 0 or more.`) : undefined;
 
@@ -53,7 +53,7 @@ interface CostInputState {
   query: Pick<RepriceQuery, "cost" | "no_cost">;
 }
 
-/** An untouched field shows the cost that the stored analysis used. */
+/** Until the user edits the field, it shows the cost from the saved analysis. */
 export function costInputState(edited: boolean, typed: string, last?: Decimal | null): CostInputState {
   if (!edited) {
     const lastUsed = toNumberOrNull(last) === null ? null : toMoneyText(last);
@@ -63,8 +63,8 @@ export function costInputState(edited: boolean, typed: string, last?: Decimal | 
   return { value: typed, lastUsed: null, query: cost === null ? { cost, no_cost: true } : { cost } };
 }
 
-/** Suppliers often quote one piece of what Amazon lists as a pack. */
-export const packCostHint = (pack: number) => `What all ${pack} supplier units cost together.`;
+/** Suppliers often quote a price per item, even if Amazon sells the product as a pack. */
+export const packCostHint = (pack: number) => `The total for all ${pack} items in the pack.`;
 
 export const SALE_PRICE_BASIS_LABELS: Record<string, string> = {
   prime_exclusive: "Prime-exclusive featured price",
@@ -82,11 +82,11 @@ type PriceFigures = Pick<
 
 interface PriceNote {
   text: string;
-  /** The other price to go on with; an empty value returns to the analysis's own. */
+  /** The alternative price. An empty value stands for the price in the analysis. */
   switchTo?: { label: string; value: string };
 }
 
-/** Where the sale price in use comes from, and which other one could be used. */
+/** Says where the current sale price comes from, and offers an alternative. */
 export function salePriceSourceNote(figures: PriceFigures, typed: string): PriceNote {
   const { sale_price, sale_price_basis: basis, regular_sale_price, prime_exclusive_price } = figures;
   const sale = toNumberOrNull(sale_price);
@@ -127,7 +127,7 @@ export function salePriceSourceNote(figures: PriceFigures, typed: string): Price
   return { text: "What you expect to sell it for on Amazon." };
 }
 
-/** Each fee with whether it is a part of the one above it. */
+/** Lists each fee, followed by its parts. */
 export function orderFeeDetail(
   components: readonly FeeComponent[] | null | undefined,
 ): [fee: FeeComponent, isPart: boolean][] {
@@ -151,7 +151,7 @@ const OPPORTUNITY_WITHHELD_TEXTS: Record<string, string> = {
   needs_fees: "Needs Amazon's fees",
 };
 
-/** What an opportunity score waits for; null when it can be shown. */
+/** Returns what is missing for an opportunity score, or null if it can be shown. */
 export function opportunityWithheldText({
   score,
   withheld_reason: reason,
@@ -162,7 +162,7 @@ export function opportunityWithheldText({
   return score != null && profitability && profitability.score == null ? "Needs a cost" : null;
 }
 
-/** A note without the service's "unknown …:" in front. */
+/** Removes a prefix such as "Unknown sales estimate:" from a note. */
 export function provenanceNoteText(note: string | null | undefined, fallback: string): string {
   const text = (note ?? "").replace(/^unknown [a-z ]{1,30}:\s*/i, "").trim();
   return capitalize(text) || fallback;

@@ -27,7 +27,7 @@ const rowsOf = (profit: ProfitResult) => {
   return rows;
 };
 
-test("the breakdown lists every group, and what is missing in it", () => {
+test("the breakdown lists every group, and what is missing", () => {
   expect(rowsOf(PROFIT)).toEqual([
     "Sale price$20.00",
     "Amazon fees−$3.50",
@@ -44,14 +44,14 @@ test("the breakdown lists every group, and what is missing in it", () => {
   expect(unpaid.slice(1, 3)).toEqual(["Amazon feesUnknown", "Unknown"]);
 });
 
-test("targets say what they need and whether they are met", () => {
+test("shows the minimum for each target, and whether it's met", () => {
   render(<ProfitBreakdown profit={PROFIT} />);
   expect(screen.getByText("Your targets").closest("div")?.parentElement?.textContent).toContain(
     "Minimum ROIUnknownneed 30%",
   );
 });
 
-test("fees without items show nothing", () => {
+test("shows nothing if there are no fee details", () => {
   const { container } = render(<AmazonFeeDetail fees={null} />);
   expect(container.textContent).toBe("");
 });
@@ -62,7 +62,7 @@ const widths = () =>
     style.width || style.left,
   ]);
 
-test("the ribbon splits the price; a loss reaches beyond it", () => {
+test("the bar splits the price, and a loss extends beyond it", () => {
   const { rerender } = render(<PriceRibbon price="20" cost="5" fees="10" other={null} />);
   expect(screen.getByRole("figure").getAttribute("aria-label")).toBe(
     "Sale price $20.00, Your cost $5.00, Amazon fees $10.00, profit $5.00",

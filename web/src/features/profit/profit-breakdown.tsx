@@ -22,7 +22,7 @@ interface ProfitBreakdownProps {
   checks?: boolean;
 }
 
-/** What becomes of the sale price of one unit, line by line. */
+/** Shows how the sale price of one unit splits into costs and profit, line by line. */
 export const ProfitBreakdown = ({ profit, checks = true }: ProfitBreakdownProps) => (
   <div className="grid gap-4">
     <BreakdownRibbon profit={profit} />
@@ -178,7 +178,7 @@ export const ProfitTargetsList = ({ checks }: { checks: readonly TargetCheck[] }
     </KeyValueList>
   );
 
-/** Amazon's own account of its fees. */
+/** The fees as itemized by Amazon. */
 export function AmazonFeeDetail({ fees }: Pick<ProductAnalysis, "fees">) {
   const components = orderFeeDetail(fees?.components);
   if (components.length === 0) return null;

@@ -11,7 +11,7 @@ interface QuickFigureProps {
   reason?: string;
 }
 
-/** One entry of a `dl` of large figures. */
+/** A large figure with its label, for use in a `dl`. */
 export const QuickFigure = ({ label, value, tone, reason }: QuickFigureProps) => (
   <div className="min-w-0">
     <dt className={`truncate ${LABEL_STYLE}`}>{label}</dt>

@@ -10,7 +10,7 @@ export const TARGET_LABELS: Record<string, string> = {
 export const targetLabel = (target: string): string =>
   TARGET_LABELS[target] ?? humanizeLabel(target).toLowerCase();
 
-/** A percentage in its shortest form: "12.50" is "12.5%". */
+/** Formats 12.5 as "12.5%", without rounding. */
 export const shortPercent = (percent: number) => `${percent}%`;
 
 export function formatTargetValue(target: string, value: unknown): string | null {
@@ -19,7 +19,7 @@ export function formatTargetValue(target: string, value: unknown): string | null
   return target === "min_profit" ? formatCurrency(number) : shortPercent(number);
 }
 
-/** The value of a target that may be missing or of a later release. */
+/** Returns null if the target isn't set, or if this version doesn't know it. */
 export const targetValue = (targets: BuyingTargets | null | undefined, target: string): number | null =>
   toNumberOrNull(targets?.[target as keyof BuyingTargets]);
 

@@ -3,7 +3,7 @@ import { CALCULATOR_DEFAULTS } from "./calculator/form-values.ts";
 import { toScenarioRequest } from "./calculator/requests.ts";
 import { addScenario, BUILT_IN_SCENARIOS, isScenario, removeScenario } from "./what-if-scenarios.ts";
 
-test("own scenarios follow the built-in ones; a name stands for one of them", () => {
+test("adds the user's scenarios to the built-in ones, and replaces one with the same name", () => {
   const typed = (label: string, price_change_pct: string) => ({
     label,
     price_change_pct,

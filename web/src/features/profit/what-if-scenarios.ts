@@ -7,7 +7,7 @@ const scenario = (label: string, price: string, cost: string, fees: string): Wha
   fee_change_pct: fees,
 });
 
-/** The service's standard set, sent along as soon as there are scenarios of the user's own. */
+/** The service's default scenarios. As soon as users add their own, these must be sent along. */
 export const BUILT_IN_SCENARIOS: readonly WhatIfScenario[] = [
   scenario("Base case", "0", "0", "0"),
   scenario("Price −10%", "-10", "0", "0"),
@@ -19,7 +19,7 @@ export const BUILT_IN_SCENARIOS: readonly WhatIfScenario[] = [
 
 const CHANGE_FIELDS = ["price_change_pct", "cost_change_pct", "fee_change_pct"] as const;
 
-/** Blank, or a percentage that leaves something of the figure. */
+/** Accepts an empty text, or a percentage above −100 and up to 1,000. */
 export function isScenarioChange(text: string): boolean {
   const change = Number(text);
   return change > -100 && change <= 1000;
@@ -31,7 +31,7 @@ export const isScenario = (typed: WhatIfScenario): boolean =>
   CHANGE_FIELDS.every((field) => isScenarioChange(typed[field])) &&
   CHANGE_FIELDS.some((field) => typed[field].trim() !== "");
 
-/** The list with the typed scenario at its end, in place of one of the same name. */
+/** Adds a scenario to the end of the list, and removes an older one with the same name. */
 export function addScenario(custom: readonly WhatIfScenario[], typed: WhatIfScenario): WhatIfScenario[] {
   const label = typed.label.trim();
   const change = (field: (typeof CHANGE_FIELDS)[number]) => typed[field].trim() || "0";

@@ -36,11 +36,11 @@ test.each<[string | null, TargetCheck[], string]>([
   ],
   ["5", [check("min_profit", true), check("min_roi_pct", null)], "Profitable and meets your targets"],
   ["5", [], "Profitable"],
-])("a net profit of %s with %j", (net_profit, target_checks, text) => {
+])("judges a net profit of %s with the targets %j", (net_profit, target_checks, text) => {
   expect(calcVerdict(result({ net_profit, target_checks })).text).toBe(text);
 });
 
-test("a missed target leaves a positive figure neutral, and a negative one red", () => {
+test("shows a figure below its target in a neutral color, or in red if it's negative", () => {
   const roi = (roi_pct: string, met: boolean | null) =>
     calcTargetRows(result({ roi_pct, target_checks: [check("min_roi_pct", met)] }))[2];
   expect(roi("12", false)).toMatchObject({ value: "12.0%", text: "Below ≥ 30%", tone: undefined });
@@ -49,14 +49,14 @@ test("a missed target leaves a positive figure neutral, and a negative one red",
   expect(roi("0", null)).toMatchObject({ text: "Target ≥ 30%: unknown", tone: undefined });
 });
 
-test("Max cost is shown with what limits it", () => {
+test("says what limits the Max cost", () => {
   const shown = (max_cost_binding_constraint: ProfitResult["max_cost_binding_constraint"]) =>
     maxCostDisplay(result({ max_cost: "9", max_cost_binding_constraint }), { min_roi_pct: "30" }).binding;
   expect(shown("min_roi_pct")).toBe("Max cost limited by: minimum ROI 30%.");
   expect(shown("break_even")).toBe("Max cost break-even: no minimum profit set.");
 });
 
-test("a break-even that isn't known says what it needs", () => {
+test("says what is missing for a break-even figure", () => {
   const needs = (side: "sale" | "cost", ...missing_inputs: string[]) =>
     breakEvenUnknownText(result({ missing_inputs }), side);
   expect(needs("sale", "acquisition_cost", "referral_fee")).toBe("Needs Amazon's fees");
@@ -64,7 +64,7 @@ test("a break-even that isn't known says what it needs", () => {
   expect(needs("cost", "sale_price")).toBe("Needs a sale price");
 });
 
-test("where the price goes", () => {
+test("splits the price into costs and profit", () => {
   const rows = (figures: Partial<ProfitResult>) =>
     priceWaterfall(result(figures)).map(({ key, amount, share, note }) => [key, amount, share, note]);
   const figures = {
@@ -88,7 +88,7 @@ test("where the price goes", () => {
     ["net_profit", null, null, undefined],
   ]);
   expect(rows({ ...figures, revenue: "0" }).map(([, , share]) => share)).toEqual([1, ...Array(7).fill(null)]);
-  // Fees that are missing aren't "None".
+  // Missing fees must not show as "None".
   const open = rows({ ...figures, lines: [], amazon_fees_total: null, missing_inputs: ["referral_fee"] });
   expect(open[1]).toEqual(["amazon_fee", null, null, undefined]);
 });

@@ -1,4 +1,4 @@
-/** What the calculator says about an answer of the service's. */
+/** Texts and figures for the calculator's results. */
 
 import type { Decimal } from "#core/api/records/common.ts";
 import type { BuyingTargets, ProfitResult } from "#core/api/records/profit.ts";
@@ -11,15 +11,15 @@ const CALC_STATUS_TEXTS = {
   current: "Updates as you type",
   updating: "Updating…",
   previous_valid: "Showing your last valid inputs: fix the highlighted fields",
-  previous_price: "Showing your last sale price: enter one to go on",
+  previous_price: "Showing your last sale price: enter one to continue",
   refresh_failed: "Couldn't update: showing the previous result",
 };
 export type CalcStatus = keyof typeof CALC_STATUS_TEXTS;
 
 interface CalcState {
-  /** A field of the form is invalid. */
+  /** Whether a field in the form is invalid. */
   invalid: boolean;
-  /** The sale price has been emptied. */
+  /** Whether the user has cleared the sale price. */
   unpriced?: boolean;
   fetching: boolean;
   error: unknown;
@@ -60,7 +60,7 @@ export interface CalcTargetRow {
   tone: Sign;
 }
 
-/** The profit, the margin and the ROI, each against its target. */
+/** Compares the profit, margin and ROI with their targets. */
 export function calcTargetRows(result: ProfitResult): [CalcTargetRow, CalcTargetRow, CalcTargetRow] {
   const row = (key: string, label: string, figure: Decimal | null, value: string | null): CalcTargetRow => {
     const check = result.target_checks.find(({ target }) => target === key);
@@ -113,7 +113,7 @@ export interface WaterfallRow {
   label: string;
   /** Costs are negative. */
   amount: number | null;
-  /** Of the sale price, 0 upward. */
+  /** The share of the sale price. 1 is the whole price. */
   share: number | null;
   kind: "revenue" | "group" | "line" | "total" | "profit";
   tone?: "revenue" | "fee" | "cost" | "other" | "profit" | "loss";
@@ -122,7 +122,7 @@ export interface WaterfallRow {
 
 const GROUP_TONES = { amazon_fee: "fee", landed_cost: "cost", other: "other" } as const;
 
-/** How the sale price is used up, down to the profit. */
+/** Splits the sale price into costs and profit. */
 export function priceWaterfall(result: ProfitResult): WaterfallRow[] {
   const price = toNumberOrNull(result.revenue);
   const profit = toNumberOrNull(result.net_profit);
@@ -144,7 +144,7 @@ export function priceWaterfall(result: ProfitResult): WaterfallRow[] {
     const tone = GROUP_TONES[key];
     const lines = result.lines.filter(({ group }) => group === key);
     const amount = spent(result[total]);
-    // Without a total a group may be empty, or wait for an input.
+    // A group without a total is either empty or lacks an input.
     const waits = lacksCost || (key === "amazon_fee" && lacksFees(result.missing_inputs));
     const isEmpty = amount === null && lines.length === 0 && !waits;
     return [

@@ -6,11 +6,14 @@ import { isMotionAllowed } from "#ui/hooks/use-motion.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 
-/** The last of the results. It comes into sight with each new quantity. */
+/**
+ * The totals for a quantity. They are at the end of the results, so they scroll into view when the quantity changes.
+ */
 export function BatchTotals({ batch }: { batch: NonNullable<CalculatorAnswer["batch"]> }) {
   const panel = useRef<HTMLElement>(null);
   useEffect(() => {
-    // The form sticks beside the results, so the quantity stays in sight; above them it wouldn't.
+    // Only scroll if the form stays visible next to the results. If it's above them, the quantity would scroll out of
+    // view.
     const column = panel.current?.closest("[data-slot=sticky-column]");
     if (!batch.quantity || !column || getComputedStyle(column).position !== "sticky") return;
     panel.current?.scrollIntoView({ block: "nearest", behavior: isMotionAllowed() ? "smooth" : "instant" });

@@ -10,12 +10,12 @@ import { countMessages } from "./groups.ts";
 
 export type CalcForm = FormHandle<Values>;
 
-/** Values that came from elsewhere, with where from. */
+/** The values of prefilled fields, and where they come from. */
 export type FieldNotes = Partial<Record<FieldPath<Values>, { value: string; note: string }>>;
 
 export const FieldNotesContext = createContext<FieldNotes | undefined>(undefined);
 
-/** Where a field's value came from, for as long as it holds that value. */
+/** Returns where a field's value comes from, until the user changes it. */
 function useNote({ control }: CalcForm, name: FieldPath<Values>) {
   const noted = useContext(FieldNotesContext)?.[name];
   const value = useWatch({ control, name });
@@ -29,7 +29,7 @@ export function CalcField({ hint, ...props }: NumberFieldProps<Values>) {
   return <NumberField placeholder={props.prefix ? "0.00" : "0"} hint={note ?? hint} {...props} />;
 }
 
-/** An option's `field` is the one that it brings on screen. */
+/** `field` is the field that appears when the option is chosen. */
 export function CalcChoice<Name extends ChoiceName<Values>>({
   options,
   ...props
@@ -49,7 +49,7 @@ export function CalcChoice<Name extends ChoiceName<Values>>({
   );
 }
 
-/** Marks an option that isn't chosen, but holds an invalid field. */
+/** Marks an option whose field is invalid but hidden, because another option is chosen. */
 const NeedsAttention = ({ children }: { children: ReactNode }) => (
   <>
     {children}

@@ -15,13 +15,13 @@ import { CALCULATOR_DEFAULTS, CALCULATOR_SCHEMA, type CalculatorFormValues } fro
 
 interface CalculatorFormProps {
   defaultValues?: CalculatorFormValues;
-  /** The fields whose value came from the buying criteria. */
+  /** Notes for the fields that were filled in from the settings. */
   fromSettings?: FieldNotes;
-  /** Hears the trimmed values after every change, and null while one is invalid. */
+  /** Called with the trimmed values after every change, or with null while a value is invalid. */
   onValidChange: (values: CalculatorFormValues | null) => void;
 }
 
-/** Memoised: the answers beside it change with every key. */
+/** Memoized, because the results next to the form change with every keystroke. */
 export const CalculatorForm = memo(function CalculatorForm({
   defaultValues = CALCULATOR_DEFAULTS,
   fromSettings,

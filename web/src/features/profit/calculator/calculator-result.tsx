@@ -8,9 +8,9 @@ import { GREY_WHEN_OUTDATED, isOutdated, StatusLine } from "./status-line.tsx";
 import type { Answer } from "./use-answer.ts";
 import type { FormState } from "./use-calculator.ts";
 
-/** Keeps a title at the same height with a description below it and without. */
+/** Aligns the titles of two panels if only one has a description. */
 const EVEN_TITLES = "**:data-[slot=panel-header]:*:items-start";
-/** Whether the deal is good, and beside or below it what may be paid. */
+/** The result and the Max cost, side by side if there's enough room. */
 const TOP_PANELS = `grid gap-4 @xl:grid-cols-[minmax(0,3fr)_minmax(17rem,2fr)] ${EVEN_TITLES}`;
 
 interface CalculatorResultProps {
@@ -18,7 +18,7 @@ interface CalculatorResultProps {
   form: FormState;
 }
 
-/** The figures of one unit, or what they wait for. */
+/** The results, or what the user must do to get them. */
 export function CalculatorResult({ answer, form }: CalculatorResultProps) {
   const { last, fetching, error, retry } = answer;
   if (last) {
@@ -60,7 +60,7 @@ export function CalculatorResult({ answer, form }: CalculatorResultProps) {
   );
 }
 
-/** Comes into sight only when the first answer takes a while. */
+/** Fades in after a short delay, so it doesn't flicker if the answer arrives quickly. */
 const CalcResultSkeleton = () => (
   <div
     role="status"

@@ -4,19 +4,19 @@ import { createSeatStore } from "#core/session/seat-store.ts";
 import type { CalculatorFormValues } from "./form-values.ts";
 
 interface CalculatorWork {
-  /** Rises with each form that begins anew. */
+  /** Changes whenever the form starts over. */
   generation: number;
   /** The product that the form was filled from. */
   product?: ProductAnalysis;
-  /** What was typed over the values that the form began with. */
+  /** The user's changes to the initial values. */
   edits: Partial<CalculatorFormValues>;
   scenarios: WhatIfScenario[];
 }
 
-/** There is nothing to save in the calculator, so what stands in it stays when the page is left. */
+/** Keeps the user's inputs while they visit other pages, because the calculator has no Save button. */
 export const calculatorWork = createSeatStore<CalculatorWork>({ generation: 0, edits: {}, scenarios: [] });
 
-/** A newer analysis of the same product leaves what was typed. */
+/** Starts the form over. The user's changes are only kept for a newer analysis of the same product. */
 export function startCalculator(product?: ProductAnalysis): void {
   const work = calculatorWork.get();
   const { generation, scenarios } = work;

@@ -39,7 +39,7 @@ test.each<[Partial<CalculatorFormValues>, Record<string, string>]>([
     },
     { "referral_tiers.0.up_to": "Only the last tier can be open-ended" },
   ],
-  // A row counts in every mode, the order of the rows only in theirs.
+  // Rows are validated in every mode, but their order only matters in the mode that uses them.
   [
     {
       referral_tiers: [
@@ -49,7 +49,7 @@ test.each<[Partial<CalculatorFormValues>, Record<string, string>]>([
     },
     { "referral_tiers.0.rate_pct": "Required" },
   ],
-])("checking %j", (changes, messages) => {
+])("validates %j", (changes, messages) => {
   const issues = CALCULATOR_SCHEMA.safeParse({ ...CALCULATOR_DEFAULTS, ...changes }).error?.issues ?? [];
   expect(Object.fromEntries(issues.map(({ path, message }) => [path.join("."), message]))).toEqual(messages);
 });

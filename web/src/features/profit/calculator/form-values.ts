@@ -1,10 +1,10 @@
-/** The numbers a person types, as text, and the rules for them. */
+/** The text in the calculator's fields, and the rules for it. */
 
 import { z } from "zod";
 import { capitalize } from "#shared/format.ts";
 import { atMost, numberText, ONE_MEANING } from "#ui/form/number-text.ts";
 
-/** The empty text passes every rule but `required`. */
+/** Empty fields are valid, unless they are `required`. */
 const nonNegative = numberText("Enter a number ≥ 0", { min: 0, optional: true });
 const count = nonNegative.refine(atMost(100_000), "Must be 100,000 or less");
 const money = count.refine(...ONE_MEANING);
@@ -20,7 +20,7 @@ const required = (rule: z.ZodString) => rule.min(1, "Required");
 
 type Context = z.core.$RefinementCtx<unknown>;
 
-/** Steps of a fee by the sale price: they rise, and only the last one may be without an end. */
+/** Checks the price steps of a fee. They must be in ascending order, and only the last one can be open-ended. */
 function checkSteps(steps: { up_to: string }[], field: string, item: string, context: Context) {
   const say = (message: string, ...path: (string | number)[]) =>
     context.addIssue({ code: "custom", message, path: [field, ...path] });

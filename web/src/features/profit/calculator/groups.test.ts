@@ -4,7 +4,7 @@ import { groupErrorCount, groupSummary } from "./groups.ts";
 
 const form = (changes: Partial<CalculatorFormValues> = {}) => ({ ...CALCULATOR_DEFAULTS, ...changes });
 
-test("the header of a group counts its messages, and sums up what is set", () => {
+test("the header of a group counts its errors, and summarizes its values", () => {
   const messages = {
     fulfillment_bands: "None",
     "custom_costs.0.label": "Blank",

@@ -1,4 +1,4 @@
-/** The groups of the calculator's form, and what the header of each says. */
+/** The groups of fields in the calculator's form, and the texts in their headers. */
 
 import { dotted } from "#shared/format.ts";
 import type { FormMessages } from "#ui/form/messages.ts";
@@ -82,7 +82,7 @@ export const CALC_GROUPS = {
 
 export type CalcGroupKey = keyof typeof CALC_GROUPS;
 
-/** Every message of these fields and their rows. */
+/** Counts the messages for these fields, including those for their rows. */
 export const countMessages = (fields: readonly string[], messages: FormMessages): number =>
   Object.keys(messages).filter((path) => fields.includes(path.split(".")[0]!)).length;
 
@@ -97,9 +97,9 @@ const countSet = (values: CalculatorFormValues, fields: readonly TextField[]) =>
 export const countMoreCosts = (values: CalculatorFormValues) =>
   countSet(values, MORE_COSTS) + values.custom_costs.length;
 
-/** What a closed group holds. */
+/** Summarizes the values in a group while it's closed. */
 export function groupSummary(group: CalcGroupKey, values: CalculatorFormValues): string {
-  /** The typed text in its unit; nothing for a blank field. */
+  /** Formats the typed text, unless the field is empty. */
   const shown = (field: TextField, write: (text: string) => string) => {
     const typed = values[field].trim();
     return typed && write(typed);

@@ -17,7 +17,7 @@ const type = (name: string, value: string) =>
   act(async () => void fireEvent.change(field(name), { target: { value } }));
 const results = () => screen.getByRole("region", { name: "Calculator results" });
 
-/** The profit on display, and whether it is marked as that of other inputs. */
+/** Returns the profit on the page, and whether it's marked as outdated. */
 function shown() {
   const profit = within(results())
     .getByRole("figure", { name: /^Net profit/ })
@@ -25,7 +25,7 @@ function shown() {
   return `${profit?.split(": ")[1]}${results().querySelector("[data-outdated]") ? " (outdated)" : ""}`;
 }
 
-/** With a cost of $5 and no fees. */
+/** Opens the calculator with a cost of $5 and no fees. */
 async function openCalculator() {
   const page = await openPage("/calculator");
   await type("Cost price", "5");
@@ -40,7 +40,7 @@ async function openCalculator() {
   return { page, enter };
 }
 
-test("asks once typing pauses, and marks the figures of earlier inputs until the answer is there", async () => {
+test("calculates when the user stops typing, and marks the old figures as outdated until then", async () => {
   const { page, enter } = await openCalculator();
   await page.pass(PAUSE);
   fireEvent.change(field("Sale price"), { target: { value: "2" } });
@@ -57,7 +57,7 @@ test("asks once typing pauses, and marks the figures of earlier inputs until the
   expect(shown()).toBe("$20.00");
 });
 
-test("an invalid field, no price and a failed request leave the last answer, marked", async () => {
+test("keeps the last result, marked as outdated, if a field is invalid, the price is missing or a request fails", async () => {
   const { page, enter } = await openCalculator();
   await enter("Sale price", "25");
 
@@ -79,7 +79,7 @@ test("an invalid field, no price and a failed request leave the last answer, mar
   expect(shown()).toBe("$25.00");
 });
 
-test("a scenario of the user's own asks for the scenarios only, and outlives a reset", async () => {
+test("a new scenario doesn't recalculate the profit, and a reset doesn't remove it", async () => {
   const { page, enter } = await openCalculator();
   await enter("Sale price", "25");
   await type("Add your own scenario", "Dip");
@@ -96,7 +96,7 @@ test("a scenario of the user's own asks for the scenarios only, and outlives a r
   page.main.getByRole("button", { name: "Remove scenario Dip" });
 });
 
-test("what was entered is still there after a look at another page, and goes with the workspace", async () => {
+test("keeps the inputs while the user visits another page, but not in another workspace", async () => {
   const { page, enter } = await openCalculator();
   await enter("Sale price", "25");
   await page.go("/leads");
@@ -109,7 +109,7 @@ test("what was entered is still there after a look at another page, and goes wit
   expect(field("Sale price").value).toBe("");
 });
 
-test("rows are checked at once, and added and removed with the focus at hand", async () => {
+test("validates new rows immediately, and moves the focus when a row is added or removed", async () => {
   const { user, main } = await openPage("/calculator");
   await user.click(main.getByRole("radio", { name: "By price band" }));
   await main.findByText("Add at least one band");
@@ -124,7 +124,7 @@ test("rows are checked at once, and added and removed with the focus at hand", a
   await waitFor(() => expect(main.queryByText(/needs? attention/)).toBeNull());
 });
 
-test("an invalid field of another mode can be found, as it was left", async () => {
+test("marks the option with an invalid field, which keeps its text", async () => {
   const { user, main } = await openPage("/calculator");
   await user.click(main.getByRole("radio", { name: "Tiered schedule (advanced)" }));
   await type("Tier 1: up to", "x");
@@ -154,7 +154,7 @@ function WithSettings() {
   );
 }
 
-test("a value from the settings says so and follows them, until it is changed", async () => {
+test("updates values from the settings, and labels them, until the user changes them", async () => {
   const { user, main } = await openPart(<WithSettings />);
   await type("Prep & labeling", " 0 ");
   main.getByText("From your settings");

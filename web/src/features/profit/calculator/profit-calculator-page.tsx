@@ -19,7 +19,7 @@ import { useCalculator } from "./use-calculator.ts";
 export function ProfitCalculatorPage() {
   const [resets, setResets] = useState(0);
   const { data: settings, isFetched } = useQuery({ ...sourcingSettingsQuery, refetchOnMount: "always" });
-  // Another try after a failure must not take the form away.
+  // Keep showing the form while a failed request is tried again.
   const isWaiting = !settings && !isFetched;
   return (
     <>
@@ -47,11 +47,11 @@ export function ProfitCalculatorPage() {
 
 interface CalculatorProps {
   settings: StoredSourcingSettings | undefined;
-  /** The settings have neither come nor failed yet. */
+  /** Whether the settings are still loading. */
   isWaiting: boolean;
 }
 
-/** Built anew by Reset; only the user's scenarios outlive it. */
+/** Reset replaces this component with a new one. Only the user's scenarios are kept. */
 function Calculator({ settings, isWaiting }: CalculatorProps) {
   const { generation, product, scenarios } = calculatorWork.use();
   const { takeValues, form, profit, outcomes } = useCalculator(scenarios);

@@ -4,7 +4,7 @@ import { toProfitRequest } from "./requests.ts";
 
 const form = (changes: Partial<CalculatorFormValues> = {}) => ({ ...CALCULATOR_DEFAULTS, ...changes });
 
-test("numbers travel as they were typed, and only those of the chosen mode", () => {
+test("sends numbers as typed, and leaves out those of other modes", () => {
   const valid = CALCULATOR_SCHEMA.parse(form({ sale_price: " 12.5 ", referral_rate: "15", quantity: "48" }));
   expect(toProfitRequest(valid)).toMatchObject({
     inputs: {

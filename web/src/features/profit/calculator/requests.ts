@@ -1,4 +1,4 @@
-/** How the form's values become the two requests of the calculator. */
+/** Converts the form's values to the calculator's two requests. */
 import type {
   CalculatorInputs,
   CalculatorTargets,
@@ -62,7 +62,7 @@ export function toCalculatorInputs(values: CalculatorFormValues): CalculatorInpu
   };
 }
 
-/** The mode in use; the fields of the other modes stay in the form. */
+/** Only includes the chosen mode. The form also keeps the values of the other modes. */
 function toReferralFee(values: CalculatorFormValues): ReferralFeeInput | null {
   const { referral_rate: rate, referral_amount: amount, referral_min_fee: minFee } = values;
   const schedule = { mode: "schedule", min_fee: minFee || "0" } as const;

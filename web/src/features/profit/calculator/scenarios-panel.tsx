@@ -162,7 +162,7 @@ const ScenarioFigures = ({ row }: { row: ScenarioRow }) => (
 const BLANK: WhatIfScenario = { label: "", price_change_pct: "", cost_change_pct: "", fee_change_pct: "" };
 
 interface NewScenarioProps {
-  /** Takes the focus from what goes away with a scenario, and for the next one. */
+  /** Gets the focus after a scenario is added or removed. */
   nameField: RefObject<HTMLInputElement | null>;
   onAdd: (typed: WhatIfScenario) => void;
 }

@@ -4,11 +4,11 @@ import { calcStatus } from "./answer.ts";
 import type { Answer } from "./use-answer.ts";
 import type { FormState } from "./use-calculator.ts";
 
-/** Whether the figures on display belong to other inputs than the form's. */
+/** Whether the results don't match the form's current values. */
 export const isOutdated = (answer: Answer<unknown, unknown>, form: FormState) =>
   answer.outdated || form.typing || form.invalid;
 
-/** For what carries `data-outdated`: its figures lose their colours, and stay as readable as they were. */
+/** Removes the colors from the results while they have `data-outdated`. They stay readable. */
 export const GREY_WHEN_OUTDATED =
   "**:data-[slot=panel-body]:transition-[filter] data-outdated:**:data-[slot=panel-body]:grayscale";
 
@@ -18,7 +18,7 @@ interface StatusLineProps {
   role?: "status";
 }
 
-/** Whether an answer belongs to what is in the form. Always one line, so that nothing below moves. */
+/** Says whether the results match the form. This is always a single line, so the content below doesn't move. */
 export function StatusLine({ answer, form, role }: StatusLineProps) {
   const { status, text } = calcStatus({
     ...form,

@@ -2,9 +2,9 @@ import { useQuery } from "@tanstack/react-query";
 import { useState } from "react";
 
 export interface Answer<Question, Data> {
-  /** The last answer there was, with what it was given to. */
+  /** The latest answer, and the question it belongs to. */
   last?: { question: Question; data: Data };
-  /** There is none yet to what is asked now. */
+  /** Whether the current question hasn't been answered yet. */
   outdated: boolean;
   fetching: boolean;
   error: unknown;
@@ -12,8 +12,8 @@ export interface Answer<Question, Data> {
 }
 
 /**
- * The answer to a question that changes while somebody types. It stays until the next one is there, and is
- * kept under its whole question, so that a late one never stands for other inputs.
+ * Answers a question that changes while the user types. The last answer stays until the next one arrives. Each answer
+ * is cached under its full question, so a late one is never shown for other inputs.
  */
 export function useAnswer<Question, Data>(
   subject: string,

@@ -8,19 +8,19 @@ import { useAnswer } from "./use-answer.ts";
 
 const TYPING_PAUSE_MS = 400;
 
-/** How the answers on display stand to what is in the form. */
+/** How the form relates to the results on the page. */
 export interface FormState {
-  /** Nothing has been asked yet. */
+  /** Whether nothing has been calculated yet. */
   idle: boolean;
-  /** A field is invalid. */
+  /** Whether a field is invalid. */
   invalid: boolean;
-  /** There is no sale price, or none any more. */
+  /** Whether the sale price is empty. */
   unpriced: boolean;
-  /** What was typed last hasn't been asked yet. */
+  /** Whether the latest changes haven't been sent yet. */
   typing: boolean;
 }
 
-/** Asks the service once typing pauses, always with the last valid inputs. */
+/** Sends the last valid inputs to the service when the user stops typing. */
 export function useCalculator(scenarios: readonly WhatIfScenario[]) {
   const [current, setCurrent] = useState<CalculatorFormValues | null>(CALCULATOR_DEFAULTS);
   const [lastValid, setLastValid] = useState(CALCULATOR_DEFAULTS);

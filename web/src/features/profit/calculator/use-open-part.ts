@@ -1,6 +1,8 @@
 import { useState } from "react";
 
-/** Whether a part of the form is open. One that needs attention opens, and stays so while it is mended. */
+/**
+ * Whether a part of the form is open. A part that needs attention opens automatically, and stays open once it's fixed.
+ */
 export function useOpenPart(startsOpen: boolean, needsAttention: boolean) {
   const [isOpen, setOpen] = useState(startsOpen);
   if (needsAttention && !isOpen) setOpen(true);

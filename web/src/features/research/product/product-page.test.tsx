@@ -193,7 +193,7 @@ test("explains that the cost is for the whole pack", async () => {
   await page.go(`/research/${pack?.asin}`);
   page.main.getByRole("textbox", {
     name: "Cost price",
-    description: "What all 3 supplier units cost together.",
+    description: "The total for all 3 items in the pack.",
   });
 });
 

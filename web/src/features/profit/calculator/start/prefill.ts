@@ -1,4 +1,4 @@
-/** What the form holds before anything is typed: the buying criteria, and over them a product's figures. */
+/** The initial values of the form. They come from the user's settings, and then from the product if there is one. */
 import type { Decimal } from "#core/api/records/common.ts";
 import type { Fulfillment } from "#core/api/records/profit.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
@@ -69,7 +69,7 @@ function overlayProductAnalysis(
 ): CalculatorFormValues {
   const amountOf = (key: string) => profit.lines.find((it) => it.key === key)?.amount;
   const line = (key: TextField) => toMoneyText(amountOf(key) ?? values[key]);
-  // A quote that was made at another price names another price's referral fee.
+  // If Amazon quoted its fees for another price, the quoted referral fee doesn't apply.
   const referral = fees_current === false ? amountOf("referral_fee") : fees?.referral_fee;
   return {
     ...values,

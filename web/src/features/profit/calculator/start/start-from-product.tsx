@@ -12,7 +12,7 @@ import { Spinner } from "#ui/status/spinner.tsx";
 import { useProductLookup } from "./use-product-lookup.ts";
 
 interface StartFromProductProps {
-  /** The product that the form was filled from. */
+  /** The ASIN of the product that the form was filled from. */
   loaded: string | null;
   onLoad: (analysis: ProductAnalysis) => void;
   onClear: () => void;
@@ -53,7 +53,7 @@ export function StartFromProduct({ loaded, onLoad, onClear }: StartFromProductPr
   function clear(): void {
     lookup.setText("");
     onClear();
-    // The button goes with the product.
+    // The button disappears along with the product, so move the focus to the field.
     box.current?.focus();
     setOpen(false);
   }
@@ -97,7 +97,7 @@ export function StartFromProduct({ loaded, onLoad, onClear }: StartFromProductPr
             role="listbox"
             aria-label="Saved products"
             className={mergeClasses(MENU_PANEL, "absolute inset-x-0 top-full z-20 mt-1")}
-            // The box keeps the focus, so the list is still there when the press ends.
+            // Keep the focus in the field. Otherwise, the list would close before the click is complete.
             onMouseDown={(event) => event.preventDefault()}
           >
             {suggestions.map(({ asin, label }) => (

@@ -26,7 +26,7 @@ test.each([
   expect([values[name], notes[name]?.note.replace("From your settings", "")]).toEqual([value, more]);
 });
 
-test("a product's fulfilment wins over that of the settings", () => {
+test("a product's fulfillment method overrides the one in the settings", () => {
   expect(prefillFromSettings(FBM).values.custom_costs).toMatchObject([{ amount: "1.50" }]);
   expect(prefillFromSettings(FBM, "FBA").values.custom_costs).toBeUndefined();
 });
@@ -34,13 +34,13 @@ test("a product's fulfilment wins over that of the settings", () => {
 const box = () => screen.getByRole("combobox", { name: "Start from a product" });
 const field = (name: string) => screen.getByLabelText<HTMLInputElement>(name);
 
-test("a stored analysis fills the form with what gives the same profit, also a second time", async () => {
+test("a saved analysis fills the form, which then shows the same profit", async () => {
   const page = await openPage("/calculator");
   await page.user.type(box(), EXAMPLE.asin.toLowerCase());
   await page.pass(300);
   page.main.getByText(/You haven't analysed that product yet/);
 
-  // Its fees are quoted at another price than the one that fills the form.
+  // These fees are quoted for a different price than the one in the form.
   await page.ask(`POST /products/${EXAMPLE.asin}/analyze`, { cost: "4", sale_price: "99" });
   page.control.advance(5000);
   const { profit } = await page.ask<ProductAnalysis>(`GET /products/${EXAMPLE.asin}`);
@@ -57,7 +57,7 @@ test("a stored analysis fills the form with what gives the same profit, also a s
   expect(field("Cost price").value).toBe("4");
 });
 
-test("a newer analysis of the product changes only what wasn't typed, in an open page and in one opened again", async () => {
+test("a newer analysis of the product updates the form, except for the fields that the user has changed", async () => {
   const analyse = (cost: string) => page.ask(`POST /products/${EXAMPLE.asin}/analyze`, { cost });
   const shown = () => [field("Cost price").value, field("Sale price").value];
   const page = await openPage("/calculator");
@@ -71,7 +71,9 @@ test("a newer analysis of the product changes only what wasn't typed, in an open
   await analyse("5");
   await page.pass(11 * MINUTE_MS);
   expect(shown()).toEqual(["5", "33.33"]);
-  page.main.getByText(/^The referral fee is a fixed amount: change it with the sale price/);
+  page.main.getByText(
+    /^The referral fee is a fixed amount\. If you change the sale price, update the fee too/,
+  );
 
   await page.go("/settings/about");
   await analyse("6");
@@ -79,7 +81,7 @@ test("a newer analysis of the product changes only what wasn't typed, in an open
   expect(shown()).toEqual(["6", "33.33"]);
 });
 
-test("without the settings the form starts blank, and says so", async () => {
+test("starts with a blank form, and says so, if the settings can't be loaded", async () => {
   const page = await openPage("/calculator", {
     before: ({ control }) => control.fault({ path: "/settings/sourcing", status: 500 }),
   });

@@ -15,11 +15,11 @@ const storedAnalysis = (asin: string) =>
     queryKey: ["calculator", "start-from", asin],
     queryFn: () => endpoints.product(asin),
     retry: false,
-    // One from before a newer analysis would fill the form first.
+    // Don't cache the analysis. An outdated one would fill the form before the new one arrives.
     gcTime: 0,
   });
 
-/** Finds the stored analysis of the ASIN that is typed, and the saved products that a shorter text may mean. */
+/** Loads the saved analysis of a typed ASIN. For other texts, suggests matching products that the user has saved. */
 export function useProductLookup(loaded: string | null, onLoad: (analysis: ProductAnalysis) => void) {
   const [text, setText] = useState("");
   const typed = text.trim().toUpperCase();
@@ -27,7 +27,7 @@ export function useProductLookup(loaded: string | null, onLoad: (analysis: Produ
   const isSettled = useDebouncedValue(typed, LOOKUP_PAUSE_MS) === typed;
   const isAsked = isAsin && isSettled;
   const lookup = useQuery({ ...storedAnalysis(typed), enabled: isAsked });
-  /** The form follows a newer analysis of its product. */
+  /** Updates the form after a newer analysis of its product. */
   const newer = useQuery({ ...storedAnalysis(loaded ?? ""), enabled: loaded !== null }).data;
 
   const load = useEffectEvent(onLoad);
@@ -39,7 +39,7 @@ export function useProductLookup(loaded: string | null, onLoad: (analysis: Produ
   }, [newer]);
 
   const { data: saved = [] } = useQuery({ ...savedItemsQuery(SAVED_PRODUCTS), staleTime: 60_000 });
-  // A product may be saved in several folders.
+  // A product can be saved in several folders.
   const products = new Map(saved.map(({ entity_key, label }) => [entity_key.toUpperCase(), label]));
   const matches = [...products]
     .map(([asin, label]) => ({ asin, label: label || asin }))
