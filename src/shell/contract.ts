@@ -1,6 +1,6 @@
 /**
- * What the host asks of a desktop web-view shell: a window showing a page, the road between page and
- * host, and the few services of the desktop around them. The host knows only these types.
+ * What the host needs from a desktop shell: a window that shows a page, a connection between the page and the
+ * host, and a few services of the desktop. The host doesn't know how the shell implements them.
  */
 export interface Shell {
   readonly app: ShellApp;
@@ -12,7 +12,7 @@ export interface Shell {
   readonly updater: SelfUpdater;
   createWindow(options: WindowOptions): ShellWindow;
   setApplicationMenu(menu: MenuItem[]): void;
-  /** Opens the address in the system's browser or mail program; done once the system has taken it. */
+  /** Opens the URL in the user's browser or mail program. Resolves when the system has accepted it. */
   openExternal(url: string): Promise<void>;
 }
 
@@ -21,15 +21,15 @@ export interface Shell {
 export interface ShellApp {
   readonly name: string;
   readonly version: string;
-  /** False when the program runs from its sources. */
+  /** False when running from source. */
   readonly packaged: boolean;
-  /** Runs from sources through the shell's own starter, with the application's path as first argument. */
+  /** Whether the shell runs the application from source, with its path as the first argument. */
   readonly defaultApp: boolean;
   readonly execPath: string;
-  /** The command line without executable and application path. */
+  /** The command-line arguments, without the program and the application's path. */
   readonly argv: readonly string[];
   path(name: "userData" | "temp" | "resources"): string;
-  /** True when this is the only instance. Otherwise the running one has been given this command line. */
+  /** Resolves to false if the application is already running, and passes it this command line. */
   requestSingleInstanceLock(): Promise<boolean>;
   setAppUserModelId(id: string): void;
   setAboutPanel(about: { name: string; version: string; copyright: string; website: string }): void;
@@ -37,7 +37,10 @@ export interface ShellApp {
   setAsDefaultProtocolClient(scheme: string, command?: ProtocolCommand): boolean;
   removeAsDefaultProtocolClient(scheme: string): boolean;
   whenReady(): Promise<void>;
-  /** Closes the windows, then ends the program. A page with unsaved work can hold that back. A signal to end does the same. */
+  /**
+   * Closes the windows and exits. A page with unsaved work can prevent that. Signals such as SIGTERM do the
+   * same.
+   */
   quit(): void;
   on<E extends keyof AppEvents>(event: E, listener: AppEvents[E]): void;
 }
@@ -53,7 +56,10 @@ export interface AppEvents {
   "web-contents-created": (contents: WebContents) => void;
   "window-all-closed": () => void;
   activate: () => void;
-  /** No window is left and the program is about to end. It waits for the work handed to `waitUntil`. */
+  /**
+   * All windows are closed, and the process is about to exit. It waits for the promises passed to
+   * `waitUntil`.
+   */
   "will-quit": (event: { waitUntil(work: Promise<unknown>): void }) => void;
 }
 
@@ -64,13 +70,13 @@ export interface Preventable {
 // --- Window and page -----------------------------------------------------------------------------------------
 
 export interface WindowOptions {
-  /** The window keeps it, whatever the page calls itself. */
+  /** The window keeps this title, even if the page sets another one. */
   title: string;
   width: number;
   height: number;
   minWidth: number;
   minHeight: number;
-  /** Painted before the page is. */
+  /** Shown until the page appears. */
   backgroundColor: string;
   boxes: BoxLook;
   bridge: PageBridge;
@@ -78,7 +84,7 @@ export interface WindowOptions {
   autoHideMenuBar: boolean;
 }
 
-/** CSS values for what the shell draws over a page, such as menus and questions. The page's own variables hold there. */
+/** CSS values for menus and dialogs that the shell draws over a page. They can use the page's variables. */
 export interface BoxLook {
   font: string;
   ground: string;
@@ -94,26 +100,29 @@ export interface BoxLook {
   buttonCorner: string;
 }
 
-/** The one object of the host that the page sees. */
+/** The object through which the page reaches the host. */
 export interface PageBridge {
-  /** The object's name among the page's globals. */
+  /** The name of the global variable. */
   name: string;
-  /** Makes the object, before the page's own scripts run. It runs in the page: it can use nothing but its arguments. */
+  /**
+   * Creates the object before the page's scripts run. This function runs in the page, so it can only use its
+   * arguments.
+   */
   create(ipc: PageIpc, data: never): object;
-  /** Plain data for `create`. */
+  /** Passed to `create`. It must be serializable. */
   data: unknown;
 }
 
 export interface PageIpc {
   invoke(channel: string, payload?: unknown): Promise<unknown>;
-  /** Gives the function that ends the subscription. */
+  /** Returns a function that ends the subscription. */
   on(channel: string, listener: (payload: unknown) => void): () => void;
 }
 
 export interface ShellWindow {
   readonly contents: WebContents;
   isDestroyed(): boolean;
-  /** Brings the window to the front, out of the task bar too. */
+  /** Brings the window to the front, even if it was minimized. */
   show(): void;
   close(): void;
   setBackgroundColor(color: string): void;
@@ -130,18 +139,18 @@ export interface WebContents {
   loadURL(url: string): void;
   reload(): void;
   send(channel: string, payload: unknown): void;
-  /** Decides over each window the page asks for. */
+  /** Calls the handler when the page wants to open a window. */
   setWindowOpenHandler(handler: (target: { url: string; openerUrl: string }) => "allow" | "deny"): void;
   on<E extends keyof ContentsEvents>(event: E, listener: ContentsEvents[E]): void;
 }
 
 export interface ContentsEvents {
-  /** A new document has taken the old one's place, and is still loading. */
+  /** A new document has replaced the old one, but is still loading. */
   "did-navigate": () => void;
   "did-finish-load": () => void;
-  /** The page was to go or to reload, and the user chose to stay with the unsaved work in it. */
+  /** The user stayed on the page because of unsaved work. */
   "unload-prevented": () => void;
-  /** The page wants to go elsewhere. */
+  /** The page is about to load another document. */
   "will-navigate": (event: Preventable, url: string) => void;
   "will-redirect": (event: Preventable, url: string) => void;
   "will-attach-webview": (event: Preventable) => void;
@@ -153,12 +162,12 @@ export interface GoneDetails {
   exitCode: number;
 }
 
-// --- Road between page and host ------------------------------------------------------------------------------
+// --- Messages between page and host --------------------------------------------------------------------------
 
 export interface ShellIpc {
   /**
-   * Answers the page's calls on a channel. Payload and answer are plain data; byte arrays in them stay
-   * byte arrays. A handler that fails makes the page's call fail with an error of the same name and message.
+   * Handles the page's calls on a channel. Payloads and results must be serializable, but can contain byte
+   * arrays. If the handler throws, the page's call rejects with an error that has the same name and message.
    */
   handle(channel: string, handler: (call: IpcCall, payload: unknown) => unknown): void;
 }
@@ -166,34 +175,34 @@ export interface ShellIpc {
 export interface IpcCall {
   /** The id of the calling page's `WebContents`. */
   senderId: number;
-  /** The address of the calling frame. */
+  /** The URL of the frame that made the call. */
   senderUrl: string;
 }
 
 // --- Session: what pages may load and do ---------------------------------------------------------------------
 
-/** `isDocument`: the answer is to fill a window, it is no script or picture of a page. */
+/** `isDocument` is true if the response fills a window, rather than being a page's script or image. */
 export type SchemeHandler = (url: string, isDocument: boolean) => Promise<Response>;
 
 export interface ShellSession {
-  /** Before `whenReady`: the scheme counts as standard and secure, may be fetched and its code cached. */
+  /** Treats the scheme as secure, and allows `fetch` and code caching. Must be called before `whenReady`. */
   registerPrivilegedScheme(scheme: string): void;
-  /** Answers every request for the scheme. */
+  /** Responds to all requests to the scheme. */
   handleScheme(scheme: string, handler: SchemeHandler): void;
-  /** Lets pages load from this origin, with these headers in place of the server's. */
+  /** Lets pages load from this origin. These headers replace those of the server. */
   overrideHeaders(origin: string, headers: Record<string, string>): void;
-  /** The only hosts whose pictures pages may show. Whatever else isn't the application's own is refused. */
+  /** Lets pages show images from these hosts. All other external content is blocked. */
   allowImageHosts(hosts: readonly string[]): void;
   setPermissionHandler(granted: (permission: string) => boolean): void;
   setDownloadHandler(handler: (download: { filename: string }) => SaveDialogOptions): void;
-  /** Whether the download from this address has become a file: done once that, or the user's no, is known. */
+  /** Waits until the download from this URL has ended. Returns whether the file was saved. */
   wasSaved(url: string): Promise<boolean>;
 }
 
 // --- Desktop -------------------------------------------------------------------------------------------------
 
 export interface ShellDialog {
-  /** The index of the chosen button; `cancelId` when the box was dismissed. */
+  /** Resolves to the index of the chosen button, or `cancelId` if the user closed the dialog. */
   showMessageBox(window: ShellWindow, box: MessageBox): Promise<number>;
 }
 
@@ -218,13 +227,13 @@ export interface ShellNotifications {
   show(notification: { title: string; body: string; onClick?: () => void }): void;
 }
 
-/** Each of these may wait for the user to unlock the system's key store. */
+/** Each method may wait for the user to unlock the system's key store. */
 export interface ProtectedStorage {
   isEncryptionAvailable(): Promise<boolean>;
-  /** On Linux the key store in use; "basic_text" only obscures. */
+  /** The key store in use. On Linux, "basic_text" means that strings aren't really encrypted. */
   backend(): Promise<string>;
   encryptString(text: string): Promise<Uint8Array>;
-  /** Fails when the bytes weren't encrypted by this user on this computer. */
+  /** Throws if the bytes weren't encrypted by the same user on this computer. */
   decryptString(bytes: Uint8Array): Promise<string>;
 }
 
@@ -248,7 +257,7 @@ export type MenuRole =
 
 export interface MenuItem {
   type?: "separator";
-  /** A standard entry or menu of the system. */
+  /** A standard item or menu. */
   role?: MenuRole;
   /** "&" marks the access key. */
   label?: string;
@@ -266,24 +275,24 @@ export interface SelfUpdater {
   allowDowngrade: boolean;
   allowPrerelease: boolean;
   setFeed(feed: UpdateFeed): void;
-  /** The feed's latest version, whether newer or not; null when the feed offers none. */
+  /** Returns the latest version in the feed, even if it isn't newer. Null if the feed has none. */
   checkForUpdates(): Promise<UpdateInfo | null>;
-  /** Downloads the version last offered. Each package is checked against its SHA-512. */
+  /** Downloads the version that the last check found, and verifies its SHA-512 hash. */
   downloadUpdate(): Promise<void>;
-  /** Ends the program as `quit` does, installs and starts again. Throws when nothing is ready. */
+  /** Quits like `quit`, and then installs the update. Throws if none has been downloaded. */
   quitAndInstall(options: { silent: boolean; restart: boolean }): void;
   onProgress(listener: (progress: Partial<DownloadProgress>) => void): void;
 }
 
 export interface UpdateFeed {
-  /** Packages are files under this address. */
+  /** The URL of the folder with the packages. */
   url: string;
   latest(tools: FeedTools): Promise<UpdateInfo>;
 }
 
-/** What the updater offers to whoever reads the feed. */
+/** What a feed can use to get its metadata. */
 export interface FeedTools {
-  /** The name of the channel's metadata file, next to the packages. */
+  /** The name of the channel's metadata file, in the same folder as the packages. */
   channelFile: string;
   fetchText(url: string): Promise<string | null>;
   parse(metadata: string): UpdateInfo;
@@ -299,7 +308,7 @@ export interface UpdateInfo {
 
 export interface UpdatePackage {
   url: string;
-  /** Base64. */
+  /** In Base64. */
   sha512: string;
   size?: number;
 }

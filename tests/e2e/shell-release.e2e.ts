@@ -4,9 +4,9 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { BOX_LOOK } from "#main/appearance.ts";
 import { Downloads } from "#shell/chromium/downloads.ts";
+import { HostIpc } from "#shell/chromium/host-ipc.ts";
 import { readMenu } from "#shell/chromium/menu.ts";
 import { Requests } from "#shell/chromium/requests.ts";
-import { Road } from "#shell/chromium/road.ts";
 import { BrowserWindow } from "#shell/chromium/window.ts";
 import { ensureBrowser } from "../../scripts/lib/browser.ts";
 import { zanquillBridge } from "../../src/bridge/bridge.ts";
@@ -30,7 +30,7 @@ const window = new BrowserWindow(
     },
     requests,
     downloads: new Downloads(),
-    road: new Road(requests),
+    ipc: new HostIpc(requests),
     menu: readMenu([{ role: "help", submenu: [{ label: "Website", click() {} }] }, { role: "editMenu" }], {}),
     permissions: [],
     created() {},
@@ -103,7 +103,7 @@ test("the menu bar edits the field that had the focus, for a person alone, and k
 });
 
 test("a release's window closes the developer tools that the browser opens", async () => {
-  const { devtools, target } = window.contents.place!;
+  const { devtools, target } = window.contents.connection!;
   const closed = vi.fn();
   devtools.on("Target.targetDestroyed", ({ targetId }) => closed(targetId));
   const tools = await devtools.send("Target.openDevTools", { targetId: target });

@@ -12,17 +12,16 @@ export interface AppOptions {
   name: string;
   version: string;
   packaged: boolean;
-  /** The program that was started, and the rest of its command line. */
   execPath: string;
-  /** What `execPath` runs, where that is only a Node.js. A link of ours starts both. */
+  /** The script to run, if `execPath` is only Node.js. Links to the application need both. */
   script?: string;
   argv: readonly string[];
   resources: string;
-  /** In place of the system's folder for the user's data. */
+  /** Replaces the default folder for user data. */
   userData?: string;
 }
 
-/** One Ctrl+C can arrive twice: from the terminal, and handed on by npm. */
+/** A single Ctrl+C can send the signal twice: once from the terminal and once from npm. */
 const SAME_SIGNAL_MS = 1000;
 
 export function userDataFolder(name: string): string {
@@ -40,14 +39,14 @@ export class App extends Emitter<AppEvents> implements ShellApp {
   readonly execPath: string;
   readonly argv: readonly string[];
   readonly windows = new Set<BrowserWindow>();
-  /** Runs when everything else has ended, unless `quit` was given something else for that moment. */
-  lastAct: (() => void) | null = null;
+  /** Runs right before the process exits, unless `quit` got its own callback. */
+  beforeExit: (() => void) | null = null;
   about = { name: "", version: "", copyright: "", website: "" };
   #command: ProtocolCommand;
   #paths: { userData: string; temp: string; resources: string };
   #quitting = false;
   #ending = false;
-  #actNow: (() => void) | null = null;
+  #quitCallback: (() => void) | null = null;
   #signalledAt: number | null = null;
 
   constructor(options: AppOptions) {
@@ -72,7 +71,7 @@ export class App extends Emitter<AppEvents> implements ShellApp {
     lockInstance(this.path("userData"), this.argv, async (argv) => {
       await Promise.all(Array.from(this.windows, ({ leaving }) => leaving));
       if (this.#ending) return false;
-      // Where the program outlives its windows, this is the only way back to it.
+      // On macOS, the application keeps running without a window. Starting it again opens one.
       if (this.windows.size === 0) this.emit("activate");
       this.emit("second-instance", argv);
       return true;
@@ -81,7 +80,7 @@ export class App extends Emitter<AppEvents> implements ShellApp {
       return false;
     });
 
-  // The browser's windows have an id of their own.
+  // Not supported, because the browser's windows have their own id.
   setAppUserModelId() {}
 
   setAboutPanel(about: typeof this.about) {
@@ -97,16 +96,16 @@ export class App extends Emitter<AppEvents> implements ShellApp {
 
   whenReady = async () => {};
 
-  quit(lastAct: (() => void) | null = null) {
+  quit(beforeExit: (() => void) | null = null) {
     this.#quitting = true;
-    this.#actNow = lastAct;
+    this.#quitCallback = beforeExit;
     for (const window of this.windows) window.close();
     if (this.windows.size === 0) this.#end();
   }
 
   /**
-   * Quits as the user would. A signal that is repeated waits neither for an answer nor for the last work; a hang-up
-   * only tells that whoever started the program has gone.
+   * Quits like the user would, so unsaved work can prevent it. A second signal exits immediately. SIGHUP
+   * never does, because it only means that the terminal was closed.
    */
   signalled(signal: NodeJS.Signals) {
     if (this.#signalledAt === null) {
@@ -115,10 +114,10 @@ export class App extends Emitter<AppEvents> implements ShellApp {
     } else if (signal !== "SIGHUP" && Date.now() - this.#signalledAt > SAME_SIGNAL_MS) process.exit(1);
   }
 
-  /** The user chose to stay with unsaved work. */
+  /** Call this when the user stays because of unsaved work. */
   stay() {
     this.#quitting = false;
-    this.#actNow = null;
+    this.#quitCallback = null;
     this.#signalledAt = null;
   }
 
@@ -136,7 +135,7 @@ export class App extends Emitter<AppEvents> implements ShellApp {
     this.emit("will-quit", { waitUntil: (promise) => work.push(promise) });
     const enough = new Promise((resolve) => setTimeout(resolve, LAST_WORK_MS));
     await Promise.race([Promise.allSettled(work), enough]);
-    (this.#actNow ?? this.lastAct)?.();
+    (this.#quitCallback ?? this.beforeExit)?.();
     process.exit();
   }
 }

@@ -1,6 +1,6 @@
 import type { BoxLook } from "../contract.ts";
 
-/** The styles of all that the shell draws over a page. */
+/** The styles of menus and dialogs that the shell draws over a page. */
 export const boxStyles = (look: BoxLook) => `
   .box {
     box-sizing: border-box;

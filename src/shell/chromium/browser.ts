@@ -1,26 +1,26 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import type { Readable, Writable } from "node:stream";
 import { DevTools } from "./devtools.ts";
-import { colourFirstWindow } from "./first-colour.ts";
+import { colorFirstWindow } from "./first-color.ts";
 import { writePreferences } from "./preferences.ts";
 
 export interface BrowserOptions {
   executable: string;
-  /** The folder of its profile, which nothing else uses. */
+  /** The folder of the browser's profile. Only this application uses it. */
   profile: string;
-  /** The first window's address, which also tells the browser what belongs to the application. */
+  /** The page to open. The browser treats all other origins as external sites. */
   url: string;
   width: number;
   height: number;
   backgroundColor: string;
-  /** The only hosts it may reach. */
+  /** The only hosts that the browser can reach. */
   hosts: readonly string[];
   headless: boolean;
-  /** Opens a port for tests to look on. */
+  /** Opens a debugging port for tests. */
   debuggable: boolean;
 }
 
-/** Where the system has no spelling dictionary of its own, the browser fetches one from here. */
+/** The browser downloads a spelling dictionary from here if the system has none. */
 const DICTIONARIES = "*.gvt1.com";
 
 const SWITCHES = [
@@ -28,11 +28,11 @@ const SWITCHES = [
   "--no-first-run",
   "--no-default-browser-check",
   "--hide-crash-restore-bubble",
-  // Or a bar above the page would warn of the list of hosts as "an unsupported command-line flag".
+  // Hides a bar that warns about the "unsupported" switch for the list of hosts.
   "--test-type",
-  // Another one would say of a browser that was fetched for the window that it is "only for automated testing".
+  // Hides a bar that some downloaded browsers show, which says that they are "only for automated testing".
   "--disable-infobars",
-  // On Windows, Chrome and Edge would start themselves anew without an administrator's rights, and without the pipes.
+  // On Windows, Chrome and Edge would otherwise restart without administrator rights, and lose the pipes.
   "--do-not-de-elevate",
   "--edge-skip-compat-layer-relaunch",
   "--disable-background-networking",
@@ -42,13 +42,16 @@ const SWITCHES = [
   "--disable-extensions",
   "--disable-sync",
   "--no-pings",
-  // Its own passwords; the application stores none in the browser.
+  // Don't ask the user to unlock the system's key store. The browser saves no passwords here.
   "--password-store=basic",
   "--use-mock-keychain",
   "--disable-features=Translate,MediaRouter,GlobalMediaControls,OptimizationHints,AutofillServerCommunication",
 ];
 
-/** Starts the browser with one application window. Only this process can talk to it. */
+/**
+ * Starts the browser with one application window. This process controls it through pipes, which no other
+ * process can use.
+ */
 export function startBrowser(options: BrowserOptions): { process: ChildProcess; devtools: DevTools } {
   writePreferences(options.profile, options.backgroundColor);
   const reachable = [...options.hosts, DICTIONARIES].map((host) => `, EXCLUDE ${host}`).join("");
@@ -59,7 +62,7 @@ export function startBrowser(options: BrowserOptions): { process: ChildProcess; 
       `--user-data-dir=${options.profile}`,
       `--window-size=${options.width},${options.height}`,
       `--host-resolver-rules=MAP * ~NOTFOUND${reachable}`,
-      // The browser refuses to start as root with its sandbox.
+      // As root, the browser only starts without its sandbox.
       ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
       ...(options.headless ? ["--headless=new"] : []),
       ...(options.debuggable ? ["--remote-debugging-port=0"] : []),
@@ -67,13 +70,14 @@ export function startBrowser(options: BrowserOptions): { process: ChildProcess; 
     ],
     {
       stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
-      // Apart from the terminal, whose Ctrl+C would end it without a question. It ends when its pipes close.
+      // Otherwise, Ctrl+C in the terminal would close the browser without asking about unsaved work. The
+      // browser still closes when its pipes do.
       detached: true,
     },
   );
   child.stderr?.resume();
   if (child.pid && process.platform === "linux" && process.env.DISPLAY && !options.headless) {
-    colourFirstWindow(child.pid, options.backgroundColor).catch(() => {});
+    colorFirstWindow(child.pid, options.backgroundColor).catch(() => {});
   }
   const [, , , input, output] = child.stdio;
   return { process: child, devtools: new DevTools(output as Readable, input as Writable) };

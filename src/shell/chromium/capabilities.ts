@@ -1,6 +1,6 @@
 /**
- * What pages, their frames and the windows that they open may use of the browser, besides the document itself. A star
- * stands for any letters.
+ * The browser APIs that pages, their frames and their windows can use, besides the document itself. "*"
+ * matches any letters.
  */
 export const CAPABILITIES = {
   navigator: `clipboard language languages onLine userActivation userAgent userAgentData appVersion platform vendor
@@ -21,19 +21,20 @@ export const CAPABILITIES = {
 };
 
 /**
- * Takes everything else from a document before its scripts run, also what later browsers will bring. Its source text
- * is sent to the page, so it can use nothing but its argument.
+ * Removes all other APIs before a document's scripts run, including those of future browsers. It runs in the
+ * page, so it can only use its argument.
  */
 export function keepOnly(allowed: typeof CAPABILITIES) {
   function take(owner: object, names: string[], list: string, isCapability = (_name: string) => true) {
     const kept = new RegExp(`^(${list.replace(/\s+/g, "|").replaceAll("*", ".*")})$`);
     for (const name of names) if (!kept.test(name) && isCapability(name)) Reflect.deleteProperty(owner, name);
   }
-  // These go by their names alone: the browser makes each when it is first read, which holds the first picture up.
+  // Only check the names of classes. Reading a class makes the browser create it, which would delay the first
+  // paint.
   const classes = Object.getOwnPropertyNames(window).filter((name) => /^([A-Z]|webkit)/.test(name));
   take(window, classes, allowed.classes);
   take(Navigator.prototype, Object.keys(Navigator.prototype), allowed.navigator);
-  // Texts and numbers are facts, such as the window's size.
+  // Keep strings and numbers, such as the window's size.
   take(window, Object.keys(window), allowed.window, (name) => {
     const value: unknown = Reflect.get(window, name);
     return Object(value) === value;

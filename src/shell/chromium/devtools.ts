@@ -8,29 +8,31 @@ export type Events = ProtocolMapping.Events;
 type Params<C extends keyof Commands> = Commands[C]["paramsType"];
 type Listener<E extends keyof Events> = (params: Events[E][0], sessionId: string | undefined) => unknown;
 
-/** The browser's side of a call that failed, or went away before it answered. */
+/** The browser returned an error, or closed before it responded. */
 class DevToolsError extends Error {
   override name = "DevToolsError";
 }
 
 /**
- * How many bytes make one base64 text: whole groups of three, so that the texts join, and few enough for the memory
- * that is cheap to get. Texts above 128 KiB cost many times as much.
+ * How many bytes to encode at once. A multiple of three, so that the Base64 strings can be joined. It's
+ * small, because strings above 128 KiB are much slower to allocate.
  */
 const BASE64_STEP = 72 * 1024;
 
-/** Everything a page says or does reaches the host as an event. Whatever fails over one, the program goes on. */
+/**
+ * Runs an event listener. Pages can trigger many of these events, so an error must not end the application.
+ */
 async function contain(event: string, listen: () => unknown) {
   try {
     await listen();
   } catch (error) {
-    // Only the name: the message may quote what the page sent.
+    // Log only the name, because the message can contain data from the page.
     if (!(error instanceof DevToolsError))
       console.warn(`${event} failed: ${error instanceof Error && error.name}`);
   }
 }
 
-/** Speaks the browser's DevTools protocol: JSON texts, each ended by a NUL. */
+/** Controls the browser with its DevTools protocol: JSON messages that end with a NUL character. */
 export class DevTools {
   #out: Writable;
   #lastId = 0;
@@ -61,13 +63,13 @@ export class DevTools {
     });
   }
 
-  /** Sends without interest in the outcome: the target may be gone by now. */
+  /** Sends a command and ignores the result, because the target may already be gone. */
   tell<C extends keyof Commands>(method: C, params?: Params<C>[0], sessionId?: string) {
     this.send(method, params, sessionId).catch(() => {});
   }
 
-  /** Answers a paused request. */
-  fulfil(answer: Omit<Protocol.Fetch.FulfillRequestRequest, "body">, body: Uint8Array) {
+  /** Responds to a paused request. */
+  fulfill(answer: Omit<Protocol.Fetch.FulfillRequestRequest, "body">, body: Uint8Array) {
     const id = ++this.#lastId;
     const params = { ...answer, body: "" };
     const text = JSON.stringify({ id, method: "Fetch.fulfillRequest", params });

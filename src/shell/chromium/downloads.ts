@@ -1,8 +1,8 @@
 import type { DevTools } from "./devtools.ts";
 
-/** What becomes of the files that pages hand over for saving. */
+/** Tracks whether downloads from the page are saved. */
 export class Downloads {
-  /** By the browser's own id, the address that a download comes from. */
+  /** The URL of each running download, by the browser's id. */
   #addresses = new Map<string, string>();
   #ends = new Map<string, PromiseWithResolvers<boolean>>();
 
@@ -10,7 +10,7 @@ export class Downloads {
     devtools.on("Browser.downloadWillBegin", ({ guid, url }) => void this.#addresses.set(guid, url));
     devtools.on("Browser.downloadProgress", ({ guid, state }) => {
       const url = this.#addresses.get(guid);
-      // All bytes may have been received while the browser still asks where to save them.
+      // Even if all bytes have arrived, the browser may still be asking where to save them.
       if (state === "inProgress" || !url) return;
       this.#addresses.delete(guid);
       this.#endOf(url).resolve(state === "completed");
@@ -18,7 +18,10 @@ export class Downloads {
     devtools.tell("Browser.setDownloadBehavior", { behavior: "default", eventsEnabled: true });
   }
 
-  /** Whether the file has been saved, once that is known. Each address can be asked about once. */
+  /**
+   * Waits until the download has ended, and returns whether the file was saved. Call it only once for each
+   * URL.
+   */
   async wasSaved(url: string): Promise<boolean> {
     const saved = await this.#endOf(url).promise;
     this.#ends.delete(url);

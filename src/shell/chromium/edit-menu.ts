@@ -2,22 +2,22 @@ export type EditCommand = "undo" | "redo" | "cut" | "copy" | "paste" | "delete" 
 type FieldCommand = "cut" | "copy" | "paste" | "selectAll";
 
 /**
- * A release's menu for fields and selected text; the browser's own would offer its developer tools. The page sees none
- * of the presses meant for it, so focus, selection and open dialogs stay as they are. Its source text is sent to the
- * page, so it can use nothing but its arguments.
+ * The context menu for fields and selected text in releases, because the browser's own menu includes
+ * developer tools. The page doesn't receive the events that control the menu, so its focus, selection and
+ * open dialogs don't change. This function runs in the page, so it can only use its arguments.
  */
 export function editMenu(binding: string, styles: string) {
   type Entry = { command: FieldCommand; item: HTMLElement };
   const send = (globalThis as unknown as Record<string, (text: string) => void>)[binding]!;
   const LABELS = { cut: "Cut", copy: "Copy", paste: "Paste", selectAll: "Select all" };
   const host = document.createElement("div");
-  // A shadow keeps the page's styles away.
+  // Isolates the menu from the page's styles.
   const root = host.attachShadow({ mode: "open" });
   const menu = root.appendChild(document.createElement("div"));
   menu.role = "menu";
   menu.popover = "manual";
   menu.className = "box";
-  // A dialog of the page takes the pointer from all around it.
+  // An open dialog of the page would otherwise block the pointer outside of it.
   menu.style.pointerEvents = "auto";
   let entries: Entry[] = [];
   let marked: Entry | undefined;
@@ -56,7 +56,10 @@ export function editMenu(binding: string, styles: string) {
     if (marked) send(JSON.stringify({ edit: marked.command }));
   }
 
-  /** Only what a person does counts: a script that could choose "Paste" could read the clipboard. */
+  /**
+   * Handles an event while the menu is open. Ignores events from scripts, which could otherwise choose
+   * "Paste" to read the clipboard.
+   */
   function whileOpen<Type extends keyof WindowEventMap>(
     type: Type,
     take: (event: WindowEventMap[Type], entry: Entry | undefined) => boolean,

@@ -1,6 +1,5 @@
 type Listener = (...args: never[]) => void;
 
-/** Listeners by event, called in the order they came. */
 export class Emitter<Events extends { [E in keyof Events]: Listener }> {
   #listeners = new Map<keyof Events, Listener[]>();
 
@@ -12,7 +11,7 @@ export class Emitter<Events extends { [E in keyof Events]: Listener }> {
     for (const listener of this.#listeners.get(event) ?? []) listener(...(args as never[]));
   }
 
-  /** Emits an event that a listener can prevent, and says whether one did. */
+  /** Emits an event that listeners can prevent, and returns whether one did. */
   prevented<E extends keyof Events>(
     event: E,
     ...rest: Parameters<Events[E]> extends [unknown, ...infer Rest] ? Rest : never

@@ -2,30 +2,30 @@ import { getSystemErrorMessage } from "node:util";
 
 const DISK_FULL = ["ENOSPC", "EDQUOT"];
 
-/** Without a window there is only the console to say why. */
+/** Reports the error in the console, because there is no window to show it in. */
 export function failStart(sentence: string) {
   console.error(sentence);
   process.exitCode = 1;
 }
 
 const diskFull = (folder: string) =>
-  `The disk is full: there is no room for ${folder}. Free some space and start again.`;
+  `The disk is full, so nothing can be saved in ${folder}. Free up some space and start Zanquill again.`;
 
-/** Why a folder of the application can't be written. What isn't the system's failure is thrown on. */
+/** Explains why the application can't write to a folder. Rethrows errors that don't come from the system. */
 export function whyNotWritten(folder: string, error: unknown): string {
   const { code, errno } = error as NodeJS.ErrnoException;
   if (!code || !errno) throw error;
   if (DISK_FULL.includes(code)) return diskFull(folder);
-  return `Nothing can be saved in ${folder}: ${getSystemErrorMessage(errno)}. Change that and start again.`;
+  return `Nothing can be saved in ${folder}: ${getSystemErrorMessage(errno)}. Fix this and start Zanquill again.`;
 }
 
 export const SANDBOX_REFUSED =
-  "This system refuses the sandbox to browsers that didn't come as one of its packages. Install Google Chrome's package from https://www.google.com/chrome and start again.";
+  "On this system, only browsers installed as a package can use the sandbox. Install Google Chrome's package from https://www.google.com/chrome and start Zanquill again.";
 
 const librariesMissing = (browser: string) =>
-  `${browser} needs libraries that this system lacks. "npx playwright-core install-deps chromium" installs them.`;
+  `${browser} needs libraries that aren't installed. Install them with "npx playwright-core install-deps chromium".`;
 
-/** A sentence for what a browser says that opens no window, where people can act on it. */
+/** Explains known problems with the browser, based on its error output. Returns undefined for all others. */
 export function whyNoWindow(said: string, browser: string, profile: string): string | undefined {
   if (said.includes("No space left on device")) return diskFull(profile);
   if (said.includes("No usable sandbox")) return SANDBOX_REFUSED;
@@ -34,4 +34,4 @@ export function whyNoWindow(said: string, browser: string, profile: string): str
 }
 
 export const toolsForbidden = (browser: string) =>
-  `A policy of this computer forbids the developer tools of ${browser}, and the window can't open without them. Ask your administrator to allow them, or name another browser in ZQ_BROWSER.`;
+  `A policy on this computer blocks the developer tools of ${browser}, which Zanquill needs to open its window. Ask your administrator to allow them, or set ZQ_BROWSER to another browser.`;

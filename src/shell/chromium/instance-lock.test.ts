@@ -17,17 +17,20 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test.each(["", "long/".repeat(30)])("the second start hands over its command line %.4s", async (deep) => {
-  const place = join(folder, deep);
-  const heard = vi.fn(() => true);
-  expect(await lockInstance(place, [], heard)).toBe(true);
-  expect(await lockInstance(place, ["a", "zq://b"], () => true)).toBe(false);
-  await expect.poll(() => heard).toHaveBeenCalledWith(["a", "zq://b"]);
-  // Elsewhere another user could take its place.
-  if (process.platform !== "win32") expect(readdirSync(place)).toContain("instance");
-});
+test.each(["", "long/".repeat(30)])(
+  "a second start passes its command line to the first %.4s",
+  async (deep) => {
+    const place = join(folder, deep);
+    const heard = vi.fn(() => true);
+    expect(await lockInstance(place, [], heard)).toBe(true);
+    expect(await lockInstance(place, ["a", "zq://b"], () => true)).toBe(false);
+    await expect.poll(() => heard).toHaveBeenCalledWith(["a", "zq://b"]);
+    // In any other folder, another user could create the socket first.
+    if (process.platform !== "win32") expect(readdirSync(place)).toContain("instance");
+  },
+);
 
-test.skipIf(process.platform === "win32")("a folder that can't be written is named", async () => {
+test.skipIf(process.platform === "win32")("names a folder that can't be written to", async () => {
   chmodSync(folder, 0o555);
   const isRoot = process.geteuid?.() === 0;
   if (isRoot) process.seteuid?.(65534);
@@ -36,7 +39,7 @@ test.skipIf(process.platform === "win32")("a folder that can't be written is nam
   expect(whyNotWritten(folder, failure)).toMatch(`Nothing can be saved in ${folder}: permission denied.`);
 });
 
-test.skipIf(process.platform === "win32")("a start that is broken off ends nobody else", async () => {
+test.skipIf(process.platform === "win32")("keeps running if a second start is aborted", async () => {
   const heard = vi.fn(() => true);
   await lockInstance(folder, [], heard);
   const brokenOff = createConnection(join(folder, "instance"));
@@ -46,16 +49,19 @@ test.skipIf(process.platform === "win32")("a start that is broken off ends nobod
   expect(await lockInstance(folder, [], heard)).toBe(false);
 });
 
-test.skipIf(process.platform === "win32")("the folder that it is started from may be gone", async () => {
-  const before = process.cwd();
-  const place = join(folder, "data");
-  process.chdir(mkdtempSync(join(folder, "old-")));
-  rmSync(process.cwd(), { recursive: true });
-  const hasStarted = await lockInstance(place, [], () => true).finally(() => process.chdir(before));
-  expect(hasStarted).toBe(true);
-});
+test.skipIf(process.platform === "win32")(
+  "starts even if the working directory has been deleted",
+  async () => {
+    const before = process.cwd();
+    const place = join(folder, "data");
+    process.chdir(mkdtempSync(join(folder, "old-")));
+    rmSync(process.cwd(), { recursive: true });
+    const hasStarted = await lockInstance(place, [], () => true).finally(() => process.chdir(before));
+    expect(hasStarted).toBe(true);
+  },
+);
 
-/** Another process with `lockInstance` at hand. It has said something once this is done. */
+/** Starts another process that can use `lockInstance`. Resolves after its first output. */
 async function start(work: string): Promise<ChildProcess> {
   const program = `const { lockInstance } = await import(process.argv[1]); const folder = process.argv[2]; ${work}`;
   const module = new URL("./instance-lock.ts", import.meta.url).href;
@@ -66,26 +72,32 @@ async function start(work: string): Promise<ChildProcess> {
   return child;
 }
 
-test.skipIf(process.platform === "win32")("what a killed instance left behind locks nobody out", async () => {
+test.skipIf(process.platform === "win32")("starts again after being killed", async () => {
   const killed = `require("net").createServer().listen(process.argv[1], () => process.kill(process.pid, 9))`;
   spawnSync(process.execPath, ["-e", killed, join(folder, "instance")]);
   expect(await lockInstance(folder, [], () => true)).toBe(true);
 });
 
-test.skipIf(process.platform === "win32")("a start that isn't answered says so and waits", async () => {
-  const say = vi.spyOn(console, "log").mockImplementation(() => {});
-  const halted = await start(`await lockInstance(folder, [], () => true);
+test.skipIf(process.platform === "win32")(
+  "a second start says that it's waiting if the first doesn't respond",
+  async () => {
+    const say = vi.spyOn(console, "log").mockImplementation(() => {});
+    const halted = await start(`await lockInstance(folder, [], () => true);
     setInterval(() => {}, 1000);
     console.log("locked");`);
-  halted.kill("SIGSTOP");
-  const second = lockInstance(folder, [], () => true);
-  await vi.waitFor(() => expect(say).toHaveBeenCalledWith(expect.stringMatching(/doesn't answer/)), 10_000);
-  halted.kill("SIGCONT");
-  expect(await second).toBe(false);
-  halted.kill();
-});
+    halted.kill("SIGSTOP");
+    const second = lockInstance(folder, [], () => true);
+    await vi.waitFor(
+      () => expect(say).toHaveBeenCalledWith(expect.stringMatching(/isn't responding/)),
+      10_000,
+    );
+    halted.kill("SIGCONT");
+    expect(await second).toBe(false);
+    halted.kill();
+  },
+);
 
-test("a start while the running instance ends says so and takes its place", async () => {
+test("a second start waits for the first to close, then takes over", async () => {
   const say = vi.spyOn(console, "log").mockImplementation(() => {});
   await start(`await lockInstance(folder, [], () => { setTimeout(() => process.exit(), 100); return false; });
     setInterval(() => {}, 1000);

@@ -5,10 +5,13 @@ import { join } from "node:path";
 import { createInterface } from "node:readline";
 
 const SOCKET = "instance";
-/** The longest path that a socket may have everywhere, in bytes. */
+/** The maximum length of a socket's path that works on all systems, in bytes. */
 const MAX_SOCKET_PATH = 100;
 
-/** Goes to the running instance's address, by its short name where the whole path is too long for a socket. */
+/**
+ * Calls `go` with the address of the instance's socket. If the path is too long, it switches to the folder
+ * and uses only the file name.
+ */
 function atAddress<T>(folder: string, go: (address: string) => T): T {
   if (process.platform === "win32") {
     const name = createHash("sha256").update(folder).digest("hex").slice(0, 24);
@@ -29,27 +32,28 @@ const TAKEN = "taken";
 const ENDING = "ending";
 const PATIENCE_MS = 2000;
 const NO_ANSWER =
-  "Zanquill is open already, but its window doesn't answer. This start waits until it does, or until it has ended.";
+  "Zanquill is already open, but its window isn't responding. Waiting for it to respond or close.";
 
-/** Gives the command line to the running instance. False when there is none, or once it has ended. */
+/**
+ * Passes the command line to the running instance. Returns false if there is none, or after it has closed.
+ */
 export async function handOver(folder: string, argv: readonly string[]): Promise<boolean> {
   let answer = "";
   const timer = setTimeout(() => answer || console.log(NO_ANSWER), PATIENCE_MS);
   try {
     const connection = atAddress(folder, (address) => createConnection(address));
-    // A line, since a pipe of Windows can't be closed on one side only.
+    // Send a line, because Windows can't close only one side of a pipe.
     connection.write(`${JSON.stringify(argv)}\n`);
     for await (const piece of connection) {
       answer += piece;
-      if (answer === ENDING)
-        console.log("Waiting for the window that was closed: its last changes are being saved.");
+      if (answer === ENDING) console.log("Waiting for the previous window to save its last changes.");
     }
   } catch {}
   clearTimeout(timer);
   return answer === TAKEN;
 }
 
-/** False where something is there already, be it left over. */
+/** Resolves to false if the socket already exists, even if no instance uses it any more. */
 const listen = (server: Server, folder: string) =>
   new Promise<boolean>((resolve, reject) => {
     server.once("error", (error) =>
@@ -59,8 +63,8 @@ const listen = (server: Server, folder: string) =>
   });
 
 /**
- * One instance per data folder. The others hand over their command line and get false; where the running one no
- * longer takes it because it is ending, they wait for that and take its place.
+ * Allows only one instance for each data folder. A second one passes its command line to the first and gets
+ * false. If the first is closing, the second one waits, and then takes over.
  */
 export async function lockInstance(
   folder: string,
@@ -70,7 +74,7 @@ export async function lockInstance(
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const socket = join(folder, SOCKET);
   const server = createServer((connection) => {
-    // The other start may be broken off before it is answered.
+    // The other process may exit before it gets the response.
     connection.on("error", () => {});
     const lines = createInterface({ input: connection }).on("error", () => {});
     lines.once("line", async (line) => {
@@ -87,7 +91,7 @@ export async function lockInstance(
 
   if (!(await listen(server, folder))) {
     if (await handOver(folder, argv)) return false;
-    // An instance that was killed left it behind.
+    // This socket was left behind by an instance that was killed.
     if (process.platform !== "win32") rmSync(socket, { force: true });
     if (!(await listen(server, folder))) return false;
   }

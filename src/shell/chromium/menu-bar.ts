@@ -1,4 +1,4 @@
-/** A menu as the page draws it; "&" stands before the letter that opens it, null for a line. */
+/** A menu as shown in the page. "&" comes before its access key, and null is a separator. */
 export interface DrawnMenu {
   label: string;
   items: (DrawnEntry | null)[];
@@ -7,15 +7,15 @@ export interface DrawnMenu {
 export interface DrawnEntry {
   label: string;
   keys: string;
-  /** The number to tell when it is chosen; null when only its keys do it. */
+  /** The item's number, which the page sends when it's chosen. Null if it only has a shortcut. */
   entry: number | null;
-  /** The browser itself obeys the keys. */
+  /** Whether the browser handles the shortcut itself. */
   isBrowsers?: boolean;
 }
 
 /**
- * Shows the application's menus over the document when Alt is pressed by itself or with the letter of one. Its source
- * text is sent to the page, so it can use nothing but its arguments.
+ * Shows the application's menus over the page when the user presses Alt, or Alt and an access key. This
+ * function runs in the page, so it can only use its arguments.
  */
 export function menuBar(binding: string, menus: DrawnMenu[], styles: string) {
   type Menu = { title: HTMLElement; list: HTMLElement; letter: string };
@@ -51,7 +51,7 @@ export function menuBar(binding: string, menus: DrawnMenu[], styles: string) {
   });
 
   const host = document.createElement("div");
-  // A shadow keeps the page's styles away.
+  // Isolates the menus from the page's styles.
   const root = host.attachShadow({ mode: "open" });
   const dialog = document.createElement("dialog");
   dialog.className = "box bar";
@@ -59,10 +59,10 @@ export function menuBar(binding: string, menus: DrawnMenu[], styles: string) {
   dialog.role = "menubar";
   dialog.append(...all.map(({ title, list }) => part("presentation", "menu", title, list)));
   root.append(dialog);
-  // The event comes a moment later.
+  // This event is late, so the menu may already be open again.
   dialog.addEventListener("close", () => dialog.open || host.remove());
 
-  /** The menu whose entries are in sight. */
+  /** The menu that is open. */
   let shown: Menu | undefined;
 
   function show(menu: Menu | undefined, mark: HTMLElement | undefined = menu?.title) {
@@ -87,7 +87,7 @@ export function menuBar(binding: string, menus: DrawnMenu[], styles: string) {
     if (menu) return show(menu, entriesOf(menu)[0]);
     const entry = place && lines.get(place);
     if (entry === undefined) return;
-    // The focus goes back first: an edit command is meant for the field that had it.
+    // Close the dialog first, so that edit commands go to the field that had the focus before.
     dialog.close();
     send(JSON.stringify({ chosen: entry }));
   }
@@ -120,7 +120,7 @@ export function menuBar(binding: string, menus: DrawnMenu[], styles: string) {
     addEventListener(
       type,
       (event) => {
-        // Only what a person does counts: a script that could choose "Paste" could read the clipboard.
+        // Ignore events from scripts, which could otherwise choose "Paste" to read the clipboard.
         if (!event.isTrusted || !take(event)) return;
         event.preventDefault();
         event.stopImmediatePropagation();
@@ -132,7 +132,7 @@ export function menuBar(binding: string, menus: DrawnMenu[], styles: string) {
     if (key === "Alt") return false;
     const hasModifier = ctrlKey || metaKey || shiftKey;
     const menu = altKey && !hasModifier && all.find(({ letter }) => letter === key.toLowerCase());
-    // Also the press that closes it: Enter would go on to send the form below.
+    // Check this before `press` closes the dialog. Otherwise, Enter would also submit the form below.
     const isTaken = Boolean(menu) || dialog.open;
     if (menu) open(menu);
     else if (dialog.open && !hasModifier) press(key);
@@ -144,7 +144,7 @@ export function menuBar(binding: string, menus: DrawnMenu[], styles: string) {
     else open();
     return true;
   });
-  // Alt held for the pointer, or to change to another window, isn't meant for the menu.
+  // Don't open the menu if Alt was held for a click, or to switch windows.
   const forget = () => {
     isAlone = false;
   };
@@ -163,7 +163,7 @@ export function menuBar(binding: string, menus: DrawnMenu[], styles: string) {
     if (menu && shown) show(menu);
     else place.focus();
   });
-  // The page's selected text stays selected.
+  // Keep the text selected in the page.
   dialog.addEventListener("mousedown", (event) => event.preventDefault());
   dialog.addEventListener("click", (event) => {
     if (!event.isTrusted) return;

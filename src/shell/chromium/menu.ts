@@ -2,7 +2,7 @@ import type { MenuItem, MenuRole } from "../contract.ts";
 import type { EditCommand } from "./edit-menu.ts";
 import type { DrawnEntry, DrawnMenu } from "./menu-bar.ts";
 
-/** What a menu can ask of the window it was opened in. */
+/** What menu items can do with the window. */
 export interface MenuTarget {
   edit(command: EditCommand): void;
   reload(anew?: boolean): void;
@@ -13,10 +13,10 @@ export interface MenuTarget {
 
 type Act = (window: MenuTarget) => void;
 
-/** The roles that the shell itself carries out, also by their keys. */
+/** The roles that the shell implements itself. */
 type OwnRoles = Partial<Record<MenuRole, { label: string; keys: string; act: Act }>>;
 
-/** An entry that the browser knows too, and by these keys. One without an act can't be asked of it. */
+/** An item that the browser has too, with the same shortcut. Without `act`, only the shortcut works. */
 interface Standard {
   label: string;
   keys?: string;
@@ -66,7 +66,7 @@ const MENUS: Partial<Record<MenuRole, { label: string; entries: (Standard | null
   help: { label: "&Help", entries: [] },
 };
 
-/** A menu taken apart: what the page draws, and what each entry does. */
+/** `drawn` is shown in the page. `acts` contains the action of each item, by its number. */
 export interface ReadMenu {
   drawn: DrawnMenu[];
   acts: Act[];
@@ -100,7 +100,7 @@ export function readMenu(menu: MenuItem[], roles: OwnRoles): ReadMenu {
     ];
     return {
       label: label ?? standard?.label ?? "",
-      // A line only between entries.
+      // Remove separators that aren't between two items.
       items: items.filter((item, i) => item || (items[i - 1] && items[i + 1])),
     };
   });

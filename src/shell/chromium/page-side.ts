@@ -1,9 +1,11 @@
-// These functions run in the page. Their source text is sent there, so they can use nothing but their arguments.
+// These functions run in the page, so they can only use their arguments.
 import type { MessageBox, PageBridge, PageIpc, WindowOptions } from "../contract.ts";
 import type { EditCommand } from "./edit-menu.ts";
 import type { DrawnMenu } from "./menu-bar.ts";
 
-/** What the page sends over the binding: a piece of bytes as "<array>:<base64>", or one of these as JSON. */
+/**
+ * A message from the page, in JSON. Byte arrays are sent before it, in pieces such as "<number>:<base64>".
+ */
 export type FromPage =
   | { call: number; channel: string; payload?: unknown }
   | { navigate: string }
@@ -13,31 +15,33 @@ export type FromPage =
   | { clicked: number }
   | { tooSmall: true };
 
-/** What the host answers. */
+/** A message from the host. */
 export type ToPage =
   | { answer: number; value?: unknown }
   | { answer: number; failure: { name: string; message: string } }
   | { event: string; payload?: unknown };
 
-/** A byte array in a text: its number, its text in base64, or the addresses of its pieces. */
+/** Stands for a byte array in a message: its number, its content in Base64, or the URLs of its pieces. */
 export type BytesMark = { $bytes: number | string | { length: number; pieces: string[] } };
 
 export interface IsolatedSetup {
-  /** The binding's name, and of the function that takes the host's answers. */
+  /** The names of the functions that send messages to the host and receive them. */
   binding: string;
   receiver: string;
-  /** The event by which the page's own world hands over its end of the road. */
+  /** The event with which `pageWorld` connects to `isolatedWorld`. */
   handshake: string;
-  /** How large the pieces are in which byte arrays travel. */
+  /** The size of the pieces in which byte arrays are sent. */
   piece: number;
-  /** What the main window keeps to. */
+  /** The title and minimum size of the main window. Null for other windows. */
   window: Pick<WindowOptions, "title" | "minWidth" | "minHeight"> | null;
   menu: DrawnMenu[];
-  /** Key combinations of the browser that the window doesn't have. */
+  /** Browser shortcuts to disable. */
   swallowed: string[];
 }
 
-/** The shell's side of a page, in a scripting world that the page's scripts can't reach. */
+/**
+ * Connects a page to the host. It runs in a separate JavaScript world, which the page's scripts can't access.
+ */
 export function isolatedWorld(setup: IsolatedSetup) {
   type Codec = { toBase64(): string };
   type Navigation = EventTarget;
@@ -60,7 +64,7 @@ export function isolatedWorld(setup: IsolatedSetup) {
     });
     for (const [array, bytes] of arrays) {
       for (let at = 0; at < bytes.length; at += setup.piece) {
-        // The page goes on working between the pieces.
+        // Let the page do other work between the pieces.
         if (at > 0) await new Promise((done) => setTimeout(done));
         const piece = bytes.subarray(at, at + setup.piece) as unknown as Codec;
         send(`${array}:${piece.toBase64()}`);
@@ -111,11 +115,11 @@ export function isolatedWorld(setup: IsolatedSetup) {
 
   if (window !== top) return;
 
-  // Whatever leads out of the app is for the host to decide, before the page is asked to unload.
+  // Let the host decide about links that leave the application, before the page asks about unsaved work.
   (world.navigation as Navigation).addEventListener("navigate", (event) => {
     const { destination, downloadRequest, cancelable } = event as NavigateEvent;
     const { origin, protocol } = new URL(destination.url);
-    // A file that the page made has its origin too, but belongs in a window that the page opened.
+    // Files that the page creates have the same origin, but open in their own window.
     const stays = origin === location.origin && !(setup.window && protocol === "blob:");
     if (downloadRequest !== null || !cancelable || stays) return;
     event.preventDefault();
@@ -136,11 +140,11 @@ export function isolatedWorld(setup: IsolatedSetup) {
   addEventListener("click", openElsewhere);
   addEventListener("auxclick", openElsewhere);
 
-  // A dropped file must not take the app's place.
+  // Otherwise, a dropped file would replace the page.
   for (const type of ["dragover", "drop"]) addEventListener(type, (event) => event.preventDefault());
 
   addEventListener("keydown", (event) => {
-    // An edit command arrives as a press of no key.
+    // Edit commands arrive as keyboard events without a key.
     if (event.defaultPrevented || !event.key) return;
     const digit = /^Digit(\d)$/.exec(event.code)?.[1];
     const combination = [
@@ -173,7 +177,7 @@ export function isolatedWorld(setup: IsolatedSetup) {
   });
 }
 
-/** Puts the bridge among the page's globals, at the near end of the road. */
+/** Adds the bridge to the page's global variables, and connects it to `isolatedWorld`. */
 export function pageWorld(
   handshake: string,
   name: string,
@@ -200,7 +204,7 @@ export function pageWorld(
   };
   dispatchEvent(new MessageEvent(handshake, { ports: [port2] }));
 
-  // An event arrives at once. A posted message would wait for a turn that a closing page no longer gets.
+  // Use an event, because it arrives immediately. A posted message would get lost if the page is closing.
   const tell = (type: "call" | "open", data: unknown, id = 0) =>
     port2.dispatchEvent(new MessageEvent(type, { data, lastEventId: String(id) }));
 
@@ -223,18 +227,18 @@ export function pageWorld(
   };
   Object.defineProperty(globalThis, name, { value: freeze(create(ipc, data as never)), enumerable: true });
 
-  // A window that would be refused, or belongs to the system's browser, doesn't even flash up.
+  // Let the host handle links to other pages. Otherwise, an empty window would flash up first.
   const open = window.open.bind(window);
   window.open = (url = "", name, features) => {
     const target = new URL(url || "about:blank", document.baseURI);
-    // A popup has nothing of the browser around it.
+    // A popup has no tabs and no address bar.
     if (["about:", "blob:"].includes(target.protocol)) return open(url, name, features || "popup");
     tell("open", target.href);
     return null;
   };
 }
 
-/** Shows a notification of the desktop; done when it is on screen. */
+/** Shows a system notification, and resolves when it has appeared. */
 export function notifyInPage(
   binding: string,
   id: number,
@@ -251,7 +255,7 @@ export function notifyInPage(
   });
 }
 
-/** Draws a question over the document and gives the index of the chosen button. */
+/** Shows a dialog over the page. Resolves to the index of the chosen button. */
 export function askInPage(
   box: Pick<MessageBox, "title" | "message" | "detail" | "buttons" | "defaultId" | "cancelId">,
   styles: string,

@@ -13,6 +13,7 @@ import { CAPABILITIES, keepOnly } from "./capabilities.ts";
 import type { Commands, DevTools } from "./devtools.ts";
 import { type EditCommand, editMenu } from "./edit-menu.ts";
 import { Emitter } from "./emitter.ts";
+import { type HostIpc, MessageReader, PIECE } from "./host-ipc.ts";
 import type { MenuTarget, ReadMenu } from "./menu.ts";
 import { menuBar } from "./menu-bar.ts";
 import {
@@ -24,24 +25,23 @@ import {
   pageWorld,
 } from "./page-side.ts";
 import type { Requests } from "./requests.ts";
-import { Arrivals, PIECE, type Road } from "./road.ts";
 
-/** What a page needs of the shell around it. */
-export interface Surroundings {
+/** What a page needs from the shell. */
+export interface PageEnvironment {
   requests: Requests;
-  road: Road;
+  ipc: HostIpc;
   options: WindowOptions;
   menu: ReadMenu;
-  /** Opens the window; its page then goes to this address. */
+  /** Starts the browser with this URL. */
   launch(url: string): void;
 }
 
 const WORLD = "shell";
-/** Shown in place of a page whose process has ended, under the question what to do. */
+/** Shown behind the question after the page has crashed. */
 const EMPTY_PAGE = "data:text/html,";
 const CLOSE_AGAIN_MS = 50;
 
-/** Shortcuts of the browser that a window of an application doesn't have. */
+/** Browser shortcuts that don't make sense in an application. */
 const BROWSER_SHORTCUTS = [
   ...["N", "T", "O", "U", "S", "J", "H", "D", "L"].map((key) => `CmdOrCtrl+${key}`),
   ...["N", "T", "O", "B", "D", "A", "M"].map((key) => `CmdOrCtrl+Shift+${key}`),
@@ -52,10 +52,9 @@ const DEVELOPER_SHORTCUTS = [
   ...["R", "Shift+R", "F5", "Shift+I", "Shift+J", "Shift+C"].map((key) => `CmdOrCtrl+${key}`),
 ];
 
-/** Where the page is in the browser. */
-interface Place {
+interface PageConnection {
   devtools: DevTools;
-  /** The browser's name for the page and for its outermost frame. */
+  /** The browser's id for the page, and for its main frame. */
   target: string;
   session: string;
 }
@@ -64,41 +63,41 @@ export type Size = Pick<Protocol.Browser.Bounds, "width" | "height">;
 
 type Notification = Parameters<ShellNotifications["show"]>[0];
 
-/** A script that calls a function of `page-side.ts`. */
+/** Returns a script that calls one of the functions in `page-side.ts`. */
 const call = <Args extends unknown[]>(run: (...args: Args) => unknown, ...args: Args) =>
   `(${run})(${args.map((argument) => JSON.stringify(argument))})`;
 
 let lastId = 0;
 let lastNotification = 0;
 
-/** One page of the browser, with the road between it and the host. */
+/** A page in the browser, and its connection to the host. */
 export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTarget {
   readonly id = ++lastId;
-  /** The address, as the host knows it. */
+  /** The page's URL, with the application's own scheme. */
   url = "about:blank";
   mayOpen: (target: { url: string; openerUrl: string }) => "allow" | "deny" = () => "deny";
-  place: Place | null = null;
-  #around: Surroundings;
+  connection: PageConnection | null = null;
+  #environment: PageEnvironment;
   #hasBridge: boolean;
   #crashed = false;
-  /** From the end of its process until the application has loaded again. */
+  /** True from a crash until the application has loaded again. */
   #recovering = false;
   #binding = `send${randomUUID()}`;
   #receiver = `receive${randomUUID()}`;
   #notifications = new Map<number, () => void>();
   #frames = new Map<string, string>();
-  #contexts = new Map<number, { frame: string; arrivals: Arrivals }>();
+  #contexts = new Map<number, { frame: string; reader: MessageReader }>();
 
-  constructor(around: Surroundings, hasBridge: boolean) {
+  constructor(environment: PageEnvironment, hasBridge: boolean) {
     super();
-    this.#around = around;
+    this.#environment = environment;
     this.#hasBridge = hasBridge;
   }
 
-  /** Prepares the page; no document may begin before that is done. */
-  async start(place: Place): Promise<void> {
-    this.place = place;
-    const { options, menu } = this.#around;
+  /** Prepares the page. It must not load a document before this has finished. */
+  async start(connection: PageConnection): Promise<void> {
+    this.connection = connection;
+    const { options, menu } = this.#environment;
     const { bridge } = options;
     const styles = boxStyles(options.boxes);
     const handshake = randomUUID();
@@ -115,7 +114,7 @@ export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTa
     };
     const scripts: Protocol.Page.AddScriptToEvaluateOnNewDocumentRequest[] = [
       { source: call(isolatedWorld, setup), worldName: WORLD },
-      // A window that the page opens has its first document already.
+      // Windows that the page opens already have a document.
       { source: call(keepOnly, CAPABILITIES), runImmediately: !this.#hasBridge },
     ];
     if (!options.devTools) scripts.push({ source: call(editMenu, this.#binding, styles), worldName: WORLD });
@@ -125,7 +124,7 @@ export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTa
       const source = `(${pageWorld})(${given}, ${bridge.create}, ${JSON.stringify(bridge.data)})`;
       scripts.push({ source: menuScript, worldName: WORLD }, { source, worldName: "" });
     }
-    const { devtools, session } = place;
+    const { devtools, session } = connection;
     if (this.#hasBridge) this.setBackground(options.backgroundColor);
     const done = Promise.all([
       devtools.send("Page.enable", undefined, session),
@@ -144,8 +143,8 @@ export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTa
 
   loadURL(url: string) {
     this.url = url;
-    if (this.place) this.#tell("Page.navigate", { url: this.#around.requests.toStandIn(url) });
-    else this.#around.launch(url);
+    if (this.connection) this.#tell("Page.navigate", { url: this.#environment.requests.toStandIn(url) });
+    else this.#environment.launch(url);
   }
 
   reload(anew = false) {
@@ -158,13 +157,13 @@ export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTa
   }
 
   openTools() {
-    if (this.place) this.#tell("Target.openDevTools", { targetId: this.place.target });
+    if (this.connection) this.#tell("Target.openDevTools", { targetId: this.connection.target });
   }
 
   send(event: string, payload: unknown) {
-    const text = this.#around.road.encode({ event, payload });
+    const text = this.#environment.ipc.encode({ event, payload });
     for (const [context, { frame }] of this.#contexts)
-      if (frame === this.place?.target) this.#deliver(context, text);
+      if (frame === this.connection?.target) this.#deliver(context, text);
   }
 
   setWindowOpenHandler(handler: typeof this.mayOpen) {
@@ -172,13 +171,13 @@ export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTa
   }
 
   close() {
-    // The browser refuses for the moment in which one document gives way to the next.
-    this.place?.devtools
-      .send("Page.close", undefined, this.place.session)
+    // The browser refuses this while the page is navigating, so try again.
+    this.connection?.devtools
+      .send("Page.close", undefined, this.connection.session)
       .catch(() => setTimeout(() => this.close(), CLOSE_AGAIN_MS).unref());
   }
 
-  /** Whether the page may go there; asks the host. */
+  /** Asks the host whether the page may load this URL. */
   mayNavigate(url: string, redirected: boolean): boolean {
     return url.startsWith(EMPTY_PAGE) || !this.prevented(redirected ? "will-redirect" : "will-navigate", url);
   }
@@ -191,16 +190,16 @@ export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTa
   }
 
   async ask(box: MessageBox): Promise<number> {
-    if (!this.place) return box.cancelId;
-    const { devtools, target, session } = this.place;
+    if (!this.connection) return box.cancelId;
+    const { devtools, target, session } = this.connection;
     try {
       if (this.#crashed) {
-        const color = encodeURIComponent(this.#around.options.backgroundColor);
+        const color = encodeURIComponent(this.#environment.options.backgroundColor);
         await devtools.send("Page.navigate", { url: `${EMPTY_PAGE}<body bgcolor=${color}>` }, session);
       }
       const world = { frameId: target, worldName: "question" };
       const { executionContextId } = await devtools.send("Page.createIsolatedWorld", world, session);
-      // Enter chooses the default button only where the page has the keyboard.
+      // The page needs the keyboard focus, so that Enter chooses the default button.
       this.#tell("Page.bringToFront");
       const { result } = await devtools.send(
         "Runtime.evaluate",
@@ -214,17 +213,20 @@ export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTa
       );
       return result.value;
     } catch {
-      // The window was closed, or the page reloaded, under the question.
+      // The window was closed or reloaded while the question was open.
       return box.cancelId;
     }
   }
 
-  /** Shows a notification. Only for that moment pages of the origin may; they can't on their own. */
+  /**
+   * Shows a notification. Grants the permission only for a moment, so that pages can't show notifications
+   * themselves.
+   */
   async notify({ onClick, ...notification }: Notification) {
-    const context = [...this.#contexts].find(([, { frame }]) => frame === this.place?.target)?.[0];
-    if (!this.place || context === undefined) return;
-    const { devtools, session } = this.place;
-    const { origin } = new URL(this.#around.requests.toStandIn(this.url));
+    const context = [...this.#contexts].find(([, { frame }]) => frame === this.connection?.target)?.[0];
+    if (!this.connection || context === undefined) return;
+    const { devtools, session } = this.connection;
+    const { origin } = new URL(this.#environment.requests.toStandIn(this.url));
     const allow = (setting: "granted" | "denied") =>
       devtools.send("Browser.setPermission", { permission: { name: "notifications" }, setting, origin });
     const id = ++lastNotification;
@@ -240,61 +242,62 @@ export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTa
   }
 
   get #questionStyles() {
-    const { backgroundColor, boxes } = this.#around.options;
+    const { backgroundColor, boxes } = this.#environment.options;
     const isDark = Number.parseInt(backgroundColor.slice(1, 3), 16) < 128;
     return `${boxStyles(boxes)} .box { color-scheme: ${isDark ? "dark" : "light"}; }`;
   }
 
-  // --- What the browser says about this page -----------------------------------------------------------------
+  // --- Events from the browser -------------------------------------------------------------------------------
 
   loaded() {
-    // Back must lead neither to the empty page nor away from the question on it.
+    // Otherwise, "Back" would lead to the empty page, or away from the question on it.
     if (this.#recovering) this.#tell("Page.resetNavigationHistory");
     this.#recovering = this.#crashed;
     if (!this.#crashed) this.emit("did-finish-load");
   }
 
   navigated(frame: string, url: string) {
-    const known = this.#around.requests.fromStandIn(url);
+    const known = this.#environment.requests.fromStandIn(url);
     this.#frames.set(frame, known);
-    if (frame !== this.place?.target || url.startsWith(EMPTY_PAGE)) return;
+    if (frame !== this.connection?.target || url.startsWith(EMPTY_PAGE)) return;
     this.url = known;
     this.#crashed = false;
   }
 
   contextCreated(id: number, name: string, frame: string) {
-    if (name === WORLD) this.#contexts.set(id, { frame, arrivals: new Arrivals() });
+    if (name === WORLD) this.#contexts.set(id, { frame, reader: new MessageReader() });
   }
 
   contextDestroyed(id: number) {
     this.#contexts.delete(id);
   }
 
-  /** A new document has begun; what was on its way to the old one never arrives. */
+  /** A new document is loading. Discards data that was meant for the old one. */
   contextsCleared() {
     this.#contexts.clear();
-    if (this.#hasBridge) this.#around.requests.withdrawAll();
+    if (this.#hasBridge) this.#environment.requests.withdrawAll();
     this.emit("did-navigate");
   }
 
   async heard(context: number, text: string) {
     const from = this.#contexts.get(context);
-    const message = from?.arrivals.take<FromPage>(text);
+    const message = from?.reader.read<FromPage>(text);
     if (!from || !message) return;
     const senderUrl = this.#frames.get(from.frame) ?? "about:blank";
     if ("call" in message) {
       if (!this.#hasBridge) return;
       const { call, channel, payload } = message;
       const sender = { senderId: this.id, senderUrl };
-      this.#deliver(context, await this.#around.road.call(call, channel, payload, sender));
+      this.#deliver(context, await this.#environment.ipc.call(call, channel, payload, sender));
     } else if ("navigate" in message) {
-      const url = this.#around.requests.fromStandIn(message.navigate);
+      const url = this.#environment.requests.fromStandIn(message.navigate);
       if (this.mayNavigate(url, false)) this.loadURL(url);
     } else if ("open" in message) {
-      // Only windows that the page fills itself are ever allowed, and those it opens itself.
-      this.mayOpen({ url: this.#around.requests.fromStandIn(message.open), openerUrl: senderUrl });
+      // Ignore the result: the page has already opened the windows that are allowed. The handler opens other
+      // links in the user's browser.
+      this.mayOpen({ url: this.#environment.requests.fromStandIn(message.open), openerUrl: senderUrl });
     } else if ("chosen" in message) {
-      this.#around.menu.acts[message.chosen]?.(this);
+      this.#environment.menu.acts[message.chosen]?.(this);
     } else if ("edit" in message) {
       this.edit(message.edit);
     } else if ("clicked" in message) {
@@ -305,25 +308,25 @@ export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTa
   }
 
   async resize(size: Size) {
-    if (!this.place) return;
-    const { devtools, target: targetId } = this.place;
+    if (!this.connection) return;
+    const { devtools, target: targetId } = this.connection;
     const { windowId } = await devtools.send("Browser.getWindowForTarget", { targetId });
     devtools.tell("Browser.setWindowBounds", { windowId, bounds: size });
   }
 
-  /** Into this state, or out of it. */
+  /** Enters the state, or leaves it if the window is already in it. */
   async changeState(state: "minimized" | "fullscreen") {
-    if (!this.place) return;
-    const { devtools, target: targetId } = this.place;
+    if (!this.connection) return;
+    const { devtools, target: targetId } = this.connection;
     const { windowId, bounds } = await devtools.send("Browser.getWindowForTarget", { targetId });
     const windowState = bounds.windowState === state ? "normal" : state;
     devtools.tell("Browser.setWindowBounds", { windowId, bounds: { windowState } });
   }
 
   async #keepSize() {
-    if (!this.place) return;
-    const { devtools, target: targetId } = this.place;
-    const { options } = this.#around;
+    if (!this.connection) return;
+    const { devtools, target: targetId } = this.connection;
+    const { options } = this.#environment;
     const { windowId, bounds } = await devtools.send("Browser.getWindowForTarget", { targetId });
     if (bounds.windowState !== "normal") return;
     const width = Math.max(bounds.width ?? 0, options.minWidth);
@@ -332,7 +335,7 @@ export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTa
   }
 
   #deliver(contextId: number, text: string) {
-    // The same function each time, which the page compiles once.
+    // Always send the same function, so that the page compiles it only once.
     this.#tell("Runtime.callFunctionOn", {
       functionDeclaration: `(text) => void globalThis["${this.#receiver}"](text)`,
       arguments: [{ value: text }],
@@ -342,6 +345,6 @@ export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTa
   }
 
   #tell<C extends keyof Commands>(method: C, params?: Commands[C]["paramsType"][0]) {
-    this.place?.devtools.tell(method, params, this.place.session);
+    this.connection?.devtools.tell(method, params, this.connection.session);
   }
 }

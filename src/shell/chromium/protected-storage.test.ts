@@ -7,7 +7,7 @@ import { expect, test } from "vitest";
 
 const module = fileURLToPath(new URL("./protected-storage.ts", import.meta.url));
 
-/** Runs a script in a process of its own, which prints what it found. */
+/** Runs a script in its own process, and returns the last line that it prints. */
 function run(script: string, ...wrapper: string[]) {
   const home = mkdtempSync(join(tmpdir(), "zq-keys-"));
   const start = `const { protectedStorage } = await import(${JSON.stringify(module)}); ${script}`;
@@ -22,22 +22,19 @@ const UNLOCKED = `echo -n secret | gnome-keyring-daemon --unlock --components=se
 const linux = process.platform === "linux";
 const hasKeyring = linux && spawnSync("which", ["dbus-run-session", "gnome-keyring-daemon"]).status === 0;
 
-test.skipIf(!hasKeyring)(
-  "what the key store protects can be read after a restart, and not when changed",
-  () => {
-    const script = `
+test.skipIf(!hasKeyring)("decrypts a string after a restart, unless it has been changed", () => {
+  const script = `
     const bytes = await protectedStorage("zq-test").encryptString("token ✓");
     const later = protectedStorage("zq-test");
     const changed = Uint8Array.from(bytes, (byte, i) => (i === 14 ? byte ^ 1 : byte));
     let refused = false;
     try { await later.decryptString(changed); } catch { refused = true; }
     console.log(JSON.stringify([await later.decryptString(bytes), Buffer.from(bytes).includes("token"), refused]));`;
-    const result = run(script, "dbus-run-session", "--", "sh", "-c", UNLOCKED, "sh");
-    expect(result).toBe('["token ✓",false,true]');
-  },
-);
+  const result = run(script, "dbus-run-session", "--", "sh", "-c", UNLOCKED, "sh");
+  expect(result).toBe('["token ✓",false,true]');
+});
 
-test.skipIf(!linux)("without a key store there is no protection", () => {
+test.skipIf(!linux)("has no encryption without a key store", () => {
   const script = `const s = protectedStorage("zq-test"); console.log(await s.isEncryptionAvailable(), await s.backend());`;
   expect(run(script)).toBe("false basic_text");
 });

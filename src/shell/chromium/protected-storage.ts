@@ -5,20 +5,20 @@ const CIPHER = "aes-256-gcm";
 const IV_LENGTH = 12;
 const TAG_LENGTH = 16;
 
-/** The system's key store holds a random key; that key protects the strings. */
+/** Encrypts strings with a random key, which it saves in the system's key store. */
 export function protectedStorage(service: string): ProtectedStorage {
   let key: Promise<Buffer> | undefined;
 
-  /** Fails when the system has no key store, or it stays locked. */
+  /** Throws if the system has no key store, or the user doesn't unlock it. */
   async function readKey(): Promise<Buffer> {
-    // Loaded on first use: the binary isn't there for every system.
+    // Import this only when it's needed, because some systems don't have the binary.
     const { AsyncEntry } = await import("@napi-rs/keyring");
     const entry = new AsyncEntry(service, "session", { linux: { store: "secret-service" } });
     let text = await entry.getPassword();
     if (!text) {
       text = randomBytes(32).toString("base64");
       await entry.setPassword(text);
-      if ((await entry.getPassword()) !== text) throw new Error("The key store keeps nothing");
+      if ((await entry.getPassword()) !== text) throw new Error("The key store didn't save the key");
     }
     return Buffer.from(text, "base64");
   }

@@ -5,23 +5,26 @@ import type { DevTools } from "./devtools.ts";
 
 type Paused = Protocol.Fetch.RequestPausedEvent;
 
-/** Decides about a request that would replace the document of a frame. */
+/** Decides whether a frame may load a new document. */
 type MayNavigate = (frame: string, url: string, redirected: boolean) => Promise<boolean>;
 
-/** What the browser has within itself: documents of the page, developer tools, the viewer of PDF files. */
+/**
+ * The schemes of content that the browser provides itself: files created by the page, developer tools and the
+ * PDF viewer.
+ */
 const INNER = ["blob:", "data:", "devtools:", "chrome:", "chrome-untrusted:", "chrome-extension:", "edge:"];
 
 const PIECES = "/~bytes/";
 
 /**
- * The browser knows no private scheme. `app://zanquill` therefore lives at `https://zanquill.localhost`, a
- * secure address that never reaches the network: it is answered here, and translated both ways.
+ * Handles all requests of the browser. It doesn't support the application's own scheme, so `app://zanquill`
+ * becomes `https://zanquill.localhost` there. Requests to this address never reach the network.
  */
 export class Requests {
   scheme = "";
   schemeHandler: SchemeHandler = async () => new Response(null, { status: 404 });
   imageHosts: readonly string[] = [];
-  /** Origins that pages may load from, with the headers of their answers. */
+  /** Other origins that pages may load from, with the headers to add to their responses. */
   readonly origins = new Map<string, Record<string, string>>();
   #pieces = new Map<string, Uint8Array>();
 
@@ -39,7 +42,7 @@ export class Requests {
     return url.startsWith(`${this.scheme}:`) || this.origins.has(new URL(url).origin);
   }
 
-  /** An address, good for one request, under which a page of the app finds these bytes. */
+  /** Returns a URL from which the page can load these bytes once. */
   offer(bytes: Uint8Array): string {
     const address = PIECES + randomUUID();
     this.#pieces.set(address, bytes);
@@ -50,7 +53,7 @@ export class Requests {
     this.#pieces.clear();
   }
 
-  /** Answers every request of the browser; `mayNavigate` is asked about documents. */
+  /** Handles every request of the browser, and asks `mayNavigate` about new documents. */
   attach(devtools: DevTools, mayNavigate: MayNavigate) {
     devtools.on("Fetch.requestPaused", (paused) => this.#answer(devtools, paused, mayNavigate));
     devtools.tell("Fetch.enable", { patterns: [{ urlPattern: "*" }] });
@@ -76,13 +79,13 @@ export class Requests {
     const piece = this.#pieces.get(pathname);
     if (piece) {
       this.#pieces.delete(pathname);
-      return devtools.fulfil({ requestId, responseCode: 200 }, piece);
+      return devtools.fulfill({ requestId, responseCode: 200 }, piece);
     }
 
     const url = this.fromStandIn(request.url);
     const isDocument = resourceType === "Document";
     if (isDocument && !(await mayNavigate(frameId, url, redirectedRequestId !== undefined))) {
-      // The page stays where it is.
+      // Keeps the current page.
       return devtools.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
     }
     if (url !== request.url) {
@@ -90,7 +93,7 @@ export class Requests {
         () => new Response(null, { status: 500 }),
       );
       const answer = { responseCode: response.status, responseHeaders: headerList(response.headers) };
-      return devtools.fulfil({ requestId, ...answer }, await response.bytes());
+      return devtools.fulfill({ requestId, ...answer }, await response.bytes());
     }
     if (headers) return devtools.send("Fetch.continueRequest", { requestId, interceptResponse: true });
     const picture = resourceType === "Image" && protocol === "https:" && this.imageHosts.includes(host);

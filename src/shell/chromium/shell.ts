@@ -3,24 +3,24 @@ import type { Protocol } from "devtools-protocol";
 import type { MenuItem, Shell, ShellSession, WindowOptions } from "../contract.ts";
 import { App, type AppOptions } from "./app.ts";
 import { Downloads } from "./downloads.ts";
+import { HostIpc } from "./host-ipc.ts";
 import { runInstaller } from "./installer.ts";
 import { type ReadMenu, readMenu } from "./menu.ts";
 import { protectedStorage } from "./protected-storage.ts";
 import { Requests } from "./requests.ts";
-import { Road } from "./road.ts";
 import { openExternal } from "./system-links.ts";
 import { Updater } from "./updater.ts";
 import { BrowserWindow } from "./window.ts";
 
 interface ChromiumShellOptions extends AppOptions {
-  /** The installed browser that draws the window. */
+  /** The path of the installed browser. */
   browser: string;
   headless: boolean;
-  /** Opens a port for tests to look on. */
+  /** Opens a debugging port for tests. */
   debuggable: boolean;
 }
 
-/** What a page can be granted, by the names that web pages use. The browser refuses whatever isn't granted. */
+/** The permissions that pages can get, by their names on the web. The browser denies all others. */
 const PERMISSIONS: Record<string, Protocol.Browser.PermissionType> = {
   "clipboard-sanitized-write": "clipboardSanitizedWrite",
   "clipboard-read": "clipboardReadWrite",
@@ -34,14 +34,14 @@ const PERMISSIONS: Record<string, Protocol.Browser.PermissionType> = {
   "display-capture": "displayCapture",
 };
 
-/** The desktop shell that draws its window with an installed Chromium, Chrome or Edge. */
+/** A desktop shell that uses an installed Chromium, Chrome or Edge for its window. */
 export function createChromiumShell(options: ChromiumShellOptions): Shell {
   const { browser: executable, headless, debuggable } = options;
   const app = new App(options);
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const)
     process.on(signal, () => app.signalled(signal));
   const requests = new Requests();
-  const road = new Road(requests);
+  const ipc = new HostIpc(requests);
   const downloads = new Downloads();
   let menu: ReadMenu = { drawn: [], acts: [] };
   let permissions: Protocol.Browser.PermissionType[] = [];
@@ -61,7 +61,7 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
       const names = Object.entries(PERMISSIONS).filter(([name]) => granted(name));
       permissions = names.map(([, type]) => type);
     },
-    // The browser has a save dialog of its own, with the download's name; it can't be given a title.
+    // The browser shows its own save dialog with the file name. Its title can't be changed.
     setDownloadHandler() {},
     wasSaved: (url) => downloads.wasSaved(url),
   };
@@ -72,7 +72,7 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
         browser: { executable, profile: join(app.path("userData"), "browser"), headless, debuggable },
         requests,
         downloads,
-        road,
+        ipc,
         menu,
         permissions,
         created: (contents) => app.emit("web-contents-created", contents),
@@ -94,7 +94,7 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
 
   return {
     app,
-    ipc: road,
+    ipc,
     session,
     dialog: { showMessageBox: (window, box) => (window as BrowserWindow).ask(box) },
     notifications: {

@@ -7,6 +7,6 @@ test.each([
   ["/My Programs/node", '"/My Programs/node"'],
   ["/a$b", String.raw`"/a\\$b"`],
   [String.raw`/a\b`, String.raw`"/a\\\\b"`],
-])("a desktop entry starts %s by %s", (word, written) => {
+])("a desktop entry contains %s as %s", (word, written) => {
   expect(execOf([word, "x"])).toBe(`${written} x`);
 });

@@ -6,11 +6,11 @@ import type { ProtocolCommand } from "../contract.ts";
 
 const OPENERS: Partial<Record<NodeJS.Platform, string[]>> = {
   darwin: ["open"],
-  // Hands the address over as it is; no shell reads it.
+  // Passes the URL on unchanged, without a shell.
   win32: ["rundll32", "url.dll,FileProtocolHandler"],
 };
 
-/** Some openers stay as long as the browser they started. */
+/** Some of these programs only exit when the browser does. */
 const TAKEN_AFTER_MS = 3000;
 
 export function openExternal(url: string): Promise<void> {
@@ -18,7 +18,7 @@ export function openExternal(url: string): Promise<void> {
   const opener = spawn(program, [...args, url], { detached: true, stdio: "ignore" });
   opener.unref();
   return new Promise((resolve, reject) => {
-    const failed = () => reject(new Error("Your system has no program that opens this link"));
+    const failed = () => reject(new Error("No program on your computer can open this link"));
     const timer = setTimeout(resolve, TAKEN_AFTER_MS);
     opener.on("error", failed);
     opener.on("exit", (code) => {
@@ -29,7 +29,10 @@ export function openExternal(url: string): Promise<void> {
   });
 }
 
-/** Who opens links of a scheme of ours. On macOS the application's bundle says so, not the program. */
+/**
+ * Registers the application for links with its own scheme. On macOS, the application's bundle does that
+ * instead.
+ */
 interface SchemeRegistry {
   isOurs(scheme: string): boolean;
   register(scheme: string, name: string, command: ProtocolCommand): boolean;
@@ -42,13 +45,16 @@ const defaults = join(configHome, "mimeapps.list");
 const entryName = (scheme: string) => `${scheme}.desktop`;
 const entryFile = (scheme: string) => join(dataHome, "applications", entryName(scheme));
 
-/** A command as desktop entries write it. Quotes only where they must be: the plain `xdg-open` takes them for letters. */
+/**
+ * Formats a command for a desktop entry. Adds quotes only if necessary, because some versions of `xdg-open`
+ * treat them as part of the name.
+ */
 export function execOf(words: readonly string[]): string {
   const written = words.map((word) => {
     const text = word.replaceAll("%", "%%");
     return /[\s"'`\\<>~|&;$*?#()]/.test(text) ? `"${text.replace(/["`$\\]/g, "\\$&")}"` : text;
   });
-  // Every value of an entry has backslashes doubled once more.
+  // Values in a desktop entry need their backslashes escaped again.
   return written.join(" ").replaceAll("\\", "\\\\");
 }
 

@@ -26,7 +26,7 @@ function setUp(served: Uint8Array<ArrayBuffer>) {
   const app = {
     path: () => folder,
     quit: vi.fn<(act: () => void) => void>(),
-    lastAct: null as (() => void) | null,
+    beforeExit: null as (() => void) | null,
   };
   const runInstaller = vi.fn();
   const fetch = vi.fn(async (url: unknown) => new Response(String(url).endsWith(".yml") ? metadata : served));
@@ -39,7 +39,7 @@ function setUp(served: Uint8Array<ArrayBuffer>) {
   return { updater, app, runInstaller, fetch };
 }
 
-test("downloads the offered package once, and runs it only after the program has ended", async () => {
+test("downloads the package once, and installs it when the application exits", async () => {
   const { updater, app, runInstaller, fetch } = setUp(PACKAGE);
   const progress = vi.fn();
   updater.onProgress(progress);
@@ -60,13 +60,13 @@ test("downloads the offered package once, and runs it only after the program has
 
 test.each([
   ["changed", new Uint8Array(PACKAGE.length)],
-  ["cut off", PACKAGE.slice(1)],
-  ["longer", new Uint8Array(PACKAGE.length + 1).fill(7)],
-])("a package that is %s is thrown away", async (_name, served) => {
+  ["incomplete", PACKAGE.slice(1)],
+  ["too long", new Uint8Array(PACKAGE.length + 1).fill(7)],
+])("deletes a package that is %s", async (_name, served) => {
   const { updater, app } = setUp(served);
   await updater.checkForUpdates();
   await expect(updater.downloadUpdate()).rejects.toThrow("sha512 checksum mismatch");
   expect(readdirSync(join(folder, "updates"))).toEqual([]);
   expect(() => updater.quitAndInstall({ silent: true, restart: true })).toThrow();
-  expect(app.lastAct).toBeNull();
+  expect(app.beforeExit).toBeNull();
 });

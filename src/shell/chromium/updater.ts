@@ -6,31 +6,30 @@ import { pipeline } from "node:stream/promises";
 import { replaceFile } from "#shared/whole-file.ts";
 import type { DownloadProgress, SelfUpdater, UpdateFeed, UpdateInfo, UpdatePackage } from "../contract.ts";
 
-/** What the program under update must offer. */
 interface UpdatableApp {
   path(name: "userData"): string;
-  /** Ends the program, and then does what it is given or else `lastAct`. The user may prevent it. */
-  quit(lastAct: () => void): void;
-  lastAct: (() => void) | null;
+  /** Quits, then runs the callback or, without one, `beforeExit`. The user can prevent quitting. */
+  quit(beforeExit: () => void): void;
+  beforeExit: (() => void) | null;
 }
 
 interface UpdaterDependencies {
   app: UpdatableApp;
   platform: string;
   fetch: typeof fetch;
-  /** Starts the installer by itself, and the program again after it if wanted. */
+  /** Starts the installer and, if `restart` is set, the application again. */
   runInstaller(file: string, restart: boolean): void;
 }
 
-/** Told about once for so many bytes. */
+/** Report the progress after this many bytes. */
 const PROGRESS_STEP = 1024 * 1024;
 
-/** The package that the program installs by itself, per system. */
+/** The type of package that the application can install itself, by system. */
 const EXTENSIONS: Record<string, string> = { win32: ".exe", darwin: ".zip" };
 
 const failure = (code: string, message: string) => Object.assign(new Error(message), { code });
 
-/** Downloads the packages of a feed and installs them when the program has ended. */
+/** Downloads updates from a feed, and installs them when the application exits. */
 export class Updater implements SelfUpdater {
   autoDownload = false;
   autoInstallOnAppQuit = false;
@@ -56,7 +55,7 @@ export class Updater implements SelfUpdater {
 
   async checkForUpdates(): Promise<UpdateInfo | null> {
     if (!this.#feed) return null;
-    // Only needed now and then; without it the program starts sooner.
+    // Import this only when it's needed, so that the application starts faster.
     const { parse } = await import("yaml");
     this.#offered = await this.#feed.latest({
       channelFile: this.#deps.platform === "darwin" ? "latest-mac.yml" : "latest.yml",
@@ -70,14 +69,14 @@ export class Updater implements SelfUpdater {
   async downloadUpdate(): Promise<void> {
     const extension = EXTENSIONS[this.#deps.platform];
     const wanted = this.#offered?.files.find(({ url }) => extension && url.endsWith(extension));
-    if (!this.#feed || !wanted) throw failure("ERR_NO_PACKAGE", "No package for this system is offered");
+    if (!this.#feed || !wanted) throw failure("ERR_NO_PACKAGE", "The update has no package for this system");
     const folder = join(this.#deps.app.path("userData"), "updates");
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     const file = join(folder, basename(wanted.url));
     if (!existsSync(file) || (await sha512(file)) !== wanted.sha512) await this.#download(wanted, file);
     this.#ready = file;
     const { app, runInstaller } = this.#deps;
-    if (this.autoInstallOnAppQuit) app.lastAct = () => runInstaller(file, false);
+    if (this.autoInstallOnAppQuit) app.beforeExit = () => runInstaller(file, false);
   }
 
   quitAndInstall({ restart }: { silent: boolean; restart: boolean }) {

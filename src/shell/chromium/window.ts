@@ -6,22 +6,22 @@ import type { DevTools } from "./devtools.ts";
 import type { Downloads } from "./downloads.ts";
 import { Emitter } from "./emitter.ts";
 import { failStart, toolsForbidden, whyNotWritten, whyNoWindow } from "./failed-start.ts";
+import type { HostIpc } from "./host-ipc.ts";
 import type { ReadMenu } from "./menu.ts";
-import { Page, type Size, type Surroundings } from "./page.ts";
+import { Page, type PageEnvironment, type Size } from "./page.ts";
 import type { Requests } from "./requests.ts";
-import type { Road } from "./road.ts";
 
 interface WindowSetup {
   browser: Pick<BrowserOptions, "executable" | "profile" | "headless" | "debuggable">;
   requests: Requests;
   downloads: Downloads;
-  road: Road;
+  ipc: HostIpc;
   menu: ReadMenu;
   permissions: readonly Protocol.Browser.PermissionType[];
   created(contents: WebContents): void;
 }
 
-/** Why a page's process ended, where the browser uses other words. */
+/** The reasons why a page's process ended, translated into the names that the host uses. */
 const REASONS: Record<string, string> = {
   normal: "clean-exit",
   abnormal: "abnormal-exit",
@@ -29,42 +29,45 @@ const REASONS: Record<string, string> = {
   "integrity failure": "integrity-failure",
 };
 
-/** What the browser writes to its console where a policy forbids the pipe. */
+/** The browser prints this if a policy doesn't allow it to be controlled through a pipe. */
 const PIPE_FORBIDDEN = "remote debugging is disallowed";
-/** Followed by what the browser has said. */
-const NO_WINDOW = "opened no window.";
+/** Followed by the browser's own output. */
+const NO_WINDOW = "didn't open a window.";
 
-/** Of the features of `window.open`, such as "width=900". */
+/** Parses the features of `window.open`, such as "width=900". */
 function sizeOf(features: string[]): Size {
   const pairs = features.map((feature) => feature.split("="));
   const sizes = pairs.filter(([name]) => name === "width" || name === "height");
   return Object.fromEntries(sizes.map(([name, pixels]) => [name, Number(pixels)]));
 }
 
-/** The window: a browser of its own, from its first address until it is closed. */
+/** A window with its own browser process. */
 export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow {
   readonly contents: Page;
-  /** From when its page was closed until the browser has ended. */
+  /** Resolves when the browser has exited. Null until the page is closed. */
   leaving: Promise<void> | null = null;
   #setup: WindowSetup;
-  #around: Surroundings;
+  #environment: PageEnvironment;
   #browser: { process: ChildProcess; devtools: DevTools } | null = null;
-  /** The window's page and those it opened, by session. */
+  /** The window's page and the pages it has opened, by DevTools session. */
   #pages = new Map<string | undefined, Page>();
   #prepared = Promise.withResolvers<void>();
-  /** Of the window that a page last opened. The browser gives every window the size of the first. */
+  /**
+   * The size that a page requested for its new window. Without it, the browser uses the size of the first
+   * window.
+   */
   #askedSize: Size = {};
   #closed = false;
-  /** What to say if the browser ends before there is a page; nothing when it was asked to. */
+  /** The error to show if the browser exits before it has opened a page. Null if it should exit. */
   #whyNoPage: string | null;
 
   constructor(setup: WindowSetup, options: WindowOptions) {
     super();
-    const { requests, road, menu } = setup;
+    const { requests, ipc, menu } = setup;
     this.#setup = setup;
     this.#whyNoPage = `${setup.browser.executable} ${NO_WINDOW}`;
-    this.#around = { requests, road, menu, options, launch: (url) => this.#launch(url) };
-    this.contents = new Page(this.#around, true);
+    this.#environment = { requests, ipc, menu, options, launch: (url) => this.#launch(url) };
+    this.contents = new Page(this.#environment, true);
     let shown = false;
     this.contents.on("did-finish-load", () => {
       if (!shown) this.emit("ready-to-show");
@@ -80,8 +83,8 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
   }
 
   async #toFront() {
-    if (!this.contents.place) return;
-    const { devtools, target: targetId, session } = this.contents.place;
+    if (!this.contents.connection) return;
+    const { devtools, target: targetId, session } = this.contents.connection;
     const { windowId, bounds } = await devtools.send("Browser.getWindowForTarget", { targetId });
     if (bounds.windowState === "minimized") {
       await devtools.send("Browser.setWindowBounds", { windowId, bounds: { windowState: "normal" } });
@@ -90,7 +93,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
   }
 
   close() {
-    if (this.contents.place) this.contents.close();
+    if (this.contents.connection) this.contents.close();
     else this.#giveUp(null);
   }
 
@@ -101,7 +104,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
   }
 
   setBackgroundColor(color: string) {
-    this.#around.options.backgroundColor = color;
+    this.#environment.options.backgroundColor = color;
     this.contents.setBackground(color);
   }
 
@@ -115,7 +118,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
 
   #launch(url: string) {
     const { browser, requests, downloads, permissions } = this.#setup;
-    const { width, height, backgroundColor } = this.#around.options;
+    const { width, height, backgroundColor } = this.#environment.options;
     const hosts = [
       ...requests.imageHosts,
       ...[...requests.origins.keys()].map((own) => new URL(own).hostname),
@@ -136,7 +139,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
     process.on("error", () => this.#end());
     process.on("exit", () => this.#end());
     process.stderr?.setEncoding("utf8").on("data", (said: string) => {
-      if (this.contents.place) return;
+      if (this.contents.connection) return;
       const why = whyNoWindow(said, browser.executable, browser.profile);
       if (said.includes(PIPE_FORBIDDEN)) this.#giveUp(toolsForbidden(browser.executable));
       else if (why) this.#whyNoPage = why;
@@ -145,7 +148,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
 
     requests.attach(devtools, async (frame, address, redirected) => {
       await this.#prepared.promise;
-      const page = [...this.#pages.values()].find(({ place }) => place?.target === frame);
+      const page = [...this.#pages.values()].find(({ connection }) => connection?.target === frame);
       return page ? page.mayNavigate(address, redirected) : requests.isOwn(address);
     });
     downloads.attach(devtools);
@@ -160,7 +163,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
       devtools.tell("Browser.close");
     });
     devtools.on("Target.targetCrashed", ({ targetId, status, errorCode }) => {
-      if (targetId === this.contents.place?.target) {
+      if (targetId === this.contents.connection?.target) {
         this.contents.gone({ reason: REASONS[status] ?? status, exitCode: errorCode });
       } else devtools.tell("Target.closeTarget", { targetId });
     });
@@ -183,35 +186,38 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
 
   async #found(devtools: DevTools, target: Protocol.Target.TargetInfo) {
     this.#closeTools(devtools, target);
-    if (target.type !== "page" || this.contents.place) return;
-    // Once this is answered, the browser has handed over every page that it will.
+    if (target.type !== "page" || this.contents.connection) return;
+    // When this returns, the browser has attached all pages that it allows the shell to control.
     await devtools.send("Browser.getVersion");
-    if (this.contents.place) return;
+    if (this.contents.connection) return;
     await devtools
       .send("Target.attachToTarget", { targetId: target.targetId, flatten: true })
-      .catch(() => this.contents.place ?? this.#giveUp(toolsForbidden(this.#setup.browser.executable)));
+      .catch(() => this.contents.connection ?? this.#giveUp(toolsForbidden(this.#setup.browser.executable)));
   }
 
-  /** The menu of the browser's PDF viewer still offers developer tools: no setting forbids them but leaves the pipe. */
+  /**
+   * Closes developer tools in releases. The menu of the PDF viewer still offers them, and the settings that
+   * would disable them also disable the pipe.
+   */
   #closeTools(devtools: DevTools, { targetId, url }: Protocol.Target.TargetInfo) {
-    if (url.startsWith("devtools:") && !this.#around.options.devTools) {
+    if (url.startsWith("devtools:") && !this.#environment.options.devTools) {
       devtools.tell("Target.closeTarget", { targetId });
     }
   }
 
   #attached(devtools: DevTools, session: string, { targetId, url, openerId }: Protocol.Target.TargetInfo) {
-    const place = { devtools, target: targetId, session };
-    if (!this.contents.place) {
+    const connection = { devtools, target: targetId, session };
+    if (!this.contents.connection) {
       this.#pages.set(session, this.contents);
-      this.contents.start(place).then(this.#prepared.resolve, () => {});
+      this.contents.start(connection).then(this.#prepared.resolve, () => {});
       this.contents.loadURL(this.contents.url);
       return;
     }
-    if (url.startsWith("devtools:") && this.#around.options.devTools) {
+    if (url.startsWith("devtools:") && this.#environment.options.devTools) {
       devtools.tell("Runtime.runIfWaitingForDebugger", undefined, session);
       return;
     }
-    const opener = [...this.#pages.values()].find(({ place }) => place?.target === openerId);
+    const opener = [...this.#pages.values()].find(({ connection }) => connection?.target === openerId);
     const target = {
       url: this.#setup.requests.fromStandIn(url || "about:blank"),
       openerUrl: opener?.url ?? "",
@@ -220,10 +226,10 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
       devtools.tell("Target.closeTarget", { targetId });
       return;
     }
-    const page = new Page(this.#around, false);
+    const page = new Page(this.#environment, false);
     this.#pages.set(session, page);
     this.#setup.created(page);
-    page.start(place).catch(() => {});
+    page.start(connection).catch(() => {});
     page.resize(this.#askedSize).catch(() => {});
   }
 
@@ -250,7 +256,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
     let leaving = false;
     devtools.on("Page.javascriptDialogOpening", ({ type, hasBrowserHandler }, session) => {
       leaving = type === "beforeunload";
-      // Without a display nobody can be asked; unsaved work stays.
+      // Without a display, nobody can answer the question, so keep the unsaved work.
       if (leaving && !hasBrowserHandler && !this.#setup.browser.debuggable)
         devtools.tell("Page.handleJavaScriptDialog", { accept: false }, session);
     });
@@ -262,7 +268,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
   #end() {
     if (this.#closed) return;
     this.#closed = true;
-    if (!this.contents.place && this.#whyNoPage) failStart(this.#whyNoPage);
+    if (!this.contents.connection && this.#whyNoPage) failStart(this.#whyNoPage);
     this.emit("closed");
   }
 }

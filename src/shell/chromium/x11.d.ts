@@ -1,4 +1,4 @@
-/** As much of the package as the shell and its test use; it brings no types. */
+/** The package has no types. These cover what the shell and its test use. */
 declare module "x11" {
   type Reply<Value> = (error: Error | null, value: Value) => void;
 

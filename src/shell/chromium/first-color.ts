@@ -1,12 +1,12 @@
-/** The browser also makes tiny windows that it never shows. */
+/** The browser also creates tiny windows that it never shows. */
 const HELPER_WIDTH = 100;
 
 /**
- * Under X11 a window is on screen before the browser has drawn anything, in the colour of the desktop's theme. Each
- * setting of the browser that changes this colour also hides from the page whether the system is dark. So the display
- * itself is told, between the window's creation and its showing.
+ * On X11, a window appears before the browser draws anything, in a color of the desktop theme. The browser's
+ * settings for this color would also hide the system's dark mode from the page. So this sets the color
+ * through the display server, before the window appears.
  */
-export async function colourFirstWindow(browserPid: number, color: string): Promise<void> {
+export async function colorFirstWindow(browserPid: number, color: string): Promise<void> {
   const { default: x11 } = await import("x11");
   const { SubstructureNotify, PropertyChange } = x11.eventMask;
   const backgroundPixel = 0xff000000 + Number.parseInt(color.slice(1), 16);
@@ -16,7 +16,7 @@ export async function colourFirstWindow(browserPid: number, color: string): Prom
     display.InternAtom(false, "_NET_WM_PID", (_error, owner) => {
       display.on("event", ({ name, wid, atom, width = 0 }) => {
         if (name === "CreateNotify") consider(wid, width, owner);
-        else if (atom === owner) colourIfOurs(wid, owner);
+        else if (atom === owner) colorIfOurs(wid, owner);
       });
       for (const { root } of setup.screen) {
         display.ChangeWindowAttributes(root, { eventMask: SubstructureNotify });
@@ -24,10 +24,10 @@ export async function colourFirstWindow(browserPid: number, color: string): Prom
       }
     });
   });
-  // Windows of other programs may be gone before they are asked.
+  // Other programs may close their windows before this can query them.
   display.on("error", () => {});
 
-  /** On a busy computer the browser may have been quicker. */
+  /** On a busy computer, the browser may already have opened its window. */
   function considerExisting(root: number, owner: number) {
     display.QueryTree(root, (error, tree) => {
       for (const window of error ? [] : tree.children) {
@@ -40,16 +40,16 @@ export async function colourFirstWindow(browserPid: number, color: string): Prom
 
   function consider(window: number, width: number, owner: number) {
     if (width <= HELPER_WIDTH) return;
-    // It may name its process only a moment later.
+    // The browser may set the window's process id a moment later.
     display.ChangeWindowAttributes(window, { eventMask: PropertyChange });
-    colourIfOurs(window, owner);
+    colorIfOurs(window, owner);
   }
 
-  function colourIfOurs(window: number, owner: number) {
+  function colorIfOurs(window: number, owner: number) {
     display.GetProperty(0, window, owner, 0, 0, 1, (error, property) => {
       if (error || property.data.length < 4 || property.data.readUInt32LE() !== browserPid) return;
       display.ChangeWindowAttributes(window, { backgroundPixel });
-      // Should it be on screen already.
+      // Repaint the window, in case it has already appeared.
       display.ClearArea(window, 0, 0, 0, 0, 1);
       display.terminate();
     });

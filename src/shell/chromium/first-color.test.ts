@@ -6,14 +6,14 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import x11, { type Client } from "x11";
 import { virtualDisplay } from "../../../scripts/lib/display.ts";
 import { hasTool } from "../../../scripts/lib/system.ts";
-import { colourFirstWindow } from "./first-colour.ts";
+import { colorFirstWindow } from "./first-color.ts";
 
 /** Process ids. */
 const [EARLY, LATE, STRANGER] = [41, 42, 43];
 const [DESKTOP, SAVED] = [0x111111, 0xf7f5f1];
 const CARDINAL = 6;
 
-/** A display on which programs show windows that they never draw. */
+/** Starts a display and shows windows on it that nobody draws in. */
 async function openDisplay() {
   const folder = mkdtempSync(join(tmpdir(), "zq-"));
   const { display, end } = await virtualDisplay("-fbdir", folder);
@@ -40,26 +40,29 @@ async function openDisplay() {
     client.MapWindow(window);
     await attributes();
   }
-  function colourAt(left: number) {
-    // The file ends with the screen's last row, four bytes for a point.
+  function colorAt(left: number) {
+    // The file ends with the last row of the screen, with four bytes for each pixel.
     const points = readFileSync(join(folder, "Xvfb_screen0"));
     return points.readUIntLE(points.length - 4 * (1440 - left), 3);
   }
-  return { show, colourAt, isWatched: async () => (await attributes()).allEventMasks !== 0 };
+  return { show, colorAt, isWatched: async () => (await attributes()).allEventMasks !== 0 };
 }
 
-test.runIf(hasTool("Xvfb"))("the browser's window alone gets the saved colour, early or late", async () => {
-  const { show, colourAt, isWatched } = await openDisplay();
-  const saved = `#${SAVED.toString(16)}`;
-  await show(EARLY, 0, 10);
-  await show(STRANGER, 100, 200);
-  await show(EARLY, 300, 200);
-  await colourFirstWindow(EARLY, saved);
-  await expect.poll(() => [0, 100, 300].map(colourAt)).toEqual([DESKTOP, DESKTOP, SAVED]);
-  await expect.poll(isWatched).toBe(false);
+test.runIf(hasTool("Xvfb"))(
+  "colors only the browser's window, whether it opens before or after the call",
+  async () => {
+    const { show, colorAt, isWatched } = await openDisplay();
+    const saved = `#${SAVED.toString(16)}`;
+    await show(EARLY, 0, 10);
+    await show(STRANGER, 100, 200);
+    await show(EARLY, 300, 200);
+    await colorFirstWindow(EARLY, saved);
+    await expect.poll(() => [0, 100, 300].map(colorAt)).toEqual([DESKTOP, DESKTOP, SAVED]);
+    await expect.poll(isWatched).toBe(false);
 
-  await colourFirstWindow(LATE, saved);
-  await expect.poll(isWatched).toBe(true);
-  await show(LATE, 500, 200);
-  await expect.poll(() => [100, 500].map(colourAt)).toEqual([DESKTOP, SAVED]);
-});
+    await colorFirstWindow(LATE, saved);
+    await expect.poll(isWatched).toBe(true);
+    await show(LATE, 500, 200);
+    await expect.poll(() => [100, 500].map(colorAt)).toEqual([DESKTOP, SAVED]);
+  },
+);

@@ -2,14 +2,14 @@ import type { IpcCall, ShellIpc } from "../contract.ts";
 import type { BytesMark, ToPage } from "./page-side.ts";
 import type { Requests } from "./requests.ts";
 
-/** Larger byte arrays travel in pieces of this size. */
+/** Larger byte arrays are sent in pieces of this size. */
 export const PIECE = 256 * 1024;
 
-/** Byte arrays up to this size travel inside the answer. */
+/** Byte arrays up to this size are part of the message. */
 const INLINE = 64 * 1024;
 
-/** The host's end of the road between page and host. */
-export class Road implements ShellIpc {
+/** Handles the page's calls, and encodes the messages to it. */
+export class HostIpc implements ShellIpc {
   #requests: Requests;
   #handlers = new Map<string, (call: IpcCall, payload: unknown) => unknown>();
 
@@ -25,7 +25,7 @@ export class Road implements ShellIpc {
     let answer: ToPage;
     try {
       const handler = this.#handlers.get(channel);
-      if (!handler) throw new Error(`Nothing answers "${channel}"`);
+      if (!handler) throw new Error(`No handler for "${channel}"`);
       answer = { answer: id, value: await handler(sender, payload) };
     } catch (error) {
       const { name, message } = error instanceof Error ? error : new Error(String(error));
@@ -43,7 +43,7 @@ export class Road implements ShellIpc {
       );
       return { $bytes: { length: bytes.length, pieces } };
     };
-    // Read from its owner, because a Buffer has turned into a list of numbers by now.
+    // `value` is no longer a byte array if the original is a Buffer, because that has a `toJSON` method.
     return JSON.stringify(message, function (this: Record<string, unknown>, key, value) {
       const original = this[key];
       return original instanceof Uint8Array ? mark(original) : value;
@@ -51,12 +51,12 @@ export class Road implements ShellIpc {
   }
 }
 
-/** Puts together what a page sends piece by piece. */
-export class Arrivals {
+/** Puts together messages whose byte arrays arrive in pieces. */
+export class MessageReader {
   #arrays = new Map<number, Buffer[]>();
 
-  /** Gives the message once it is whole; a piece of bytes gives none. */
-  take<T>(text: string): T | null {
+  /** Returns the complete message, or null for a piece of a byte array. */
+  read<T>(text: string): T | null {
     const colon = text.startsWith("{") ? -1 : text.indexOf(":");
     if (colon >= 0) {
       const array = Number(text.slice(0, colon));
