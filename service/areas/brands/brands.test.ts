@@ -15,7 +15,7 @@ import { RUNS_A_DAY } from "./catalog-research.ts";
 const { ask, call, control } = testService();
 const pageOf = (brand: string) => `GET /brands/${encodeURIComponent(brand)}`;
 
-test("a brand's row and its page agree, and the rows add up", async () => {
+test("a brand's row matches its page, and the rows add up", async () => {
   const { items, observed_products } = await ask<BrandListPage>("GET /brands?sort=products&page_size=500");
   const { summary, products, subcategories } = await ask<ObservedBrand>(
     pageOf(items[0]!.brand.toUpperCase()),
@@ -30,7 +30,7 @@ test("a brand's row and its page agree, and the rows add up", async () => {
   ]);
 });
 
-test("a brand seen on one or two listings has no score, and doesn't head the list", async () => {
+test("a brand with only one or two listings has no score, and isn't first in the list", async () => {
   const { items } = await ask<BrandListPage>("GET /brands?page_size=500");
   const thin = items.filter(({ products }) => Number(products) < 3);
   expect(new Set(thin.map(({ opportunity }) => opportunity))).toEqual(new Set([null]));
@@ -42,9 +42,9 @@ test("the newest brand has one month of history", async () => {
   expect(trends.offers_median?.filter((value) => value !== null)).toHaveLength(1);
 });
 
-test("research observes a brand, a second week makes a trend, and the day's runs are limited", async () => {
+test("research adds observations, a second week starts a trend, and the number of daily runs is limited", async () => {
   const brand = "Kitchen/Craft Co.";
-  // What the workspace starts with grows too old for a trend.
+  // The observations that the workspace started with are now too old for a trend.
   await ask("GET /brands");
   control.advance(100 * DAY);
   const { brand_matches } = await ask<BrandResearchResult>("POST /brands/research", { brand });
@@ -60,14 +60,14 @@ test("research observes a brand, a second week makes a trend, and the day's runs
   expect((await ask<ObservedBrand>(pageOf(brand))).price_trend).toHaveLength(2);
 });
 
-test("a trend counts every product each week, not those that were looked at in it", async () => {
+test("a trend includes every product each week, not just those observed that week", async () => {
   const [dear, cheap] = [40, 10].map((price, i) => ({
     days: [{ at: (100 + 7 * i) * DAY, price, offerCount: 1 }],
   })) as ObservedProduct[];
   expect(weeklyTrends([dear!, cheap!]).price_trend.map(({ value }) => value)).toEqual([25, 25]);
 });
 
-test("a Keepa research gives a starred brand its figures for 30 days", async () => {
+test("Keepa research provides a starred brand's figures for 30 days", async () => {
   const path = "/keepa/discover/brands";
   const starred = async () =>
     (await ask<KeepaBrandSummary[]>(`GET ${path}/watchlist`)).filter(({ brand }) => brand === "Otter & Pine");

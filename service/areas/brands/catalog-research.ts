@@ -1,4 +1,4 @@
-/** "Research a brand": its listings in Amazon's catalog become observations. */
+/** "Research a brand": records the brand's listings in Amazon's catalog as observations. */
 
 import { z } from "zod";
 import type { BrandResearchResult } from "#core/api/records/brands.ts";
@@ -39,9 +39,9 @@ const research = job(
       offers_checked: matches.length - unchecked,
       notes: [
         matches.length === 0 &&
-          "No listing carries exactly this brand. Check its spelling on a product's page.",
+          "No listing has exactly this brand name. Check the spelling on a product's page.",
         products.length > matches.length &&
-          `The brand has more listings than the ${MOST_LISTINGS} that one run reads.`,
+          `The brand has more than the ${MOST_LISTINGS} listings that one run can check.`,
         unchecked > 0 && `Amazon returned no offers for ${countOf(unchecked, "listing")}.`,
       ].filter((note) => note !== false),
     };

@@ -1,4 +1,4 @@
-/** What a Keepa research found. It follows from the world on the day of the run, so only the run is kept. */
+/** The result of Keepa research. It can be recalculated for the time of the run, so only the run is stored. */
 
 import type { KeepaBrandProduct, KeepaBrandProfile } from "#core/api/records/brands.ts";
 import { Day, lastDays, type Reader } from "#service/areas/keepa/days.ts";
@@ -37,7 +37,7 @@ function insightsOf(reader: Reader, all: readonly Day[]): KeepaBrandProfile["ins
     all
       .map(({ product }) => pricesOn(lastDays(reader, product, count, step)))
       .filter(({ length }) => length > 0);
-  /** Positive when it became cheaper. */
+  /** Positive if the price fell. */
   const priceFall = (count: number) =>
     averageOf(
       all.flatMap(({ product, number, price }) => {
@@ -127,7 +127,7 @@ function trendsOf(reader: Reader, sample: readonly Day[]): KeepaBrandProfile["tr
     bought_past_month_sum: months.map(
       (month) => sumOf(month, ({ monthlySales }) => boughtBracket(monthlySales) ?? 0) || null,
     ),
-    note: "Each point is the middle of its month, the last one the day of the research, over the sampled products. “Bought in past month” adds up Amazon's own brackets, so it is a lower bound and no estimate of sales.",
+    note: "Each point shows the sampled products in mid-month, the last one on the day of the research. “Bought in past month” adds up Amazon's own brackets, so it's a minimum, not a sales estimate.",
   };
 }
 

@@ -1,4 +1,4 @@
-/** The brands that a workspace has researched through Keepa or starred, by their keys. */
+/** The brands that a workspace has researched through Keepa or starred, by brand key. */
 import { z } from "zod";
 import type { BrandSuggestion, KeepaBrandProfile, KeepaBrandSummary } from "#core/api/records/brands.ts";
 import { normalizeBrandKey } from "#features/brands/brand-key.ts";
@@ -42,7 +42,7 @@ function seed(workspace: Workspace) {
     at: clock.now() - dice.int(2, brand === NEWCOMER ? 20 : 600) * HOUR,
     tokens: TOKEN_COSTS.product_finder + Math.min(SAMPLE_SIZE, brandNamed(world, brand).products.length),
   });
-  // The first is starred and was never researched.
+  // The first brand is starred, but was never researched.
   const researched = sample && hasKeepa ? [...names.slice(1), NEWCOMER] : [];
   const starred = names.filter((_, i) => i % 2 === 0);
   return {
@@ -60,7 +60,7 @@ function profileOf(workspace: Workspace, run: KeepaRun): KeepaBrandProfile {
   return profile;
 }
 
-/** The latest run, while it is kept and the workspace has Keepa. */
+/** Returns the latest run, if it hasn't expired and the workspace has Keepa. */
 export function keptRun({ workspace, now }: Context, name: string): KeepaRun | undefined {
   const run = knownBrands(workspace).runs.get(normalizeBrandKey(name));
   return run && workspace.hasKeepa && now - run.at < KEPT ? run : undefined;
@@ -106,7 +106,7 @@ function summaryOf(member: Context, brand: string): KeepaBrandSummary {
   };
 }
 
-/** The latest first. */
+/** Returns the runs that haven't expired, latest first. */
 const keptRuns = (member: Context) =>
   sorted(
     [...knownBrands(member.workspace).runs.keys()].flatMap((key) => keptRun(member, key) ?? []),

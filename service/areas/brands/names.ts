@@ -8,7 +8,7 @@ export const searchedName = brandName.min(2, "Enter at least two characters.");
 
 export const bestRankedFirst = (products: readonly Product[]) => sorted(products, ({ baseRank }) => baseRank);
 
-/** A brand however its name was typed. One that the marketplace doesn't know keeps that name and has no products. */
+/** Finds a brand regardless of case and spacing. An unknown brand keeps the typed name and has no products. */
 export function brandNamed(world: World, name: string) {
   const key = normalizeBrandKey(name);
   const brand = [...world.brands.keys()].find((known) => normalizeBrandKey(known) === key) ?? name.trim();

@@ -1,4 +1,4 @@
-/** Brands as the workspace has seen them through its own Amazon connection. */
+/** Brands that the workspace has seen through its own Amazon connection. */
 
 import { z } from "zod";
 import type {

@@ -1,4 +1,4 @@
-/** Neither source lists brands: a search finds products, and answers with the brands behind one page of them. */
+/** Neither source can list brands. So a search finds products, and returns the brands on one page of them. */
 import { z } from "zod";
 import type {
   AmazonBrandSearchResult,
@@ -24,7 +24,7 @@ const TOP_BRANDS = 5;
 const brandsBy = (products: readonly Product[]) =>
   tally(products.map(({ brand }) => brand)).map(([brand]) => brand);
 
-/** The brands of the products, the most frequent first, then those of `also` that none of them carries. */
+/** Returns the products' brands, most frequent first, followed by any other brands in `also`. */
 function hitsOf(
   member: Context,
   products: readonly Product[],
@@ -65,7 +65,7 @@ export function searchKeepa(member: Context): KeepaBrandSearchResult {
     typeof subject === "string"
       ? world.search(subject)
       : world.productsIn(
-          world.category(subject) ?? refuseField("body", "category_id", "Keepa has no such category."),
+          world.category(subject) ?? refuseField("body", "category_id", "Keepa doesn't have this category."),
         ),
   );
   const shown = all.slice(page * KEEPA_PAGE, (page + 1) * KEEPA_PAGE);
@@ -89,7 +89,7 @@ export function searchKeepa(member: Context): KeepaBrandSearchResult {
     hits,
     brand_count: mode === "category" ? brands.length : null,
     tokens: { consumed: tokens_consumed, estimated: null, tokens_left },
-    coverage_note: `Each page shows the brands behind ${KEEPA_PAGE} products that Keepa tracks, the best-ranked first. A brand can come again on a later page.`,
+    coverage_note: `Each page shows the brands behind ${KEEPA_PAGE} products that Keepa tracks, best-ranked first. A brand can appear on more than one page.`,
   };
 }
 

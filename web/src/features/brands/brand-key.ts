@@ -1,4 +1,4 @@
 import { singleSpaced } from "#ui/controls/typed-text.ts";
 
-/** What makes two spellings one brand. */
+/** Brand names with the same key belong to the same brand. */
 export const normalizeBrandKey = (name: string) => singleSpaced(name).toLowerCase();

@@ -7,7 +7,7 @@ import { openPage } from "#testing/open-page.tsx";
 const BRAND = "Kitchen/Craft Co.";
 const RESEARCH = "POST /keepa/discover/brands/research";
 
-test("the summary of a research stays while the unobserved brand turns into its page", async () => {
+test("the research summary stays open when an unobserved brand gets its full page", async () => {
   const page = await openPage(brandLink(BRAND, "amazon"), {
     before: ({ control }) => control.fault({ path: "/brands/*", status: 404, times: 1 }),
   });
@@ -22,13 +22,13 @@ test("the summary of a research stays while the unobserved brand turns into its 
   await page.user.click(await screen.findByRole("menuitem", { name: "Eligibility & fees" }));
   await screen.findByText("Max cost: the most you can pay");
 
-  // At the Max cost, what is left after freight too is just the least that the targets ask for: $3 and 30 %.
+  // At the max cost, the profit after freight is exactly the minimum that the targets require: $3 and 30%.
   const split = screen.getByRole("figure", { name: /^Sale price/ }).getAttribute("aria-label")!;
   const [cost = 0, profit] = /Max cost \$([\d.]+).*profit \$([\d.]+)/.exec(split)!.slice(1).map(Number);
   expect(profit).toBeCloseTo(Math.max(3, cost * 0.3), 1);
 });
 
-test("a brand without Keepa research runs one by itself, once, and a failure leaves the button", async () => {
+test("opening a brand without Keepa research starts it once, and the button stays if it fails", async () => {
   const page = await openPage("/brands/100%25%20nobody", {
     before: ({ control }) =>
       control.fault({ path: "/keepa/discover/brands/research", status: 500, times: 1 }),
@@ -40,7 +40,7 @@ test("a brand without Keepa research runs one by itself, once, and a failure lea
   await page.main.findByText("Keepa returned too little data to score this brand.");
 });
 
-test("a research that somebody said yes to is joined by the next visit, under any spelling, and paid for once", async () => {
+test("leaving and returning during confirmed research doesn't pay for it twice, even with another spelling", async () => {
   const page = await openPage(brandLink("nobody"), {
     before: ({ control }) =>
       control.fault({
@@ -53,7 +53,7 @@ test("a research that somebody said yes to is joined by the next visit, under an
   const held = page.hold(RESEARCH);
   await page.user.click(screen.getByRole("button", { name: "Run" }));
   await page.go("/brands");
-  // The research isn't through yet.
+  // The research hasn't finished yet.
   page.control.fault({ path: "/keepa/discover/brands/NoBody", status: 404 });
   await page.go(brandLink("NoBody"));
   const button = page.main.getByRole("button", { name: /^Research with Keepa/ });
@@ -63,7 +63,7 @@ test("a research that somebody said yes to is joined by the next visit, under an
   expect(page.sent(RESEARCH).map(({ body }) => Object(body).confirm)).toEqual([false, true]);
 });
 
-test("research shows under the address's own spelling; prices sort highest first; the file is named by the key", async () => {
+test("shows research under the address's spelling, sorts prices highest first, and names the file after the brand key", async () => {
   const page = await openPage(`${brandLink(BRAND.toUpperCase())}?tab=products`);
   await page.user.click(await page.main.findByRole("button", { name: /^Research again/ }));
   await page.settled();

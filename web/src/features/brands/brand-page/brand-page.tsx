@@ -33,7 +33,7 @@ function sourceOf(name: string | null): BrandPageSource {
 }
 
 export function BrandRoute() {
-  // From the path as it stands: the router's parameter is decoded already, and a name may hold a "%".
+  // Read from the path. The router has already decoded its parameter, and a name can contain "%".
   const brand = decodeBrandParam(usePathname().split("/")[2] ?? "");
   const query = useSearchParams();
   const source = sourceOf(query.get("source"));
@@ -59,7 +59,7 @@ function BrandPage({
   if (source === "auto" && !status.data) {
     const waiting = <TableSkeleton rows={6} />;
     if (!status.isFetchedAfterMount) return waiting;
-    // Keepa may well know a brand that was never observed.
+    // Keepa may still know a brand that was never observed.
     const failure = isOutage(status.error) && (
       <ErrorState thing="this brand" error={status.error} onRetry={status.refetch} />
     );

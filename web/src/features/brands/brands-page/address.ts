@@ -1,4 +1,4 @@
-/** What the address of the brands page asks for. It only fills in forms. */
+/** Reads the address of the brands page. It only fills in forms, and doesn't start a search. */
 import { oneOf } from "#ui/controls/choices.ts";
 import type { BrandDiscoverInitial } from "../discover/brand-search.ts";
 

@@ -12,7 +12,7 @@ async function press(page: Page, name: string | RegExp, role = "button") {
   await page.settled();
 }
 
-test("paging and saving follow the search on screen, which outlives the other tabs", async () => {
+test("paging and saving use the search on screen, which survives a change of tabs", async () => {
   const address = "/brands?tab=discover&run=1&source=keepa&mode=name&q=er";
   const page = await openPage(address);
   expect(page.sent(KEEPA_SEARCH)).toEqual([]);
@@ -32,7 +32,7 @@ test("paging and saving follow the search on screen, which outlives the other ta
   expect([page.address(), page.sent(KEEPA_SEARCH).length]).toEqual([address, 2]);
 });
 
-test("the marked search stays marked when suggestions arrive above it", async () => {
+test("the search entry stays highlighted when suggestions load above it", async () => {
   const page = await openPage("/brands", {
     before: ({ ask }) => ask("POST /keepa/discover/brands/watchlist", { brand: "Zyzzyva" }),
   });
@@ -43,7 +43,7 @@ test("the marked search stays marked when suggestions arrive above it", async ()
   expect(page.sent(KEEPA_SEARCH).map(({ body }) => Object(body).query)).toEqual(["zyz"]);
 });
 
-test("the keys choose a suggestion, and its whole name is searched", async () => {
+test("the arrow keys select a suggestion, and its full name is searched", async () => {
   const page = await openPage("/brands", {
     before: ({ ask }) => ask("POST /keepa/discover/brands/watchlist", { brand: "Zyzzyva" }),
   });
@@ -53,7 +53,7 @@ test("the keys choose a suggestion, and its whole name is searched", async () =>
   await page.main.findByText(/Nothing matched “Zyzzyva”/);
 });
 
-test("of two catalog searches the latest shows, and Load more continues it", async () => {
+test("shows the latest of two catalog searches, and Load more continues it", async () => {
   const path = "POST /discover/brands/search/amazon";
   const page = await openPage("/brands?source=amazon&q=nothing at all");
   const box = page.main.getByRole("combobox");
@@ -66,7 +66,7 @@ test("of two catalog searches the latest shows, and Load more continues it", asy
   expect(page.sent(path).at(-1)?.body).toMatchObject({ query: "er", page_token: "from-20" });
 });
 
-test("a star shows at once, and two presses that fail leave it off", async () => {
+test("a star changes immediately, and is off again after two failed clicks", async () => {
   const page = await openPage("/brands?q=er");
   await press(page, "Search");
   page.control.fault({ path: "/keepa/discover/brands/watchlist*", status: 500, times: 2 });
@@ -83,7 +83,7 @@ test("a star shows at once, and two presses that fail leave it off", async () =>
   ]);
 });
 
-test("a star stays on while the watchlist can't be read", async () => {
+test("a star stays on while the watchlist can't be loaded", async () => {
   const page = await openPage("/brands?q=er");
   await press(page, "Search");
   page.control.fault({ method: "GET", path: "/keepa/discover/brands/watchlist", status: 500 });
@@ -93,7 +93,7 @@ test("a star stays on while the watchlist can't be read", async () => {
   expect(star.getAttribute("aria-pressed")).toBe("true");
 });
 
-test("a star that is taken away under Starred brands is gone from the search too", async () => {
+test("removing a star under Starred brands also removes it from the search", async () => {
   const page = await openPage("/brands?q=er");
   await press(page, "Search");
   await press(page, /^Watch /);
@@ -105,7 +105,7 @@ test("a star that is taken away under Starred brands is gone from the search too
   expect(name.getAttribute("aria-pressed")).toBe("false");
 });
 
-test("a research that ends after the page was left is told, and pulls nobody away", async () => {
+test("research that finishes after the user has left shows a message, but doesn't change the page", async () => {
   const page = await openPage("/brands?q=er");
   await press(page, "Search");
   const held = page.hold("POST /keepa/discover/brands/research");
@@ -118,7 +118,7 @@ test("a research that ends after the page was left is told, and pulls nobody awa
   ]);
 });
 
-test("a saved list opens with its values; what is no number stops the request, not the rows", async () => {
+test("a saved list opens with its filters, and an invalid number keeps the current rows", async () => {
   const filters = { ...DEFAULT_BRAND_FILTERS, maxBsr: "9,000,000" };
   const page = await openPage(
     savedItemLink(savedBrandList({ q: " e", filters, sort: "name", desc: false }))!,

@@ -62,7 +62,7 @@ export function BrandFiltersPopover({ onApply, ...form }: BrandFiltersProps) {
   );
 }
 
-/** What is no number is applied too: the list then waits until it is mended. */
+/** Users can apply invalid numbers too. The list then doesn't update until they are corrected. */
 function BrandFiltersForm({ applied, categories, onApply }: BrandFiltersProps) {
   const formId = useId();
   const [draft, setDraft] = useState(applied);

@@ -1,11 +1,11 @@
-/** What the list of observed brands asks, and how that is saved and read back. */
+/** The filters of the observed brands, and how they are sent, saved and restored. */
 import type { BrandListQuery } from "#core/api/records/brands.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
 import { isInvalidNumber, parseLimit } from "#ui/controls/typed-number.ts";
 
 export const BRAND_PAGE_SIZE = 50;
 
-/** Texts as typed or chosen. The key of a saved search depends on this order. */
+/** Texts as typed or selected. Don't change their order, because the keys of saved searches depend on it. */
 export const DEFAULT_BRAND_FILTERS = {
   category: "",
   minProducts: "",
@@ -84,7 +84,7 @@ export const savedBrandList = ({ q, filters, sort, desc }: BrandList): SavedItem
   shared: false,
 });
 
-/** What the link of a saved search starts the list with. */
+/** Returns the list's initial filters from the link of a saved search. */
 export function brandListAt(query: URLSearchParams): BrandList {
   const filters = { ...DEFAULT_BRAND_FILTERS };
   for (const key of BRAND_FILTER_KEYS) filters[key] = query.get(key) ?? filters[key];

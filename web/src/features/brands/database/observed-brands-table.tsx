@@ -153,7 +153,7 @@ export function ObservedBrandsTable({
       rowActions={actionsOf}
       rowProps={({ brand }) => ({ "aria-current": brand === selected || undefined })}
       onRowOpen={({ brand }) => onSelect(brand)}
-      // Open details follow the keyboard.
+      // If the details are open, they follow the keyboard focus.
       onRowFocus={({ brand }) => selected && onSelect(brand)}
     />
   );

@@ -26,7 +26,7 @@ export function useObservedBrands(initial: BrandList) {
     page_size: BRAND_PAGE_SIZE,
   };
   const list = useListAnswer(controls.asked, {
-    // Under a key that is never answered, the last answer stays.
+    // A query with this key never runs, so the last answer stays on screen.
     queryKey: qk.brands(isInvalid ? { isInvalid } : query),
     queryFn: () => endpoints.brands(query),
     enabled: !isInvalid,

@@ -23,7 +23,7 @@ export interface HitActions {
   isWatched(hit: BrandSearchHit): boolean;
   toggle(hit: BrandSearchHit): void;
   research(hit: BrandSearchHit): void;
-  /** A Keepa research runs. */
+  /** True while Keepa research is running. */
   researching: boolean;
 }
 
@@ -93,7 +93,7 @@ const COLUMNS = { keepa: columnsOf("keepa"), amazon: columnsOf("amazon") };
 interface BrandHitsTableProps {
   hits: BrandSearchHit[];
   searching: boolean;
-  /** A `brand_key`. */
+  /** The `brand_key` of the selected brand. */
   selected: string | null;
   onSelect: (key: string) => void;
   actions: HitActions;

@@ -10,7 +10,7 @@ import { NAME_SEARCH_LIMIT } from "#ui/limits.ts";
 import { MENU_ITEM, MENU_LABEL, MENU_PANEL } from "#ui/overlay/menu-styles.ts";
 
 const CLOSE_MS = 150;
-/** The last entry, which searches for the text as it stands. */
+/** The last entry of the list, which searches for the typed text. */
 const SEARCH = Symbol();
 const SOURCE_LABELS = {
   researched: "Researched",
@@ -21,7 +21,7 @@ const SOURCE_LABELS = {
 const noteOf = ({ source, products }: BrandSuggestion) =>
   SOURCE_LABELS[source] + (typeof products === "number" ? ` · ${formatInteger(products)} products` : "");
 
-/** None while the text is ahead of the answer. */
+/** Returns no suggestions until those for the current text have loaded. */
 function useSuggestions(text: string, isOpen: boolean): BrandSuggestion[] {
   const asked = useDebouncedValue(text, 250);
   const { data = [] } = useQuery({
@@ -43,7 +43,7 @@ interface BrandNameSearchBoxProps {
 export function BrandNameSearchBox({ value, onChange, onSubmit, sourceLabel }: BrandNameSearchBoxProps) {
   const text = value.trim();
   const [isOpen, setOpen] = useState(false);
-  /** The brand of the marked suggestion, `SEARCH` or nothing. More suggestions may arrive around it. */
+  /** The brand of the highlighted suggestion, `SEARCH`, or null. An index would be wrong once more suggestions load. */
   const [marked, setMarked] = useState<string | symbol | null>(null);
   const closing = useRef<ReturnType<typeof setTimeout>>(undefined);
   const suggestions = useSuggestions(text, isOpen);
@@ -116,7 +116,7 @@ export function BrandNameSearchBox({ value, onChange, onSubmit, sourceLabel }: B
           role="listbox"
           aria-label="Brand suggestions"
           className={`${MENU_PANEL} absolute inset-x-0 top-full mt-1`}
-          // The focus stays in the box.
+          // Keeps the focus in the text field.
           onMouseDown={(event) => event.preventDefault()}
         >
           {suggestions.length > 0 && (

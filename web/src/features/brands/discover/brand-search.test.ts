@@ -8,11 +8,14 @@ test.each([
   ["amazon", true, false, "keepa"],
   ["keepa", false, true, "amazon"],
   ["amazon", false, false, "keepa"],
-] as const)("preferring %s, with Keepa %s and Amazon %s: %s", (preferred, keepa, amazon, source) => {
-  expect(chooseSource(preferred, { keepa, amazon })).toBe(source);
-});
+] as const)(
+  "if %s is preferred, Keepa's availability is %s and Amazon's is %s, searches %s",
+  (preferred, keepa, amazon, source) => {
+    expect(chooseSource(preferred, { keepa, amazon })).toBe(source);
+  },
+);
 
-test("a further catalog page adds counts, keeps three samples and sorts stably", () => {
+test("another catalog page adds to the counts, keeps three samples and has a stable order", () => {
   const hit = (brand: string, in_results: number): BrandSearchHit => ({
     brand,
     brand_key: brand,

@@ -1,4 +1,4 @@
-/** A search for brands: what it is, where it goes, how its answers become rows, and how it is saved. */
+/** A brand search: which source it uses, how its results become rows, and how it's saved. */
 import type { DataPlane } from "#core/api/plane.ts";
 import type { BrandSearchHit, KeepaBrandSearchResult } from "#core/api/records/brands.ts";
 import type { SavedItem, SavedItemInput } from "#core/api/records/sourcing.ts";
@@ -14,20 +14,20 @@ export interface BrandSearchForm {
 }
 
 export interface BrandDiscoverInitial extends BrandSearchForm {
-  /** Only a preference. */
+  /** Only a preference, because this source may not be available. */
   source?: DataPlane;
 }
 
 export interface LastBrandSearch {
   source: DataPlane;
-  /** The name that was typed, or that of the category. */
+  /** The typed name, or the name of the category. */
   query: string;
-  /** Null in a search by name. */
+  /** Null for a search by name. */
   category: PickedCategory | null;
 }
 
 export const BRAND_SOURCE_LABELS = { keepa: "Keepa", amazon: "Amazon catalog" };
-/** Inside a sentence. */
+/** For use inside a sentence. */
 export const BRAND_SOURCE_NAMES = { keepa: "Keepa", amazon: "the Amazon catalog" };
 export const RESEARCH_LABELS = { keepa: "Research with Keepa", amazon: "Research on Amazon" };
 
@@ -51,7 +51,7 @@ export const asCatalogHit = (hit: BrandSearchHit): BrandSearchHit => ({
   watched: false,
 });
 
-/** A further page of the catalog, in which brands come again. */
+/** Adds another page of the catalog, which can contain the same brands again. */
 export function mergeHits(
   rows: readonly BrandSearchHit[],
   hits: readonly BrandSearchHit[],

@@ -23,7 +23,7 @@ import {
   modeOf,
 } from "./brand-search.ts";
 
-/** An answer stays with the search it belongs to: paging goes on from there, whatever the form holds by then. */
+/** Keeps each answer with its search. Paging continues that search, even if the form has changed. */
 function useKeepaSearch() {
   const [shown, setShown] = useState<{ search: LastBrandSearch; answer: KeepaBrandSearchResult }>();
   const request = useKeepaRequest(
@@ -121,12 +121,12 @@ export function useBrandSearch(initial: BrandDiscoverInitial) {
     submit: submitBrandSearch,
     last,
     searching: isKeepa ? keepa.pending : catalog.pending,
-    /** What the rows answer; nothing before the first answer. */
+    /** The search that the rows belong to, or undefined before the first answer. */
     answered: isKeepa ? keepa.shown?.search.query : catalog.shown?.query,
     hits: (isKeepa ? keepa.shown && keepaHits(keepa.shown.answer) : catalog.shown?.rows) ?? [],
     keepaAnswer,
     catalogAnswer,
-    /** Holds the results. */
+    /** The ref of the element around the results. */
     area: inSight.area,
     goToPage: (page: number) => keepa.shown && send(keepa.shown.search, page),
     loadMore: () => catalog.shown && catalog.run(catalog.shown.query, catalog.shown.answer.next_page_token),

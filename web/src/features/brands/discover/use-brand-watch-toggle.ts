@@ -13,7 +13,7 @@ interface Press {
   on: boolean;
 }
 
-/** A star shows its press until a newer watchlist comes, and from then on what that says, wherever it was changed. */
+/** After a click, a star shows the new state until the watchlist has been refetched. Then it follows the watchlist. */
 export function useBrandWatchToggle() {
   const { data: watchlist, dataUpdatedAt: readAt } = useQuery(brandWatchlistQuery);
   const [stored, setStored] = useState<(Press & { at: number })[]>([]);

@@ -57,7 +57,7 @@ export function KeepaBrandView({ brand, initialTab }: KeepaBrandViewProps) {
   const refusal = isApiError(error) ? error : null;
   const isMissing = refusal?.kind === "not_found";
 
-  // It costs tokens: once a visit, however often the view is drawn or the profile read.
+  // This costs tokens, so it only runs once per visit, even if the view rerenders or refetches.
   useAutoRun(brand, () => void research.run(brand), isMissing && !isFetching);
 
   function waiting() {

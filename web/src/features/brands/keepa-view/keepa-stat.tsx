@@ -6,7 +6,7 @@ export interface ProfileProps {
   profile: KeepaBrandProfile;
 }
 
-/** A figure of the whole brand. */
+/** A figure for the whole brand. */
 export const KeepaStat = (stat: ComponentProps<typeof EntityStat>) => (
   <EntityStat reason="Keepa had no value for this brand." {...stat} />
 );

@@ -15,7 +15,7 @@ const COMPETITION_FACTORS = ["competition", "amazon", "reviews"];
 interface FiguresThenDetailProps {
   titles: [figures: string, detail: string];
   figures: ReactNode;
-  /** Stands between the two, in the one panel or the other. */
+  /** Shown between the two, in the first or second panel depending on the layout. */
   sentence: string;
   children: ReactNode;
 }

@@ -25,7 +25,7 @@ import { headed, minor, NAME_COLUMN, PicturedName, twoLineFigureColumn } from ".
 import type { ProfileProps } from "./keepa-stat.tsx";
 import { listedText, nextProductSort, sortKeepaBrandProducts } from "./products.ts";
 
-/** By the key that sorts each. */
+/** Returns the columns, by the key that sorts them. */
 const columnsOf = (elig: EligibilityCellsHandle): Record<string, DataTableColumn<KeepaBrandProduct>> => ({
   title: {
     ...headed("Product"),

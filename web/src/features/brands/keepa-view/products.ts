@@ -1,4 +1,4 @@
-/** The order of a brand's sampled products, and their file. */
+/** Sorts and exports a brand's sampled products. */
 
 import { csvLine } from "#core/api/csv.ts";
 import type { KeepaBrandProduct, KeepaBrandProfile } from "#core/api/records/brands.ts";
@@ -20,7 +20,7 @@ export function nextProductSort(current: TableSort | null, id: string): TableSor
   return { id, dir: isAscending ? "asc" : "desc" };
 }
 
-/** Without a sort, the service's order: the best-ranked first. */
+/** Without a sort, keeps the service's order, which is best-ranked first. */
 export function sortKeepaBrandProducts(
   rows: KeepaBrandProduct[],
   sort: TableSort | null,
@@ -38,7 +38,7 @@ export function sortKeepaBrandProducts(
 
 const LISTED_DAY = new Intl.DateTimeFormat(undefined, { timeZone: "UTC" });
 
-/** A day without a time is read as midnight UTC, which is the day before in America. */
+/** A date without a time is parsed as midnight UTC, which is still the previous day in America. */
 export function listedText(day: string | null): string | null {
   const date = new Date(day ?? "");
   return Number.isNaN(date.getTime()) ? null : LISTED_DAY.format(date);

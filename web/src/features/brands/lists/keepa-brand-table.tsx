@@ -81,7 +81,7 @@ export interface KeepaBrandListProps {
 }
 
 interface KeepaBrandTableProps extends KeepaBrandListProps {
-  /** A `brand_key`. */
+  /** The `brand_key` of the selected brand. */
   selected: string | null;
   onSelect: (key: string) => void;
 }

@@ -1,5 +1,5 @@
 import type { ENTITY_CHART_TONES } from "#features/sellers/entity-charts.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 
-/** The colour of what the workspace observed itself. */
+/** The color for the workspace's own observations. */
 export const CHART = byLayout<{ tone: keyof typeof ENTITY_CHART_TONES }>({ tone: "iris" }, { tone: "azure" });

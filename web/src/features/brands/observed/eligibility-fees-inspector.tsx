@@ -30,7 +30,7 @@ export function EligibilityFeesInspector({
     queryKey: qk.product(asin),
     read: () => endpoints.product(asin),
     run: () => endpoints.analyze(asin),
-    // The analysis is an observation too, and checks the eligibility that the row shows.
+    // The analysis also adds an observation, and checks the eligibility that the row shows.
     refreshes: after.analysis,
     runKey: [...qk.productAll(asin), "analyze"],
     runOnOpen: { vars: undefined },

@@ -1,4 +1,4 @@
-/** The tabs of an observed brand that lead elsewhere, or say why they are empty. */
+/** Tabs of an observed brand that link to other pages, or explain why they are empty. */
 
 import type { ReactNode } from "react";
 import type { ObservedBrandProduct } from "#core/api/records/brands.ts";

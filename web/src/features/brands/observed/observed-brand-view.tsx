@@ -59,7 +59,7 @@ const NOT_OBSERVED = byLayout("", "Observed through your Amazon connection");
 interface ObservedBrandViewProps {
   brand: string;
   initialTab: string | null;
-  /** In place of the news that nothing of the brand was observed. */
+  /** Shown instead of the message that no products were observed. */
   ifUnobserved?: ReactNode;
 }
 
@@ -90,14 +90,14 @@ export function ObservedBrandView({ brand, initialTab, ifUnobserved }: ObservedB
           )}
         </>
       )}
-      {/* Above the blocks, so that its summary stays when the research turns one into the other. */}
+      {/* Outside both views, so that its summary stays open when the research replaces one with the other. */}
       <ResearchBrandDialog initial={inDialog} onClose={() => setInDialog(null)} />
     </div>
   );
 }
 
 interface ResearchProps {
-  /** As the address has it. */
+  /** The name as spelled in the address. */
   brand: string;
   onResearch: (brand: string) => void;
 }

@@ -13,7 +13,7 @@ const COMPACT_ROWS = 8;
 interface ObservedProductsListProps {
   brand: string;
   products: readonly ObservedBrandProduct[];
-  /** The best few, without filters. */
+  /** Shows only the best products, without filters. */
   compact?: boolean;
   title?: string;
   actions?: ReactNode;
@@ -28,7 +28,7 @@ export function ObservedProductsList({
 }: ObservedProductsListProps) {
   const [filters, setFilters] = useState(NO_PRODUCT_FILTERS);
   const [sort, setSort] = useState("opportunity");
-  // The product itself, so that it stays when a filter hides its row.
+  // The product itself, so that it stays open when a filter hides its row.
   const [chosen, setChosen] = useState<ObservedBrandProduct | null>(null);
   const rows = sortProducts(filterProducts(products, filters), sort).slice(
     0,

@@ -53,7 +53,7 @@ test.each<[Partial<ProductFilters>, string]>([
   [{ minPrice: "1,000" }, "B"],
   [{ minPrice: "abc", search: "  " }, "ABC"],
   [{ maxOffers: "0" }, "B"],
-])("%o leaves %s", (filters, left) => {
+])("the filters %o keep %s", (filters, left) => {
   expect(asins(filterProducts(PRODUCTS, { ...NO_PRODUCT_FILTERS, ...filters }))).toBe(left);
 });
 
@@ -61,4 +61,4 @@ test.each([
   ["opportunity", "BCA"],
   ["price", "CBA"],
   ["title", "ACB"],
-])("by %s: %s", (sort, order) => expect(asins(sortProducts(PRODUCTS, sort))).toBe(order));
+])("sorts by %s: %s", (sort, order) => expect(asins(sortProducts(PRODUCTS, sort))).toBe(order));

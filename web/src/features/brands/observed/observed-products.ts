@@ -1,4 +1,4 @@
-/** Which of a brand's observed products show, and in what order. */
+/** Filters and sorts a brand's observed products. */
 
 import type { ObservedBrandProduct } from "#core/api/records/brands.ts";
 import { toNumberOrNull } from "#shared/format.ts";

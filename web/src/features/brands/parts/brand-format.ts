@@ -12,7 +12,7 @@ export const oneDecimal = (value: number | null | undefined, suffix = "") =>
 
 export const dollars = (value: Amount) => formatDollarsOr(value, UNKNOWN_TEXT);
 
-/** The number 0 is no price. */
+/** The number 0 means that there is no price. */
 export const priceOrUnknown = (value: Amount) => formatMoneyOrUnknown(value || null);
 
 export const priceRange = ({ min_price, max_price }: { min_price: Amount; max_price: Amount }) =>
@@ -20,7 +20,7 @@ export const priceRange = ({ min_price, max_price }: { min_price: Amount; max_pr
 
 export const coveragePercent = (coverage: number | null) => `${Math.round(100 * (coverage ?? 0))}%`;
 
-/** Keepa counts a fall as positive. */
+/** Keepa reports a falling price as a positive number. */
 export function describePriceChange(percent: number | null | undefined): string {
   if (typeof percent !== "number") return UNKNOWN_TEXT;
   if (percent === 0) return "No change";

@@ -6,17 +6,17 @@ import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { VerdictFigure } from "#ui/product/verdict-figure.tsx";
 
-/** Whether the layout shows a brand's main figures in the page's header, and so not again below. */
+/** Whether the layout shows a brand's main figures in the page header. If so, they aren't repeated below. */
 export const HEADER = byLayout({ hasFigures: false }, { hasFigures: true });
 
 interface BrandScoreProps {
   title: string;
   score: number | null;
   unknownReason: string;
-  /** Each value by its label. */
+  /** The values, by label. */
   figures: Record<string, string>;
   footnote: string;
-  /** Without a box, for a side panel. */
+  /** Without a frame, for use in a side panel. */
   flat?: boolean;
 }
 

@@ -8,7 +8,7 @@ import type { DataTableColumn } from "#ui/table/model.ts";
 
 type Heading = string | readonly [main: string, sub: string];
 
-/** What names a column, from its heading of one or two lines. */
+/** Returns the column options for a heading of one or two lines. */
 export function headed(heading: Heading) {
   const [main, sub] = typeof heading === "string" ? [heading] : heading;
   return {
@@ -23,7 +23,7 @@ export function headed(heading: Heading) {
   };
 }
 
-/** A figure at the right edge, or "Unknown" and why; `under` is its second line. */
+/** Shows a right-aligned figure, or "Unknown" with a reason. `under` returns the second line. */
 export const twoLineFigureColumn = <Row,>(
   heading: Heading,
   text: (row: Row) => string,
@@ -46,13 +46,13 @@ export const OPPORTUNITY_COLUMN: DataTableColumn<{ opportunity: number | null }>
   cell: ({ opportunity }) => <OpportunityScoreBadge score={opportunity} />,
 };
 
-/** The column that names the row takes the room that the others leave, and cuts its text. */
+/** The name column fills the remaining width and truncates its text. */
 export const NAME_COLUMN = {
   className: "w-full min-w-64 max-w-0 in-data-snug:w-1/4 in-data-snug:min-w-40",
   sticky: "start",
 } as const;
 
-/** Gives way in a narrow table to the columns that decide. */
+/** Hides a column in narrow tables, to make room for more important ones. */
 export const minor = <Row,>(column: DataTableColumn<Row>): DataTableColumn<Row> => ({
   ...column,
   priority: "medium",
@@ -85,7 +85,7 @@ export const PicturedName = ({
   </span>
 );
 
-/** Stands for a brand that has no picture; the sleek layout does without. */
+/** Shown for a brand without an image. The sleek layout leaves it out. */
 export const BrandInitial = ({ name, size = 32 }: { name: string; size?: number }) => (
   <span className="sleek:hidden">
     <EntityImage name={name} size={size} />
@@ -99,7 +99,7 @@ export const BrandName = (link: NameProps) => (
   </span>
 );
 
-/** A sentence above a table, or in its place, in a panel that the table fills to the edges. */
+/** Text above a table, or instead of one, in a panel that the table fills to the edges. */
 export const PanelNote = ({ children }: { children: ReactNode }) => (
   <PanelBody>
     <p className="text-copy text-ink-2">{children}</p>

@@ -21,17 +21,17 @@ import { Callout } from "#ui/status/callout.tsx";
 import { failureText } from "#ui/status/failure-toasts.ts";
 
 interface ResearchBrandDialogProps {
-  /** The name that it opens with; null while it is closed. */
+  /** The name to start with, or null while the dialog is closed. */
   initial: string | null;
   onClose: () => void;
-  /** Also after the dialog was closed, but not once its view has been left. */
+  /** Also called if the dialog has been closed, but not if the user has left the view. */
   onDone?: (brand: string) => void;
 }
 
 export function ResearchBrandDialog({ initial, onClose, onDone }: ResearchBrandDialogProps) {
   const isShown = useIsShown();
   const research = useWrite({
-    // Runs are limited, and the page may be left and come back to meanwhile.
+    // The number of runs is limited. The key prevents a second one if the user leaves the page and returns.
     key: ["brands", "research", "amazon"],
     send: endpoints.researchBrand,
     refreshes: after.analysis,
@@ -63,7 +63,7 @@ function ResearchForm({
 }) {
   const id = useId();
   const [name, setName] = useState(initial);
-  // What a run came to before this opening isn't shown.
+  // Hides the result of a run that finished before the dialog was opened.
   const [hasRun, setHasRun] = useState(research.pending);
   const { answer, error } = hasRun && !research.pending ? research : { answer: undefined, error: null };
   const canRun = name.trim().length >= 2 && !research.pending;

@@ -7,7 +7,7 @@ import { storeAnswer } from "#ui/hooks/use-write.ts";
 import { normalizeBrandKey } from "../brand-key.ts";
 
 interface ResearchOptions {
-  /** The name under which the page reads the profile, which may be spelled otherwise than the answer's. */
+  /** The name under which the page loads the profile. The response may spell it differently. */
   pageBrand?: string;
   says?: (profile: KeepaBrandProfile) => string;
   onDone?: (profile: KeepaBrandProfile) => void;
@@ -15,7 +15,7 @@ interface ResearchOptions {
 
 export type KeepaBrandResearch = ReturnType<typeof useKeepaBrandResearch>;
 
-/** The run is paid for, so its answer is kept and told even when the view has gone. */
+/** The run has been paid for, so its result is stored and announced even if the user has left the view. */
 export function useKeepaBrandResearch({
   pageBrand,
   says = ({ brand }) => `Researched ${brand} through Keepa`,

@@ -1,7 +1,7 @@
 import { FiguresSkeleton, LoadingBlock, TableSkeleton } from "#ui/status/loading.tsx";
 import { HEADER } from "./brand-score.tsx";
 
-/** Stands for either view of a brand while it loads. */
+/** A placeholder for either view of a brand while it loads. */
 export const ViewSkeleton = ({ rows }: { rows: number }) => (
   <div aria-busy="true" className="grid gap-4">
     {HEADER.hasFigures && <FiguresSkeleton />}

@@ -1,7 +1,7 @@
 import type { ComponentProps, ReactNode } from "react";
 import { TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
 
-/** The triggers of a table of labels, in its order. */
+/** Creates a tab for each label, in the same order. */
 export const ViewTabsList = ({
   labels,
   ...list
@@ -15,7 +15,7 @@ export const ViewTabsList = ({
   </TabsList>
 );
 
-/** The tab of that name, or the overview where there is none. */
+/** Returns the tab with this name, or the overview if there is none. */
 export const tabOrOverview = (labels: Record<string, string>, name: string | null) =>
   name !== null && Object.hasOwn(labels, name) ? name : "overview";
 
