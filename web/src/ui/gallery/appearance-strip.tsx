@@ -42,7 +42,7 @@ export function AppearanceStrip() {
         ))}
       </ToggleGroup>
       <NativeSelect
-        aria-label="Colour scheme"
+        aria-label="Color scheme"
         className="w-36"
         value={scheme}
         onChange={(event) => setScheme(event.target.value)}

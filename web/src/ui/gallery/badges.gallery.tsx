@@ -52,7 +52,7 @@ const Demo = () => (
     <Specimen name="Tags">
       <Tag color="#4f9d69">Kitchen</Tag>
       <Tag color="#c8703a">Q4 gifts</Tag>
-      <Tag>No colour</Tag>
+      <Tag>No color</Tag>
       <Tag color="#7a6bd0">Wholesale from Northern Trading Company</Tag>
     </Specimen>
     <Specimen name="Counts">
@@ -62,7 +62,7 @@ const Demo = () => (
       <CountBadge count={18} boxed />
       <CountBadge count={7} boxed unread />
     </Specimen>
-    <Specimen name="Where data is from">
+    <Specimen name="Data sources">
       <DataStatusBadge provenance={ESTIMATE} />
       <DataStatusBadge provenance={ESTIMATE} compact />
       <SampleDataBadge />
@@ -89,7 +89,7 @@ const Demo = () => (
           <CalloutTitle>Your listing "Bamboo lunch box" was suppressed</CalloutTitle>
           <CalloutDescription>
             <p>The main image has text on it.</p>
-            <p>Replace the image and the listing returns within a day.</p>
+            <p>Replace the image, and the listing will return within a day.</p>
           </CalloutDescription>
         </Callout>
         <Callout variant="up">

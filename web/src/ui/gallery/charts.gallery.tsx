@@ -80,13 +80,13 @@ function PriceAndRank() {
 
 const NOW = YEAR.at(-1)!.at;
 
-/** Years of prices with one entry error and a long absence. */
+/** Several years of prices, with a typo and a long time without offers. */
 const ABSURD: SeriesPoint[] = ALL_YEARS.map(({ at, price }, day) => {
   const isAbsent = day > 1100 && day < 1400;
   return [at, isAbsent ? null : day === 500 ? 99_999 : price];
 });
 
-/** Two hours of a wrong price in a month. */
+/** A month of prices, with a wrong price for two hours. */
 const BRIEF: SeriesPoint[] = [
   [NOW - 30 * DAY_MS, 19.99],
   [NOW - 18 * DAY_MS, 21.49],
@@ -193,7 +193,7 @@ const Demo = () => (
     <Specimen name="Spikes and gaps">
       <div className="w-full">
         <PanelGrid cols={2}>
-          <Panel title="An entry error, and a year without offers">
+          <Panel title="A typo, and a year without offers">
             <TimeSeriesChart
               ariaLabel="Years of prices"
               height={180}

@@ -54,7 +54,7 @@ const STAGES = [
   { value: "dropped", label: "Dropped", count: 0 },
 ];
 
-/** Answers of the server that the gallery has to do without. */
+/** Sample responses, because the gallery has no server. */
 const answers = new QueryClient({ defaultOptions: { queries: { staleTime: Number.POSITIVE_INFINITY } } });
 answers.setQueryData<SavedSearch[]>(qk.saved("leads"), [
   { id: "1", name: "Weekly picks", kind: "leads", filters: { stage: ["discovered"], channel: "fba" } },
@@ -157,10 +157,10 @@ const Demo = () => (
     <Specimen name="Filter bar">
       <Leads />
     </Specimen>
-    <Specimen name="With much set">
+    <Specimen name="Many filters">
       <Leads initial={EXTREME} />
     </Specimen>
-    <Specimen name="Search alone">
+    <Specimen name="Only a search">
       <FilterBar
         className="w-full"
         search={{ value: "", onChange() {}, placeholder: "Search suppliers", slash: false }}
@@ -169,7 +169,7 @@ const Demo = () => (
     <Specimen name="Date range">
       <Dates />
     </Specimen>
-    <Specimen name="Days of a list">
+    <Specimen name="Days in a list">
       <Days />
     </Specimen>
   </QueryClientProvider>

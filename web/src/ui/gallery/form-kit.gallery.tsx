@@ -51,7 +51,9 @@ const STORED: Supplier = {
 async function saveSupplier({ name }: Supplier) {
   await new Promise((resolve) => setTimeout(resolve, 800));
   if (name === "Taken")
-    throw toApiError(422, { detail: [{ loc: ["body", "name"], msg: "You have a supplier of this name." }] });
+    throw toApiError(422, {
+      detail: [{ loc: ["body", "name"], msg: "You already have a supplier with this name." }],
+    });
   if (name === "Down") throw toApiError(503, null);
 }
 
@@ -60,7 +62,7 @@ function SupplierForm() {
   return (
     <Form form={form} aria-label="Supplier" className="grid w-full max-w-2xl gap-5">
       <FieldGrid className="grid-cols-2">
-        <TextField form={form} name="name" label="Name" hint="“Taken” and “Down” are refused." />
+        <TextField form={form} name="name" label="Name" hint="Enter “Taken” or “Down” to see an error." />
         <SelectField
           form={form}
           name="kind"
@@ -81,7 +83,7 @@ function SupplierForm() {
         <SegmentedField
           form={form}
           name="fulfillment"
-          label="Fulfilment"
+          label="Fulfillment"
           options={[
             { value: "FBA", label: "By Amazon" },
             { value: "FBM", label: "By you" },
@@ -93,7 +95,7 @@ function SupplierForm() {
           label="Who prepares the units"
           options={[
             { value: "own", label: "You do" },
-            { value: "supplier", label: "The supplier", hint: "Labelled and bagged on arrival." },
+            { value: "supplier", label: "The supplier", hint: "Labeled and bagged on arrival." },
           ]}
         />
       </div>
@@ -119,9 +121,9 @@ function SupplierForm() {
 }
 
 const Demo = () => (
-  <Specimen name="With rules and a save">
+  <Specimen name="With validation">
     <SupplierForm />
   </Specimen>
 );
 
-export default { title: "A whole form", order: 21, Demo };
+export default { title: "Complete form", order: 21, Demo };

@@ -17,7 +17,7 @@ function Fields() {
   const error = isInvalidNumber(price) ? NUMBER_OR_BLANK_MESSAGE : undefined;
   return (
     <div className="grid w-full max-w-2xl gap-5 sm:grid-cols-2">
-      <FormField label="List name" htmlFor={`${id}name`} hint="Shown to everybody in the workspace.">
+      <FormField label="List name" htmlFor={`${id}name`} hint="Everyone in the workspace can see it.">
         <Input id={`${id}name`} placeholder="Spring restock" />
       </FormField>
       <FormField label="Highest price" htmlFor={`${id}price`} error={error} hint="In dollars.">
@@ -35,7 +35,7 @@ function Fields() {
           <option value="jp">Japan</option>
         </NativeSelect>
       </FormField>
-      <FormField label="Role" htmlFor={`${id}role`} hint="Sent as soon as it is chosen.">
+      <FormField label="Role" htmlFor={`${id}role`} hint="Saved as soon as you choose it.">
         <InstantSelect id={`${id}role`} defaultValue="viewer">
           <option value="admin">Admin</option>
           <option value="viewer">Viewer</option>
@@ -111,7 +111,7 @@ const Demo = () => (
         <ToggleGroupItem value="left" aria-label="Left">
           <AlignLeft />
         </ToggleGroupItem>
-        <ToggleGroupItem value="centre" aria-label="Centre">
+        <ToggleGroupItem value="center" aria-label="Center">
           <AlignCenter />
         </ToggleGroupItem>
         <ToggleGroupItem value="right" aria-label="Right">

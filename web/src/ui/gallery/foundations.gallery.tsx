@@ -52,7 +52,7 @@ const Demo = () => (
     <Specimen name="Surfaces">
       <Swatches colours={SURFACES} />
     </Specimen>
-    <Specimen name="Colours">
+    <Specimen name="Colors">
       <Swatches colours={COLOURS} />
     </Specimen>
     <Specimen name="Text">

@@ -1,7 +1,7 @@
 import { createClock, DAY } from "#service/kernel/clock.ts";
 import { createWorld, type Market } from "#service/world/world.ts";
 
-/** A marketplace of the sample service's kind, standing still. */
+/** The marketplace of the sample service, at a fixed time. */
 const world = createWorld("zanquill", createClock("2026-10-01"), 40);
 
 export const PRODUCT = world.product("B095RFTNLH") ?? world.products[0]!;
@@ -15,7 +15,7 @@ export const STEADY = world.history(world.products[11]!.asin, 90);
 export const pointsOf = (history: readonly Market[], figure: keyof Market) =>
   history.map((market) => [market.at, market[figure]] as const);
 
-/** The sum or mean of each week; null for a week without any value. */
+/** Returns the average of each week, or null for a week without values. */
 export function weekly(history: readonly Market[], figure: "price" | "offerCount" | "monthlySales") {
   const weeks = Map.groupBy(history, ({ at }) => Math.floor(at / (7 * DAY)));
   return [...weeks.values()].map((days) => {

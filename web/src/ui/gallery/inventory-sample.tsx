@@ -32,7 +32,7 @@ const STATUS = {
   Inactive: "idle",
 } satisfies Record<string, BadgeVariant>;
 
-/** A seller's inventory, the same on every visit. */
+/** Returns a seller's inventory, which is the same every time. */
 export function inventoryRows(count: number): Stocked[] {
   const world = createWorld("gallery", createClock("2026-03-02T12:00:00Z"), count);
   return world.products.map((product, i) => {
@@ -72,7 +72,7 @@ export const INVENTORY_COLUMNS: DataTableColumn<Stocked>[] = [
     header: "Product",
     sortable: true,
     sortValue: (row) => row.title,
-    // Takes the width that the others leave.
+    // Takes up the remaining width.
     className: "w-full min-w-32 max-w-0",
     cell: (row) => (
       <span className="flex items-center gap-2.5">

@@ -71,7 +71,7 @@ const LINE = [
 const SCORE: FactorScoreRecord = {
   score: 7.2,
   coverage: 0.8,
-  note: "Weighted by how well each factor told winners from losers last year.",
+  note: "Weighted by how well each factor predicted last year's best sellers.",
   factors: [
     {
       key: "demand",
@@ -102,7 +102,7 @@ interface WorkspaceProps {
   children: ReactNode;
 }
 
-/** Stands for a session, which the gallery doesn't have. */
+/** Provides a sample session, because the gallery has none. */
 function Workspace({ user, demo = false, connected = false, children }: WorkspaceProps) {
   const [cache] = useState(() => {
     const client = new QueryClient({ defaultOptions: { queries: { staleTime: Number.POSITIVE_INFINITY } } });
@@ -127,7 +127,7 @@ const Demo = () => (
       <Period initial={{ preset: "custom", start: "2026-04-15", end: "2026-03-31" }} />
       <Period initial={{ preset: "custom", end: "2026-03-31" }} />
     </Specimen>
-    <Specimen name="Line of figures">
+    <Specimen name="Metric line">
       <Panel
         title="The business"
         description={`${formatDayRange("2026-09-01", "2026-09-30")} · ${marketplaceDaysLabel("America/Los_Angeles")}`}
@@ -140,7 +140,7 @@ const Demo = () => (
       <MetricLine
         label="Nothing"
         items={[{ label: "Revenue", value: "$0.00" }]}
-        emptySentence="No sales in these days."
+        emptySentence="No sales in this period."
       />
     </Specimen>
     <Specimen name="Statistics">
@@ -162,7 +162,7 @@ const Demo = () => (
           <StatCard
             frame
             size="sm"
-            label="Absurd"
+            label="Extreme"
             value="$98,765,432,109.87"
             delta={123_456.7}
             sub="one order"
@@ -187,7 +187,7 @@ const Demo = () => (
         <MetricCard label="Units sold" value="1,204" change={-2.5} />
         <MetricCard label="Advertising" unavailable="Amazon Ads isn't connected." change={3} />
         <MetricCard label="Cash flow" change={0} />
-        <MetricCard plain label="On no card" value="$12.40" size="sm" change={1} />
+        <MetricCard plain label="Without a card" value="$12.40" size="sm" change={1} />
       </div>
     </Specimen>
     <Specimen name="Changes">
@@ -232,7 +232,7 @@ const Demo = () => (
         </div>
       ))}
     </Specimen>
-    <Specimen name="Where figures are from">
+    <Specimen name="Data sources">
       {KINDS.map((kind) => (
         <DataKindBadge key={kind} kind={kind} />
       ))}

@@ -83,7 +83,7 @@ const Demo = () => (
         ))}
       </Tabs>
     </Specimen>
-    <Specimen name="Choice of one">
+    <Specimen name="Single choice">
       <Tabs defaultValue="30">
         <TabsList variant="segment" aria-label="Period">
           <TabsTrigger value="7">7 days</TabsTrigger>
@@ -193,7 +193,7 @@ const Demo = () => (
         <p className="p-panel text-ink-2">142 units in stock.</p>
       </div>
     </Specimen>
-    <Specimen name="Data planes">
+    <Specimen name="Data sources">
       <PlaneMark plane="amazon" label essential />
       <PlaneMark plane="keepa" label essential />
       <PlaneMark plane="both" label essential />

@@ -74,7 +74,7 @@ const FormDialog = () => (
     <DialogContent size="md">
       <DialogHeader>
         <DialogTitle>Save this view</DialogTitle>
-        <DialogDescription>Its filters and columns stay together under one name.</DialogDescription>
+        <DialogDescription>Saves its filters and columns under a name.</DialogDescription>
       </DialogHeader>
       <FormField label="Name" htmlFor="view-name">
         <Input id="view-name" defaultValue="Profitable, in stock" />
@@ -120,7 +120,7 @@ const Demo = () => (
       <ConfirmDialog
         trigger={<Button variant="danger">Delete list</Button>}
         title="Delete “Spring restock”?"
-        description="The list and its 48 products go away for everybody in the workspace."
+        description="This deletes the list and its 48 products for everyone in the workspace."
         confirmText="DELETE"
         onConfirm={second}
       />

@@ -11,7 +11,7 @@ const Costs = () => (
     <KeyValueRow label="Sale price">$24.99</KeyValueRow>
     <KeyValueRow
       label="Amazon fees"
-      hint="Referral and fulfilment fee of one unit."
+      hint="The referral and fulfillment fees for one unit."
       detail="Quoted at $24.99"
     >
       $7.84
@@ -84,7 +84,7 @@ const Demo = () => (
     <Section
       size="lg"
       eyebrow="This week"
-      title="What needs you"
+      title="Needs your attention"
       description="Sorted by the money at stake."
       actions={<Button size="sm">Show all</Button>}
     >

@@ -1,9 +1,9 @@
 import type { ComponentType } from "react";
 
-/** The default export of a `<name>.gallery.tsx`, here or anywhere in `features/`: one section of the gallery. */
+/** A section of the gallery. It's the default export of a `<name>.gallery.tsx` file, here or in `features/`. */
 export interface GallerySection {
   title: string;
-  /** Sections stand in the order of these numbers; those of features begin at 200. */
+  /** Sections are sorted by this number. Those of features start at 200. */
   order: number;
   Demo: ComponentType;
 }

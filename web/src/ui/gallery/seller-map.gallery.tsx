@@ -2,7 +2,7 @@ import { SellerLocationMap } from "../seller-map/seller-location-map.tsx";
 import type { SellerLocationPoint } from "../seller-map/seller-locations.ts";
 import { Specimen } from "./specimen.tsx";
 
-/** Sellers by place: "DE" or "US TX", and how many there are. */
+/** Creates the given number of sellers for each place, such as "DE" or "US TX". */
 const sellers = (places: Record<string, number>): SellerLocationPoint[] =>
   Object.entries(places).flatMap(([place, count]) => {
     const [country, state] = place.split(" ");
@@ -47,7 +47,7 @@ const Demo = () => (
         <SellerLocationMap compact amazon={sellers({ CN: 12, DE: 4, US: 3, "?": 1 })} keepa={PROFILES} />
       </div>
     </Specimen>
-    <Specimen name="A crowd">
+    <Specimen name="Many sellers">
       <div className="w-full">
         <SellerLocationMap amazon={[...EVERYWHERE, ...sellers({ CN: 12_000 })]} keepa={EVERYWHERE} />
       </div>

@@ -11,14 +11,14 @@ const answer = (status: number, detail?: unknown, retryAfter?: string) =>
   toApiError(status, { detail }, retryAfter);
 
 const ERRORS: [string, unknown][] = [
-  ["A fault of the server", answer(500, { request_id: "req_7f2a91c0" })],
+  ["Server error", answer(500, { request_id: "req_7f2a91c0" })],
   ["No connection", new ApiError("network", 0, "Check your internet connection, then try again.")],
-  ["Refused for good", answer(409, "This shipment was already sent.")],
+  ["Rejected", answer(409, "This shipment was already sent.")],
   ["No access", answer(403, "Only owners and admins can change repricing rules.")],
   ["Not connected", answer(424, { capability: "keepa", reason: "Price history comes from Keepa." })],
   [
     "Not set up",
-    answer(424, { code: "price_writer_not_configured", reason: "Price changes aren't switched on yet." }),
+    answer(424, { code: "price_writer_not_configured", reason: "Price changes aren't turned on yet." }),
   ],
   ["Too many requests", answer(429, undefined, "20")],
   ["Session ended", answer(401)],

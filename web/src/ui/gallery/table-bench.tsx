@@ -7,7 +7,7 @@ import { DataTable } from "../table/data-table.tsx";
 import { sortRows } from "../table/model.ts";
 import { INVENTORY_COLUMNS, inventoryActions, inventoryRows } from "./inventory-sample.tsx";
 
-/** How long sorting this many products by their titles takes, in milliseconds, several times. */
+/** Sorts products by title several times, and returns how long each round took, in milliseconds. */
 export function timeSorting(count: number, rounds: number): number[] {
   const rows = inventoryRows(count);
   return Array.from({ length: rounds }, (_, round) => {
@@ -17,7 +17,10 @@ export function timeSorting(count: number, rounds: number): number[] {
   });
 }
 
-/** Draws a page of rows, and gives a plain table with the same in its cells, whose rows light up as well. */
+/**
+ * Renders a `DataTable`, and creates a plain HTML table with the same content and hover effect to compare it
+ * with.
+ */
 export async function drawTable(count: number): Promise<{ table: HTMLElement; plain: HTMLElement }> {
   markDocument();
   const table = document.body.appendChild(document.createElement("main"));
@@ -40,7 +43,7 @@ export async function drawTable(count: number): Promise<{ table: HTMLElement; pl
 
   const plain = document.createElement("table");
   plain.className = "[&_tr:hover]:bg-row-hover";
-  // Only for print are all rows drawn.
+  // All rows are only rendered for printing.
   window.dispatchEvent(new Event("beforeprint"));
   for (const row of table.querySelectorAll("tr")) {
     const copy = plain.insertRow();
@@ -52,7 +55,7 @@ export async function drawTable(count: number): Promise<{ table: HTMLElement; pl
 
 const nextFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
 
-/** Scrolls an element through the window at a steady pace, and gives the time of each frame. */
+/** Scrolls through an element at a steady speed, and returns the duration of each frame. */
 export async function timeScrolling(element: HTMLElement, frames: number): Promise<number[]> {
   document.body.replaceChildren(element);
   window.scrollTo(0, 0);

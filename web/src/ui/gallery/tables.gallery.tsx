@@ -195,7 +195,7 @@ const Plain = () => (
 const LONG = Array.from({ length: 5000 }, (_, n) => ({ ...ROWS[n % ROWS.length]!, sku: `SKU-${n + 1}` }));
 const skuOf = (row: Stocked) => row.sku;
 
-/** A plain table that is a list. */
+/** A list with custom rows, made with `TableRows`. */
 function Stock({ rows }: { rows: Stocked[] }) {
   const [selected, setSelected] = useState<ReadonlySet<string>>(new Set<string>());
   return (

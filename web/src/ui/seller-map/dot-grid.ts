@@ -1,13 +1,16 @@
-/** Land as dots on a hexagonal grid, packed into a text. */
+/** The land on a map as dots in a hexagonal grid, packed into a string. */
 export interface DotGrid {
-  /** In the distance between neighbouring dots of a row. */
+  /** In units of the distance between two dots in a row. */
   width: number;
   height: number;
   /** The distance between rows. */
   ystep: number;
-  /** What the grid shows, in degrees. */
+  /** The area that the grid covers, in degrees. */
   region: { lat: { min: number; max: number }; lng: { min: number; max: number } };
-  /** Rows end with "|", runs of dots with ","; a run is its start and length in base 36. */
+  /**
+   * Rows are separated by "|" and runs of dots by ",". A run is its start and length in base 36, separated by
+   * ".".
+   */
   rows: string;
 }
 
@@ -16,7 +19,7 @@ export type Point = [x: number, y: number];
 /** Every other row is shifted by half a step. */
 const rowOffset = (row: number) => (row % 2 === 0 ? 0.5 : 0);
 
-/** A line for each run; drawn with dashes of no length and round caps, it becomes its dots. */
+/** Returns an SVG path with a line for each run. Dashes of zero length with round caps turn the lines into dots. */
 export function dotGridPath({ rows, ystep }: DotGrid): string {
   return rows
     .split("|")
@@ -30,7 +33,7 @@ export function dotGridPath({ rows, ystep }: DotGrid): string {
     .join("");
 }
 
-/** The place of the grid that is nearest to a point of the earth, on land or not. */
+/** Returns the grid point nearest to a location, on land or not. Null if the location is outside the grid. */
 export function snapToDotGrid(grid: DotGrid, longitude: number, latitude: number): Point | null {
   const { lat, lng } = grid.region;
   if (longitude < lng.min || longitude > lng.max || latitude < lat.min || latitude > lat.max) return null;
@@ -41,7 +44,7 @@ export function snapToDotGrid(grid: DotGrid, longitude: number, latitude: number
   return [Math.round(x - offset) + offset, row * grid.ystep];
 }
 
-/** Reads "DE:10.4,51.1;…"; what makes no sense is left out. */
+/** Parses text such as "DE:10.4,51.1;…". Skips invalid entries. */
 export function parseCountryPoints(text: string): Map<string, Point> {
   const points = new Map<string, Point>();
   for (const entry of text.split(";")) {

@@ -1,17 +1,17 @@
 import type { Point } from "./dot-grid.ts";
 import type { LayerCounts, SellerLayerSummary, SellerMapView } from "./seller-locations.ts";
 
-/** What a view of the map draws, in units of its own. */
+/** The shapes and size of a map view, in SVG units. */
 export interface SellerMapGeometry {
   view: SellerMapView;
   width: number;
   height: number;
-  /** The land as dots, or else as an outline with inner borders. */
+  /** The land as dots. Null if the view draws `land` and `borders` instead. */
   dots: string | null;
   dotSize: number;
   land: string | null;
   borders: string | null;
-  /** Where a place lies; null when this view can't show it. */
+  /** Returns the position of a place, or null if this view can't show it. */
   point: (country: string, state: string | null) => Point | null;
 }
 
@@ -25,13 +25,13 @@ export interface SellerMarker {
 }
 
 export interface SellerMapLayout {
-  /** The largest first, so that the small ones lie on top. */
+  /** Sorted with the largest first, so that small markers are on top. */
   markers: SellerMarker[];
-  /** Located sellers whom this view doesn't show. */
+  /** The number of sellers whose location isn't on this view. */
   offMap: LayerCounts;
 }
 
-/** The area grows with the count. */
+/** Returns a marker's radius. Its area grows with the count. */
 export function markerRadius(count: number, max: number, rmin: number, rmax: number): number {
   if (max <= 1 || count <= 1) return rmin;
   return rmin + (rmax - rmin) * Math.sqrt((count - 1) / (max - 1));

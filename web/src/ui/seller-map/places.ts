@@ -66,7 +66,7 @@ export function normalizeCountryCode(text: Text): string | null {
   return /^[A-Z]{2}$/.test(code) ? code : null;
 }
 
-/** The code of a US state that is given by its code or its name. */
+/** Returns the code of a US state, given its code or name. */
 export function normalizeUsState(country: string | null, text: Text): string | null {
   if (country !== "US" || !text) return null;
   const wanted = text.trim().toUpperCase();

@@ -13,7 +13,7 @@ beforeEach(() => {
 const times = (count: number, point: SellerLocationPoint) => Array.from({ length: count }, () => point);
 const MOSTLY_US = [...times(7, { country: "US", state: "TX" }), ...times(3, { country: "DE" })];
 
-test("a map of the states says who isn't on it, and the world shows them", async () => {
+test("notes which sellers the US map doesn't show, and shows them on the world map", async () => {
   render(<SellerLocationMap amazon={MOSTLY_US} />);
   expect(await screen.findByRole("img", { name: "Texas, US: 7 sellers (Live offers)" })).toBeTruthy();
   const note = "Live offers: 3 sellers outside the US or with no state, so not on this view.";
@@ -29,14 +29,14 @@ test("a map of the states says who isn't on it, and the world shows them", async
   expect(screen.queryByText("3 sellers · Live offers")).toBeNull();
 });
 
-test("a chosen view is left when nobody is there any more", async () => {
+test("leaves the selected view when it has no sellers anymore", async () => {
   const { rerender } = render(<SellerLocationMap amazon={MOSTLY_US} />);
   fireEvent.click(screen.getByRole("button", { name: "United States" }));
   rerender(<SellerLocationMap amazon={[{ country: "DE" }]} />);
   expect(await screen.findByRole("img", { name: "Germany: 1 seller (Live offers)" })).toBeTruthy();
 });
 
-test("the table is complete when the map doesn't load", async () => {
+test("shows all counts in the table if the map doesn't load", async () => {
   load.mockRejectedValueOnce(new Error("Offline"));
   render(<SellerLocationMap amazon={MOSTLY_US} keepa={[{ country: "DE" }, {}]} />);
   expect(await screen.findByText("The map didn't load. The table below has every count.")).toBeTruthy();
@@ -49,7 +49,7 @@ test("the table is complete when the map doesn't load", async () => {
   ]);
 });
 
-test("without locations no map is loaded", () => {
+test("doesn't load a map if no seller has a location", () => {
   const { rerender } = render(<SellerLocationMap amazon={[{}, {}]} />);
   expect(screen.getByText("None of these sellers has a location to map. The counts are below.")).toBeTruthy();
   expect(screen.getByText("Live offers: 2 sellers with no location.")).toBeTruthy();

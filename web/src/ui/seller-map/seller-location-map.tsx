@@ -28,19 +28,19 @@ const VIEW_ITEMS = (["world", "us"] as const).map((value) => ({ value, label: VI
 
 const LEGEND: Record<SellerLayer, string> = { amazon: "bg-info", keepa: "bg-notable" };
 
-/** Where there is room, the table stands to the right of the map and what is written below it. */
+/** If there is enough room, puts the table to the right of the map and its notes. */
 const BESIDE =
   "@min-[52rem]:grid-cols-[minmax(0,1fr)_20rem] @min-[52rem]:grid-rows-[auto_auto_1fr] @min-[52rem]:gap-x-8";
 
 interface SellerLocationMapProps {
-  /** The sellers of the live offers. */
+  /** The locations of the sellers with live offers. */
   amazon?: LocationPoints;
-  /** The sellers whose profiles are loaded. */
+  /** The locations from seller profiles. */
   keepa?: LocationPoints;
   compact?: boolean;
 }
 
-/** Where the sellers of a product are: a map, and a table that always has every number. */
+/** Shows where a product's sellers are, on a map and in a table with all counts. */
 export function SellerLocationMap({ amazon, keepa, compact = false }: SellerLocationMapProps) {
   const { layers, rows, view, setView, isLocated, hasUs, geometry, layout, failed } = useSellerLocations(
     amazon,
@@ -107,7 +107,7 @@ const OFF_MAP: Record<SellerMapView, string> = {
   world: "in places this map can't draw",
 };
 
-/** Whom the map doesn't show. */
+/** Says how many sellers the map doesn't show, and why. */
 export function SellerMapNotes({ layers, offMap, view }: SellerMapNotesProps) {
   const notes = layers.flatMap(({ layer, unknown }) =>
     [

@@ -16,21 +16,25 @@ const places = ({ countries, states }: ReturnType<typeof summarize>) =>
   [...countries, ...states].map(({ key, count }) => `${key} ${count}`);
 
 test.each<[string, SellerLocationPoint[], string[]]>([
-  ["a later offer can add the country", [point("a"), point(" a ", "de")], ["DE 1"]],
-  ["but not the state", [point("a", "US"), point("a", "US", "TX")], ["US 1"]],
-  ["without ids each is a seller", [point("", "CA"), point(" ", "CA")], ["CA 2"]],
+  ["takes a missing country from a later offer", [point("a"), point(" a ", "de")], ["DE 1"]],
+  ["doesn't take a missing state from a later offer", [point("a", "US"), point("a", "US", "TX")], ["US 1"]],
+  ["counts offers without seller ids separately", [point("", "CA"), point(" ", "CA")], ["CA 2"]],
   [
-    "state names count as their codes",
+    "recognizes states by code or name",
     [point("a", " us ", "texas"), point("b", "US", "TX")],
     ["US 2", "US-TX 2"],
   ],
-  ["what is no country isn't one", [point("a", "USA"), point("b", "U1"), point("c", "CA", "TX")], ["CA 1"]],
-  ["equals stand by name", [point("a", "DE"), point("b", "CA")], ["CA 1", "DE 1"]],
+  [
+    "ignores invalid countries, and states outside the US",
+    [point("a", "USA"), point("b", "U1"), point("c", "CA", "TX")],
+    ["CA 1"],
+  ],
+  ["sorts places with equal counts by name", [point("a", "DE"), point("b", "CA")], ["CA 1", "DE 1"]],
 ])("%s", (_, points, expected) => {
   expect(places(summarize(...points))).toEqual(expected);
 });
 
-test("every seller is either located or unknown", () => {
+test("counts every seller as either located or unknown", () => {
   const summary = summarize(
     point("a", "US", "Tex."),
     point("a", "FR"),
@@ -41,7 +45,7 @@ test("every seller is either located or unknown", () => {
   expect(summary).toMatchObject({ sellers: 4, located: 2, unknown: 2, usNoState: 1 });
 });
 
-test("states stand below their country, and those without one last", () => {
+test("lists states below their country, and sellers without a state last", () => {
   const offers = summarize(point("a", "US", "TX"), point("b", "US"), point("c", "US"), point("d", "DE"));
   const profiles = summarizeSellerLocations("keepa", [point("a", "DE"), point("b", "DE"), point("c", "DE")]);
   const rows = sellerCountRows([offers, profiles]);
@@ -57,7 +61,7 @@ test("states stand below their country, and those without one last", () => {
 test.each([
   [3, 3, "world"],
   [4, 2, "us"],
-])("with %i sellers in a state and %i elsewhere the map opens on: %s", (inState, elsewhere, view) => {
+])("with %i sellers in a US state and %i elsewhere, opens this map: %s", (inState, elsewhere, view) => {
   const points = [
     ...Array.from({ length: inState }, () => point("", "US", "TX")),
     ...Array.from({ length: elsewhere }, () => point("", "DE")),

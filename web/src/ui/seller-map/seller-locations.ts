@@ -2,7 +2,7 @@ import { sumOf } from "#shared/arithmetic.ts";
 import { plural } from "#shared/format.ts";
 import { countryDisplayName, normalizeCountryCode, normalizeUsState, US_STATE_NAMES } from "./places.ts";
 
-/** Where a seller's location comes from; in this order everywhere. */
+/** The source of a seller's location. The sources are always shown in this order. */
 export type SellerLayer = "amazon" | "keepa";
 
 export const SELLER_LAYER_LABELS: Record<SellerLayer, string> = {
@@ -15,7 +15,7 @@ export const SELLER_LAYER_SOURCES: Record<SellerLayer, string> = {
   keepa: "the country on each seller's profile",
 };
 
-/** One sighting of a seller, with the texts as received. */
+/** A seller's location from an offer or profile, as received. */
 export interface SellerLocationPoint {
   sellerId?: string | null;
   country?: string | null;
@@ -48,7 +48,7 @@ export const profileLocationPoints = (
   profiles?.map((profile) => ({ sellerId: profile.seller_id, country: profile.seller_country }));
 
 export interface PlaceCount {
-  /** The country's code, or "US-" and the state's. */
+  /** The country code, or "US-" followed by the state code. */
   key: string;
   country: string;
   state: string | null;
@@ -56,7 +56,7 @@ export interface PlaceCount {
   count: number;
 }
 
-/** How many sellers a layer has, and where. */
+/** The number of sellers from one source, in total and by place. */
 export interface SellerLayerSummary {
   layer: SellerLayer;
   sellers: number;
@@ -64,7 +64,7 @@ export interface SellerLayerSummary {
   unknown: number;
   countries: PlaceCount[];
   states: PlaceCount[];
-  /** Sellers in the US of whom no state is known. */
+  /** The number of US sellers whose state isn't known. */
   usNoState: number;
 }
 
@@ -101,7 +101,10 @@ export function summarizeSellerLocations(
   };
 }
 
-/** One location for each seller: the first one with a country. A point without an id is a seller of its own. */
+/**
+ * Returns one location per seller: the first one with a country. Points without a seller id count as separate
+ * sellers.
+ */
 function locateSellers(points: readonly SellerLocationPoint[]): Location[] {
   const byId = new Map<string, Location>();
   const nameless: Location[] = [];
@@ -123,11 +126,11 @@ function tally(keys: readonly (string | null)[]): Map<string, number> {
 
 export type LayerCounts = Partial<Record<SellerLayer, number>>;
 
-/** A place in the table of counts. */
+/** A row in the table of seller counts. */
 export interface SellerCountRow {
   key: string;
   name: string;
-  /** Whether it is a part of the row above that isn't nested. */
+  /** Whether this is a state, listed below its country. */
   nested: boolean;
   counts: LayerCounts;
   total: number;
@@ -167,7 +170,10 @@ function joinLayers(
 
 export type SellerMapView = "world" | "us";
 
-/** The states, when most sellers are in the US and some state is known; else the world. */
+/**
+ * Returns the US map if most sellers are in the US and at least one state is known. Otherwise, returns the
+ * world map.
+ */
 export function defaultMapView(summaries: readonly SellerLayerSummary[]): SellerMapView {
   const sum = (count: (summary: SellerLayerSummary) => number) => sumOf(summaries, count);
   const inUs = sum(({ countries }) => countries.find(({ key }) => key === "US")?.count ?? 0);

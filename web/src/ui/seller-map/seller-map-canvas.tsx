@@ -10,7 +10,7 @@ interface SellerMapCanvasProps {
   label: string;
 }
 
-/** The map with its markers, which can be pointed at and tabbed through. */
+/** The map with its markers. Hovering over a marker or focusing it shows its counts. */
 export function SellerMapCanvas({ geometry, layout, label }: SellerMapCanvasProps) {
   const [shownKey, setShownKey] = useState<string | null>(null);
   const shown = layout.markers.find(({ key }) => key === shownKey);
@@ -71,7 +71,7 @@ const layersOf = ({ counts }: SellerMarker) => Object.entries(counts) as [Seller
 
 interface MarkerProps {
   marker: SellerMarker;
-  /** Its place among all, the largest first. */
+  /** The marker's position in the list, which starts with the largest. */
   position: number;
   mapWidth: number;
   onShow: () => void;
@@ -87,7 +87,7 @@ function Marker({ marker, position, mapWidth, onShow, onHide }: MarkerProps) {
     ([layer, count]) => `${sellerCountText(count)} (${SELLER_LAYER_LABELS[layer]})`,
   );
   return (
-    // biome-ignore lint/a11y/noInteractiveElementToNoninteractiveRole: focus shows what the pointer does
+    // biome-ignore lint/a11y/noInteractiveElementToNoninteractiveRole: focusing it shows the same as hovering
     <g
       role="img"
       aria-label={`${name}: ${facts.join(", ")}`}
@@ -122,12 +122,12 @@ function Marker({ marker, position, mapWidth, onShow, onHide }: MarkerProps) {
 
 interface MarkerTipProps {
   marker: SellerMarker;
-  /** Shares of the map's width and height. */
+  /** The marker's position, as a fraction of the map's width and height. */
   x: number;
   y: number;
 }
 
-/** The marker's own name says the same to assistive technology. */
+/** Hidden from screen readers, because the marker's name says the same. */
 const MarkerTip = ({ marker, x, y }: MarkerTipProps) => (
   <div
     aria-hidden="true"

@@ -14,7 +14,7 @@ const summary = (...places: string[]) => {
   return summarizeSellerLocations("amazon", points);
 };
 
-test("a map is built once, and again after it failed", async () => {
+test("loads a map only once, but tries again after an error", async () => {
   const build = vi.mocked(d3.geoPath);
   build.mockImplementationOnce(() => {
     throw new Error("No map");
@@ -25,7 +25,7 @@ test("a map is built once, and again after it failed", async () => {
   expect(build).toHaveBeenCalledTimes(2);
 });
 
-test("each state has its marker where it lies; other places are off the map", async () => {
+test("places a marker in each state, and counts other places as off the map", async () => {
   const geometry = await loadSellerMap("us");
   const { markers, offMap } = placeSellerMarkers(geometry, [
     summary("US WA", "US FL", "US FL", "US PR", "US", "CA"),
@@ -38,7 +38,7 @@ test("each state has its marker where it lies; other places are off the map", as
   expect(offMap).toEqual({ amazon: 3 });
 });
 
-test("the world shows countries, also the small ones", async () => {
+test("shows even small countries on the world map", async () => {
   const { markers, offMap } = placeSellerMarkers(await loadSellerMap("world"), [
     summary("US PR", "CA", "SG", "MT", "TO"),
   ]);
@@ -46,7 +46,7 @@ test("the world shows countries, also the small ones", async () => {
   expect(offMap).toEqual({ amazon: 1 });
 });
 
-test("a marker's area follows its count", () => {
+test("makes a marker's area grow with its count", () => {
   expect(markerRadius(4, 10, 2, 8)).toBe(5.464101615137754);
   expect(markerRadius(1, 10, 2, 8)).toBe(2);
   expect(markerRadius(10, 10, 2, 8)).toBe(8);

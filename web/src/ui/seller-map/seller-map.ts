@@ -25,7 +25,7 @@ async function loadWorld(): Promise<SellerMapGeometry> {
 
 type UsTopology = Topology<{ states: GeometryCollection<{ name: string }>; nation: GeometryCollection }>;
 
-/** The atlas is projected already, Alaska and Hawaii moved below the others. */
+/** The atlas is already projected, with Alaska and Hawaii below the other states. */
 async function loadUs(): Promise<SellerMapGeometry> {
   const [{ geoPath }, { feature, mesh }, atlas] = await Promise.all([
     import("d3-geo"),
@@ -36,7 +36,7 @@ async function loadUs(): Promise<SellerMapGeometry> {
   const { states, nation } = topology.objects;
   const path = geoPath();
 
-  /** A state's marker stands in the middle of its largest piece. */
+  /** Returns the center of a state's largest part, for its marker. */
   const middle = (shape: Polygon | MultiPolygon): Point => {
     const pieces = shape.type === "Polygon" ? [shape.coordinates] : shape.coordinates;
     const polygons = pieces.map((coordinates): Polygon => ({ type: "Polygon", coordinates }));
@@ -63,7 +63,7 @@ async function loadUs(): Promise<SellerMapGeometry> {
 
 const loads = new Map<SellerMapView, Promise<SellerMapGeometry>>();
 
-/** Builds each view once; one that failed is tried again by the next who asks. */
+/** Loads each view only once. After an error, the next call tries again. */
 export function loadSellerMap(view: SellerMapView): Promise<SellerMapGeometry> {
   let load = loads.get(view);
   if (!load) {

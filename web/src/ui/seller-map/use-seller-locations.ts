@@ -10,13 +10,16 @@ import {
 
 export type LocationPoints = readonly SellerLocationPoint[] | undefined;
 
-/** What the last load gave, and for which view; null when it failed. */
+/** The last map that was loaded, and its view. `geometry` is null if loading failed. */
 interface Answer {
   view: SellerMapView;
   geometry: SellerMapGeometry | null;
 }
 
-/** Counts the sellers of both layers and loads the map of the chosen view, once there is somebody to show. */
+/**
+ * Counts the sellers from both sources by place. If any of them has a location, also loads the map for the
+ * selected view.
+ */
 export function useSellerLocations(amazon: LocationPoints, keepa: LocationPoints) {
   const layers = useMemo(
     () => [
@@ -28,7 +31,7 @@ export function useSellerLocations(amazon: LocationPoints, keepa: LocationPoints
   const rows = useMemo(() => sellerCountRows(layers), [layers]);
   const hasUs = layers.some(({ countries }) => countries.some(({ key }) => key === "US"));
   const [chosenView, setView] = useState<SellerMapView>();
-  // Without sellers in the US there is nothing to choose, nor a way back from an earlier choice.
+  // Without US sellers, the user can't change the view, so ignore an earlier choice.
   const view = (hasUs && chosenView) || defaultMapView(layers);
   const isLocated = layers.some(({ located }) => located > 0);
 
