@@ -6,7 +6,7 @@ import { defineConfig, minify, type Plugin, runnerImport } from "vite";
 import { answerShapes } from "./scripts/lib/answer-shapes.ts";
 import { markFirstPicture } from "./web/src/ui/layout/first-marks.ts";
 import { CLASSIC_PALETTE, DEFAULT_PALETTE, PALETTE_ORDER } from "./web/src/ui/palette/scheme-ids.ts";
-import { colourSchemes } from "./web/src/ui/palette/vite-plugin.ts";
+import { colorSchemes } from "./web/src/ui/palette/vite-plugin.ts";
 
 /** The gallery of the kit has no place in the application, only on the development server. */
 const gallery: Plugin = {
@@ -72,7 +72,7 @@ const startFiles: Plugin = {
 
 export default defineConfig({
   root: "web",
-  plugins: [react(), answerShapes(), colourSchemes(), tailwindcss(), gallery, firstPicture, startFiles],
+  plugins: [react(), answerShapes(), colorSchemes(), tailwindcss(), gallery, firstPicture, startFiles],
   build: {
     outDir: "../dist/page",
     emptyOutDir: true,

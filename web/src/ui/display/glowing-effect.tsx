@@ -23,15 +23,15 @@ interface GlowingEffectProps {
   className?: string;
 }
 
-const COLOURS = ["#e78a53", "#fbcb97", "#5f8787", "#3fa36b"].map(
+const COLORS = ["#e78a53", "#fbcb97", "#5f8787", "#3fa36b"].map(
   (fallback, index) => `var(--zanquill-glow-${index + 1}, ${fallback})`,
 );
 const GRADIENT = [
   ...["10% 10%", "90% 20%", "85% 90%", "15% 85%"].map(
-    (place, index) => `radial-gradient(circle at ${place}, ${COLOURS[index]} 0%, transparent 22%)`,
+    (place, index) => `radial-gradient(circle at ${place}, ${COLORS[index]} 0%, transparent 22%)`,
   ),
-  `repeating-conic-gradient(from 236.84deg, ${[...COLOURS, COLOURS[0]]
-    .map((colour, index) => `${colour} ${index * 5}%`)
+  `repeating-conic-gradient(from 236.84deg, ${[...COLORS, COLORS[0]]
+    .map((color, index) => `${color} ${index * 5}%`)
     .join(", ")})`,
 ].join(", ");
 

@@ -13,7 +13,7 @@ const SURFACES = [
   ["row-on", "bg-row-on"],
 ] as const;
 
-const COLOURS = [
+const COLORS = [
   ["accent", "bg-accent"],
   ["positive", "bg-positive"],
   ["negative", "bg-negative"],
@@ -39,8 +39,8 @@ const TEXT = [
   ["meta", "text-ink-3 text-meta"],
 ] as const;
 
-const Swatches = ({ colours }: { colours: readonly (readonly [string, string])[] }) =>
-  colours.map(([name, fill]) => (
+const Swatches = ({ colors }: { colors: readonly (readonly [string, string])[] }) =>
+  colors.map(([name, fill]) => (
     <div key={name} className="w-20">
       <div className={`h-12 rounded-card inset-ring inset-ring-line ${fill}`} />
       <p className="mt-1 text-ink-2 text-meta">{name}</p>
@@ -50,10 +50,10 @@ const Swatches = ({ colours }: { colours: readonly (readonly [string, string])[]
 const Demo = () => (
   <>
     <Specimen name="Surfaces">
-      <Swatches colours={SURFACES} />
+      <Swatches colors={SURFACES} />
     </Specimen>
     <Specimen name="Colors">
-      <Swatches colours={COLOURS} />
+      <Swatches colors={COLORS} />
     </Specimen>
     <Specimen name="Text">
       <div className="grid gap-2">

@@ -22,7 +22,7 @@ interface Standing {
   /** Whether the element stacks with other bars. The footers of panels and dialogs don't. */
   stacks: boolean;
   /** Whether the element is in the middle of the window. Messages then only avoid it if they would cover it. */
-  isCentred?: boolean;
+  isCentered?: boolean;
 }
 
 const standing = new Map<HTMLElement, Standing>();
@@ -47,8 +47,8 @@ function setLength({ style }: HTMLElement, name: string, pixels: number): void {
 function arrange(): void {
   let occupied = 0;
   let clear = fieldReach;
-  for (const [element, { gap, stacks, isCentred }] of [...standing].sort(lowestFirst)) {
-    if (isCentred) continue;
+  for (const [element, { gap, stacks, isCentered }] of [...standing].sort(lowestFirst)) {
+    if (isCentered) continue;
     const height = element.offsetHeight && element.offsetHeight + gap;
     if (stacks) {
       element.style.bottom = `${occupied + gap}px`;
@@ -56,8 +56,8 @@ function arrange(): void {
     }
     clear = Math.max(clear, occupied, height, reachOf(element));
   }
-  for (const [element, { isCentred }] of standing)
-    if (isCentred && element.getBoundingClientRect().right > window.innerWidth - MESSAGE_WIDTH)
+  for (const [element, { isCentered }] of standing)
+    if (isCentered && element.getBoundingClientRect().right > window.innerWidth - MESSAGE_WIDTH)
       clear = Math.max(clear, reachOf(element, clear + MESSAGE_ROOM));
   setLength(document.documentElement, "--foot-occupied", occupied);
   // Not set on the whole page, because that would restyle everything when a sheet opens.
@@ -95,7 +95,7 @@ export const floatingFootBar = refFor({ gap: GAP, stacks: true });
 export const panelFoot = refFor({ gap: GAP, stacks: false });
 
 /** The `ref` for a dialog's buttons. Messages appear above them if they would cover them, as in a small window. */
-export const dialogFoot = refFor({ gap: 0, stacks: false, isCentred: true });
+export const dialogFoot = refFor({ gap: 0, stacks: false, isCentered: true });
 
 function placeMessages(): void {
   const isHeld = messages?.matches(":hover");

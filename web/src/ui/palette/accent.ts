@@ -1,4 +1,4 @@
-import { contrastRatio, type Oklch, oklchToHex, shiftOklch } from "./colour.ts";
+import { contrastRatio, type Oklch, oklchToHex, shiftOklch } from "./color.ts";
 import type { ThemeName } from "./schemes.ts";
 
 const WHITE = "#ffffff";
@@ -17,14 +17,14 @@ function hoverOf(accent: Oklch, theme: ThemeName): Oklch {
 
 /** Makes the accent lighter or darker until text is readable on it, even on hover. */
 export function fitAccent(start: Oklch, darkInk: string, theme: ThemeName): FittedAccent {
-  const inkOn = (colour: string) =>
-    contrastRatio(darkInk, colour) >= contrastRatio(WHITE, colour) ? darkInk : WHITE;
+  const inkOn = (color: string) =>
+    contrastRatio(darkInk, color) >= contrastRatio(WHITE, color) ? darkInk : WHITE;
   let accent = start;
   for (let steps = 0; steps < 120; steps++) {
-    const colour = oklchToHex(accent);
-    const ink = inkOn(colour);
+    const color = oklchToHex(accent);
+    const ink = inkOn(color);
     const hover = oklchToHex(hoverOf(accent, theme));
-    if (contrastRatio(ink, colour) >= 4.5 && contrastRatio(ink, hover) >= 4.5) break;
+    if (contrastRatio(ink, color) >= 4.5 && contrastRatio(ink, hover) >= 4.5) break;
     accent = shiftOklch(accent, ink === WHITE ? -0.004 : 0.004);
   }
   return { accent, hover: oklchToHex(hoverOf(accent, theme)), ink: inkOn(oklchToHex(accent)) };

@@ -1,6 +1,6 @@
 import { fitAccent } from "./accent.ts";
 import { CLASSIC_TOKENS, type TokenMap } from "./classic-tokens.ts";
-import { contrastRatio, mixOver, type Oklch, oklchToHex, shiftOklch, withAlpha } from "./colour.ts";
+import { contrastRatio, mixOver, type Oklch, oklchToHex, shiftOklch, withAlpha } from "./color.ts";
 import { layerTokens } from "./layers.ts";
 import type { Palette, ThemeName } from "./schemes.ts";
 import { ensureContrast, liftToContrast, stepUntil } from "./search.ts";
@@ -21,8 +21,8 @@ export function deriveAuraTokens(palette: Palette, theme: ThemeName): TokenMap {
   const { "au-paper": paper, "au-card": card } = surfaces;
   const all = AURA_SURFACE_TOKENS.map((token) => surfaces[token]);
   const direction = dark ? 1 : -1;
-  const lifted = (colour: Oklch, target: number, over: readonly string[] = all) =>
-    oklchToHex(liftToContrast(colour, over, target, direction));
+  const lifted = (color: Oklch, target: number, over: readonly string[] = all) =>
+    oklchToHex(liftToContrast(color, over, target, direction));
 
   // Text
   tokens["au-ink"] = lifted([pick(0.94, 0.21), Math.min(chroma, 0.014), hue], high ? 15 : 12);
@@ -42,8 +42,8 @@ export function deriveAuraTokens(palette: Palette, theme: ThemeName): TokenMap {
   );
   tokens["au-focus"] = lifted(focus ?? accent, 3, [paper, card, surfaces["au-well"]]);
   const wash = (opacity: number) => {
-    const colour = dark ? withAlpha(accent, opacity) : mixOver(iris, card, opacity);
-    return `linear-gradient(${colour}, ${colour})`;
+    const color = dark ? withAlpha(accent, opacity) : mixOver(iris, card, opacity);
+    return `linear-gradient(${color}, ${color})`;
   };
   tokens["au-wash"] = wash(pick(0.09, 0.08));
   tokens["au-wash-strong"] = wash(pick(0.17, 0.15));
@@ -58,8 +58,8 @@ export function deriveAuraTokens(palette: Palette, theme: ThemeName): TokenMap {
   // Status colors, if the classic ones aren't readable
   const ensure = (token: string, target: number, over: readonly string[]) => {
     const classic = CLASSIC_TOKENS[theme][token]!;
-    const colour = ensureContrast(classic, over, target, direction);
-    if (colour !== classic) tokens[token] = colour;
+    const color = ensureContrast(classic, over, target, direction);
+    if (color !== classic) tokens[token] = color;
   };
   for (const token of ["au-mint-text", "au-blush", "au-honey", "au-apricot-text"]) ensure(token, 4.5, all);
   ensure("au-azure", pick(4.5, 3), [paper, card]);

@@ -9,7 +9,7 @@ import {
   roundThousandths,
   shiftOklch,
   withAlpha,
-} from "./colour.ts";
+} from "./color.ts";
 import { layerTokens } from "./layers.ts";
 import type { ThemeName } from "./schemes.ts";
 import { alphaForContrast, ensureContrast, pushToContrast, stepUntil } from "./search.ts";
@@ -80,10 +80,10 @@ function adjustDark(base: TokenMap): TokenMap {
   return { ...tokens, ...classicLayers(tokens, "dark") };
 }
 
-function pushWhenShort(colour: string, reference: string, target: number, direction: 1 | -1): string {
-  return contrastRatio(colour, reference) >= target
-    ? colour
-    : pushToContrast(colour, reference, target, direction);
+function pushWhenShort(color: string, reference: string, target: number, direction: 1 | -1): string {
+  return contrastRatio(color, reference) >= target
+    ? color
+    : pushToContrast(color, reference, target, direction);
 }
 
 function panelLine(line: string, panel: string, theme: ThemeName): string {

@@ -10,7 +10,7 @@ import {
   roundThousandths,
   shiftOklch,
   withAlpha,
-} from "./colour.ts";
+} from "./color.ts";
 import { layerTokens } from "./layers.ts";
 import type { Palette, PaletteTheme, ThemeName } from "./schemes.ts";
 import { ensureContrast, liftToContrast, stepUntil } from "./search.ts";
@@ -32,8 +32,8 @@ export function deriveSleekTokens(palette: Palette, theme: ThemeName): TokenMap 
   const panel = surfaces["t-panel-fill"];
   const all = SLEEK_SURFACE_TOKENS.map((token) => surfaces[token]);
   const direction = dark ? 1 : -1;
-  const lift = (colour: Oklch, target: number) => liftToContrast(colour, all, target, direction);
-  const lifted = (colour: Oklch, target: number) => oklchToHex(lift(colour, target));
+  const lift = (color: Oklch, target: number) => liftToContrast(color, all, target, direction);
+  const lifted = (color: Oklch, target: number) => oklchToHex(lift(color, target));
 
   // Text
   tokens["t-moon"] = lifted([pick(0.94, 0.22), Math.min(chroma, 0.014), hue], high ? 15 : 12);
@@ -70,7 +70,7 @@ export function deriveSleekTokens(palette: Palette, theme: ThemeName): TokenMap 
   tokens["t-lumen-ink"] = ink;
   tokens["t-lumen-soft"] = withAlpha(accent, tint);
   tokens["t-lumen-text"] = oklchToHex(
-    liftToContrast(accent, all, 4.5, direction, (colour) => withAlpha(colour, tint)),
+    liftToContrast(accent, all, 4.5, direction, (color) => withAlpha(color, tint)),
   );
   tokens["t-glint"] = lifted(focus ?? shiftOklch(accent, pick(0.03, 0)), 3);
 
@@ -107,10 +107,10 @@ export function deriveSleekTokens(palette: Palette, theme: ThemeName): TokenMap 
   // Status colors, if the classic ones aren't readable
   for (const token of STATUS_TOKENS) {
     const classic = CLASSIC_TOKENS[theme][token]!;
-    const colour = ensureContrast(classic, all, 4.5, direction);
-    if (colour === classic) continue;
-    const { r, g, b } = parseColour(colour);
-    tokens[token] = colour;
+    const color = ensureContrast(classic, all, 4.5, direction);
+    if (color === classic) continue;
+    const { r, g, b } = parseColour(color);
+    tokens[token] = color;
     tokens[`${token}-wash`] = `rgb(${r} ${g} ${b} / ${pick(0.1, 0.08)})`;
   }
   tokens["t-series-4"] = tokens["t-coral"] ?? (dark ? CLASSIC_TOKENS.dark["t-coral"]! : "#c8443a");

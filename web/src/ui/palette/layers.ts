@@ -1,5 +1,5 @@
 import type { TokenMap } from "./classic-tokens.ts";
-import { contrastRatio, hexToOklch, mixOver, type Oklch, withAlpha } from "./colour.ts";
+import { contrastRatio, hexToOklch, mixOver, type Oklch, withAlpha } from "./color.ts";
 import type { ThemeName } from "./schemes.ts";
 import { alphaForContrast, pushToContrast } from "./search.ts";
 import { LAYER_TARGETS } from "./targets.ts";

@@ -1,4 +1,4 @@
-import type { Oklch } from "./colour.ts";
+import type { Oklch } from "./color.ts";
 import { CLASSIC_PALETTE, type SchemeId } from "./scheme-ids.ts";
 
 export * from "./scheme-ids.ts";

@@ -7,7 +7,7 @@ import {
   oklchToHex,
   roundThousandths,
   withAlpha,
-} from "./colour.ts";
+} from "./color.ts";
 
 /** 1 is toward white, -1 toward black. */
 export type Direction = 1 | -1;
@@ -19,8 +19,8 @@ export function stepUntil(start: number, test: (value: number) => boolean, step 
   return value;
 }
 
-const reaches = (colour: string, surfaces: readonly string[], target: number): boolean =>
-  surfaces.every((surface) => contrastRatio(colour, surface) >= target);
+const reaches = (color: string, surfaces: readonly string[], target: number): boolean =>
+  surfaces.every((surface) => contrastRatio(color, surface) >= target);
 
 /**
  * Makes a color lighter or darker until it has enough contrast on all surfaces. With an `overlay`, that
@@ -31,39 +31,39 @@ export function liftToContrast(
   surfaces: readonly string[],
   target: number,
   direction: Direction,
-  overlay?: (colour: Oklch) => string,
+  overlay?: (color: Oklch) => string,
 ): Oklch {
-  let colour = start;
+  let color = start;
   for (let steps = 0; steps < 240; steps++) {
-    const hex = oklchToHex(colour);
-    const tint = overlay?.(colour);
+    const hex = oklchToHex(color);
+    const tint = overlay?.(color);
     const tinted = tint ? surfaces.map((surface) => compositeOver(tint, surface)) : [];
-    if (reaches(hex, [...surfaces, ...tinted], target)) return colour;
-    const lightness = colour[0] + 0.004 * direction;
-    if (lightness < 0 || lightness > 1) return colour;
-    colour = [lightness, colour[1], colour[2]];
+    if (reaches(hex, [...surfaces, ...tinted], target)) return color;
+    const lightness = color[0] + 0.004 * direction;
+    if (lightness < 0 || lightness > 1) return color;
+    color = [lightness, color[1], color[2]];
   }
-  return colour;
+  return color;
 }
 
 export function ensureContrast(
-  colour: string,
+  color: string,
   surfaces: readonly string[],
   target: number,
   direction: Direction,
 ): string {
-  if (reaches(colour, surfaces, target)) return colour;
-  return oklchToHex(liftToContrast(hexToOklch(colour), surfaces, target, direction));
+  if (reaches(color, surfaces, target)) return color;
+  return oklchToHex(liftToContrast(hexToOklch(color), surfaces, target, direction));
 }
 
 export function pushToContrast(
-  colour: string,
+  color: string,
   reference: string,
   target: number,
   direction: Direction,
   offset = 0,
 ): string {
-  const [start, chroma, hue] = hexToOklch(colour);
+  const [start, chroma, hue] = hexToOklch(color);
   const at = (lightness: number) => oklchToHex([clamp(lightness, 0, 1), chroma, hue]);
   let lightness = start + direction * offset;
   for (let steps = 0; steps < 300 && contrastRatio(at(lightness), reference) < target; steps++)

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { contrastRatio, parseColour } from "./colour.ts";
+import { contrastRatio, parseColour } from "./color.ts";
 import { PALETTE_ORDER } from "./schemes.ts";
 import { AURA_SURFACE_TOKENS, SLEEK_SURFACE_TOKENS } from "./targets.ts";
 import { tokensFor, tokenValue } from "./tokens.ts";

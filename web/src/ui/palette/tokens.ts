@@ -64,15 +64,15 @@ type PreviewColors = Record<keyof typeof SHARED_PREVIEW.sleek | "ambient", strin
 
 /** Returns the colors for a small preview of the application. */
 export function layoutPreviewColors(scheme: string, theme: ThemeName, layout: LayoutName): PreviewColors {
-  const colour = (token: string) => tokenValue(scheme, theme, token) ?? "transparent";
+  const color = (token: string) => tokenValue(scheme, theme, token) ?? "transparent";
   const aura = layout === "aura";
   const names = Object.entries(SHARED_PREVIEW[aura ? "aura" : "sleek"]);
   return {
-    ...(Object.fromEntries(names.map(([field, token]) => [field, colour(token)])) as Omit<
+    ...(Object.fromEntries(names.map(([field, token]) => [field, color(token)])) as Omit<
       PreviewColors,
       "ambient" | "glass"
     >),
-    ambient: aura ? "transparent" : colour("t-ambient-1"),
+    ambient: aura ? "transparent" : color("t-ambient-1"),
     glass: !aura,
   };
 }

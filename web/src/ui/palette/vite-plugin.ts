@@ -2,8 +2,8 @@ import type { Plugin } from "vite";
 import { baseStylesheet, schemesStylesheet } from "./stylesheet.ts";
 
 /** Adds the default scheme to the page's stylesheet, and puts the others in `schemes.css`. */
-export const colourSchemes = (): Plugin => ({
-  name: "colour-schemes",
+export const colorSchemes = (): Plugin => ({
+  name: "color-schemes",
   enforce: "pre",
   transform(code, id) {
     if (id.endsWith("/ui/styles/app.css")) return `${code}\n${baseStylesheet()}`;

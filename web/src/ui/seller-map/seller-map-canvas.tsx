@@ -80,7 +80,7 @@ interface MarkerProps {
 
 function Marker({ marker, position, mapWidth, onShow, onHide }: MarkerProps) {
   const { name, radius, counts } = marker;
-  const centre = { cx: marker.x, cy: marker.y };
+  const center = { cx: marker.x, cy: marker.y };
   const outer = largest(radius);
   const line = 0.0022 * mapWidth;
   const facts = layersOf(marker).map(
@@ -98,20 +98,20 @@ function Marker({ marker, position, mapWidth, onShow, onHide }: MarkerProps) {
       onBlur={onHide}
     >
       <circle
-        {...centre}
+        {...center}
         r={outer}
         className={mergeClasses("seller-map-pulse", counts.amazon ? "fill-info" : "fill-notable")}
         style={{ animationDelay: `${Math.min(position, 12) * 60}ms` }}
       />
-      <circle {...centre} r={Math.max(1.6 * outer, 0.012 * mapWidth)} className="fill-transparent" />
+      <circle {...center} r={Math.max(1.6 * outer, 0.012 * mapWidth)} className="fill-transparent" />
       {radius.amazon && (
-        <circle {...centre} r={radius.amazon} strokeWidth={line} className="fill-info stroke-panel" />
+        <circle {...center} r={radius.amazon} strokeWidth={line} className="fill-info stroke-panel" />
       )}
       {radius.keepa && (
-        <circle {...centre} r={radius.keepa} strokeWidth={1.6 * line} className="fill-none stroke-notable" />
+        <circle {...center} r={radius.keepa} strokeWidth={1.6 * line} className="fill-none stroke-notable" />
       )}
       <circle
-        {...centre}
+        {...center}
         r={outer + 3 * line}
         strokeWidth={1.2 * line}
         className="hidden fill-none stroke-focus group-focus-visible:inline"

@@ -173,7 +173,7 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
                   </Notice>
                 )}
                 {state === "empty" && (
-                  <Notice span={span} centred>
+                  <Notice span={span} centered>
                     {filtered ? (
                       (empty?.noMatches ?? (
                         <>
@@ -357,13 +357,13 @@ const Placeholders = <Row,>({ columns, leading }: ColumnsProps<Row>) =>
     </TableRow>
   ));
 
-const Notice = ({ span, centred, children }: { span: number; centred?: boolean; children: ReactNode }) => (
+const Notice = ({ span, centered, children }: { span: number; centered?: boolean; children: ReactNode }) => (
   <tr>
     <TableCell
       colSpan={span}
       className={mergeClasses(
         "whitespace-normal px-panel text-copy text-ink-2",
-        centred ? "h-40 text-center" : "py-panel",
+        centered ? "h-40 text-center" : "py-panel",
       )}
     >
       {/* Stays as wide as the visible part of a table that scrolls sideways. */}

@@ -103,9 +103,9 @@ function arrange<Column extends AnyColumn>(
 export function swapColumn(ids: readonly string[], id: string, step: 1 | -1): string[] {
   const swapped = [...ids];
   const from = ids.indexOf(id);
-  const neighbour = ids[from + step];
-  if (from >= 0 && neighbour !== undefined) {
-    swapped[from] = neighbour;
+  const neighbor = ids[from + step];
+  if (from >= 0 && neighbor !== undefined) {
+    swapped[from] = neighbor;
     swapped[from + step] = id;
   }
   return swapped;

@@ -73,11 +73,11 @@ export function oklchToRgb([lightness, chroma, hue]: Oklch): [number, number, nu
   return linear.map(encode) as [number, number, number];
 }
 
-export const oklchToHex = (colour: Oklch): string => toHex(oklchToRgb(colour));
+export const oklchToHex = (color: Oklch): string => toHex(oklchToRgb(color));
 
 /** Ignores the opacity. */
-export function hexToOklch(colour: string): Oklch {
-  const { r, g, b } = parseColour(colour);
+export function hexToOklch(color: string): Oklch {
+  const { r, g, b } = parseColour(color);
   const [red, green, blue] = [decode(r), decode(g), decode(b)];
   const l = Math.cbrt(0.4122214708 * red + 0.5363325363 * green + 0.0514459929 * blue);
   const m = Math.cbrt(0.2119034982 * red + 0.6806995451 * green + 0.1073969566 * blue);
@@ -90,8 +90,8 @@ export function hexToOklch(colour: string): Oklch {
 
 export const roundThousandths = (value: number): number => Math.round(value * 1000) / 1000;
 
-export const withAlpha = (colour: Oklch, opacity: number): string =>
-  `rgb(${oklchToRgb(colour).join(" ")} / ${opacity})`;
+export const withAlpha = (color: Oklch, opacity: number): string =>
+  `rgb(${oklchToRgb(color).join(" ")} / ${opacity})`;
 
 export const shiftOklch = ([lightness, chroma, hue]: Oklch, change: number, factor = 1): Oklch => [
   lightness + change,
@@ -104,8 +104,8 @@ export function compositeOver(foreground: string, background: string): string {
 }
 
 /** Ignores the color's own opacity. */
-export function mixOver(colour: string, background: string, opacity: number): string {
-  return blend({ ...parseColour(colour), a: opacity }, parseColour(background));
+export function mixOver(color: string, background: string, opacity: number): string {
+  return blend({ ...parseColour(color), a: opacity }, parseColour(background));
 }
 
 function blend(over: Rgb, under: Rgb): string {
@@ -113,8 +113,8 @@ function blend(over: Rgb, under: Rgb): string {
   return toHex([channel("r"), channel("g"), channel("b")]);
 }
 
-function luminance(colour: string): number {
-  const { r, g, b } = parseColour(colour);
+function luminance(color: string): number {
+  const { r, g, b } = parseColour(color);
   return 0.2126 * decode(r) + 0.7152 * decode(g) + 0.0722 * decode(b);
 }
 
