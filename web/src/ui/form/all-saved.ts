@@ -2,8 +2,9 @@ import { toast } from "sonner";
 import { listUnsentWork, unsavedChangesTo } from "#core/session/leaving.ts";
 
 /**
- * For a press whose outcome other forms decide too. `works` names their edits, as their `unsaved` does: while there are
- * any, this says so and answers false. What is being saved right now goes first by itself.
+ * For commands whose result depends on other forms. Returns false, and shows a message, if one of them has unsaved
+ * edits. `works` are the names that the forms pass as `unsaved`. A save that is already running doesn't count, because
+ * it reaches the service first.
  */
 export function areAllSaved(works: readonly string[]): boolean {
   const typed = listUnsentWork().filter((what) => works.includes(what));

@@ -1,4 +1,4 @@
-/** Fields that hold one of a few values. */
+/** Form fields for choosing: selects, radio buttons, checkboxes and switches. */
 import type { ComponentProps, ReactNode } from "react";
 import type { FieldPathByValue, FieldPathValue, FieldValues } from "react-hook-form";
 import { Checkbox } from "../controls/checkbox.tsx";
@@ -25,7 +25,7 @@ export function SelectField<Values extends FieldValues, Name extends ChoiceName<
   ...props
 }: ChoiceProps<Values, Name> & {
   placeholder?: string;
-  /** In a form that saves by itself. */
+  /** For a form that saves each choice immediately. */
   instant?: boolean;
 }) {
   const { value, onChange, frame, control } = useField(props);
@@ -33,7 +33,7 @@ export function SelectField<Values extends FieldValues, Name extends ChoiceName<
   return (
     <FormField {...frame}>
       <Control {...control} value={value} onChange={onChange}>
-        {/* Without it, a value that is none of the options would show as the first. */}
+        {/* Without this option, an unknown value would show as the first option. */}
         {!options.some((option) => option.value === value) && (
           <option value={value}>{value || placeholder}</option>
         )}
@@ -43,7 +43,6 @@ export function SelectField<Values extends FieldValues, Name extends ChoiceName<
   );
 }
 
-/** The look of a radio button. */
 export const RADIO_CLASS =
   "size-4.5 appearance-none rounded-pill bg-field inset-ring inset-ring-line-2 outline-focus transition-shadow checked:bg-on-accent checked:inset-ring-5 checked:inset-ring-accent focus-visible:outline-2 focus-visible:outline-offset-2";
 
@@ -112,12 +111,12 @@ function Radios<Values extends FieldValues, Name extends ChoiceName<Values>>({
   );
 }
 
-/** Two to four short options in one row. */
+/** A choice between two to four short options, in one row. */
 export const SegmentedField = <Values extends FieldValues, Name extends ChoiceName<Values>>(
   props: ChoiceProps<Values, Name>,
 ) => <Radios look="segments" {...props} />;
 
-/** Options one under the other, each with room for a hint. */
+/** A list of radio buttons, each with room for a hint. */
 export const RadioField = <Values extends FieldValues, Name extends ChoiceName<Values>>(
   props: ChoiceProps<Values, Name, { hint?: ReactNode }>,
 ) => <Radios look="list" {...props} />;

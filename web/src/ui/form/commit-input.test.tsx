@@ -7,7 +7,7 @@ import { CommitInput } from "./commit-input.tsx";
 
 const field = () => screen.getByRole<HTMLInputElement>("textbox");
 
-test("Escape drops what was typed, and only the next one closes the dialog around it", async () => {
+test("Escape restores the saved value, and only a second Escape closes the dialog", async () => {
   const onCommit = vi.fn(async () => {});
   const onOpenChange = vi.fn();
   await openPart(
@@ -26,7 +26,7 @@ test("Escape drops what was typed, and only the next one closes the dialog aroun
   expect(onCommit).not.toHaveBeenCalled();
 });
 
-test("what was typed is also sent when its field goes or the window closes with the focus in it", async () => {
+test("saves the typed text when the field disappears or the window closes", async () => {
   const onCommit = vi.fn(() => new Promise(() => {}));
   const page = await openPart(<CommitInput value="Q4" onCommit={onCommit} />);
   await userEvent.type(field(), " toys");
@@ -36,7 +36,7 @@ test("what was typed is also sent when its field goes or the window closes with 
   expect(onCommit.mock.calls).toEqual([["Q4 toys"], ["Q4 toys!"]]);
 });
 
-test("what couldn't be saved stays in its field, and Enter sends it again", async () => {
+test("keeps text that couldn't be saved, and Enter sends it again", async () => {
   const onCommit = vi.fn<() => Promise<unknown>>().mockRejectedValueOnce(new Error("no"));
   onCommit.mockResolvedValue(undefined);
   const page = await openPart(<CommitInput value="Q4" onCommit={onCommit} />);

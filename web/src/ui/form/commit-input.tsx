@@ -10,11 +10,11 @@ type Value = string | number | null;
 
 interface CommitInputProps extends Omit<ComponentProps<typeof Input>, "value"> {
   value: Value;
-  /** Whether the text reads as what the field holds. */
+  /** Whether the text is valid for this field. */
   isReadable?(text: string): boolean;
-  /** What to type instead of a text that isn't readable, or of half a date. */
+  /** The error for invalid text, or for a half-typed date. */
   request?: string | ((text: string) => string);
-  /** Sends the text, or answers nothing where there is nothing to send. Rejects when it is refused. */
+  /** Sends the text, or returns false if there is nothing to send. Rejects if the save fails. */
   onCommit(text: string): Promise<unknown> | false;
 }
 
@@ -24,8 +24,8 @@ interface Typed {
 }
 
 /**
- * A field of a record that saves itself, at Enter and when it is left, and not after Escape. What was typed stands until the answer is there; then it follows the record. What couldn't be saved or
- * read stays, marked, until it is sent again, edited, or the record's value changes. Leaving the page asks about it.
+ * A field that saves itself on Enter and when the user leaves it. Escape restores the saved value. Text that is invalid
+ * or couldn't be saved stays in the field with an error, and leaving the page asks about it.
  */
 export function CommitInput({ value, isReadable, request, onCommit, ...attributes }: CommitInputProps) {
   const ownId = useId();
@@ -41,7 +41,7 @@ export function CommitInput({ value, isReadable, request, onCommit, ...attribute
       ? "Not saved. Press Enter to try again."
       : typed?.state === "unreadable" && (typeof request === "function" ? request(typed.text) : request);
   const isUnreadable = Boolean(typed?.text.trim()) && isReadable?.(typed!.text) === false;
-  // One that is still being saved may fail once its page has gone.
+  // If the session ended during a save, restore its text as not saved.
   useTypedWork(
     attributes["aria-label"] ?? "a field",
     isUnreadable || (typed && typed.state !== "editing") ? typed : undefined,
@@ -59,11 +59,11 @@ export function CommitInput({ value, isReadable, request, onCommit, ...attribute
     } catch {
       next = { ...sent, state: "failed" };
     }
-    // A turn later, when the answer has been drawn.
+    // Wait until the answer has been rendered, or the old value would appear for a moment.
     setTimeout(() => setTyped((now) => (now === sent ? next : now)));
   });
 
-  // By then nothing tells an emptied date from a half typed one.
+  // Don't send an empty text from here, because it could be a half-typed date.
   useLastWrite(() => void (typed?.text && typed.state === "editing" && commit()));
   const field = useEscape(typed && typed.state !== "sent" ? drop : undefined);
   function drop() {
@@ -80,14 +80,15 @@ export function CommitInput({ value, isReadable, request, onCommit, ...attribute
         {...fieldA11yProps(id, error)}
         value={typed?.text ?? value ?? ""}
         onChange={({ target }) => setTyped({ text: target.value, state: "editing" })}
-        // A date that is half typed reads as empty, and may never have told of a change.
+        // A half-typed date has an empty value, and may not have fired a change event.
         onBlur={({ target }) => commit(target.validity.badInput)}
         onKeyDown={(event) => {
           const { key, currentTarget, nativeEvent } = event;
           if (key !== "Enter" || nativeEvent.isComposing) return;
-          // A form around it isn't submitted.
+          // Don't submit the surrounding form.
           event.preventDefault();
-          // What is scanned next isn't meant for this field. A date is corrected part by part, and what can't be read now.
+          // Leave the field, or the next barcode scan would land in it. Dates and invalid text keep the focus, so that
+          // the user can correct them.
           if (currentTarget.type === "date" || isUnreadable) void commit(currentTarget.validity.badInput);
           else currentTarget.blur();
         }}

@@ -1,4 +1,4 @@
-/** What somebody typed is still there, or was asked about, whichever way they left it. */
+/** Typed text isn't lost when the user leaves the page or the session ends. */
 import { act, screen, waitFor } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
@@ -11,9 +11,11 @@ import { type OpenPage, openPage } from "#testing/open-page.tsx";
 import { signInAgain } from "#testing/sign-in-again.ts";
 
 interface Left {
-  /** Closing it drops what was typed, and so does leaving with "always". */
+  /**
+   * When typed text is discarded without asking: only when the editor closes, or also when the user leaves the page.
+   */
   drops?: "closed" | "always";
-  /** A colleague's change of another field. */
+  /** A colleague's change to another field. */
   meanwhile?: (page: OpenPage) => Promise<unknown>;
 }
 
@@ -74,7 +76,7 @@ const LEFT: Partial<Record<FormName, Left>> = {
 };
 
 test.each(Object.entries(LEFT) as [FormName, Left][])(
-  "leaving asks about %s, and the end of the session doesn't cost it",
+  "asks before leaving %s, and restores the typed text after a new sign-in",
   async (name, { drops, meanwhile }) => {
     const page = await openForm(name);
     await page.user.type(page.field()!, "7,");
@@ -96,7 +98,7 @@ test.each(Object.entries(LEFT) as [FormName, Left][])(
     await meanwhile?.(page);
     await signInAgain(page);
     await page.pass(3000);
-    // What is kept out of sight is told of.
+    // If the text was kept but isn't visible, a toast mentions it.
     const told = page.toasts().join().includes("You have unsaved changes to");
     if (drops !== "always") expect(told).toBe(page.field()?.value !== typed);
     expect((await page.open()).value).toBe(typed);
@@ -104,9 +106,9 @@ test.each(Object.entries(LEFT) as [FormName, Left][])(
 );
 
 test.each([
-  ["its person", undefined, "9.5"],
-  ["nobody else", "other@zanquill.example", undefined],
-])("a form that the session's end cut off comes back for %s", async (_, email, typed) => {
+  ["restores a form if the same user signs in again", undefined, "9.5"],
+  ["doesn't restore a form for another user", "other@zanquill.example", undefined],
+])("%s", async (_, email, typed) => {
   const page = await openPage("/settings");
   const label = /^Minimum profit/;
   const stored = textField(label)!.value;
@@ -121,7 +123,7 @@ test.each([
   expect(textField(label)!.value).toBe(typed ?? stored);
 });
 
-test("a form in a sheet that the session's end closed is told of and holds the window until it is open again", async () => {
+test("reports unsaved changes in a sheet that closed with the session, until the sheet is open again", async () => {
   const page = await openPage("/alerts");
   const isHeld = () => !window.dispatchEvent(new Event("beforeunload", { cancelable: true }));
   await page.press("New rule");
@@ -138,7 +140,7 @@ test("a form in a sheet that the session's end closed is told of and holds the w
   expect(isHeld()).toBe(false);
 });
 
-test("the notes of one approval never come up in another, and don't replace a colleague's newer ones unseen", async () => {
+test("restores notes only in their own approval, and doesn't silently replace a colleague's newer ones", async () => {
   const page = await openPage("/settings/about");
   const [one, other] = (await page.ask<ApprovalRecord[]>("GET /approvals")) as [
     ApprovalRecord,

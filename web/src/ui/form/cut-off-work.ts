@@ -1,4 +1,4 @@
-/** What was being typed when the session ended under it. It waits in memory for the same person to come back. */
+/** Keeps what the user was typing when the session ended, in memory, until the same user signs in again. */
 import { useEffect, useLayoutEffect, useState } from "react";
 import { toast } from "sonner";
 import { createStore } from "#core/page/store.ts";
@@ -11,21 +11,21 @@ import { isSame } from "./values.ts";
 interface CutOffWork {
   place: { email?: string | null; path: string };
   workspaceId: string | null;
-  /** Tells it from the page's other work. */
+  /** Identifies this work among everything else that was typed on the page. */
   what: unknown;
   work: unknown;
-  /** What the question at leaving calls it, if it asks. */
+  /** The name that the question about unsaved changes uses, if it asks about this work. */
   unsaved?: string;
 }
 
 const cutOff = createStore<readonly CutOffWork[]>([]);
 
-/** Person and page. The workspace may be known only later. */
+/** The user and the page. The workspace isn't part of this, because it may not have loaded yet. */
 const placeOfWork = () => ({ email: sessionStore.get().host?.email, path: location.pathname });
 
 /**
- * Keeps `work` if the session ends under it, and gives it to `restore` once the person is back at the same thing.
- * Undefined is nothing to keep. What stands in a `useForm` is kept already.
+ * Keeps `work` if the session ends, and passes it to `restore` once the same user is back in the same place. If `work`
+ * returns undefined, there is nothing to keep. A `useForm` does this itself.
  */
 export function useCutOffWork<Work>(
   what: () => unknown,
@@ -54,8 +54,8 @@ export function useCutOffWork<Work>(
 }
 
 /**
- * For an editor without a `useForm`: leaving asks about the `work`, and the session's end doesn't cost it. A `record`
- * tells it from the same work on another one.
+ * Protects typed text in an editor without `useForm`: leaving the page asks first, and the text is restored if the
+ * session ends. With a `record`, it is only restored in the editor of the same record.
  */
 export function useTypedWork<Work>(
   what: string,
@@ -73,10 +73,13 @@ export function useTypedWork<Work>(
 }
 
 const TOAST_ID = "kept-work";
-/** By then the editors that are open after the new sign-in have taken up theirs. */
+/** Gives open editors time to restore their own text first. */
 const PAGE_STANDS_MS = 3000;
 
-/** Work whose editor was closed with the session waits until that is opened again. It is told of, and holds the window. */
+/**
+ * Reminds the user of unsaved text whose editor closed when the session ended. Until it is open again, closing the
+ * window asks first.
+ */
 export function useKeptWorkNotice(): void {
   const { host } = sessionStore.use();
   const works = cutOff
@@ -93,7 +96,7 @@ export function useKeptWorkNotice(): void {
     const timer = setTimeout(() => {
       toast.info(told, {
         id: TOAST_ID,
-        description: "They were kept as your session ended, and come back when you open it again.",
+        description: "They were kept when your session ended. Open the form again to continue.",
         duration: Number.POSITIVE_INFINITY,
       });
     }, PAGE_STANDS_MS);

@@ -15,13 +15,13 @@ interface FieldRowsProps<Values extends FieldValues, Name extends FieldArrayPath
   extends Pick<RowListProps, "least" | "most" | "hideLabels" | "disabled" | "children"> {
   form: FormHandle<Values>;
   name: Name;
-  /** What one row is called: "tier". */
+  /** The name of one row, such as "tier". */
   item: string;
   addLabel?: string;
   newRow: FieldArray<Values, Name>;
 }
 
-/** A list in a form, as rows that can be added and removed. */
+/** A list in a form. Users can add and remove its rows. */
 export function FieldRows<Values extends FieldValues, Name extends FieldArrayPath<Values>>({
   form: { control, places },
   name,

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { Input } from "../controls/input.tsx";
 import { FormField } from "./form-field.tsx";
 
-test("the control points at the note that is shown", () => {
+test("links the control to its visible error or hint", () => {
   const field = (notes: { error?: string; hint?: string }) => (
     <FormField label="Price" htmlFor="price" {...notes}>
       <Input id="price" />
@@ -19,7 +19,7 @@ test("the control points at the note that is shown", () => {
   expect(described()).toBeNull();
 });
 
-test("a control's own description stays", () => {
+test("keeps the control's own description", () => {
   render(
     <FormField label="Price" htmlFor="price" hint="In dollars">
       <Input id="price" aria-describedby="elsewhere" />

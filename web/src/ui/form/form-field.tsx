@@ -12,7 +12,7 @@ function descriptionId(id: string | undefined, { error, hint }: Notes): string |
   return error ? `${id}-error` : `${id}-hint`;
 }
 
-/** What a control needs to point at the notes of its field itself. */
+/** The attributes that link a control to its error or hint, for controls outside a `FormField`. */
 export const fieldA11yProps = (id: string, error?: ReactNode, hint?: ReactNode) => ({
   id,
   "aria-invalid": error ? (true as const) : undefined,
@@ -23,7 +23,7 @@ interface FormFieldProps extends Notes {
   label: ReactNode;
   htmlFor?: string;
   optional?: boolean;
-  /** For where a heading or a row already says it. */
+  /** Hides the label visually, if a heading or a row already says the same. */
   hideLabel?: boolean;
   children?: ReactNode;
   className?: string;
@@ -53,7 +53,7 @@ export function FormField({
   );
 }
 
-/** A field whose control is a switch or a checkbox, with the label beside it. */
+/** A field with a switch or checkbox, and the label next to it. */
 export function ToggleFormField({
   label,
   htmlFor,
@@ -81,7 +81,7 @@ export function ToggleFormField({
   );
 }
 
-/** What stands under a control: its message, or else its hint. */
+/** The text under a control: its error, or else its hint. */
 export const FieldNote = ({ id, error, hint }: Notes & { id?: string }) =>
   error ? (
     <p id={id} role="alert" className="text-label text-negative">
@@ -95,7 +95,7 @@ export const FieldNote = ({ id, error, hint }: Notes & { id?: string }) =>
     )
   );
 
-/** Points the control at its note, unless it brought a description of its own. */
+/** Links the control to its error or hint, unless it already has its own description. */
 function useDescription(htmlFor: string | undefined, described: string | undefined) {
   useLayoutEffect(() => {
     const control = htmlFor ? document.getElementById(htmlFor) : null;

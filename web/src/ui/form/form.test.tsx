@@ -83,7 +83,7 @@ const refusal = (...loc: (string | number)[]) =>
   toApiError(422, { detail: [{ loc: ["body", ...loc], msg: "No" }] });
 const alerts = () => screen.queryAllByRole("alert").map(({ textContent }) => textContent);
 
-test("new defaults reach the fields that weren't edited, and are what Discard returns to", async () => {
+test("new defaults update the fields that weren't edited, and Discard returns to them", async () => {
   const { setDefaults } = open();
   await setDefaults({ name: "Bo", rows: rows("x", "a", "b") });
   expect(shown()).toBe("Bo,Bath,High,x,a,b clean");
@@ -99,14 +99,14 @@ test("new defaults reach the fields that weren't edited, and are what Discard re
   expect(shown()).toBe("Cy,Hull,Low,again,q,r unsaved");
 });
 
-test("an edit that the new defaults agree with is none any more", async () => {
+test("an edit that matches the new defaults no longer counts as unsaved", async () => {
   const { setDefaults } = open();
   await type("Name", "Bo");
   await setDefaults({ name: "Bo" });
   expect(shown()).toBe("Bo,Bath,High,a,b clean");
 });
 
-test("Enter and quick presses send once, all fields, trimmed; then the form is clean", async () => {
+test("sends all fields once, trimmed, however often the user presses Enter or Save", async () => {
   const { send, answer } = open({ start: { ...START, name: "Fixed" } });
   await userEvent.type(field("Name"), " {Enter}{Enter}");
   await userEvent.dblClick(screen.getByRole("button", { name: "Save" }));
@@ -115,7 +115,7 @@ test("Enter and quick presses send once, all fields, trimmed; then the form is c
   await waitFor(() => expect(shown()).toBe("FIXED,Bath,High,a,b clean"));
 });
 
-test("what is typed during a save stays, unsaved and with the focus", async () => {
+test("text typed during a save stays as an unsaved edit, and keeps the focus", async () => {
   const { answer, setDefaults } = open();
   await press("Save");
   await userEvent.type(field("Row 2"), "!");
@@ -125,7 +125,7 @@ test("what is typed during a save stays, unsaved and with the focus", async () =
   expect(document.activeElement).toBe(field("Row 2"));
 });
 
-test("after a save without an answer, newer defaults reach the fields that it didn't change", async () => {
+test("after a save without an answer, new defaults still update the other fields", async () => {
   const { answer, setDefaults, toasts } = open();
   await type("City", "York");
   await press("Save");
@@ -136,7 +136,7 @@ test("after a save without an answer, newer defaults reach the fields that it di
   expect(shown()).toBe("Theirs,Bath,Theirs,a,b unsaved");
 });
 
-test("a form that closes on its save takes no typing meanwhile, and after a refusal stands as typed", async () => {
+test("a form that closes after saving is locked during the save, and keeps its text if the save fails", async () => {
   const { answer } = open({ closes: () => {} });
   await type("City", "York");
   await press("Save");
@@ -150,7 +150,7 @@ test("a form that closes on its save takes no typing meanwhile, and after a refu
   expect(shown()).toBe("Ada,York!,High,a,b unsaved");
 });
 
-test("an invalid field gets its message and the focus, and loses the message whichever field mends it", async () => {
+test("focuses an invalid field, and shows its error until an edit in any field fixes it", async () => {
   const { send } = open();
   await type("Name", "Bath");
   expect(alerts()).toEqual([]);
@@ -163,10 +163,10 @@ test("an invalid field gets its message and the focus, and loses the message whi
 
 test.each([
   ["a row's field", refusal("rows", 1, "text"), ["No"], []],
-  ["a field that stands deeper in the body", refusal("supplier", "name"), ["No"], []],
-  ["a field out of sight", refusal("unseen"), [], ["unseen: No"]],
+  ["a nested field", refusal("supplier", "name"), ["No"], []],
+  ["a field that isn't visible", refusal("unseen"), [], ["unseen: No"]],
   ["no field", toApiError(409, { detail: "Too late" }), [], ["Too late"]],
-])("a refusal that names %s is told once", async (_, error, inForm, toasted) => {
+])("shows an error about %s only once", async (_, error, inForm, toasted) => {
   const { answer, toasts, send } = open();
   await press("Save");
   answer.reject(error);
@@ -177,7 +177,7 @@ test.each([
   expect(send).toHaveBeenCalledTimes(2);
 });
 
-test("an invalid field out of sight is told too", async () => {
+test("reports an invalid field that isn't visible", async () => {
   const { toasts } = open({ start: { ...START, unseen: "" } });
   await press("Save");
   expect(toasts()).toEqual(["Something else is missing"]);

@@ -9,6 +9,7 @@ interface OfForm<Values extends FieldValues> {
   form: FormHandle<Values>;
 }
 
+/** The form element for a `useForm`. Enter or a `SubmitButton` saves it. */
 export const Form = <Values extends FieldValues>({
   form,
   children,
@@ -18,7 +19,7 @@ export const Form = <Values extends FieldValues>({
     noValidate
     onSubmit={(event) => {
       event.preventDefault();
-      // A dialog's form lies inside the form that opened it, as far as events go.
+      // React also passes events from a dialog's form on to the form that opened the dialog.
       event.stopPropagation();
       void form.submit();
     }}
@@ -28,7 +29,7 @@ export const Form = <Values extends FieldValues>({
   </form>
 );
 
-/** Outside its `Form`, as in a sheet's foot, it takes the form's id as `formId`. */
+/** Saves the form. Outside the `Form`, such as in a sheet's footer, it needs the form's id as `formId`. */
 export const SubmitButton = <Values extends FieldValues>({
   form,
   formId,
@@ -45,7 +46,7 @@ export const SubmitButton = <Values extends FieldValues>({
   />
 );
 
-/** Fields side by side, as many as fit, with labels, controls and notes each on a line of their own. */
+/** Shows as many fields side by side as fit, with labels, controls and hints aligned across each row. */
 export const FieldGrid = ({ className, ...attributes }: ComponentProps<"div">) => (
   <div
     className={mergeClasses(

@@ -10,7 +10,7 @@ interface Noted {
   notes?: string | null;
 }
 
-/** The record that the form opens, and a colleague's write of it. */
+/** The record in the form, and a request with which a colleague changes it. */
 interface Shared<Stored extends Noted> {
   read(page: OpenPage): Promise<Stored>;
   write(stored: Stored): [call: string, body?: object];
@@ -50,7 +50,7 @@ test.each<[FormName, ReturnType<typeof shared>]>([
       write: ({ id }) => [`PATCH /approvals/${id}`],
     }),
   ],
-])("%s: newer notes of a colleague are replaced only once they were shown", async (form, record) => {
+])("%s: shows a colleague's newer notes before replacing them", async (form, record) => {
   const page = await openForm(form, (page) => record.change(page, "Old"));
   const notes = page.field(/^(Research )?notes/i) as HTMLTextAreaElement;
   await page.user.type(notes, ", mine");
@@ -62,7 +62,7 @@ test.each<[FormName, ReturnType<typeof shared>]>([
   await page.save();
   expect([await record.notes(page), shown()]).toEqual(["Old, mine", null]);
 
-  // The form of an approval has closed by now.
+  // The approval form closes after saving.
   if (!notes.isConnected) return;
   await page.user.type(notes, " too");
   await page.save();

@@ -7,14 +7,14 @@ type Notes = string | null | undefined;
 const textOf = (notes: Notes) => notes?.trim() ?? "";
 
 /**
- * For a form with notes: they replace a colleague's newer ones only once those were shown. `typed` is what the field
- * holds.
+ * Prevents a form from silently replacing notes that a colleague has changed in the meantime. The first save only shows
+ * the newer notes, and the next one replaces them. `typed` is the text in the notes field.
  */
 export function useNewerNotes(typed: string) {
   const [newer, setNewer] = useState<string>();
 
   return {
-    /** Sends the form. If newer notes aren't on screen yet, it shows them and sends nothing. */
+    /** Sends the form, or shows the newer notes if the user hasn't seen them yet. */
     async send<Answer>(
       edited: { notes: Notes },
       unedited: { notes: Notes },
@@ -28,7 +28,7 @@ export function useNewerNotes(typed: string) {
         stopUnless(isCurrent);
         if (found !== undefined && ![before, newer, mine].includes(textOf(found))) {
           setNewer(textOf(found));
-          // Without words of its own it takes the person to the field, where the hint says why.
+          // An error without a message only focuses the field. The hint below explains it.
           throw new ApiError("conflict", 409, "", { fieldErrors: [{ loc: ["notes"], msg: "" }] });
         }
       }
@@ -39,12 +39,12 @@ export function useNewerNotes(typed: string) {
     hint: newer !== undefined && newer !== textOf(typed) && (
       <span className="grid justify-items-start gap-1.5 justify-self-start text-label">
         <span role="alert" className="text-negative">
-          Someone changed the notes. They now say:
+          Someone else has changed these notes. They now say:
         </span>
         <span className="max-h-40 overflow-y-auto whitespace-pre-wrap break-words text-ink">
           {newer || "(nothing)"}
         </span>
-        Nothing is saved yet. Save again to replace them with yours.
+        Your version isn't saved yet. Save again to replace theirs.
       </span>
     ),
   };

@@ -1,10 +1,10 @@
-/** Rules for numbers that a form holds as they were typed. Each trims its text, and lets no signs through. */
+/** Schemas for number fields. The value stays the typed text, trimmed. Signs such as "$" or "%" are invalid. */
 import { z } from "zod";
 import { readNumber, unclearMoney } from "../controls/typed-number.ts";
 
 export const toFormText = (value: string | number | null | undefined) => String(value ?? "");
 
-/** A stored amount as a form may hold it: 1.375 could be meant as 1375, and "1.3750" can't. */
+/** Converts a stored amount to text for a field. 1.375 becomes "1.3750", because "1.375" could also mean 1375. */
 export function toMoneyText(value: string | number | null | undefined): string {
   const text = toFormText(value).trim();
   return unclearMoney(text) ? `${text}0` : text;
@@ -13,9 +13,8 @@ export function toMoneyText(value: string | number | null | undefined): string {
 interface NumberRule {
   min?: number;
   max?: number;
-  /** Digits only. */
   whole?: boolean;
-  /** A blank text passes too. */
+  /** Whether the field can be empty. */
   optional?: boolean;
 }
 
@@ -32,13 +31,13 @@ export const numberText = (
       return number !== null && (!whole || /^\d+$/.test(text)) && number >= min && number <= max;
     }, message);
 
-/** For money, which is wrong by a thousand times where "1.250" means 1250: `rule.refine(...ONE_MEANING)`. */
+/** Rejects an amount such as "1.250", which means 1250 in some countries. Use it as `rule.refine(...ONE_MEANING)`. */
 export const ONE_MEANING = [
   (text: string) => !unclearMoney(text),
   { error: ({ input }: { input?: unknown }) => unclearMoney(String(input)) },
 ] as const;
 
-/** For an upper limit with a message of its own: `rule.refine(atMost(100), "…")`. */
+/** For an upper limit with its own message: `rule.refine(atMost(100), "…")`. */
 export const atMost = (limit: number) => (text: string) => !(Number(text) > limit);
 
 export const nonNegativeNumberText = (label: string) => numberText(`${label} must be 0 or more`, { min: 0 });

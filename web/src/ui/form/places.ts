@@ -2,21 +2,21 @@ import { useCallback } from "react";
 
 export type Places = ReturnType<typeof createPlaces>;
 
-/** The controls at which a form's messages are drawn, by their fields' names. */
+/** Keeps track of where a form shows its errors, by the names of the fields. */
 export function createPlaces() {
   const elements = new Map<string | undefined, HTMLElement>();
   const isInSight = (name: string | undefined) => elements.get(name)?.checkVisibility() ?? false;
   return {
     elements,
     isInSight,
-    /** A date or time that is half typed has the empty text as its value, so no schema can tell. */
+    /** A half-typed date or time has an empty value, so a schema can't detect it. */
     halfTyped: () =>
       [...elements].flatMap(([name, element]) =>
         name && element instanceof HTMLInputElement && element.validity.badInput && isInSight(name)
           ? { name, message: `Use a valid ${element.type === "time" ? "time" : "date"}` }
           : [],
       ),
-    /** Takes the focus to the one of these fields that stands first on the page. */
+    /** Focuses the field that comes first on the page. */
     focusFirst(names: (string | undefined)[]): void {
       const [first] = names
         .filter(isInSight)
@@ -27,7 +27,7 @@ export function createPlaces() {
   };
 }
 
-/** The `ref` of the element at which the messages for `name` show. */
+/** Returns a `ref` for the element where errors about the field `name` appear. */
 export const usePlace = ({ elements }: Places, name: string) =>
   useCallback(
     (element: HTMLElement | null) => {

@@ -1,6 +1,6 @@
 import type { ComponentProps } from "react";
 
-/** For fields that need no `useForm`: Enter in one of them presses the `type="submit"` button, unless that is off. */
+/** A form for fields that don't need `useForm`. Enter presses its `type="submit"` button, unless that is disabled. */
 export const PlainForm = (attributes: Omit<ComponentProps<"form">, "onSubmit">) => (
   <form
     noValidate

@@ -15,7 +15,7 @@ interface Saved {
   read(page: OpenPage): Promise<object>;
   colleague(record: Stored): [call: string, change: object];
   takesParts?: boolean;
-  /** Its save is switched off while the field holds what was read last. */
+  /** The Save button is disabled while the field matches the last fetched value. */
   waitsForRead?: boolean;
   types: [text: string, stored: object, label?: string | RegExp];
 }
@@ -148,7 +148,7 @@ async function openSaved(name: FormName, { read }: Saved) {
 }
 
 test.each(SAVED)(
-  "an edit of %s outlasts a failed save, and overwrites only what was edited",
+  "an edit of %s survives a failed save, and then overwrites only the edited field",
   async (name, saved) => {
     const { read, colleague, takesParts } = saved;
     const [text, mine, label] = saved.types;
@@ -165,7 +165,7 @@ test.each(SAVED)(
   },
 );
 
-test.each(SAVED)("an edit of %s whose answer was lost can be taken back", async (name, saved) => {
+test.each(SAVED)("an edit of %s can be undone after a save without an answer", async (name, saved) => {
   const [text, mine, label] = saved.types;
   const page = await openSaved(name, saved);
   const opening = page.field(label)!.value;
@@ -173,7 +173,7 @@ test.each(SAVED)("an edit of %s whose answer was lost can be taken back", async 
   page.type(text, label);
   await page.save();
   await expect.poll(() => saved.read(page)).toMatchObject(mine);
-  // No read tells the editor of it either.
+  // Refetching fails too, so the editor doesn't find out that the save succeeded.
   page.control.fault({ path: "/*", status: 503 });
   await save.lose();
 
@@ -189,7 +189,7 @@ interface SharedList {
   form: FormName;
   read(page: OpenPage): Promise<Stored>;
   list(record: Stored): unknown;
-  /** What saves the record with another list. */
+  /** The request that saves the record with another list. */
   withList(record: Stored, list: string[]): [call: string, body: object];
   field: string | RegExp;
 }
@@ -235,19 +235,19 @@ test.each<[what: string, shared: SharedList]>([
       field: "Excluded brands",
     },
   ],
-])("two people change %s at once, and each one's entries stay", async (_, shared) => {
+])("when two people change %s at once, both keep their entries", async (_, shared) => {
   const { form, read, list, withList, field } = shared;
   const store = async (page: OpenPage, entries: string[]) => page.ask(...withList(await read(page), entries));
   const page = await openForm(form, (page) => store(page, ["old", "older"]));
   await store(page, ["old", "older", "theirs"]);
   page.type("old, mine", field);
-  // What the page reads by now isn't what the typed text began from.
+  // Refetch, so that the page's data is newer than what the user started from.
   await act(() => page.cache.invalidateQueries());
   await page.save();
   expect(list(await read(page))).toEqual(["old", "theirs", "mine"]);
 });
 
-test("after a colleague has deleted a bundle, saving it fails and its editor stays open", async () => {
+test("after a colleague has deleted a bundle, saving it fails and the editor stays open", async () => {
   const page = await openForm("a bundle");
   const { id } = (await inventory(page)).bundles[0]!;
   page.type("MINE");
@@ -257,7 +257,7 @@ test("after a colleague has deleted a bundle, saving it fails and its editor sta
   expect(page.field()?.value).toBe("MINE");
 });
 
-test("a record that is sent whole carries what a colleague changed", async () => {
+test("sending a whole record keeps a colleague's changes", async () => {
   const stored = { on: false, name: "Old" };
   const send = sendWhole(
     "1",

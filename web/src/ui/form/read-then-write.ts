@@ -4,8 +4,8 @@ import { rememberSession } from "#core/session/session-store.ts";
 import { type EditedParts, keepEdits } from "./values.ts";
 
 /**
- * A `send` for a record that the service only takes whole. It is read right before, so a colleague's change stays.
- * `record` is its id, or its path if it has none.
+ * Creates a `send` for a record that the service only accepts whole. It reads the record first, to keep what colleagues
+ * have changed. `record` is the record's id, or its path if it has no id.
  */
 export const sendWhole =
   <Whole, Answer>(record: string, read: () => Promise<Whole>, write: (whole: Whole) => Promise<Answer>) =>
@@ -17,15 +17,16 @@ export const sendWhole =
     });
   };
 
-/** A record as somebody left it in an editor, and as they found it. */
+/** A record as the user edited it, and as it was before. */
 export interface Edit<Whole> {
   edited: Whole;
   before: Whole;
 }
 
 /**
- * Sends an edited record. Only the edited fields overwrite, and of a list of texts, such as tags, or of records with an
- * `idOf`, only the edited entries. So `edited` holds lists, even if the form holds them as one text.
+ * Sends an edited record, and overwrites only the fields that were edited. In lists of strings, and lists of records
+ * with an `idOf`, it only overwrites the edited entries. This needs actual lists in `edited`, even if the form shows
+ * them as text.
  */
 export const sendEdit = <Whole, Answer>(
   record: string,
@@ -36,7 +37,7 @@ export const sendEdit = <Whole, Answer>(
 ) =>
   sendWhole(
     record,
-    // If the record is gone, the answer to the write says so.
+    // If the record has been deleted, the service answers the write with the right error.
     async () => (await read()) ?? edited,
     write,
   )((stored) =>
@@ -48,14 +49,14 @@ export const sendEdit = <Whole, Answer>(
 
 interface ListedKind<Listed, Whole, Made, Changed> {
   list: () => Promise<readonly Listed[]>;
-  /** The record as the editor holds it. */
+  /** Converts a record to the shape that the editor uses. */
   wholeOf: (record: Listed) => Whole;
   create: (whole: Whole) => Promise<Made>;
   update: (id: string, whole: Whole) => Promise<Changed>;
   parts?: EditedParts;
 }
 
-/** The `send` of an editor for a record of a list: changes the `opened` one, or makes a new one. */
+/** Creates a `send` for an editor that changes the `opened` record of a list, or adds a new one. */
 export const saveListed =
   <Listed extends { id: string }, Whole, Made, Changed>(
     opened: string | undefined,
@@ -66,7 +67,7 @@ export const saveListed =
       ? create(edit.edited)
       : sendEdit(opened, edit, readListed(list, opened, wholeOf), (whole) => update(opened, whole), parts);
 
-/** A `read` for one record of a list, in the shape in which it is sent. */
+/** Creates a `read` for one record of a list. `wholeOf` converts it to the shape in which it is saved. */
 export const readListed =
   <Listed extends { id: string }, Whole>(
     list: () => Promise<readonly Listed[]>,

@@ -1,4 +1,4 @@
-/** Fields that hold a text, exactly as it is typed: numbers and days too. */
+/** Form fields whose value is the text as typed, even for numbers and dates. */
 import type { ComponentProps, ElementType } from "react";
 import type { FieldValues } from "react-hook-form";
 import { currencySign } from "#shared/format.ts";
@@ -24,7 +24,7 @@ export function TextField<Values extends FieldValues>(props: TextFieldProps<Valu
   );
 }
 
-/** Holds "2026-03-31", or the empty text. */
+/** The value is a date such as "2026-03-31", or an empty string. */
 export const DateField = <Values extends FieldValues>(props: TextFieldProps<Values>) => (
   <TextField type="date" {...props} />
 );
@@ -40,7 +40,7 @@ export function TextareaField<Values extends FieldValues>(props: TextFieldProps<
 
 export type NumberFieldProps<Values extends FieldValues> = TextFieldProps<Values, typeof UnitInput>;
 
-/** Its unit is a `prefix` or a `suffix`; its rules are in `number-text.ts`. */
+/** A field for a number. Pass its unit as `prefix` or `suffix`, and take its schema from `number-text.ts`. */
 export function NumberField<Values extends FieldValues>(props: NumberFieldProps<Values>) {
   const { value, onChange, frame, control } = useField(props);
   return (

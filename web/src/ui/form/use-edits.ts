@@ -11,24 +11,30 @@ interface EditOptions<Values> {
 }
 
 /**
- * What the fields of a form held at the moments that count: so the person's edits are told from what came since, stay
- * when newer defaults come, and come back after a new sign-in.
+ * Tells the user's edits apart from changes that arrive later. The edits stay when there are newer defaults, and are
+ * restored after a new sign-in.
  */
 export function useEdits<Values extends FieldValues>(
   form: UseFormReturn<Values>,
   { defaults, record, parts, unsaved }: EditOptions<Values>,
 ) {
-  /** What counts as unedited. */
+  /** The values that count as unedited. */
   const baseline = useRef(defaults);
-  /** What edited fields held when the person began on them. Newer defaults are a colleague's work, not undone by theirs. */
+  /**
+   * The values that the user started from. Compared with newer defaults, entries that a colleague has just added would
+   * look as if the user had removed them.
+   */
   const begun = useRef(defaults);
-  /** The values of the running save as they were typed: against the trimmed ones, a blank would be an edit. */
+  /**
+   * The values of the running save, as typed. Compared with the trimmed ones, a space at the end would count as an
+   * edit.
+   */
   const submitted = useRef<Values>(undefined);
-  /** What saves without an answer may have stored. Going back from that is an edit too. */
+  /** What unanswered saves may have stored. Changing a field back from this is an edit too. */
   const doubted = useRef<Values>(undefined);
   const [isInDoubt, setInDoubt] = useState(false);
 
-  /** What is stored is known again. */
+  /** Forgets unanswered saves, once it is clear again what is stored. */
   function trust() {
     doubted.current = undefined;
     setInDoubt(false);
@@ -36,15 +42,15 @@ export function useEdits<Values extends FieldValues>(
 
   function show(values: Values, current = form.getValues()) {
     for (const name of Object.keys(values) as Path<Values>[]) {
-      // A list that is set draws its rows anew, and the focus in them is lost.
+      // Setting a list recreates its rows, and the focus in them would be lost.
       if (!isSame(current[name], values[name])) form.setValue(name, values[name], { shouldDirty: true });
     }
   }
 
-  /** The library's own `keepDirtyValues` mixes up the rows of lists. */
+  /** Applies the edits to new values. The library's own `keepDirtyValues` mixes up the rows of lists. */
   function rebase(next: Values, editedSince: Values, keepIsSubmitted: boolean) {
     const current = form.getValues();
-    // Where the old value is back in its field, it looks unedited, but for what a save without an answer sent.
+    // A field with its old value looks unedited. But if an unanswered save sent another value, it was changed back.
     const lost = keepEdits(doubted.current ?? editedSince, baseline.current, editedSince, parts);
     const values = keepEdits(current, editedSince, keepEdits(current, lost, next, parts), parts);
     baseline.current = next;
@@ -86,15 +92,15 @@ export function useEdits<Values extends FieldValues>(
   return {
     isDirty: form.formState.isDirty || isInDoubt,
     submitted,
-    /** What the person's edits lead away from: of a field that they changed, what it held then. */
+    /** The values from before the edits. For an edited field, this is what it contained when the user started. */
     unedited: () => keepEdits(begun.current, form.getValues(), doubted.current ?? baseline.current),
-    /** The save got no answer, and may have arrived all the same. */
+    /** Call this after a save without an answer, which may have succeeded. */
     lose() {
       if (!submitted.current) return;
       doubted.current = keepEdits(submitted.current, baseline.current, doubted.current ?? baseline.current);
       setInDoubt(true);
     },
-    /** Answers whether nothing was typed since the press. */
+    /** Call this after a successful save. Returns false if the user has typed something since. */
     save(stored: Values | undefined): boolean {
       const sent = submitted.current ?? form.getValues();
       trust();

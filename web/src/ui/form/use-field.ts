@@ -4,20 +4,20 @@ import { fieldA11yProps } from "./form-field.tsx";
 import { usePlace } from "./places.ts";
 import type { FormHandle } from "./use-form.ts";
 
-/** What every field takes. `Value` is what it can hold. */
+/** The props that all form fields share. `Value` is the type of the field's value. */
 export interface FieldProps<Values extends FieldValues, Value> {
   form: FormHandle<Values>;
   name: FieldPathByValue<Values, Value>;
   label: ReactNode;
   hint?: ReactNode;
-  /** Only marks it; the schema decides. */
+  /** Only adds "Optional" to the label. The schema decides whether the field can be empty. */
   optional?: boolean;
-  /** For where a heading or a row already says it. */
+  /** Hides the label visually, if a heading or a row already says the same. */
   hideLabel?: boolean;
-  /** Its value is sent all the same. */
+  /** The form still sends the value. */
   disabled?: boolean;
   id?: string;
-  /** Of the whole field. */
+  /** Applies to the whole field, including the label. */
   className?: string;
 }
 
@@ -26,8 +26,8 @@ type FieldOptions<Values extends FieldValues, Name> = Omit<FieldProps<Values, un
 };
 
 /**
- * What a field is made of: `<FormField {...frame}><Control {...control} value onChange /></FormField>`. The
- * properties that it doesn't know go to the control. It redraws alone when its value or message changes.
+ * Connects your own control to a form: `<FormField {...frame}><Control {...control} value={value} onChange={onChange}
+ * /></FormField>`. Unknown props are passed on to the control. Only changes to this field rerender it.
  */
 export function useField<Values extends FieldValues, Name extends FieldPath<Values>, Rest>({
   form,

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { type FormName, openForm } from "#testing/forms.ts";
 
-const NO_RECEIPTS = ["{}", "[]", "null", "<html>"];
+const UNREADABLE_ANSWERS = ["{}", "[]", "null", "<html>"];
 
 test.each<[form: FormName, typed: string, saves: string, more?: Record<string, string>]>([
   ["a new review campaign", "Autumn", "POST /reviews/campaigns"],
@@ -11,7 +11,7 @@ test.each<[form: FormName, typed: string, saves: string, more?: Record<string, s
   ["a product's note", "Call back", "POST /products/B0SB000001/notes"],
   ["the buying criteria", "37", "PUT /settings/sourcing"],
 ])(
-  "%s: a save without a receipt keeps what was typed, says so once and can be tried again",
+  "%s: after a save with an unreadable answer, shows one error, keeps the text and can save again",
   async (form, typed, saves, more = {}) => {
     const page = await openForm(form);
     page.type(typed);
@@ -23,7 +23,7 @@ test.each<[form: FormName, typed: string, saves: string, more?: Record<string, s
         ...[...document.querySelectorAll("[role=alert]")].map((it) => it.textContent),
       ].filter((text) => /couldn't read/.test(text));
 
-    for (const body of NO_RECEIPTS) {
+    for (const body of UNREADABLE_ANSWERS) {
       page.control.fault({ path: path!, method, status: 200, body, times: 1 });
       await page.save();
       expect(page.field()?.value, body).toBe(typed);
@@ -31,6 +31,6 @@ test.each<[form: FormName, typed: string, saves: string, more?: Record<string, s
     }
     await page.save();
     expect(failed()).toEqual([]);
-    expect(page.sent(saves)).toHaveLength(NO_RECEIPTS.length + 1);
+    expect(page.sent(saves)).toHaveLength(UNREADABLE_ANSWERS.length + 1);
   },
 );

@@ -20,53 +20,61 @@ import { createPlaces, type Places } from "./places.ts";
 import { useEdits } from "./use-edits.ts";
 import { copyOf, type EditedParts, isSame } from "./values.ts";
 
-/** With `send`, the form is saved by a write, of which it takes all options. */
+/** With `send`, the form saves through `useWrite`, and takes all its options. */
 interface FormOptions<Values, Valid, Answer> extends Partial<Omit<WriteOptions<Valid, Answer>, "send">> {
-  /** `unedited` tells what the person changed, for a record that a colleague may have changed too. */
+  /** `unedited` has the values from before the edits. `sendEdit` needs them to keep a colleague's changes. */
   send?: (valid: Valid, unedited: NoInfer<Values>) => Promise<Answer>;
-  /** Asked at each submit, by a form that says itself what keeps it from being sent. */
+  /** Called before each submit. Return false to stop it, and tell the user why. */
   maySend?: () => boolean;
   schema: z.ZodType<Valid, Values>;
-  /** They may come late or change: fields that weren't edited follow. */
+  /** These may load late or change later. Unedited fields follow them. */
   defaults: NoInfer<Values>;
-  /** What the question at leaving calls the edits, such as "your alert". False where nothing is lost or nobody asks. */
+  /**
+   * The name of the edits in the question before leaving, such as "your alert". False if leaving doesn't need to ask.
+   */
   unsaved: string | false;
   /**
-   * The id of what the form is about. By it, what a session's end cut off comes back also if a colleague has changed
-   * the record meanwhile, and never in the form of another one. Null for a form that sees to that itself.
+   * The id of the edited record. After a new sign-in, unsaved edits are restored only in the form of the same record,
+   * even if a colleague has changed it in the meantime. Null if the form handles this itself.
    */
   record?: string | null;
-  /** How newer defaults are joined with edits; see `keepEdits`. */
+  /** How edits are merged with newer defaults. See `keepEdits`. */
   parts?: EditedParts;
   /**
-   * When messages first show: at a submit, as a field changes, or always and at all fields. Once they show, they
-   * follow every change.
+   * When errors first appear: on submit, when a field changes, or immediately and for all fields. Once they are
+   * visible, they follow every change.
    */
   checks?: "submit" | "change" | "always";
-  /** Takes the valid values of a form that sends nothing itself. */
+  /** Receives the valid values. For forms that don't send anything themselves. */
   onSubmit?: (values: Valid) => void;
-  /** What the form holds after a save; without it, what was submitted. What was typed meanwhile stays, unsaved. */
+  /**
+   * Returns the form's values after a save. By default, these are the submitted ones. Text typed during the save stays
+   * as an unsaved edit.
+   */
   saved?: (answer: Answer) => NoInfer<Values>;
-  /** For a form that makes something and stays for the next: what it holds then. It takes no typing meanwhile. */
+  /**
+   * For a form that stays open to create the next record. Returns the values for that one. The form is locked during
+   * the save.
+   */
   empties?: (sent: NoInfer<Values>) => NoInfer<Values>;
-  /** For a body that isn't shaped like the form: the field that a message of the service belongs to. */
+  /** Finds the field for an error from the service, if the request has a different shape than the form. */
   fieldOf?: (loc: FieldError["loc"]) => Path<NoInfer<Values>> | undefined;
 }
 
 export interface FormHandle<Values extends FieldValues> extends UseFormReturn<Values> {
-  /** Checks the values and sends them, unless a save runs. */
+  /** Validates the form and sends it, unless a save is already running. */
   submit(): Promise<void>;
-  /** Back to the defaults, or to what was saved last. */
+  /** Resets the form to the defaults, or to what was saved last. */
   discard(): void;
-  /** Also after a save without an answer, until one is answered. */
+  /** Whether there are unsaved edits. After a save without an answer, this stays true until a save succeeds. */
   isDirty: boolean;
   saving: boolean;
-  /** It is being saved, and closes or is emptied then: it takes no typing meanwhile. */
+  /** Whether a save is running that closes or empties the form. The form is locked until then. */
   isClosing: boolean;
   places: Places;
 }
 
-/** The state of a form: its values, their rules, and its save. */
+/** The state, validation and saving of a form. Use it with `Form` and the fields from this folder. */
 export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
   schema,
   defaults,
@@ -94,7 +102,7 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
   const release = useLeaveGuard(isDirty && unsaved !== false, unsaved || "", isSent);
 
   const isValid = useEffectEvent((values: Values) => schema.safeParse(values).success);
-  // The library checks only the field that changed, but a rule may span several.
+  // The library only validates the changed field, but a rule can involve several fields.
   useEffect(() => {
     if (checks === "always") void form.trigger();
     return form.subscribe({
@@ -102,14 +110,14 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
       callback({ errors, values }) {
         const showing = Object.keys(messagesOf(errors)) as Path<Values>[];
         const ours = showing.filter((name) => form.getFieldState(name).error?.type !== "service");
-        // A check redraws every field, so there is none while all is well.
+        // Validating rerenders every field, so skip it while everything is valid.
         if (checks === "always" && !isValid(values)) void form.trigger();
         else if (ours.length > 0) void form.trigger(ours);
       },
     });
   }, [form, checks]);
 
-  /** Gives the fields their messages. What finds no place in sight is left for the toast. */
+  /** Shows errors at their fields. Returns the text for a toast if there are errors without a visible field. */
   function placeFailure(error: unknown, valid: Valid): string | false {
     const refusals = fieldErrorsOf(error).map(({ loc, msg }) => ({
       name: (fieldOf ? fieldOf(loc) : fieldAt(loc, form.getValues())) as Path<Values> | undefined,
@@ -135,7 +143,7 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
     },
     onSuccess(answer, valid) {
       const isAllSaved = edits.save(saved?.(answer) ?? empties?.(form.getValues()));
-      // The view may leave now.
+      // Leaving no longer needs to ask.
       if (isAllSaved) release();
       return write.onSuccess?.(answer, valid);
     },

@@ -5,17 +5,17 @@ const part = (sku: string, quantity = 1) => ({ sku, quantity });
 const [a, b, c, d] = [part("a"), part("b"), part("c"), part("d")];
 
 test.each([
-  ["a new order of a list that nobody else changed", [b, a], [a, b], [a, b], [b, a]],
+  ["a new order, if nobody else changed the list", [b, a], [a, b], [a, b], [b, a]],
   ["a colleague's new order", [a, b], [a, b], [b, a], [b, a]],
-  ["entries that each added and removed", [a, c], [a, b], [a, b, d], [a, d, c]],
+  ["the entries that each person added and removed", [a, c], [a, b], [a, b, d], [a, d, c]],
   ["a new quantity of an entry that both have", [part("a", 5), b], [a, b], [a, b, c], [part("a", 5), b, c]],
-  ["each one's new quantity", [part("a", 5), b], [a, b], [a, part("b", 7)], [part("a", 5), part("b", 7)]],
-  ["the entry that a colleague removed", [a, b, c], [a, b], [a], [a, c]],
+  ["each person's new quantity", [part("a", 5), b], [a, b], [a, part("b", 7)], [part("a", 5), part("b", 7)]],
+  ["a colleague's removal of an entry", [a, b, c], [a, b], [a], [a, c]],
 ])("a merged list keeps %s", (_, current, before, next, merged) => {
   expect(keepListEdits(current, before, next, ({ sku }) => sku)).toEqual(merged);
 });
 
-test("where two people changed the same field, the later edit wins, and parts that make one field stay whole", () => {
+test("the later edit of a field wins, and parts that form a single field aren't mixed", () => {
   const isOneField = (part: object) => "unit" in part;
   const before = { name: "Old", tags: ["a"], limit: { amount: 5, unit: "$" }, on: false };
   const theirs = { name: "Theirs", tags: ["b"], limit: { amount: 5, unit: "%" }, on: true };

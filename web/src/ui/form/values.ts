@@ -6,7 +6,10 @@ export const isSame = (a: unknown, b: unknown) => replaceEqualDeep(a, b) === a;
 const isPlain = (value: unknown): value is FieldValues =>
   typeof value === "object" && value !== null && Object.getPrototypeOf(value) === Object.prototype;
 
-/** The form changes its values in place. Unlike `structuredClone`, this leaves a chosen file the same file. */
+/**
+ * Copies a form's values, because the form changes them in place. Unlike `structuredClone`, this keeps the same file
+ * objects.
+ */
 export function copyOf<Value>(value: Value): Value;
 export function copyOf(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(copyOf);
@@ -15,15 +18,15 @@ export function copyOf(value: unknown): unknown {
 }
 
 export interface EditedParts {
-  /** Picks out the parts whose members only make sense together, such as an amount and its unit. */
+  /** Whether the fields of this part only make sense together, such as an amount and its unit. */
   isOneField?: (part: FieldValues) => boolean;
-  /** What tells the entries of a list apart. A list in which all have one is merged. */
+  /** Returns what identifies an entry of a list. A list is only merged if all its entries have an id. */
   idOf?: (entry: never) => unknown;
 }
 
 /**
- * The `next` values, but for the fields that were edited since `before`. Without `idOf` a list counts as one field:
- * by their places, its rows would be mixed up.
+ * Returns the `next` values, but keeps the fields that were edited since `before`. Without `idOf`, a list counts as one
+ * field, because merging it by position would mix up its rows.
  */
 export function keepEdits<Value>(current: Value, before: Value, next: Value, parts?: EditedParts): Value;
 export function keepEdits(
@@ -46,14 +49,14 @@ export function keepEdits(
   return isSame(current, before) ? next : current;
 }
 
-/** The list `next`, with the entries that were added, removed or changed since `before`. */
+/** Returns the list `next`, with the entries that were added, removed or changed since `before`. */
 export function keepListEdits<Item>(
   current: readonly Item[],
   before: readonly Item[],
   next: readonly Item[],
   idOf: (item: Item) => unknown = (item) => item,
 ): Item[] {
-  // A new order is an edit, too.
+  // Reordering is an edit too.
   if (isSame(next, before)) return [...current];
   if (isSame(current, before)) return [...next];
   const [own, old, theirs] = [current, before, next].map((list) => Map.groupBy(list, idOf));
@@ -64,7 +67,7 @@ export function keepListEdits<Item>(
   });
 }
 
-/** Only the fields that were edited since `before`, for a request that leaves the others as they are. */
+/** Returns only the fields that were edited since `before`, for requests that leave the others unchanged. */
 export function editsOf<Values extends FieldValues>(
   current: Values,
   before: Values | undefined,
