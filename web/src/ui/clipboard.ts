@@ -7,9 +7,8 @@ function copy(text: string, says: string, fails: string): void {
   );
 }
 
-/** `label` names what the text is: "SKU". */
+/** `label` says what the text is, such as "SKU". The toast uses it. */
 export const copyToClipboard = (text: string, label: string) =>
   copy(text, `${label} copied`, `Couldn't copy the ${label.toLowerCase()}`);
 
-/** Its message names the ASIN itself. */
 export const copyAsin = (asin: string, says = `${asin} copied`) => copy(asin, says, "Couldn't copy the ASIN");

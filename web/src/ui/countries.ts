@@ -28,7 +28,7 @@ export const COUNTRIES: readonly Country[] = [
   { code: "AU", name: "Australia" },
 ];
 
-/** The choices of a country select that must be able to show a stored code outside the list. */
+/** Returns the options for a select. If the stored country isn't one of them, it is added. */
 export function countryOptions(stored: string | null | undefined): readonly Country[] {
   const code = (stored ?? "").toUpperCase();
   if (!code || COUNTRIES.some((country) => country.code === code)) return COUNTRIES;

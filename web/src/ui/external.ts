@@ -1,7 +1,7 @@
-/** Opens an address in the system's browser; without the host around, in place of the page. */
+/** Opens a URL in the system's browser. Without the host, opens it in place of the page. */
 export function openExternalLink(url: string): void {
   const shell = globalThis.zanquill?.shell;
-  // The host opens web and mail addresses only, and says nothing of others.
+  // The host only opens web and mail addresses, and ignores everything else.
   if (shell) void shell.openExternal(url).catch(() => {});
   else window.location.assign(url);
 }

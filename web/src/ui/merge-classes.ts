@@ -4,7 +4,7 @@ type ClassName = string | { toString(): string } | false | null | undefined;
 
 const names = (list: string) => list.split(" ");
 
-/** The names that `styles/theme.css` adds to the scales of Tailwind. */
+/** Tells the library which names `styles/theme.css` adds to Tailwind's scales. */
 const merge = extendTailwindMerge({
   extend: {
     theme: {
@@ -19,7 +19,7 @@ const merge = extendTailwindMerge({
   },
 });
 
-/** One class string; of classes that set the same property, the last one stays. */
+/** Joins classes into one string. If several set the same property, the last one wins. */
 export function mergeClasses(...classes: ClassName[]): string {
   return merge(classes.filter(Boolean).map(String).join(" "));
 }

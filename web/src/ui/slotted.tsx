@@ -1,7 +1,9 @@
 import type { ComponentProps, ElementType } from "react";
 import { mergeClasses } from "./merge-classes.ts";
 
-/** A piece of the kit that is only an element with its `data-slot` and its classes. A caller's classes win. */
+/**
+ * Creates a component for an element that only has a `data-slot` and classes. Classes from the caller take precedence.
+ */
 export function slotted<Base extends ElementType>(base: Base, slot: string, ...classes: string[]) {
   const Element: ElementType = base;
   return (props: ComponentProps<Base>) => (

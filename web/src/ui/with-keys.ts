@@ -1,4 +1,4 @@
-/** A copy of the set that has these keys, or lacks them. */
+/** Returns a copy of the set, with the keys either added or removed. */
 export function withKeys(set: Iterable<string>, keys: readonly string[], present: boolean): Set<string> {
   const next = new Set(set);
   for (const key of keys) next[present ? "add" : "delete"](key);

@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from "react";
 
-/** Makes any element act as a button: a click, Enter and the space bar run the handler. */
+/** Makes any element work like a button: a click, Enter or Space calls the handler. */
 export const activateProps = (handler: () => void) => ({
   tabIndex: 0,
   onClick: () => handler(),

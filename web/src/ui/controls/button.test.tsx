@@ -3,7 +3,7 @@ import { Plus } from "lucide-react";
 import { expect, test, vi } from "vitest";
 import { Button, buttonVariants } from "./button.tsx";
 
-test("a busy button shows its spinner first and can still be clicked", () => {
+test("a loading button shows a spinner and can still be clicked", () => {
   const onClick = vi.fn();
   render(
     <Button loading onClick={onClick}>
@@ -17,7 +17,7 @@ test("a busy button shows its spinner first and can still be clicked", () => {
   expect(onClick).toHaveBeenCalledOnce();
 });
 
-test("a link takes the look, not the spinner", () => {
+test("a link can look like a button, but never shows a spinner", () => {
   render(
     <Button asChild loading variant="primary" className="h-12 rounded-card">
       <a href="/leads">Leads</a>
@@ -30,6 +30,6 @@ test("a link takes the look, not the spinner", () => {
   expect(link.className).not.toMatch(/\bh-8\b|rounded-ctl/);
 });
 
-test("a quiet button is what a button looks like without a variant", () => {
+test("buttons are quiet by default", () => {
   expect(buttonVariants()).toBe(buttonVariants({ variant: "quiet", size: "md" }));
 });

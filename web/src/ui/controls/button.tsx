@@ -55,16 +55,16 @@ interface ButtonLook {
   className?: string;
 }
 
-/** The look of a button for what isn't one. */
+/** Returns a button's classes, for other elements that should look like one. */
 export function buttonVariants({ variant, size, className }: ButtonLook = {}): string {
   const shape = variant === "link" ? "h-auto px-0 aura:px-0" : "sleek:motion-safe:enabled:active:scale-97";
   return mergeClasses(buttonClass({ variant, size }), shape, className);
 }
 
 export interface ButtonProps extends ComponentProps<"button">, ButtonLook {
-  /** Renders the one child as the button. */
+  /** Turns the only child, such as a link, into the button. */
   asChild?: boolean;
-  /** Shows that the action runs; it doesn't disable the button. */
+  /** Shows a spinner, but doesn't disable the button. */
   loading?: boolean;
 }
 

@@ -2,7 +2,7 @@ import { ChevronRight } from "lucide-react";
 import type { ComponentProps, ReactNode } from "react";
 import { mergeClasses } from "../merge-classes.ts";
 
-/** Something folded away under a line that opens it. It keeps its state while closed. */
+/** Content that users can expand and collapse. It keeps its state while collapsed. */
 export const Disclosure = ({
   summary,
   className,

@@ -4,7 +4,7 @@ import { FileDrop } from "./file-drop.tsx";
 
 const file = (name: string, size: number) => new File([new Uint8Array(size)], name);
 
-test("takes the first dropped file up to the limit and refuses a larger one", () => {
+test("accepts the first dropped file, unless it's too large", () => {
   const onFile = vi.fn();
   render(<FileDrop onFile={onFile} maxBytes={1024} label="Drop it" />);
   const zone = screen.getByText("Drop it");
@@ -19,7 +19,7 @@ test("takes the first dropped file up to the limit and refuses a larger one", ()
   expect(screen.getByText("Selected: stock.csv (1.0 KB)")).toBeDefined();
 });
 
-test("a file dropped on a disabled zone neither counts nor replaces the page", () => {
+test("ignores a file dropped on a disabled field, and keeps the browser from opening it", () => {
   const onFile = vi.fn();
   render(<FileDrop disabled onFile={onFile} label="Drop it" />);
   const isLeftToThePage = fireEvent.drop(screen.getByText("Drop it"), {

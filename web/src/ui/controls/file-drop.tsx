@@ -6,21 +6,21 @@ import { mergeClasses } from "../merge-classes.ts";
 import { useDisabled } from "./use-disabled.ts";
 
 interface FileDropProps {
-  /** The types that the file picker offers, as in a file input. A dropped file is checked by size alone. */
+  /** The file types that the file picker offers. Dropped files are only checked for their size. */
   accept?: string;
   onFile: (file: File) => void;
-  /** A file that was chosen before this was drawn. */
+  /** A file that the user chose earlier. */
   chosen?: File;
   disabled?: boolean;
   label?: string;
   hint?: string;
   maxBytes?: number;
-  /** On one line, where it stands above what matters more. */
+  /** Fits on one line, to leave room for more important content below. */
   isLow?: boolean;
   className?: string;
 }
 
-/** Takes one file, dropped or picked, and refuses one above the limit before anything is sent. */
+/** A field for one file, which users can drop or pick. Files above the limit are rejected with an error. */
 export function FileDrop({
   accept,
   onFile,

@@ -2,7 +2,7 @@ import type { ClipboardEvent, ComponentProps, KeyboardEvent } from "react";
 import { mergeClasses } from "../merge-classes.ts";
 import { TEXT_HELD, useDisabled } from "./use-disabled.ts";
 
-/** The look of every text field, without a height. */
+/** The look of all text fields, except for their height. */
 export const FIELD_CLASS = [
   "w-full min-w-0 rounded-field bg-field text-control text-ink inset-ring inset-ring-line outline-none aura:text-body",
   "transition-[box-shadow,background-color] placeholder:text-ink-3 hover:inset-ring-line-2",
@@ -11,11 +11,16 @@ export const FIELD_CLASS = [
   "aria-invalid:inset-ring-negative aura:aria-invalid:ring-3 aura:aria-invalid:ring-negative/20",
 ].join(" ");
 
-/** A pasted "1.299,00 €" has one meaning everywhere, and the fields read a point. "1,250" has two. */
+/**
+ * Converts "1.299,00 €" to "1299.00 €", because number fields expect a decimal point. "1,250" is ambiguous and stays.
+ */
 const withPoint = (text: string) =>
   /^\D*\d[\d.]*,\d{1,2}\D*$/.test(text) ? text.replaceAll(".", "").replace(",", ".") : text;
 
-/** What is copied from a web page comes with blanks and unseen marks, and a limit would cut its end instead. */
+/**
+ * Removes invisible characters from the start of text that was copied from a web page. Otherwise, a length limit would
+ * cut off the end. In number fields, also converts a decimal comma to a point.
+ */
 function pasteReadable(event: ClipboardEvent<HTMLInputElement>): void {
   const { maxLength, inputMode } = event.currentTarget;
   const text = event.clipboardData.getData("text/plain");
@@ -25,7 +30,7 @@ function pasteReadable(event: ClipboardEvent<HTMLInputElement>): void {
   if (readable !== text && document.execCommand("insertText", false, readable)) event.preventDefault();
 }
 
-/** Where amounts have a decimal comma, the number pad types one. The fields read a point. */
+/** In some countries, the number pad types a decimal comma. The fields expect a point. */
 function typePoint(event: KeyboardEvent<HTMLInputElement>): void {
   const { inputMode, type } = event.currentTarget;
   if (event.code !== "NumpadDecimal" || event.key !== "," || inputMode !== "decimal" || type !== "text")
@@ -33,6 +38,7 @@ function typePoint(event: KeyboardEvent<HTMLInputElement>): void {
   if (document.execCommand("insertText", false, ".")) event.preventDefault();
 }
 
+/** A text field that isn't part of a form. In a form, use `TextField`. */
 export const Input = ({ className, ...attributes }: ComponentProps<"input">) => (
   <input
     data-slot="input"

@@ -5,7 +5,7 @@ interface LinkButtonProps extends Pick<ButtonProps, "variant" | "size" | "title"
   href: string;
 }
 
-/** A link with the looks of a button. */
+/** A link that looks like a button. */
 export const LinkButton = ({ href, children, ...look }: LinkButtonProps) => (
   <Button asChild {...look}>
     <Link href={href}>{children}</Link>

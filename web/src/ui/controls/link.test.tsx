@@ -9,7 +9,7 @@ test.each<[LinkProps["href"], string]>([
   [{ pathname: "/leads", query: { q: "a b&c", page: 2 }, hash: "#top" }, "/leads?q=a+b%26c&page=2#top"],
   ["mailto:help@example.com", "mailto:help@example.com"],
   ["HTTPS://example.com/a", "HTTPS://example.com/a"],
-])("%j leads to %s", (href, target) => {
+])("%j links to %s", (href, target) => {
   render(
     <MemoryRouter>
       <Link href={href}>Go</Link>

@@ -9,7 +9,7 @@ interface LinkTarget {
 
 export interface LinkProps extends Omit<ComponentProps<"a">, "href"> {
   href: string | LinkTarget;
-  /** Replaces the current entry of the history. */
+  /** Replaces the current history entry. */
   replace?: boolean;
   prefetch?: unknown;
   scroll?: unknown;
@@ -18,7 +18,7 @@ export interface LinkProps extends Omit<ComponentProps<"a">, "href"> {
 
 const URL_SCHEME = /^[a-z][a-z\d+.-]*:/i;
 
-/** A link to a place in the application, or to the outside, which the host opens. */
+/** A link to a page of the application or to an external URL, which the host opens in the browser. */
 export function Link({ href, replace, prefetch, scroll, shallow, ...attributes }: LinkProps) {
   const target = typeof href === "string" ? href : addressOf(href);
   return URL_SCHEME.test(target) ? (

@@ -1,7 +1,7 @@
 import { mergeClasses } from "../merge-classes.ts";
 import { Link, type LinkProps } from "./link.tsx";
 
-/** The name of a seller, a brand or a product that leads to its page. */
+/** The name of a seller, brand or product, as a link to its page. */
 export const NameLink = ({ className, ...link }: LinkProps) => (
   <Link
     className={mergeClasses("rounded-tag font-medium text-ink underline-offset-3 hover:underline", className)}

@@ -4,7 +4,6 @@ import { mergeClasses } from "../merge-classes.ts";
 import { FIELD_CLASS } from "./input.tsx";
 import { useDisabled } from "./use-disabled.ts";
 
-/** The look of a native select. */
 export const SELECT_CLASS = `${FIELD_CLASS} ui-chevron h-field cursor-pointer truncate pr-9 pl-3`;
 
 export const NativeSelect = ({ className, ...attributes }: ComponentProps<"select">) => (
@@ -16,23 +15,23 @@ export const NativeSelect = ({ className, ...attributes }: ComponentProps<"selec
 );
 
 /**
- * A letter would choose from the closed list. In the open one it marks what begins with it. Space and the arrows open
- * the list by themselves.
+ * Opens the list when the user types a letter. Otherwise, the letter would change the value of the closed select. Space
+ * and the arrow keys already open the list.
  */
 function openByLetter(event: KeyboardEvent<HTMLSelectElement>): void {
   if (event.target !== event.currentTarget || event.key.length > 1 || event.key === " ") return;
   if (!hasModifier(event)) event.currentTarget.showPicker();
 }
 
-/** As in every menu, the pointer marks what Enter would choose. */
+/** Highlights the option under the pointer, so that Enter chooses it, as in other menus. */
 function markByPointer({ target }: PointerEvent): void {
   if (target instanceof HTMLOptionElement && target !== document.activeElement)
     target.focus({ preventScroll: true });
 }
 
 /**
- * A select whose choice is sent or paid for at once. Its keys open the list, and only Enter or a click chooses: no
- * option takes effect because somebody passed it.
+ * A select whose choice is saved or paid for immediately. Keys only move through the list, and nothing takes effect
+ * until the user presses Enter or clicks an option.
  */
 export const InstantSelect = (attributes: ComponentProps<"select">) => (
   <NativeSelect data-instant="" onKeyDown={openByLetter} onPointerMove={markByPointer} {...attributes} />

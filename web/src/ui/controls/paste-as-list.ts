@@ -1,8 +1,8 @@
 import type { ClipboardEvent } from "react";
 
 /**
- * `onPaste` of a field that holds a list. Of pasted columns it takes the first, of a single row every cell. A one-line
- * field, whose entries commas separate, would run a column into one entry.
+ * An `onPaste` handler for fields that contain a list. From a table, it pastes only the first column. From a single
+ * row, it pastes all cells. Without this, a one-line field would join all pasted lines into one entry.
  */
 export function pasteAsList(event: ClipboardEvent<HTMLInputElement | HTMLTextAreaElement>): void {
   const text = event.clipboardData.getData("text/plain");
@@ -11,6 +11,6 @@ export function pasteAsList(event: ClipboardEvent<HTMLInputElement | HTMLTextAre
   const cells = rows.flatMap((row) => row.split("\t").slice(0, rows.length > 1 ? 1 : undefined));
   const entries = cells.map((cell) => cell.trim()).filter(Boolean);
   const separator = event.currentTarget instanceof HTMLTextAreaElement ? "\n" : ", ";
-  // The only way to insert text that Undo takes back.
+  // This is the only way to insert text that the user can undo.
   if (document.execCommand("insertText", false, entries.join(separator))) event.preventDefault();
 }

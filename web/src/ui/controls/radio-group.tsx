@@ -8,7 +8,7 @@ interface RadioGroupProps<Value extends string>
   onValueChange(value: Value): void;
 }
 
-/** A choice that takes effect at once. In a form, take `RadioField`. */
+/** A choice that takes effect immediately. In a form, use `RadioField`. */
 export const RadioGroup = <Value extends string>({ className, ...attributes }: RadioGroupProps<Value>) => (
   <Primitive.Root data-slot="radio-group" className={mergeClasses("grid gap-3", className)} {...attributes} />
 );

@@ -16,12 +16,15 @@ interface SegmentSwitchProps<Value extends string> {
   }[];
   value: string | null | undefined;
   onChange: (value: Value) => void;
-  /** While a choice is being saved no other is taken, and the focus stays. */
+  /** Whether a choice is being saved. Until then, other choices are ignored, but the focus stays. */
   busy?: boolean;
   className?: string;
 }
 
-/** One of a few, as a radio group: one stop of the Tab key, and the arrow keys choose. */
+/**
+ * A row of connected buttons for choosing one of a few options. Like a radio group, it is a single tab stop, and the
+ * arrow keys choose.
+ */
 export function SegmentSwitch<Value extends string>({
   label,
   options,

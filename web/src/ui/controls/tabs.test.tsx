@@ -13,7 +13,7 @@ const List = () => (
   </TabsList>
 );
 
-test("without panels the row is a choice of one, which its owner decides", () => {
+test("without panels, tabs are radio buttons, and the parent decides which one is checked", () => {
   const onValueChange = vi.fn();
   render(
     <Tabs value="open" onValueChange={onValueChange}>
@@ -26,7 +26,7 @@ test("without panels the row is a choice of one, which its owner decides", () =>
   expect(checked()).toEqual(["true", "false"]);
 });
 
-test("a panel makes them tabs", () => {
+test("with panels, tabs switch between them", () => {
   render(
     <Tabs defaultValue="open">
       <List />
@@ -44,7 +44,7 @@ function Note() {
   return <input value={text} onChange={({ target }) => setText(target.value)} />;
 }
 
-test("what is being typed in a panel outlasts a look at another tab, and then the panel goes", () => {
+test("keeps a hidden panel while it contains unsaved text, and removes it afterwards", () => {
   render(
     <Tabs defaultValue="open">
       <List />
@@ -66,7 +66,7 @@ test("what is being typed in a panel outlasts a look at another tab, and then th
   expect(document.querySelector("input")).toBeNull();
 });
 
-test("the chosen tab of a line that is too long comes clear of its edge", () => {
+test("scrolls the chosen tab into view", () => {
   render(
     <Tabs defaultValue="open">
       <List />

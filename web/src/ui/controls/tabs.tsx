@@ -18,10 +18,10 @@ import { useScrollEdges } from "../page/use-scroll-edges.ts";
 import { BareButton } from "./bare-button.tsx";
 
 interface TabsState {
-  /** Without panels the row is a choice of one, not a row of tabs. */
+  /** Without panels, the tabs are a radio group, for example to filter a list. */
   isFilter: boolean;
   value: string | undefined;
-  /** Counts a panel in until the returned function is called. */
+  /** Registers a panel, until the returned function is called. */
   register: () => () => void;
 }
 
@@ -31,6 +31,9 @@ interface TabsProps extends ComponentProps<typeof Primitive.Root> {
   mode?: "tabs" | "filter";
 }
 
+/**
+ * Tabs that switch between panels. Without a `TabsContent`, they work as a filter, and you show the result yourself.
+ */
 export function Tabs({
   mode,
   value,
@@ -75,7 +78,7 @@ const ListVariant = createContext<"line" | "segment">("line");
 
 interface TabsListProps extends ComponentProps<typeof Primitive.List> {
   variant?: "line" | "segment";
-  /** Stays under the app's header while the page scrolls. */
+  /** Keeps the tabs visible under the app's header while the page scrolls. */
   sticky?: boolean;
 }
 
@@ -86,7 +89,7 @@ const TABS_LIST_VARIANTS = {
 
 const EDGE_WIDTH = 48;
 
-/** Brings the chosen tab of a line that scrolls clear of its edges, and moves nothing else. */
+/** Scrolls the chosen tab into view, without scrolling the page. */
 function revealChosen(list: HTMLElement | null): void {
   const tab = list?.querySelector("[data-state=active]")?.getBoundingClientRect();
   if (!list || !tab) return;
@@ -148,14 +151,14 @@ export function TabsTrigger({ value, count, className, children, ...attributes }
         "aria-selected": undefined,
         "aria-controls": undefined,
       })}
-      // The focus chooses. The primitive would report a press twice, and draw the ring of the keyboard.
+      // Focusing a tab already selects it. By default, a click would select it a second time and show the focus ring.
       onMouseDown={(event) => {
         const trigger = event.currentTarget;
         if (event.button !== 0 || event.ctrlKey || trigger === document.activeElement) return;
         event.preventDefault();
         trigger.focus({ focusVisible: false });
       }}
-      // Assistive technology clicks without a press.
+      // Assistive technology triggers a click without a mouse press.
       onClick={(event) => event.currentTarget.focus()}
       {...attributes}
     >
@@ -174,7 +177,7 @@ export function TabsTrigger({ value, count, className, children, ...attributes }
   );
 }
 
-/** A panel stays, out of sight, for as long as it holds unsaved work. */
+/** The content of a tab. While it contains unsaved work, it stays mounted even if another tab is open. */
 export function TabsContent({ className, ...attributes }: ComponentProps<typeof Primitive.Content>) {
   const { register, value } = useContext(TabsContext);
   useLayoutEffect(register, [register]);

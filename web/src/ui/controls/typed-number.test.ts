@@ -21,7 +21,7 @@ test.each(["", "  ", undefined, "1,234.5", "15 %", "-3e2", " +.5 ", "%"])(
   },
 );
 
-test.each(["abc", "1.2.3", "Infinity", "0x10", "1e999", "19,99"])("%j is no number", (text) => {
+test.each(["%j isn't a number", "1.2.3", "Infinity", "0x10", "1e999", "19,99"])("%j is no number", (text) => {
   expect(isInvalidNumber(text)).toBe(true);
 });
 
@@ -31,11 +31,11 @@ test.each([
   ["1.5", true],
   ["+2", true],
   ["1, x", true],
-])("%j has a piece that is no whole number: %s", (text, expected) => {
+])("%j contains something other than whole numbers: %s", (text, expected) => {
   expect(hasInvalidInteger(text)).toBe(expected);
 });
 
-test("typed money that has two meanings is refused with both, and a stored amount is written with one", () => {
+test("rejects an ambiguous amount and names both meanings, and shows stored amounts unambiguously", () => {
   const sentence = "“1.250” can mean 1250 or 1.25. Write the one you mean.";
   expect(costRefusal("1.250")).toBe(sentence);
   const { error } = buyCostSchema().shape.unit_cost.safeParse("1.250");
@@ -49,7 +49,7 @@ test.each([
   ["PLN", ["PLN 8.50"]],
   ["CAD", ["$8.50", "CA$8.50", "CAD8.50"]],
   ["JPY", ["¥8.50"]],
-])("money typed in %s is that, and any other currency's is refused", (currency, own) => {
+])("in %s, accepts only amounts in this currency", (currency, own) => {
   const SIGNED = [
     "€8.50",
     "8.50 €",
@@ -67,7 +67,7 @@ test.each([
   expect(unit_cost.safeParse("₹8.50").error?.issues[0]?.message).toBe(`Enter the amount in ${currency}`);
 });
 
-test("the fields are named in the order of the form", () => {
+test("lists invalid fields in the order of the form", () => {
   expect(invalidNumberFields({ min: "x", rank: "5", max: "y" }, ["max", "rank", "min"])).toEqual([
     "max",
     "min",
@@ -122,7 +122,7 @@ test.each<[field: string, read: (text: string) => unknown, accepted: Record<stri
     (text) => parseKeepaValue("cents", text),
     { "1.250": 125, "$8.50": 850, "1,250": 125_000, ".5": 50, "1e3": 100_000 },
   ],
-])("what %s takes", (_, read, accepted) => {
+])("%s accepts only certain number formats", (_, read, accepted) => {
   const readings = TEXTS.map((text) => [text, read(text)] as const);
   expect(Object.fromEntries(readings.filter(([, value]) => value != null))).toEqual(accepted);
 });

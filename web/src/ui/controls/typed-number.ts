@@ -1,4 +1,4 @@
-/** Numbers as people type and paste them. Each field says which signs it lets through. */
+/** Parses numbers as people type and paste them. Each field decides which signs it accepts, such as "$" or "%". */
 import { currencyCode, currencySign } from "#shared/format.ts";
 
 export const NUMBER_OR_BLANK_MESSAGE = "Enter a number, or leave it blank for no limit.";
@@ -7,20 +7,23 @@ type FieldText = string | null | undefined;
 
 const DECIMAL = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i;
 
-/** "€", "CA$", and codes such as "PLN", where a currency has no sign. */
+/** Matches signs such as "€" and "CA$", and codes such as "PLN". */
 const CURRENCY = `[A-Z]{0,2}\\p{Sc}|${Intl.supportedValuesOf("currency").join("|")}`;
 
-/** Takes a sign away at either end of the number, not within it: "8€50" is no 850. */
+/** Creates a function that removes a sign before or after a number, but not inside it: "8€50" isn't 850. */
 function beside(sign: string) {
   const pattern = new RegExp(`(?<!\\d)(?:${sign})|(?:${sign})(?!\\d)`, "gu");
   return (text: string) => text.replace(pattern, "");
 }
 
-/** "1,250.00" without its commas. One that groups no thousands stays: "8,50" is no 850, and "0,125" no 125. */
+/**
+ * Removes the commas from "1,250.00". Commas that don't separate thousands stay: "8,50" isn't 850, and "0,125" isn't
+ * 125.
+ */
 export const ungrouped = (text: string) =>
   /^-?[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/.test(text) ? text.replaceAll(",", "") : text;
 
-/** In the order in which they have to go. */
+/** In the order in which they must be removed. */
 const WITHOUT = {
   " ": (text: string) => text.replace(/\s/g, ""),
   /** US dollars only. */
@@ -38,7 +41,10 @@ export const withoutSigns = (text: string, ...allowed: NumberSign[]): string =>
     .reduce((rest, sign) => WITHOUT[sign](rest), text)
     .trim();
 
-/** The digits as they were typed: "$1,250.00" is "1250.00". Null for what is no number. */
+/**
+ * Returns a number as typed, but without the allowed signs: "$1,250.00" becomes "1250.00". Returns null if the rest
+ * isn't a number.
+ */
 export function numberDigits(text: string, ...allowed: NumberSign[]): string | null {
   const digits = withoutSigns(text, ...allowed);
   return DECIMAL.test(digits) && Number.isFinite(Number(digits)) ? digits : null;
@@ -49,17 +55,17 @@ export function readNumber(text: string, ...allowed: NumberSign[]): number | nul
   return digits === null ? null : Number(digits);
 }
 
-/** "1.250" and "1,250" are 1250 in one country and 1.25 in another. */
+/** "1.250" and "1,250" mean 1250 in some countries and 1.25 in others. */
 export const EITHER = /^-?[1-9]\d{0,2}[.,]\d{3}$/;
 
-/** Tells both meanings of such a number, each in a form that has no other. */
+/** Returns an error message that names both meanings of such a number, each written unambiguously. */
 export function twoMeanings(written: string): string {
   const text = written.replace(/[^\d.,-]/g, "");
   const decimal = String(Number(text.replace(",", ".")));
   return `“${written}” can mean ${text.replace(/[.,]/, "")} or ${EITHER.test(decimal) ? `${decimal}0` : decimal}. Write the one you mean.`;
 }
 
-/** Money without its own currency's sign or code, as written there or abroad: "$" for "CA$", "US$" for "$". */
+/** Removes the sign or code of the expected currency: "CA$", "$" or "CAD" for Canadian dollars. */
 export function withoutCurrency(text: string, currency?: string | null): string {
   const sign = currencySign(currency);
   const abroad = sign === "$" ? "US$" : sign;
@@ -67,27 +73,33 @@ export function withoutCurrency(text: string, currency?: string | null): string 
   return beside(own.map((it) => it.replace("$", "\\$")).join("|"))(withoutSigns(text, " "));
 }
 
-/** What to say of typed money in another currency. */
+/** Returns an error message if an amount is in another currency. */
 export const foreignMoney = (text: string, currency?: string | null): string | undefined =>
   withoutCurrency(text, currency) === withoutSigns(text, " ", "¤")
     ? undefined
     : `Enter the amount in ${currencyCode(currency)}`;
 
-/** What to say of typed money that is 1250 to some and 1.25 to others. "1,250" is read as it is shown here. */
+/**
+ * Returns an error message for an amount such as "1.250", which could mean 1250 or 1.25. "1,250" always means 1250,
+ * because Zanquill shows it like that.
+ */
 export function unclearMoney(text: string): string | undefined {
   const digits = withoutSigns(text, " ", "¤");
   return digits.includes(".") && EITHER.test(digits) ? twoMeanings(text.trim()) : undefined;
 }
 
-/** A typed limit, such as "1,250" or "15%". A lone "%" is 0. A blank text sets none, and neither does one that is no number. */
+/**
+ * Parses a limit such as "1,250" or "15%". "%" without a number means 0. Returns undefined if the text is blank or
+ * isn't a number.
+ */
 export const parseLimit = (text: string): number | undefined =>
   readNumber(text.trim() === "%" ? "0" : text, "%", ",") ?? undefined;
 
-/** Whether a text sets no limit though it isn't blank. */
+/** Whether the text is neither blank nor a number. */
 export const isInvalidNumber = (text: FieldText): boolean =>
   Boolean(text?.trim()) && parseLimit(text!) === undefined;
 
-/** For a list of whole numbers, separated by spaces or commas. */
+/** Checks a list of whole numbers, separated by spaces or commas. */
 export function hasInvalidInteger(text: FieldText): boolean {
   const pieces = (text ?? "").split(/[\s,]+/).filter(Boolean);
   return pieces.some((piece) => !/^-?\d+$/.test(piece));

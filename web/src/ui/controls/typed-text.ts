@@ -1,9 +1,9 @@
-/** Whether a name was changed. An empty one is none. */
+/** Whether the name was changed, and isn't empty. */
 export const isNewName = (typed: string, name: string) => typed.trim() !== "" && typed.trim() !== name;
 
 export const blankToNull = (text: string) => text.trim() || null;
 
-/** Wider than `isAsin`: the ten-digit number of a book passes too. */
+/** Unlike `isAsin`, this also accepts the ten-digit number of a book. */
 export const looksLikeAsin = (text: string) => /^[A-Z0-9]{10}$/.test(text);
 
 export const piecesOf = (text: string, separator: string | RegExp) =>
@@ -14,7 +14,7 @@ export const piecesOf = (text: string, separator: string | RegExp) =>
 
 export const singleSpaced = (text: string) => text.replace(/\s+/g, " ").trim();
 
-/** The rows of which one text holds what was typed. */
+/** Returns the rows in which one of the texts contains what the user typed. */
 export function matching<Row>(
   rows: readonly Row[],
   typed: string,

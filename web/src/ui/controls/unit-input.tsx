@@ -9,7 +9,7 @@ interface UnitInputProps extends Omit<ComponentProps<typeof Input>, "prefix"> {
 const UNIT = "pointer-events-none absolute inset-y-0 flex items-center text-control text-ink-3";
 const roomFor = (unit?: string) => unit && `calc(${unit.length}ch + 1.125rem)`;
 
-/** A field for a number, with its unit in it. */
+/** A number field that shows its unit, such as "$" or "%". In a form, use `NumberField`. */
 export const UnitInput = ({ prefix, suffix, ...attributes }: UnitInputProps) => (
   <div className="relative">
     {prefix && <span className={`${UNIT} left-3`}>{prefix}</span>}

@@ -37,36 +37,33 @@ test.each<[string, Control]>([
       </ToggleGroup>
     ),
   ],
-])(
-  "a %s that is switched off under the focus keeps it and does nothing, until it is left",
-  async (_, draw) => {
-    const user = userEvent.setup({ delay: null });
-    const onUse = vi.fn();
-    const form = (disabled: boolean) => (
-      <>
-        <form onSubmit={onUse}>{draw(disabled, onUse)}</form>
-        <a href="/next">Next</a>
-      </>
-    );
-    const { rerender } = render(form(false));
-    await user.tab();
-    const control = document.activeElement!;
-    rerender(form(true));
-    expect(control.matches("[aria-disabled=true]:not([disabled])")).toBe(true);
+])("a focused %s that becomes disabled keeps the focus, but ignores input", async (_, draw) => {
+  const user = userEvent.setup({ delay: null });
+  const onUse = vi.fn();
+  const form = (disabled: boolean) => (
+    <>
+      <form onSubmit={onUse}>{draw(disabled, onUse)}</form>
+      <a href="/next">Next</a>
+    </>
+  );
+  const { rerender } = render(form(false));
+  await user.tab();
+  const control = document.activeElement!;
+  rerender(form(true));
+  expect(control.matches("[aria-disabled=true]:not([disabled])")).toBe(true);
 
-    await user.keyboard("a {Enter}{ArrowDown}");
-    await user.click(control);
-    expect(onUse).not.toHaveBeenCalled();
-    expect(document.activeElement).toBe(control);
+  await user.keyboard("a {Enter}{ArrowDown}");
+  await user.click(control);
+  expect(onUse).not.toHaveBeenCalled();
+  expect(document.activeElement).toBe(control);
 
-    await user.tab();
-    expect(document.activeElement).toBe(screen.getByRole("link"));
-    expect(control.matches("[disabled]:not([aria-disabled])")).toBe(true);
-  },
-);
+  await user.tab();
+  expect(document.activeElement).toBe(screen.getByRole("link"));
+  expect(control.matches("[disabled]:not([aria-disabled])")).toBe(true);
+});
 
 test.each([Input, Textarea])(
-  "a press into a locked text field takes the keys off the button before",
+  "clicking a locked text field moves the focus there, so that typing doesn't press the last button",
   async (Field) => {
     const user = userEvent.setup({ delay: null });
     render(

@@ -9,8 +9,8 @@ import {
 } from "react";
 
 /**
- * Whether the fields below take nothing, as their form is being saved and then closes: what was changed now would be
- * lost. They can have the focus all the same, and buttons such as "Cancel" stay usable.
+ * Locks all fields inside while their form is being saved, if the form closes afterwards. Otherwise, edits made in the
+ * meantime would be lost. Locked fields can still get the focus, and buttons such as "Cancel" still work.
  */
 export const Locked = createContext(false);
 
@@ -24,7 +24,7 @@ function ignore(event: SyntheticEvent): void {
   event.stopPropagation();
 }
 
-/** Whether the key works the control, rather than the page around it. */
+/** Whether the control itself uses this key, rather than the page. */
 function isOwnKey({ key, currentTarget: control, ctrlKey, metaKey }: KeyboardEvent): boolean {
   if (key === "Enter" || key === " ") return true;
   if (control.matches("select, [role=combobox], [type=range], [type=radio]"))
@@ -32,7 +32,7 @@ function isOwnKey({ key, currentTarget: control, ctrlKey, metaKey }: KeyboardEve
   return key === "ArrowDown" && control.matches("[aria-haspopup]");
 }
 
-/** Switches off what can't take the native attribute, or mustn't yet. */
+/** Disables a control that can't have the native `disabled` attribute, or not yet. */
 export const IGNORES_PRESSES = {
   disabled: undefined,
   "aria-disabled": true,
@@ -41,12 +41,16 @@ export const IGNORES_PRESSES = {
   onKeyDownCapture: (event: KeyboardEvent) => isOwnKey(event) && ignore(event),
 };
 
-/** `whileHeld` of a text field. It takes the focus, or what is typed would work the page as keys. */
+/**
+ * The `whileHeld` attributes of a text field. A click must still focus it. Otherwise, the user's typing would trigger
+ * shortcuts or the last button.
+ */
 export const TEXT_HELD = { readOnly: true, onPointerDownCapture: undefined };
 
 /**
- * The attributes of a control that may be `disabled`. The native attribute would drop the focus, and with it
- * every key: until the control is left, it is only `aria-disabled`, ignores presses and has `whileHeld`.
+ * Returns the attributes for a control that can be `disabled`. A focused control would lose the focus with the native
+ * attribute, and keyboard users their place. Until the focus moves on, it gets `aria-disabled` and the `whileHeld`
+ * attributes instead, and ignores input.
  */
 export function useDisabled<Target extends Element, Attributes>(
   attributes: Attributes & Control<Target>,
@@ -55,7 +59,7 @@ export function useDisabled<Target extends Element, Attributes>(
 ): Attributes {
   const { disabled, onFocus, onBlur } = attributes;
   const [hasFocus, setHasFocus] = useState(false);
-  // What the control opened has borrowed the focus.
+  // The focus has moved into the menu that this control opened.
   if (attributes["aria-expanded"] === true && !hasFocus && !disabled) setHasFocus(true);
   return {
     ...attributes,
@@ -64,7 +68,7 @@ export function useDisabled<Target extends Element, Attributes>(
       onFocus?.(event);
     },
     onBlur(event: FocusEvent<Target>) {
-      // It stays the active element when the whole window is left.
+      // If the whole window loses the focus, the control is still the active element.
       setHasFocus(document.activeElement === event.target);
       onBlur?.(event);
     },

@@ -3,7 +3,7 @@ import { Popover, PopoverAnchor, PopoverContent, PopoverTrigger } from "../overl
 
 interface BarPopoverProps {
   label: string;
-  /** What opens it. It may go away while the popover is open. */
+  /** The button that opens the popover. It can disappear while the popover is open. */
   button: ReactNode;
   open: boolean;
   onOpenChange: (open: boolean) => void;
@@ -12,8 +12,8 @@ interface BarPopoverProps {
 }
 
 /**
- * A popover of the filter bar. What is picked in it moves the buttons of the bar but not the popover, so that the
- * next option stays under the pointer.
+ * A popover in the filter bar. Choosing an option can move the bar's buttons, but the popover stays in place, so that
+ * the next option is still under the pointer.
  */
 export function BarPopover({ label, button, open, onOpenChange, className, children }: BarPopoverProps) {
   const trigger = useRef<HTMLButtonElement>(null);
@@ -24,7 +24,7 @@ export function BarPopover({ label, button, open, onOpenChange, className, child
     const before = bar.getBoundingClientRect();
     const { x, y, width, height } = button.getBoundingClientRect();
     const held = {
-      /** The popover follows when this is scrolled. */
+      /** The popover moves along when this element is scrolled. */
       contextElement: bar,
       getBoundingClientRect() {
         const now = bar.getBoundingClientRect();

@@ -14,7 +14,7 @@ function open(value: DateRange) {
   return { onChange, type, apply };
 }
 
-test("a preset is picked at once and closes the picker", () => {
+test("choosing a preset applies it and closes the picker", () => {
   const { onChange } = open(presetDateRange("30d"));
   expect(screen.getByRole("button", { name: "Last 30 days", pressed: true })).toBeTruthy();
   fireEvent.click(screen.getByRole("button", { name: "Last 7 days" }));
@@ -22,7 +22,7 @@ test("a preset is picked at once and closes the picker", () => {
   expect(screen.queryByRole("dialog")).toBeNull();
 });
 
-test("a typed range is applied only when it holds", () => {
+test("applies a typed range only if it's valid", () => {
   const { onChange, type, apply } = open(ANY_DATE);
   expect(screen.queryByRole("button", { name: "Any date" })).toBeNull();
   apply();
@@ -42,7 +42,7 @@ test("a range can be cleared", () => {
   expect(onChange).toHaveBeenCalledWith(ANY_DATE);
 });
 
-test("a range that was the last 7 days yesterday is named by its days today", () => {
+test("shows the dates of a range that is no longer the last 7 days", () => {
   vi.useFakeTimers({ now: new Date(2026, 2, 11, 23, 59, 30) });
   onTestFinished(() => void vi.useRealTimers());
   render(<DateRangeFilter value={presetDateRange("7d")} onChange={() => {}} />);

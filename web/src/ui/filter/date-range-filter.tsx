@@ -14,7 +14,7 @@ interface DateRangeFilterProps extends Omit<DateRangePickerProps, "onPick"> {
   className?: string;
 }
 
-/** Narrows a list to a span of calendar days. */
+/** Filters a list by date. A button shows the range and opens a `DateRangePicker`. */
 export function DateRangeFilter({
   value,
   onChange,

@@ -15,10 +15,10 @@ import {
 
 export interface DateRangePickerProps {
   value: DateRange;
-  /** What the days are about: "Created", "Ordered". */
+  /** What the dates mean, such as "Created" or "Ordered". */
   label?: string;
   emptyLabel?: string;
-  /** The presets on offer; their order stays the same. */
+  /** The presets to show. This doesn't change their order. */
   presets?: readonly DateRangePreset[];
   allowClear?: boolean;
   onPick: (range: DateRange) => void;

@@ -22,7 +22,7 @@ test.each<[string, DateRangePreset, string, string]>([
   ["2025-05-15", "qtd", "2025-04-01", "2025-05-15"],
   ["2025-05-15", "ytd", "2025-01-01", "2025-05-15"],
   ["2025-05-15", "last_year", "2024-01-01", "2024-12-31"],
-])("on %s the preset %s is %s to %s", (today, preset, from, to) => {
+])("on %s, the preset %s is %s to %s", (today, preset, from, to) => {
   expect(presetDateRange(preset, at(today))).toEqual({ from, to });
 });
 
@@ -30,7 +30,7 @@ test.each([
   ["2025-01-01", "2025-01-01", "today"],
   ["2025-04-15", "2025-04-01", "mtd"],
   ["2025-05-15", "2025-05-02", "custom"],
-])("on %s the days since %s are the preset %s", (today, from, preset) => {
+])("on %s, the days since %s match the preset %s", (today, from, preset) => {
   expect(matchDateRangePreset({ from, to: today }, at(today))).toBe(preset);
 });
 
@@ -42,11 +42,11 @@ test.each([
   [null, "2024-03-09", "Until Mar 9, 2024"],
   ["soon", "2025-03-09", "soon – Mar 9, 2025"],
   [null, null, "Any order date"],
-])("%s to %s reads %s", (from, to, label) => {
+])("shows %s to %s as %s", (from, to, label) => {
   expect(dateRangeLabel({ from, to }, "Any order date", at("2025-08-20"))).toBe(label);
 });
 
-test("only days of the calendar parse", () => {
+test("parses only days that exist", () => {
   expect(parseCalendarDay(" 2024-02-29 ")).toEqual(new Date(2024, 1, 29));
   for (const text of ["2023-02-29", "2024-13-01", "2024-3-01", "2024-03-01T00:00", ""])
     expect(parseCalendarDay(text)).toBeNull();
@@ -57,7 +57,7 @@ test.each([
   ["", "2025-02-30", "Enter the end as YYYY-MM-DD."],
   ["2025-03-10", "2025-03-01", "The start is after the end."],
   [" 2025-03-10 ", "", undefined],
-])("typing %j to %j says %s", (from, to, message) => {
+])("the error for %j to %j is %s", (from, to, message) => {
   expect(validateDateRange(from, to)).toBe(message);
 });
 
@@ -69,7 +69,7 @@ afterEach(() => {
 test.each([
   ["Europe/Berlin", "2026-03-08T23:30:00Z", "2026-03-08", "2026-03-10"],
   ["America/Los_Angeles", "2026-03-09T02:00:00Z", "2026-03-08", "2026-03-09"],
-])("in %s at %s goods are bought on %s and ready on %s", (zone, now, bought, tomorrow) => {
+])("in %s at %s, a new buy cost is dated %s and a shipment is ready on %s", (zone, now, bought, tomorrow) => {
   vi.stubEnv("TZ", zone);
   vi.useFakeTimers({ now: new Date(now) });
   expect(newBuyCost({} as InventoryRow).acquired_on).toBe(bought);

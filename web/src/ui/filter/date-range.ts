@@ -1,8 +1,8 @@
 import { formatDate, formatDay } from "#shared/format.ts";
 
-/** Calendar days are the person's own, written "YYYY-MM-DD", so that comparing the texts compares the days. */
+/** Days in the user's time zone, as "YYYY-MM-DD". They can be compared as strings. */
 export interface DateRange {
-  /** Null leaves the start open. */
+  /** Null if the range has no start. */
   from: string | null;
   to: string | null;
 }
@@ -14,13 +14,13 @@ export function toCalendarDay(date: Date): string {
   return `${year!.padStart(4, "0")}-${month!.padStart(2, "0")}-${day!.padStart(2, "0")}`;
 }
 
-/** Today, or the day so many days from it. */
+/** Returns today, or the day that is this many days from now. */
 export function dayFromNow(days = 0): string {
   const now = new Date();
   return toCalendarDay(new Date(now.getFullYear(), now.getMonth(), now.getDate() + days));
 }
 
-/** The local midnight of a written day; null for what no calendar has, such as February 30. */
+/** Returns the start of a day in local time, or null if the day doesn't exist, such as February 30. */
 export function parseCalendarDay(text: string): Date | null {
   const trimmed = text.trim();
   if (!/^\d{4}-\d{2}-\d{2}$/.test(trimmed)) return null;
@@ -29,7 +29,7 @@ export function parseCalendarDay(text: string): Date | null {
   return toCalendarDay(date) === trimmed ? date : null;
 }
 
-/** First and last day of a preset, given today's year, month (from 0) and day. */
+/** Returns the first and last day of a preset. The arguments are today's year, month (from 0) and day. */
 type Span = (year: number, month: number, day: number) => [from: Date, to: Date];
 
 const upToToday =
@@ -54,7 +54,7 @@ const PRESETS = {
 
 export type DateRangePreset = keyof typeof PRESETS;
 
-/** In the order in which they are offered, and in which a range takes its name from them. */
+/** The order in which the presets are shown. If a range matches several of them, it gets the name of the first. */
 export const DATE_RANGE_PRESETS = (Object.keys(PRESETS) as DateRangePreset[]).map((value) => ({
   value,
   label: PRESETS[value].label,
@@ -96,7 +96,7 @@ export function dateRangeLabel(range: DateRange, emptyLabel = "Any date", now = 
   return from === to ? start : `${start} – ${end}`;
 }
 
-/** What is wrong with two typed days, if anything. A blank one leaves its end open. */
+/** Returns an error message if two typed days aren't a valid range. Either day can be blank. */
 export function validateDateRange(fromText: string, toText: string): string | undefined {
   const from = fromText.trim();
   const to = toText.trim();

@@ -16,7 +16,7 @@ test.each([
     ["Today-0 1", "Yesterday-1 1", "Today-2 1"],
   ],
   [[null, undefined, ""], ["Unknown date-0 3"]],
-])("%j falls into %j", (times, expected) => {
+])("groups %j as %j", (times, expected) => {
   const groups = groupByDay(times, (time) => time, now);
   expect(groups.map(({ key, items }) => `${key} ${items.length}`)).toEqual(expected);
 });

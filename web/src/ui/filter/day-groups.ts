@@ -7,13 +7,16 @@ export interface DayGroup<Item> {
   items: Item[];
 }
 
-/** The local day of a timestamp, which may itself be only a day. */
+/** Returns the local day of a timestamp, or of a date without a time. */
 function calendarDayOf(timestamp: string): string | null {
   const date = parseCalendarDay(timestamp) ?? new Date(parseServerTime(timestamp));
   return Number.isNaN(date.getTime()) ? null : toCalendarDay(date);
 }
 
-/** Splits a list that is sorted by time into sections of a day; a day that comes back begins a new one. */
+/**
+ * Groups a list by day, with headings such as "Today". The list must be sorted by time, or a day can appear more than
+ * once.
+ */
 export function groupByDay<Item>(
   items: readonly Item[],
   timeOf: (item: Item) => string | null | undefined,

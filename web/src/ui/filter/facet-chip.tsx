@@ -12,7 +12,7 @@ interface FacetChipProps extends FacetControlProps {
   onOpenChange: (open: boolean) => void;
 }
 
-/** A facet in the filter bar: what it is set to, and the way to change that. */
+/** Shows a facet and its value in the filter bar. Clicking it opens the facet's editor. */
 export function FacetChip({ open, onOpenChange, ...control }: FacetChipProps) {
   const { facet, value, onChange } = control;
   const button = useRef<HTMLButtonElement>(null);

@@ -57,7 +57,7 @@ function AnyOptions({ facet, value, onChange }: FacetControlProps) {
   );
 }
 
-/** Choosing the chosen option again takes it back. */
+/** Clicking the chosen option again clears it. */
 function OneOption({ facet, value, onChange }: FacetControlProps) {
   const [chosen = null] = chosenOptions(value);
   return (

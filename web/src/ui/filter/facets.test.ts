@@ -19,11 +19,11 @@ test.each<[FacetDef, FacetValue, string]>([
   [price, { min: "10", max: "50" }, "Price: $10–$50"],
   [margin, { min: "", max: "15" }, "Margin: ≤ 15%"],
   [price, { min: "  ", max: "" }, "Price"],
-])("a chip for %o with %j", (facet, value, label) => {
+])("shows the right text for %o with %j", (facet, value, label) => {
   expect(facetChipLabel(facet, value)).toBe(label);
 });
 
-test("a value of another kind sets nothing", () => {
+test("ignores a value of another kind of facet", () => {
   expect(isFacetActive(stage, "D")).toBe(false);
   expect(isFacetActive({ ...stage, kind: "single" }, ["D"])).toBe(false);
   expect(isFacetActive(price, ["10"])).toBe(false);

@@ -11,9 +11,9 @@ export interface FacetDef {
   id: string;
   label: string;
   kind: "multi" | "single" | "range";
-  /** For "multi" and "single". */
+  /** Only for "multi" and "single". */
   options?: readonly FacetOption[];
-  /** For "range". */
+  /** Only for "range". */
   unit?: FacetUnit;
 }
 
@@ -25,7 +25,7 @@ export const FACET_UNIT_AFFIXES = {
   number: { prefix: "", suffix: "" },
 };
 
-/** Both ends exactly as typed; a blank one is open. */
+/** Both limits as typed. If one is blank, the range is open at that end. */
 export interface FacetRange {
   min: string;
   max: string;
@@ -33,10 +33,10 @@ export interface FacetRange {
 
 export type FacetValue = readonly string[] | FacetRange | string | null | undefined;
 
-/** The value of each facet under its id. */
+/** The value of each facet, by the facet's id. */
 export type FacetValues = Readonly<Record<string, FacetValue>>;
 
-/** Values may come from an address or a saved search, so each kind takes only what is its own. */
+/** Values can come from a URL or a saved search, so this ignores the ones that belong to another kind of facet. */
 export function chosenOptions(value: FacetValue): readonly string[] {
   if (typeof value === "string") return value ? [value] : [];
   return Array.isArray(value) ? value : [];
@@ -65,7 +65,10 @@ export function toggleFacetOption(list: readonly string[] | undefined, option: s
   return chosen.includes(option) ? chosen.filter((value) => value !== option) : [...chosen, option];
 }
 
-/** What a facet is set to, short enough for a chip; without a value its name alone. */
+/**
+ * Returns the text for a facet's chip, such as "Stage: Discovered, Researching +1". Without a value, this is just the
+ * facet's name.
+ */
 export function facetChipLabel(facet: FacetDef, value: FacetValue): string {
   if (!isFacetActive(facet, value)) return facet.label;
   return `${facet.label}: ${facet.kind === "range" ? rangeText(facet, rangeOf(value)) : optionText(facet, value)}`;

@@ -37,7 +37,7 @@ const controls = () =>
     .getAllByRole("button", { hidden: true })
     .map((button) => button.getAttribute("aria-label") ?? button.textContent);
 
-test("a facet with a value has its place in the bar, and one being edited isn't taken away", async () => {
+test("shows facets with a value in the bar, and doesn't move a facet while it is being edited", async () => {
   render(<Bar initial={E_IS_SET} />);
   expect(controls()).toEqual(["A", "B", "C", "E: ≥ 1", "Clear E", "More filters", "Clear"]);
 
@@ -54,19 +54,19 @@ test("a facet with a value has its place in the bar, and one being edited isn't 
   expect(controls()).toContain("E: ≥ 3");
 });
 
-test("the second barcode that is scanned replaces the first", async () => {
+test("a second barcode scan replaces the first one", async () => {
   render(<Search />);
   await userEvent.type(screen.getByRole("searchbox"), "4006381333931{Enter}4002051693954{Enter}");
   expect(screen.getByRole("searchbox")).toHaveProperty("value", "4002051693954");
 });
 
-test("Clear leaves the bar as it is without values", () => {
+test("Clear removes all values", () => {
   render(<Bar initial={E_IS_SET} />);
   fireEvent.click(screen.getByText("Clear"));
   expect(controls()).toEqual(["A", "B", "C", "More filters"]);
 });
 
-test("the chosen option of a facet that takes one is given back by another click", () => {
+test("clicking the chosen option of a single-choice facet clears it", () => {
   const options = [{ value: "fba", label: "FBA", count: 1234 }];
   render(<Bar facets={[{ id: "A", label: "Channel", kind: "single", options }]} />);
   fireEvent.click(screen.getByText("Channel"));
@@ -77,7 +77,7 @@ test("the chosen option of a facet that takes one is given back by another click
   expect(controls()).toEqual(["Channel"]);
 });
 
-test('Escape empties the search box, then leaves it; "/" leads there unless the page says no', async () => {
+test('Escape clears the search box and then leaves it, and "/" focuses it unless the page turns that off', async () => {
   const { rerender } = render(<Search />);
   const field = screen.getByRole<HTMLInputElement>("searchbox", { name: "Search leads" });
   expect(searchFieldOnScreen()).toBe(field);

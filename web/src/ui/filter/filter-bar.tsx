@@ -11,26 +11,26 @@ interface FilterBarProps {
   search?: FilterSearch;
   facets?: readonly FacetDef[];
   values?: FacetValues;
-  /** Gets all values, of which one facet's has changed. */
+  /** Receives the values of all facets after one has changed. */
   onFacetsChange?: (values: FacetValues) => void;
-  /** How many facets stand in the bar even without a value. */
+  /** How many facets are in the bar even if they have no value. The others are under "More filters". */
   maxVisibleFacets?: number;
-  /** One of the page's own controls is set, so there is something to clear. */
+  /** Whether one of the page's own controls is set. This enables "Clear". */
   filtered?: boolean;
   onClear?: () => void;
-  /** Controls of the page's own, after the facets. */
+  /** The page's own controls. They come after the facets. */
   children?: ReactNode;
   views?: ReactNode;
   viewOptions?: ReactNode;
   exportMenu?: ReactNode;
   actions?: ReactNode;
-  /** What stands below the bar, usually a `SegmentedFilter`. */
+  /** Content below the bar, usually a `SegmentedFilter`. */
   segments?: ReactNode;
   label?: string;
   className?: string;
 }
 
-/** The bar above a list. The page keeps the values and says what "Clear" resets. */
+/** The search, filters and actions above a list. The page stores the values, and `onClear` resets them. */
 export function FilterBar({
   search,
   facets = [],
@@ -48,7 +48,7 @@ export function FilterBar({
   label = "Filters",
   className,
 }: FilterBarProps) {
-  /** Facets being edited stay where they are, whatever their value becomes meanwhile. */
+  /** Facets that are being edited stay where they are, whatever their value. */
   const [openChip, setOpenChip] = useState<string | null>(null);
   const [openOverflow, setOpenOverflow] = useState<readonly FacetDef["id"][] | null>(null);
 
@@ -137,7 +137,7 @@ export function FilterBar({
   );
 }
 
-/** Stands in the gap before its group. Where the group begins a line, that is outside the bar and cut off. */
+/** Is in the gap before its group. If the group starts a new line, this is outside the bar and cut off. */
 const GapSeparator = () => (
   <div className="absolute -left-3.5 max-sm:hidden">
     <ToolbarSeparator />

@@ -7,7 +7,7 @@ interface FilterChoiceProps<Value> {
   options: readonly (readonly [value: Value, label: string])[];
 }
 
-/** A choice in a row of filters. */
+/** A select for a row of filters. */
 export const FilterChoice = <Value extends string | number>({
   label,
   value,

@@ -8,10 +8,10 @@ export interface FilterSearch {
   value: string;
   onChange: (text: string) => void;
   placeholder: string;
-  /** The accessible name; without it the placeholder is. */
+  /** The name for screen readers. By default, this is the placeholder. */
   label?: string;
   clearLabel?: string;
-  /** Whether the key "/" leads here. */
+  /** Whether the "/" key focuses this field. */
   slash?: boolean;
 }
 
@@ -28,7 +28,7 @@ export function FilterSearch({
   useSlashKey(field, slash);
 
   const onKeyDown = (event: ReactKeyboardEvent) => {
-    // What a barcode scanner types next replaces this.
+    // Select the text, so that the next barcode scan replaces it.
     if (event.key === "Enter") field.current?.select();
     if (event.key !== "Escape") return;
     event.preventDefault();
@@ -75,7 +75,7 @@ export function FilterSearch({
   );
 }
 
-/** Where a listener of the whole app takes "/" first, it leads to the same field. */
+/** Focuses the field when the user presses "/". The frame does the same if it handles the key first. */
 function useSlashKey(field: RefObject<HTMLInputElement | null>, isOn: boolean) {
   useWindowKeys((event) => {
     if (!isOn || event.key !== "/" || !isPageKey(event) || searchFieldOnScreen() !== field.current) return;

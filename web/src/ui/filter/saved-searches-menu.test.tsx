@@ -15,7 +15,7 @@ async function openMenu() {
   return { page, onLoad };
 }
 
-test("a saved search gives its filters back", async () => {
+test("applies the filters of a saved search", async () => {
   const { onLoad } = await openMenu();
   fireEvent.click(screen.getByRole("menuitem", { name: "Weekly picks" }));
   expect(onLoad).toHaveBeenCalledWith({ stage: "new" }, expect.objectContaining(PICKS));
@@ -24,7 +24,7 @@ test("a saved search gives its filters back", async () => {
 test.each([
   ["Weekly picks", "Updated “Weekly picks”"],
   ["Won", "Saved “Won”"],
-])("a search saved as %s says whether it is new", async (name, message) => {
+])("after saving a search as %s, says whether it is new", async (name, message) => {
   const { page } = await openMenu();
   fireEvent.click(screen.getByText("Save current search…"));
   const field = screen.getByLabelText("Name this search");
@@ -35,7 +35,7 @@ test.each([
   expect(page.sent("POST *")).toMatchObject([{ body: { kind: "leads", name, filters: { stage: "won" } } }]);
 });
 
-test("deleting the last one, even with two presses, asks for it once and leaves the menu open and empty", async () => {
+test("deletes the last search only once, even after two clicks, and keeps the menu open", async () => {
   const { page } = await openMenu();
   const deletion = page.hold("DELETE *");
   const button = screen.getByRole("menuitem", { name: "Delete saved search Weekly picks" });

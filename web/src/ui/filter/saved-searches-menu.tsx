@@ -15,15 +15,15 @@ export const SAVED_SEARCHES_COPY: Partial<ViewsMenuCopy> = {
 };
 
 interface SavedSearchesMenuProps {
-  /** The list whose searches these are; it also decides their data plane. */
+  /** The list that the searches belong to, such as "leads". The service also gets their data plane from this. */
   kind: string;
-  /** The page's filters as they are, to be saved under a name. */
+  /** The page's current filters, which the user can save. */
   current: SavedSearch["filters"];
   onLoad: (filters: SavedSearch["filters"], search: SavedSearch) => void;
   label?: string;
 }
 
-/** Keeps sets of a page's filters on the server. */
+/** A menu for saving a page's filters on the server, and for applying saved ones. */
 export function SavedSearchesMenu({ kind, current, onLoad, label = "Saved" }: SavedSearchesMenuProps) {
   const list = useQuery({ queryKey: qk.saved(kind), queryFn: () => endpoints.savedSearches(kind) });
   const searches = list.data ?? [];
@@ -32,7 +32,7 @@ export function SavedSearchesMenu({ kind, current, onLoad, label = "Saved" }: Sa
   const saving = useWrite({
     send: (name: string) => endpoints.createSavedSearch({ kind, name, filters: current }),
     refreshes: [qk.saved(kind)],
-    // The server may keep one search for each name and change the one it has.
+    // The server may replace an existing search of the same name.
     says: ({ id, name }) => `${find(id) ? "Updated" : "Saved"} “${name}”`,
   });
   const deleting = useWrite({

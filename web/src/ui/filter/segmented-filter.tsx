@@ -3,7 +3,7 @@ import { SEGMENT, SEGMENT_GROUP } from "../display/text-styles.ts";
 import { mergeClasses } from "../merge-classes.ts";
 
 export interface SegmentedFilterItem<Value extends string | null = string | null> {
-  /** Null for an item that stands for all. */
+  /** Null for an item that shows everything. */
   value: Value;
   label: string;
   count?: number;
@@ -15,12 +15,12 @@ interface SegmentedFilterProps<Value extends string | null> {
   items: readonly SegmentedFilterItem<Value>[];
   value: Value;
   onChange: (value: Value) => void;
-  /** Keeps the counts from being read out. */
+  /** Hides the counts from screen readers. */
   hidesCounts?: boolean;
   className?: string;
 }
 
-/** One of several, all in sight. */
+/** A filter that shows all its options as buttons in a row. */
 export const SegmentedFilter = <Value extends string | null>({
   label,
   items,

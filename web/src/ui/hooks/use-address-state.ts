@@ -4,16 +4,16 @@ import { useLatestCallback } from "./use-latest-callback.ts";
 
 type QueryValue = string | number | false | null | undefined;
 
-/** How values stand in the query of the page's address. */
+/** How values are written to the query string of the page's URL, and read from it. */
 export interface AddressForm<Values> {
   read(query: URLSearchParams): Partial<Values>;
-  /** What is empty, null or false is taken out of the query; names that aren't given stay as they are. */
+  /** Empty strings, null and false remove a parameter. Parameters that aren't returned stay as they are. */
   write(values: Values): Record<string, QueryValue | readonly string[]>;
 }
 
 /**
- * Values that the address follows, by replace. They change at once, so a field can be typed in. A link or Back
- * sets them anew. Without `address` they are plain state.
+ * State that is also stored in the page's URL, such as a list's filters. Changes apply immediately and replace the
+ * current history entry. Links and the Back button update the state. Without `address`, it is plain state.
  */
 export function useAddressState<Values extends object>(defaults: Values, address?: AddressForm<Values>) {
   const location = useLocation();

@@ -4,7 +4,7 @@ import { RelativeTime } from "../display/relative-time.tsx";
 
 const MINUTE = 60_000;
 
-test("an age stays true while the window is shown, and catches up after it was hidden", () => {
+test("updates an age every minute, and when a hidden window is shown again", () => {
   vi.useFakeTimers({ now: Date.parse("2026-03-09T12:00:00Z") });
   onTestFinished(() => void vi.useRealTimers());
   const hidden = vi.spyOn(document, "hidden", "get").mockReturnValue(false);

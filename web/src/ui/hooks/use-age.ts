@@ -21,7 +21,10 @@ function onVisibilityChange(): void {
   if (!document.hidden) tell();
 }
 
-/** Calls until the returned function is called; a hidden window rests, and catches up as it is shown. */
+/**
+ * Calls `reader` every minute, until the returned function is called. Pauses while the window is hidden, and calls it
+ * when the window is shown again.
+ */
 export function eachMinute(reader: () => void): () => void {
   if (readers.size === 0) document.addEventListener("visibilitychange", onVisibilityChange);
   readers.add(reader);
@@ -34,16 +37,19 @@ export function eachMinute(reader: () => void): () => void {
   };
 }
 
-/** What `read` makes of the present time. A minute in which that changes redraws the component. */
+/**
+ * Returns the result of `read`, which depends on the current time. Calls it every minute, and rerenders the component
+ * if the result has changed.
+ */
 export const useAsTimePasses = <Value extends string | number | boolean | null | undefined>(
   read: () => Value,
 ): Value => useSyncExternalStore(eachMinute, read);
 
-/** The start of this computer's day. */
+/** Returns the start of the day in local time. Updates at midnight. */
 export function useToday(): Date {
   const midnight = useAsTimePasses(() => new Date().setHours(0, 0, 0, 0));
   return useMemo(() => new Date(midnight), [midnight]);
 }
 
-/** "3 hours ago", for as long as that is true. */
+/** Returns a text such as "3 hours ago", and keeps it up to date. */
 export const useAge = (time: string | null | undefined) => useAsTimePasses(() => formatRelativeTime(time));

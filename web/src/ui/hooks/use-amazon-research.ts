@@ -5,24 +5,24 @@ import { useWrite, type Write, type WriteOptions } from "./use-write.ts";
 
 export interface AmazonResearchOptions<Kept, Vars> {
   queryKey: QueryKey;
-  /** Reads the record that the service keeps. It never asks Amazon. */
+  /** Reads the stored record from the service, without a request to Amazon. */
   read: () => Promise<Kept>;
   run: (vars: Vars) => Promise<Kept>;
-  /** Where a run's answer belongs, if not under the key that was shown when it began. */
+  /** Returns the query key for the answer to a run. By default, this is `queryKey`. */
   keyFor?: (vars: Vars) => QueryKey;
   onRun?: (record: Kept, vars: Vars) => void;
   refreshes?: WriteOptions<Vars, Kept>["refreshes"];
-  /** Names the runs of this record, so that a view knows of those started elsewhere. */
+  /** Identifies the runs of this record, so that every view knows about them. */
   runKey?: QueryKey;
-  /** Runs once by itself when the record was never made. */
+  /** Starts a run automatically if there is no stored record. */
   runOnOpen?: { vars: Vars } | false;
-  /** Whether the record of that key stays on screen until the one asked for is there. */
+  /** Whether to keep showing the record with the previous key until the new one has loaded. */
   keepPrevious?: (previous: QueryKey) => boolean;
   enabled?: boolean;
 }
 
 export interface AmazonResearchState<Kept, Vars> {
-  /** Null when it was never run. */
+  /** Null if the research has never been run. */
   data: Kept | null | undefined;
   notRun: boolean;
   loading: boolean;
@@ -32,13 +32,16 @@ export interface AmazonResearchState<Kept, Vars> {
   run(vars: Vars): void;
   running: boolean;
   runError: unknown;
-  /** The latest run of just these, for a view whose runs of different records overlap. */
+  /** The latest run with this input, for views that research several records at the same time. */
   runOf: Write<Vars, Kept>["stateOf"];
-  /** A run was started, here or elsewhere. */
+  /** Whether a run was started, here or in another view. */
   autoRan: boolean;
 }
 
-/** A record that the service keeps once it has asked Amazon: reads it, and runs the research that makes it. */
+/**
+ * For research that asks Amazon, and whose result the service stores. Loads the stored record, and runs the research
+ * when asked to.
+ */
 export function useAmazonResearch<Kept, Vars = void>(
   options: AmazonResearchOptions<Kept, Vars>,
 ): AmazonResearchState<Kept, Vars> {
@@ -53,7 +56,7 @@ export function useAmazonResearch<Kept, Vars = void>(
     onSuccess: onRun,
   });
 
-  // The cache's own placeholder goes away when the read fails.
+  // The query's own placeholder disappears if the request fails.
   const [last, setLast] = useState({ queryKey, data: stored.data });
   if (
     stored.data !== undefined &&

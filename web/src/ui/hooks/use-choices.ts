@@ -3,11 +3,14 @@ import { useWrite, type Write, type WriteOptions } from "./use-write.ts";
 
 interface ChoiceOptions<Changes, Answer>
   extends Omit<WriteOptions<Changes, Answer>, "key" | "waitsForRefresh"> {
-  /** Names the record. */
+  /** Identifies the record. */
   key: MutationKey;
 }
 
-/** A record whose controls save each choice at once. They show the record that comes back: with the choices under way. */
+/**
+ * For a record whose controls save each choice immediately. Returns the record with the choices that are still being
+ * saved, and the `Write` that saves them.
+ */
 export function useChoices<Stored extends object, Changes extends Partial<Stored>, Answer>(
   stored: Stored,
   options: ChoiceOptions<Changes, Answer>,

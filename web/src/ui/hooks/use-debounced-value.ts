@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 
-/** Follows `value` once it has stayed the same for `delayMs`, so that a search is sent after typing pauses. */
+/** Returns `value` once it hasn't changed for `delayMs`, for example to start a search when the user stops typing. */
 export function useDebouncedValue<T>(value: T, delayMs = 400): T {
   const [settled, setSettled] = useState(value);
   useEffect(() => {

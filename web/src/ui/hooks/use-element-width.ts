@@ -1,6 +1,9 @@
 import { useCallback, useState } from "react";
 
-/** The width of an element's content in whole pixels, known before the first paint. A hidden one keeps its last. */
+/**
+ * Returns a `ref`, and the width of its element in whole pixels. The width is correct from the first paint. A hidden
+ * element keeps its last width.
+ */
 export function useElementWidth(initial: number) {
   const [width, setWidth] = useState(initial);
   const ref = useCallback((element: HTMLElement | null) => {

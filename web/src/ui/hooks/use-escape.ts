@@ -2,8 +2,8 @@ import { useEffect, useRef } from "react";
 import { useLatestCallback } from "./use-latest-callback.ts";
 
 /**
- * Escape in a field that saves itself drops what was typed, and only the next one closes the dialog around it, which
- * would hear of the key first. The field takes the ref; without `drop` there is nothing to drop.
+ * For a field that saves itself. The first Escape calls `drop`, which should restore the saved value. Only the second
+ * one closes the surrounding dialog. Pass undefined if nothing was typed. Returns a `ref` for the field.
  */
 export function useEscape(drop: (() => void) | undefined) {
   const field = useRef<HTMLInputElement>(null);

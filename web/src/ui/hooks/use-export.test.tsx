@@ -2,7 +2,7 @@ import { act, screen } from "@testing-library/react";
 import { expect, test } from "vitest";
 import { openPage } from "#testing/open-page.tsx";
 
-test("an export counts as done once its file is saved, and one that isn't is told of", async () => {
+test("reports success only once the file is saved, and says so if it isn't", async () => {
   const page = await openPage("/leads");
   const dialogs: PromiseWithResolvers<boolean>[] = [];
   page.bridge.shell.wasSaved = () => {

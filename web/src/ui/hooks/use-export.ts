@@ -4,11 +4,11 @@ import { downloadBlob } from "#core/api/files.ts";
 import { useWrite, type WriteOptions } from "./use-write.ts";
 
 interface ExportOptions<Input> extends Pick<WriteOptions<Input, FileAnswer>, "send" | "says" | "fails"> {
-  /** For an answer that names no file. */
+  /** The file name, if the service doesn't send one. */
   name: (input: Input) => string;
 }
 
-/** Asks the service for a file and saves it. What it `says` comes once the file is there. */
+/** Requests a file from the service and saves it. The `says` toast appears once the file is saved. */
 export const useExport = <Input = void>({ name, says, ...options }: ExportOptions<Input>) =>
   useWrite({
     ...options,
@@ -18,9 +18,11 @@ export const useExport = <Input = void>({ name, says, ...options }: ExportOption
     },
   });
 
-/** Saves rows that the page holds. The mark in front tells a spreadsheet that the text is UTF-8. */
+/**
+ * Saves rows that are already on the page as a CSV file. The byte order mark tells spreadsheets that the text is UTF-8.
+ */
 export const saveCsv = (name: string, rows: readonly (readonly CsvValue[])[], says?: string) =>
   downloadBlob(new Blob(["\ufeff", csvText(rows)], { type: "text/csv;charset=utf-8" }), name, { says });
 
-/** Today in UTC, as it stands in the names of files. */
+/** Today's date in UTC, for file names. */
 export const fileDate = () => new Date().toISOString().slice(0, 10);

@@ -4,12 +4,15 @@ import { createStore } from "#core/page/store.ts";
 
 const printing = createStore(false);
 
-/** The page is laid out for the paper right after the event. All hear of it at once, so that it is drawn once. */
+/**
+ * Rerenders immediately, because the browser lays out the printed page right after this event. All components share one
+ * store, so this only happens once.
+ */
 const follow = ({ type }: Event) => flushSync(() => printing.set(type === "beforeprint"));
 
 export function useIsPrinting(): boolean {
   useEffect(() => {
-    // The same listener is added only once, and stays.
+    // Adding the same listener again has no effect, so it can stay.
     window.addEventListener("beforeprint", follow);
     window.addEventListener("afterprint", follow);
   }, []);

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from "react";
 
-/** For an answer that comes late: is the view that asked still in front of its person? */
+/** Returns a function that checks whether the component is still mounted, for answers that arrive late. */
 export function useIsShown(): () => boolean {
   const isShown = useRef(false);
   useEffect(() => {

@@ -2,7 +2,10 @@ import { useEffect } from "react";
 import { beforeLeaving } from "#core/session/leaving.ts";
 import { useLatestCallback } from "./use-latest-callback.ts";
 
-/** For a field that saves when it is left: one that goes with the focus in it, or with the window, gets no blur. */
+/**
+ * For a field that saves when it loses the focus. Also saves if the field disappears or the window closes, because
+ * there is no blur event then.
+ */
 export function useLastWrite(write: () => void): void {
   const send = useLatestCallback(write);
   useEffect(() => {

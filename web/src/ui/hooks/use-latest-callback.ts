@@ -1,6 +1,9 @@
 import { useCallback, useInsertionEffect, useRef } from "react";
 
-/** A function that stays the same and always does what the newest `callback` does. Not for use while drawing. */
+/**
+ * Returns a function that stays the same between renders, but always calls the latest `callback`. Don't call it while
+ * rendering.
+ */
 export function useLatestCallback<Args extends unknown[], Result>(callback: (...args: Args) => Result) {
   const newest = useRef(callback);
   useInsertionEffect(() => {

@@ -19,7 +19,7 @@ test.each<
   ["unreadable units of a shipment", planPage, /^Units of/, "Continue to packing"],
   ["a listing's new price", listingPage, "Price", "Submissions"],
   ["a product for a watchlist", async () => "/watchlists", "ASIN", "Waiting for a better price"],
-])("a look at something else on the page asks about %s", async (_, address, label, other) => {
+])("asks about %s before showing something else on the page", async (_, address, label, other) => {
   const page = await openPage("/settings/about");
   await page.go(await address(page));
   await page.user.type(field(label)!, "7,");
@@ -29,7 +29,7 @@ test.each<
   expect(field(label)?.value).toMatch(/7,$/);
 });
 
-test("the next lead and another keyword list wait for an answer about what was typed", async () => {
+test("asks about typed text before opening the next lead or another keyword list", async () => {
   const page = await openPage("/settings/about");
   await page.go(await leadPage(page));
   const COST = /^Your cost per unit/;
@@ -51,7 +51,7 @@ test("the next lead and another keyword list wait for an answer about what was t
   expect(field("Name")?.value).toBe("Mine");
 });
 
-test("closing a SKU's details asks about what was typed there, and leaves the page's own work guarded", async () => {
+test("closing a SKU's details asks only about what was typed there", async () => {
   const page = await openPage("/settings/about");
   await keepFewSkus(page);
   await page.go("/inventory/restock");
@@ -72,7 +72,7 @@ test("closing a SKU's details asks about what was typed there, and leaves the pa
   await screen.findByText(/^You have unsaved changes to your restock defaults\. /);
 });
 
-test("a link within the page asks before it takes a listing's new price along", async () => {
+test("a link within the page asks before it discards a listing's new price", async () => {
   const page = await openPage("/listings");
   const [one, other] = (await page.ask<ListingList>("GET /listings")).items;
   await page.go(`/listings?listing=${one!.id}`);
@@ -89,7 +89,7 @@ test("a link within the page asks before it takes a listing's new price along", 
 test.each<[what: string, address: (page: OpenPage, at: number) => Promise<string>, label: RegExp]>([
   ["approval", approvalPage, /^Supplier/],
   ["lead", leadPage, /^Your cost per unit/],
-])("a link to another %s opens it, and asks first about what is being typed", async (_, address, label) => {
+])("a link to another %s asks about typed text first, and then opens it", async (_, address, label) => {
   const page = await openPage("/settings/about");
   const [one, other] = [await address(page, 0), await address(page, 1)];
   await page.go(other);

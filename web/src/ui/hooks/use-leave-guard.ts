@@ -2,27 +2,28 @@ import { createContext, useCallback, useContext, useLayoutEffect, useRef, useSta
 import { type ClosingPart, guardLeaving } from "#core/session/leaving.ts";
 import { useLatestCallback } from "./use-latest-callback.ts";
 
-/** Makes closing or reloading the window ask first, until the returned function is called. */
+/** Makes the browser ask before the window is closed or reloaded, until the returned function is called. */
 function holdWindow(): () => void {
   const hold = (event: Event) => event.preventDefault();
   window.addEventListener("beforeunload", hold);
   return () => window.removeEventListener("beforeunload", hold);
 }
 
-/** For work that is still saved when its page is left, but not when the window goes. */
+/** For work that is still saved when the user leaves the page, but would be lost if the window closed. */
 export function useHeldWindow(dirty: boolean): void {
   useLayoutEffect(() => (dirty ? holdWindow() : undefined), [dirty]);
 }
 
-/** What a look at another tab would take away stays until the returned function is called. */
+/** Keeps a hidden tab's panel mounted, until the returned function is called. */
 export const KeptForWork = createContext(() => () => {});
 
-/** The part that its content stands in. */
+/** The sheet or panel around a component, if it can close while the page stays open. */
 export const InClosingPart = createContext<ClosingPart | undefined>(undefined);
 
 /**
- * For what closes alone, such as a sheet or the details beside a list: its content goes into `InClosingPart`, and
- * whoever closes it asks `mayClose`. What hangs on the page's query says when a link closes it.
+ * For a part of the page that can close while the page stays open, such as a sheet or a details panel. Wrap its content
+ * in `InClosingPart`, and ask `mayClose` before you close it. If a link can close it, `closesAt` says whether a query
+ * string does.
  */
 export function useClosingPart(closesAt: ClosingPart["closesAt"] = () => false): ClosingPart {
   const outer = useContext(InClosingPart);
@@ -32,8 +33,8 @@ export function useClosingPart(closesAt: ClosingPart["closesAt"] = () => false):
 }
 
 /**
- * While dirty, every way out of the page asks first and names `what`, such as "your settings". A page that
- * leaves by itself, after saving or deleting, calls the returned function right before.
+ * While `dirty` is true, asks before the user leaves, and names the work as `what`, such as "your settings". If you
+ * navigate away yourself, for example after a save, call the returned function first.
  */
 export function useLeaveGuard(dirty: boolean, what: string, isSent?: () => boolean): () => void {
   const release = useRef<() => void>(undefined);

@@ -55,7 +55,7 @@ async function open(address: string) {
   };
 }
 
-test("typed text waits, the page goes back at once, and any other change takes the text along", async () => {
+test("searches after a pause in typing, or immediately if another filter changes", async () => {
   const { list, step, asked } = await open("/");
   await step(() => list.setPage(2));
   await step(() => list.set({ q: "l" }), 200);
@@ -67,7 +67,7 @@ test("typed text waits, the page goes back at once, and any other change takes t
   expect([...asked.keys()]).toEqual(["||0", "||2", "la||0", "lamp|new|0"]);
 });
 
-test("the old answer stays, marked, and a late one is dropped", async () => {
+test("keeps the old answer while the next one loads, and ignores late answers", async () => {
   const { list, step, answer } = await open("/");
   await answer("||0");
   await step(() => list.set({ state: "slow" }));
@@ -78,7 +78,7 @@ test("the old answer stays, marked, and a late one is dropped", async () => {
   expect(list).toMatchObject({ answer: "|quick|0", updating: false, shown: { state: "quick" } });
 });
 
-test("the address follows by replace and keeps what else it holds; links and Back set the filters", async () => {
+test("writes the filters to the URL without losing other parameters, and reads them after links and Back", async () => {
   const { list, router, step } = await open("/?open=7&state=new");
   await step(() => list.set({ q: "a&b", state: "" }));
   expect([router.state.location.search, router.state.historyAction]).toEqual(["?open=7&q=a%26b", "REPLACE"]);

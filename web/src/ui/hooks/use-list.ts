@@ -3,37 +3,37 @@ import { useEffect, useMemo, useState } from "react";
 import { type AddressForm, useAddressState } from "./use-address-state.ts";
 import { useLatestCallback } from "./use-latest-callback.ts";
 
-/** The page is counted from 0. */
+/** `page` starts at 0. */
 export type Paged<Filters> = Filters & { page: number };
 
 interface ListFilterOptions<Filters> {
-  /** The filters that are typed. They wait for a pause in the typing; all others count at once. */
+  /** Filters with typed text. They apply after a pause in typing, all others immediately. */
   typed?: readonly (keyof Filters)[];
   waitMs?: number;
   address?: AddressForm<Paged<Filters>>;
 }
 
 export interface ListFilters<Filters> {
-  /** What the controls show. */
+  /** The values to show in the controls. */
   values: Paged<Filters>;
-  /** What the service is asked. */
+  /** The values to send to the service. Typed text arrives here after a pause. */
   asked: Paged<Filters>;
-  /** Something is typed that hasn't been asked yet. */
+  /** Whether there is typed text that hasn't been sent yet. */
   waiting: boolean;
-  /** Goes back to the first page, unless the change names a page. */
+  /** Returns to the first page, unless `changes` contains a page. */
   set(changes: Partial<Paged<Filters>>): void;
   setPage(page: number): void;
-  /** Back to the defaults. */
+  /** Resets everything to the defaults. */
   clear(): void;
 }
 
-/** The filters, the order and the page of a list. */
+/** The filters, sort order and page of a list. Show `values` in the controls, and pass `asked` to `useListAnswer`. */
 export function useListFilters<Filters extends object>(
   defaults: Filters,
   { typed = [], waitMs = 300, address }: ListFilterOptions<Filters> = {},
 ): ListFilters<Filters> {
   const [values, change] = useAddressState<Paged<Filters>>({ ...defaults, page: 0 }, address);
-  // What stood there before the typing began, for as long as it goes on. A link or Back ends it.
+  // The values from before the user started typing, until there is a pause. A link or the Back button also ends this.
   const [typing, setTyping] = useState<{ before: Partial<Filters>; now: Partial<Paged<Filters>> } | null>(
     null,
   );
@@ -64,24 +64,27 @@ export function useListFilters<Filters extends object>(
 }
 
 export interface ListAnswer<Asked, Answer> {
-  /** While another is asked for, the one before stays. */
+  /** The previous answer stays until the next one has loaded. */
   answer: Answer | undefined;
-  /** What that answer belongs to: headings, exports and file names go by this, not by the controls. */
+  /** The filters that `answer` belongs to. Use these for headings, exports and file names. */
   shown: Asked;
-  /** There is nothing to show yet. */
+  /** Whether there is nothing to show yet. */
   loading: boolean;
-  /** The answer on screen isn't the one asked for. */
+  /** Whether `answer` still belongs to earlier filters. */
   updating: boolean;
-  /** Any read is under way, also of the same answer. */
+  /** Whether any request is running, including a refetch. */
   fetching: boolean;
-  /** Why there is no answer. One that is on screen stays when reading it again fails. */
+  /** Why there is no answer. Null if there is an earlier one to show. */
   error: unknown;
-  /** Why the latest read failed, also while its earlier answer is at hand. */
+  /** Why the latest request failed, even if there is an earlier answer to show. */
   lastError: unknown;
   retry(): void;
 }
 
-/** The answer to what a list asks. Each question has an entry of its own in the cache, so no late one gets in. */
+/**
+ * Loads a list for the filters in `asked`. Each combination has its own cache entry, so a late answer can't replace a
+ * newer one.
+ */
 export function useListAnswer<Asked, Answer, Key extends QueryKey>(
   asked: Asked,
   options: UseQueryOptions<Answer, Error, Answer, Key>,

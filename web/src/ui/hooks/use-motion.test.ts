@@ -13,12 +13,12 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test("with reduced motion the value stands at once", () => {
+test("with reduced motion, shows the final value immediately", () => {
   allowMotion(false);
   expect(renderHook(() => useCountUp(1200)).result.current).toBe(1200);
 });
 
-test("an interrupted count starts again from the last value it reached", () => {
+test("an interrupted count starts again from the last value it finished on", () => {
   allowMotion(true);
   const { result, rerender } = renderHook(({ value }) => useCountUp(value), { initialProps: { value: 100 } });
   expect(result.current).toBe(0);

@@ -9,11 +9,11 @@ function subscribe(notify: () => void) {
   return () => query?.removeEventListener("change", notify);
 }
 
-/** Whether the system leaves motion to the application. */
+/** False if the system is set to reduce motion. */
 export const isMotionAllowed = () => motionQuery()?.matches ?? false;
 export const useMotionAllowed = () => useSyncExternalStore(subscribe, isMotionAllowed);
 
-/** Counts a figure up to its value. What it gives meanwhile are fractions for the caller to format. */
+/** Counts up to `value`. The numbers in between have decimals, so round or format them. */
 export function useCountUp(value: number | null, duration = 900): number | null {
   const isAnimated = useMotionAllowed() && typeof requestAnimationFrame === "function";
   const [shown, setShown] = useState(0);

@@ -1,6 +1,6 @@
 import { useCallback, useLayoutEffect, useRef, useState } from "react";
 
-/** Tells whether an element's content overflows it; measured again when `content` or the size changes. */
+/** Returns whether an element's content is cut off. Measures it again when `content` or the element's size changes. */
 export function useTextClamp<E extends HTMLElement>(content: unknown) {
   const ref = useRef<E>(null);
   const [clamped, setClamped] = useState(false);

@@ -11,7 +11,7 @@ import { useWrite, type WriteOptions } from "./use-write.ts";
 
 afterEach(() => vi.restoreAllMocks());
 
-/** A request that is answered when the test says so. */
+/** Requests that the test answers itself. */
 function byHand<Input>() {
   const calls: (PromiseWithResolvers<string> & { input: Input })[] = [];
   const send = (input: Input) =>
@@ -37,7 +37,7 @@ function open(options: Partial<WriteOptions<{ id: number }, string>> = {}) {
   return { cache, result, press, writes: writes.calls, reads: reads.calls };
 }
 
-test("two quick presses are one request, another row's is its own, and each keeps its state", async () => {
+test("ignores a second press with the same input, and keeps a separate state for each input", async () => {
   const { result, press, writes } = open({ fails: false });
   await press(1, 1, 2);
   expect(writes.map(({ input }) => input.id)).toEqual([1, 2]);
@@ -51,14 +51,14 @@ test("two quick presses are one request, another row's is its own, and each keep
   ]);
 });
 
-test("the same input is sent again the moment its answer is there", async () => {
+test("can send the same input again as soon as it has been answered", async () => {
   const send = vi.fn(async () => "done");
   const { write } = open({ send }).result.current;
   await act(() => write.runAsync({ id: 1 }).then(() => write.runAsync({ id: 1 })));
   expect(send).toHaveBeenCalledTimes(2);
 });
 
-test("of three choices for one record the third is no twin of the first", async () => {
+test("sends all three requests if the user changes a choice and changes it back", async () => {
   const sent: unknown[] = [];
   setApiFetch(async (_url, { body }) => {
     sent.push(body);
@@ -71,7 +71,7 @@ test("of three choices for one record the third is no twin of the first", async 
   await waitFor(() => expect(sent).toEqual([1, 2, 1].map((id) => JSON.stringify({ id }))));
 });
 
-test("what is answered after its workspace was left does nothing in the next one", async () => {
+test("ignores an answer that arrives after the user has switched to another workspace", async () => {
   const onSuccess = vi.fn();
   const { result, press, writes } = open({ onSuccess });
   await press(1);
@@ -87,7 +87,7 @@ test.each([
   ["Couldn't save", new TypeError("x is undefined"), ["Couldn't save"]],
   [() => "Choose another name", new ApiError("conflict", 409, "Taken"), ["Choose another name"]],
   [false as const, new ApiError("conflict", 409, "Taken"), []],
-])("a failure is told once, and the list is read anew (%#)", async (fails, error, told) => {
+])("after a failure, shows at most one toast and refetches the list (%#)", async (fails, error, told) => {
   const toasts = vi.spyOn(toast, "error");
   const { result, press, writes, reads } = open({ fails, refreshes: [["list"]] });
   await press(1);
@@ -97,14 +97,14 @@ test.each([
   expect(reads).toHaveLength(2);
 });
 
-test("what a write stores is read anew after it failed, as it may have been stored all the same", async () => {
+test("after a failure, refetches what the write stores, because it may have succeeded", async () => {
   const { press, writes, reads } = open({ fails: false, stores: ["list"] });
   await press(1);
   await act(async () => writes[0]!.reject(new Error("lost")));
   expect(reads).toHaveLength(2);
 });
 
-test("a list that two keys name is read anew once", async () => {
+test("refetches a list only once if two keys match it", async () => {
   const { press, writes, reads } = open({ refreshes: [["list"], []] });
   await act(async () => reads[0]!.resolve("before"));
   await press(1);
@@ -112,7 +112,7 @@ test("a list that two keys name is read anew once", async () => {
   expect(reads).toHaveLength(2);
 });
 
-test("a read that began before the write doesn't replace its answer", async () => {
+test("an earlier request doesn't replace the answer to a write", async () => {
   const { result, press, writes, reads } = open({ stores: ["list"] });
   await press(1);
   await act(async () => writes[0]!.resolve("after"));
@@ -125,7 +125,7 @@ test.each([
   [undefined, undefined],
   [{ costs: true }, "before"],
 ])(
-  "what a page that was left still reads is from before the write, and ends unless it costs (%#)",
+  "a write cancels older requests of pages that were left, unless they cost something (%#)",
   async (meta, kept) => {
     const { cache, press, writes } = open({ refreshes: [["left"]] });
     const { promise, resolve } = Promise.withResolvers<string>();

@@ -16,7 +16,7 @@ import { isSame } from "../form/values.ts";
 import { failureText, tellFailure, withdrawFailures } from "../status/failure-toasts.ts";
 import { useLatestCallback } from "./use-latest-callback.ts";
 
-/** A key stands for all that begin with it; `{ queryKey, exact: true }` for itself alone. */
+/** A query key also matches all keys that start with it. For a single query, use `{ queryKey, exact: true }`. */
 type Refreshed = readonly (QueryKey | QueryFilters)[];
 
 export interface Reactions<Input, Answer> {
@@ -24,27 +24,38 @@ export interface Reactions<Input, Answer> {
   onError?: (error: unknown, input: Input) => unknown;
 }
 
-/** Nothing of it happens once the person is in another workspace or session. */
+/** If the user has switched to another workspace or session when the answer arrives, none of these take effect. */
 export interface WriteOptions<Input, Answer> extends Reactions<Input, Answer> {
   send: (input: Input) => Promise<Answer>;
-  /** Where the answer is kept. A read that began before it doesn't replace it. A plain key is read anew after a failure. */
+  /**
+   * The query that gets the answer as its new data. Requests that started earlier can't replace it. If you pass a key
+   * instead of a function, the query is refetched after a failure.
+   */
   stores?: QueryKey | ((answer: Answer, input: Input) => QueryKey);
-  /** Read anew afterwards, also after a failure: the write may have happened all the same. */
+  /**
+   * The queries to refetch afterwards. This also happens after a failure, because the write may have succeeded anyway.
+   */
   refreshes?: Refreshed | ((input: Input) => Refreshed);
-  /** The write counts as running until that has been read. */
+  /** Whether the write counts as pending until these queries have loaded. */
   waitsForRefresh?: boolean;
-  /** Closes the view in which it was pressed, if that is still there: what was opened since stays. */
+  /**
+   * Closes the view that started the write. If that has already closed, this isn't called, so it can't close another
+   * one.
+   */
   closes?: (answer: Answer, input: Input) => void;
-  /** The toast of a success. */
+  /** The toast after a success. */
   says?: string | ((answer: Answer, input: Input) => string | undefined);
   /**
-   * The one toast of a failure is the service's message, and this text where there is none. A function words it
-   * all. With `false` the page shows the failure itself.
+   * The toast after a failure, if the service doesn't send a message. A function replaces the message in any case. With
+   * `false`, there is no toast, and the page shows the error itself.
    */
   fails?: string | false | ((error: unknown, input: Input) => string | false);
-  /** Writes with one key are one write, wherever they were started and whether or not that page is still open. */
+  /** Writes with the same key share their state, even if another page started them. */
   key?: MutationKey;
-  /** Whether a write under way already brings what a press asks for. Otherwise only one of the same input does. */
+  /**
+   * Whether a running write already does what the user asks for, so that nothing new is sent. By default, this is only
+   * true for the same input.
+   */
   joins?: (underWay: Input, input: Input) => boolean;
 }
 
@@ -55,35 +66,38 @@ interface WriteState<Answer> {
 }
 
 export interface Write<Input = void, Answer = unknown> {
-  /** Sends, unless the same input is on its way already. The reactions are this press's, and end with the view. */
+  /** Sends the input, unless that is already happening. The reactions only run while the view is open. */
   run(input: Input, reactions?: Reactions<Input, Answer>): void;
-  /** Sends as `run` does, for whoever waits for the answer. Rejects after the failure has been told. */
+  /** Like `run`, but returns the answer. If it rejects, the user has already seen the error. */
   runAsync(input: Input): Promise<Answer>;
   pending: boolean;
-  /** The inputs that are on their way. */
+  /** The inputs that are being sent. */
   running: readonly Input[];
-  /** What became of the latest write of this input, if it was within the last minutes. */
+  /** The state of the latest write with this input. Undefined if there was none in the last few minutes. */
   stateOf(input: Input): WriteState<Answer> | undefined;
-  /** What became of the latest write with this `key`, whatever its input and wherever it was started. */
+  /** The state of the latest write with this `key`, whatever its input and wherever it was started. */
   last: WriteState<Answer> | undefined;
-  /** Of the latest press. */
+  /** Belongs to the latest press, as do `error` and `input`. */
   answer: Answer | undefined;
   error: unknown;
   input: Input | undefined;
-  /** Forgets these three. */
+  /** Clears `answer`, `error` and `input`. */
   reset(): void;
 }
 
-/** One press of a control, as the cache keeps it. */
+/** One press of a control, as stored in the cache. */
 interface Press<Input, Answer> {
   input: Input;
-  /** Comes when the reactions are through, too. */
+  /** Settles after the callbacks have run. */
   outcome: Promise<Answer>;
-  /** The cache learns of the end a moment later. */
+  /** Set slightly before the cache marks the write as settled. */
   ended?: true;
 }
 
-/** A request that changes something: what is sent, what it refreshes, what it says. */
+/**
+ * Use this for every request that changes something. It ignores repeated presses, refetches what the write `refreshes`,
+ * and shows one toast.
+ */
 export function useWrite<Input = void, Answer = unknown>(
   options: WriteOptions<Input, Answer>,
 ): Write<Input, Answer> {
@@ -95,7 +109,7 @@ export function useWrite<Input = void, Answer = unknown>(
   const latest = useMutation({
     mutationKey: filters.mutationKey,
     mutationFn: (press: Own) => press.outcome,
-    // Without a handler the cache would tell of the failure a second time.
+    // Without this handler, the cache would report the failure a second time.
     onError: () => {},
   });
   const all = useMutationState({
@@ -126,7 +140,8 @@ export function useWrite<Input = void, Answer = unknown>(
       .map(({ variables }) => variables as Own)
       .filter((press) => !press.ended);
     const { joins } = options;
-    // Of A, B and A again, the third press is no twin of the first.
+    // If the user chooses A, B and then A again, the last choice must be sent too. So compare it only with the one
+    // before.
     const twin = joins
       ? underWay.findLast((press) => joins(press.input, input))
       : underWay.slice(-1).find((press) => isSame(press.input, input));
@@ -149,7 +164,7 @@ export function useWrite<Input = void, Answer = unknown>(
     return outcome;
   });
 
-  // Gives nothing back: a caller that passed the promise on would leave its rejection unhandled.
+  // Returns nothing, so that callers can't leave a rejected promise unhandled.
   const run = useLatestCallback((...press: Parameters<typeof start>) => void start(...press));
 
   const { data: answer, error, variables: press, reset } = latest;
@@ -187,7 +202,7 @@ async function carryOut<Input, Answer>(
   const isCurrent = rememberSession();
   const startedAt = Date.now();
   const refreshed = () => (typeof refreshes === "function" ? refreshes(input) : refreshes);
-  const readAnew = () => refresh(cache, refreshed());
+  const refetch = () => refresh(cache, refreshed());
 
   let answer: Answer;
   try {
@@ -199,7 +214,7 @@ async function carryOut<Input, Answer>(
       typeof fails === "function" ? fails(error, input) : fails !== false && failureText(error, fails);
     if (words) tellFailure(error, words);
     onError?.(error, input);
-    void readAnew();
+    void refetch();
     if (stores && typeof stores !== "function") void refresh(cache, [{ queryKey: stores, exact: true }]);
     throw error;
   }
@@ -211,7 +226,7 @@ async function carryOut<Input, Answer>(
   if (words) toast.success(words);
   await onSuccess?.(answer, input);
   if (!isCurrent()) return answer;
-  const reading = readAnew();
+  const reading = refetch();
   if (waitsForRefresh) await reading;
   return answer;
 }
@@ -221,7 +236,7 @@ export function storeAnswer(cache: QueryClient, queryKey: QueryKey, answer: unkn
   cache.setQueryData(queryKey, answer);
 }
 
-/** Changes a part of what was read. The rest gets no newer by that, so it is still read anew when it is due. */
+/** Changes part of a query's data. The query doesn't count as fresh afterwards, so the rest is refetched as usual. */
 export function amendAnswer<Answer>(
   cache: QueryClient,
   queryKey: QueryKey,
@@ -237,9 +252,10 @@ export async function refresh(cache: QueryClient, refreshed: Refreshed): Promise
   await Promise.all(
     refreshed.map((entry) => {
       const filters: QueryFilters = isKey(entry) ? { queryKey: entry } : entry;
-      // What several entries name is read once.
+      // Refetch each query only once, even if several entries match it.
       const named = queries.findAll(filters).filter((query) => left.delete(query));
-      // A first read that is under way, or one of a page that was left, would go on and bring the state from before.
+      // Cancel initial requests, and those of pages that were left. They would continue and store data from before the
+      // write.
       for (const query of named)
         if (!query.meta?.costs && (query.state.data === undefined || !query.isActive()))
           void query.cancel({ revert: true });
@@ -249,18 +265,18 @@ export async function refresh(cache: QueryClient, refreshed: Refreshed): Promise
 }
 
 /**
- * A record that a write answers with is shown wherever it stands, before that is read anew: the next press may come
- * sooner, and is about what was saved.
+ * If a write returns a record, shows it in all refreshed queries immediately. The user may press the next button before
+ * the refetch is done, and that has to work with the saved record.
  */
 function showAtOnce(cache: QueryClient, refreshed: Refreshed, answer: unknown, startedAt: number): void {
   if (!isRecord(answer) || answer.id === undefined) return;
-  // A shorter answer, such as that of a run, may bear the id too.
+  // The answer must have all fields of the record. A run's result, for example, can have the same id but fewer fields.
   const isIt = (part: unknown) =>
     isRecord(part) && part.id === answer.id && Object.keys(part).every((name) => name in answer);
   const placed = (part: unknown) =>
     Array.isArray(part) ? part.map((entry) => (isIt(entry) ? answer : entry)) : isIt(part) ? answer : part;
   const has = (part: unknown) => isIt(part) || (Array.isArray(part) && part.some(isIt));
-  // What has come since may be newer than a late answer.
+  // Data that was fetched since the write started may be newer than its answer.
   const predicate: QueryFilters["predicate"] = ({ state }) => state.dataUpdatedAt <= startedAt;
   for (const entry of refreshed) {
     const filters = isKey(entry) ? { queryKey: entry } : entry;

@@ -4,16 +4,16 @@ import { resumeOnPage } from "./lost-focus.ts";
 const MENU = "[data-radix-popper-content-wrapper]";
 const MODAL = "[data-slot=dialog-content], [data-slot=sheet-content]";
 
-/** Where the focus was last, apart from dialogs and what floats above the page. */
+/** The element that last had the focus outside dialogs and menus. */
 let lastOutsideFocus: Element | null = null;
-/** Where the focus was last within each dialog and sheet. */
+/** The element that last had the focus in each dialog and sheet. */
 const lastFocusIn = new WeakMap<Element, Element>();
 
 document.addEventListener(
   "focusin",
   ({ target }) => {
     if (!(target instanceof Element)) return;
-    // The button of a menu opened with the pointer never has the focus itself.
+    // If a menu is opened with the mouse, its button never gets the focus.
     const menu = target.closest(MENU)?.firstElementChild;
     const place = menu ? document.querySelector(`[aria-controls="${menu.id}"]`) : target;
     if (place && !place.closest(`[role=dialog], [role=alertdialog], ${MENU}`)) lastOutsideFocus = place;
@@ -34,25 +34,27 @@ function isFocusable(element: Element | null): element is HTMLElement {
   );
 }
 
-/** The page's main region. */
 export const mainElement = (): HTMLElement | null => document.getElementById("main");
 
-/** Gives back what received the focus. For an element that has gone, the keyboard goes on from its place. */
+/**
+ * Focuses the element, and returns what got the focus. If the element is gone, keyboard users continue next to where it
+ * was. Otherwise, the main region gets the focus.
+ */
 export function focusOrMain(element: Element | null): HTMLElement | null {
-  const neighbour = element && element !== document.body && !isFocusable(element) ? resumeOnPage() : null;
-  const target = neighbour ?? (isFocusable(element) ? element : mainElement());
+  const neighbor = element && element !== document.body && !isFocusable(element) ? resumeOnPage() : null;
+  const target = neighbor ?? (isFocusable(element) ? element : mainElement());
   target?.focus({ preventScroll: true });
   return target;
 }
 
 /**
- * Whether the focus is in a dialog that doesn't hold the opener of what has just closed. That dialog would take
- * it back and select its field's text, which the next key then replaces.
+ * Whether the focus is in a dialog that doesn't contain the opener. If we moved the focus to the opener, the dialog
+ * would take it back and select its field's text, and the user's next key would replace that text.
  */
 export const hasFocusMovedOn = (opener: Element | null): boolean =>
   document.activeElement?.closest("[role$=dialog]")?.contains(opener) === false;
 
-/** Gives the focus back to a dialog or sheet that another lay above. */
+/** Returns the focus to a dialog or sheet after the one above it has closed. */
 function resumeIn(modal: HTMLElement): void {
   const last = lastFocusIn.get(modal) ?? null;
   (isFocusable(last) ? last : modal).focus({ preventScroll: true });
@@ -60,7 +62,10 @@ function resumeIn(modal: HTMLElement): void {
 
 type FocusHandler = ((event: Event) => void) | undefined;
 
-/** After a modal surface closes, the focus returns to what opened it, or to the main region. */
+/**
+ * Returns the focus handlers for a dialog or sheet. When it closes, the element that opened it gets the focus, or else
+ * the main region.
+ */
 export function useDialogFocusReturn(onOpenAutoFocus: FocusHandler, onCloseAutoFocus: FocusHandler) {
   const opener = useRef<Element | null>(null);
   return {
@@ -80,13 +85,13 @@ export function useDialogFocusReturn(onOpenAutoFocus: FocusHandler, onCloseAutoF
       const below = [...document.querySelectorAll<HTMLElement>(MODAL)].at(-1);
       const isOpenerInReach = isFocusable(target) && target.closest("[role$=dialog]");
       if (below && !isOpenerInReach) return resumeIn(below);
-      // The opener may have been an entry of a menu that has closed since; its button is still there.
+      // The opener may be an item in a menu that has closed since. The menu's button is still there.
       focusOrMain(target === document.body || isFocusable(target) ? target : lastOutsideFocus);
     },
   };
 }
 
-/** Closes a panel on Escape; the focus it had doesn't get lost with it. */
+/** Closes a panel on Escape, and returns the focus to where it was before. */
 export function useEscapeClose(panel: RefObject<HTMLElement | null>, onClose: () => void): void {
   const close = useRef(onClose);
   useEffect(() => {
@@ -110,7 +115,7 @@ export function useEscapeClose(panel: RefObject<HTMLElement | null>, onClose: ()
   }, [panel]);
 }
 
-/** Where the arrows of both directions step through a row or a column. */
+/** For rows or columns of controls in which all four arrow keys work. */
 export const ARROW_STEPS: Partial<Record<string, number>> = {
   ArrowRight: 1,
   ArrowDown: 1,

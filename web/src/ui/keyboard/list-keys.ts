@@ -1,6 +1,7 @@
 /**
- * Leaves the keys pressed in a select's open list to the list, until the returned function is called: "/" opens
- * nothing there, and Escape closes no dialog around it. A space chooses nothing either, since names are typed with some.
+ * Reserves the keyboard for the open list of a select, until the returned function is called. "/" doesn't start a
+ * search then, and Escape doesn't close the surrounding dialog. Space doesn't choose an option, because users type it
+ * to find names that contain a space.
  */
 export function keepListKeys(): () => void {
   function keep(event: KeyboardEvent): void {

@@ -47,23 +47,23 @@ async function press(name: string): Promise<void> {
 
 test.each([
   ["the next one", "B", "C", false],
-  ["at the end, the one before", "C", "B", false],
-  ["the next one, also after a question", "B", "C", true],
-])("a control that goes away leaves the focus to %s", async (_, pressed, heir, asks) => {
+  ["the previous one, if it was the last", "C", "B", false],
+  ["the next one, after a confirmation", "B", "C", true],
+])("when a button disappears, moves the focus to %s", async (_, pressed, heir, asks) => {
   render(<Page asks={asks} />);
   await press(pressed);
   if (asks) await press("Remove");
   await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("button", { name: heir })));
 });
 
-test("so does one within a dialog", async () => {
+test("also moves the focus when a button in a dialog disappears", async () => {
   render(<Page asks />);
   await press("A");
   await press("Understood");
   await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("button", { name: "Remove" })));
 });
 
-test("the place in a page that was drawn anew is sought nowhere else", async () => {
+test("doesn't look for a new place outside a page that was replaced", async () => {
   const drawn = (layout: string) => (
     <>
       <a href="#main">Skip to content</a>
@@ -77,7 +77,7 @@ test("the place in a page that was drawn anew is sought nowhere else", async () 
   expect(resumeOnPage()).toBeNull();
 });
 
-test("a key that is held down doesn't press the neighbour", async () => {
+test("holding down Enter doesn't press the next button too", async () => {
   render(<Page />);
   const user = userEvent.setup();
   await user.keyboard("{Tab}{Enter>}");

@@ -1,13 +1,13 @@
 import { tabStops } from "./tab-stops.ts";
 
-/** Milliseconds in which whoever knows a better place for the focus comes first. */
+/** In ms. Gives code that knows a better place for the focus time to act first. */
 const WAIT = 50;
-/** Milliseconds in which Enter or Space still mean the control that has gone. */
+/** In ms. How long Enter and Space are ignored, because they were meant for the control that disappeared. */
 const SECOND_PRESS = 400;
 
 /**
- * Where an element stands: in each that holds it, from the inside out, and after which child of that. It ends at
- * `main`: nothing around takes the place of a page that is drawn anew.
+ * The position of an element: its ancestors, starting with the parent, and for each the child that comes before the
+ * element. It ends at `main`, because nothing outside can stand in for the page.
  */
 type Place = { holder: HTMLElement; after: Element | null }[];
 
@@ -17,14 +17,14 @@ function placeOf(element: Element): Place {
   return [{ holder, after }, ...placeOf(holder)];
 }
 
-/** Where the focus was last, and where last within the page. */
+/** The position of the element that last had the focus, and of the last one within the page. */
 let lastPlace: Place = [];
 let lastPlaceOnPage: Place = [];
 let byKeyboard = false;
 
 /**
- * Gives the focus to what follows a place, best to what reads as the control that was there; else to what stands
- * before it, else to what holds it.
+ * Focuses the control after a position, preferably one with the same text as the control that was there. If there is
+ * none, focuses the control before it, or else the surrounding element.
  */
 function focusNear(place: Place, words?: string): HTMLElement | null {
   const standing = place.find(({ holder }) => holder.isConnected && holder.checkVisibility());
@@ -43,7 +43,7 @@ function focusNear(place: Place, words?: string): HTMLElement | null {
   return heir ?? holder;
 }
 
-/** Takes somebody who works by keyboard back to their place in the page. Gives what received the focus. */
+/** Returns keyboard users to where they were on the page. Returns the element that got the focus. */
 export const resumeOnPage = (): HTMLElement | null => (byKeyboard ? focusNear(lastPlaceOnPage) : null);
 
 function ignoreSecondPress(heir: HTMLElement): void {
@@ -64,8 +64,8 @@ function lendTabIndex(holder: HTMLElement): void {
 }
 
 /**
- * While somebody works by keyboard, a control that goes away with the focus leaves it to its neighbour. Holds
- * until the returned function is called.
+ * When the focused control disappears, moves a keyboard user's focus to the control next to it. Works until the
+ * returned function is called.
  */
 export function catchLostFocus(): () => void {
   let last: Element | null = null;
@@ -76,7 +76,7 @@ export function catchLostFocus(): () => void {
 
   function follow({ target }: Event): void {
     if (!(target instanceof Element)) return;
-    // A dialog takes a focus that was lost in it for itself.
+    // If the focus is lost within a dialog, the dialog itself takes it.
     if (last?.isConnected === false && isAround(target)) {
       checkSoon();
       return;

@@ -9,7 +9,7 @@ test.each([
   ["<select></select>", true],
   ["<button></button>", false],
   ['<div role="textbox"><b></b></div>', true],
-])("typing into %s: %s", (html, expected) => {
+])("users can type into %s: %s", (html, expected) => {
   document.body.innerHTML = html;
   expect(isTypingTarget(document.querySelector("body :not(:has(*))"))).toBe(expected);
   expect(isTypingTarget(window)).toBe(false);
@@ -22,7 +22,7 @@ test.each([
   ['<input data-search-shortcut="filter"><div role="dialog"></div>', undefined],
   ['<input data-search-shortcut><div role="dialog"><input data-search-shortcut id=inside></div>', "inside"],
   ["<input type=search>", undefined],
-])('on a screen with %s "/" leads to %s', (html, id) => {
+])('on a screen with %s "with %s on screen, "/" focuses %s" leads to %s', (html, id) => {
   document.body.innerHTML = html;
   expect(searchFieldOnScreen()?.id).toBe(id);
 });

@@ -3,7 +3,7 @@ import { isCovered } from "../overlay/overlays.ts";
 
 const KEYLESS_INPUTS = ["checkbox", "radio", "button", "submit", "reset", "range", "color", "file"];
 
-/** Whether keys pressed there are text, so that single-key shortcuts keep away. */
+/** Whether users can type text into the element. Single-key shortcuts don't work there. */
 export function isTypingTarget(target: EventTarget | null): boolean {
   if (!(target instanceof HTMLElement)) return false;
   if (target.isContentEditable || target.matches("textarea, select")) return true;
@@ -14,15 +14,15 @@ export function isTypingTarget(target: EventTarget | null): boolean {
 export const hasModifier = (event: Pick<KeyboardEvent, "metaKey" | "ctrlKey" | "altKey">) =>
   event.metaKey || event.ctrlKey || event.altKey;
 
-/** Whether a key is pressed without a modifier, is nobody's text and hasn't been answered yet. */
+/** Whether a key press can be a shortcut: it has no modifier, isn't typed text, and hasn't been handled yet. */
 export const isFreeKey = (event: KeyboardEvent): boolean =>
   !(hasModifier(event) || event.defaultPrevented || isTypingTarget(event.target));
 
-/** Whether a key is free, and nothing lies above the page or the given place in it. */
+/** Like `isFreeKey`, but false if something covers the page or the given element, such as a dialog. */
 export const isPageKey = (event: KeyboardEvent, place?: Element | null): boolean =>
   isFreeKey(event) && !isCovered(place);
 
-/** Hears every key of the window: after the elements, or with `first` before them. */
+/** Handles all key presses in the window, after the elements themselves. With `first`, before them. */
 export function useWindowKeys(listener: (event: KeyboardEvent) => void, { first = false } = {}): void {
   const onKeyDown = useEffectEvent(listener);
   useEffect(() => {
@@ -33,8 +33,8 @@ export function useWindowKeys(listener: (event: KeyboardEvent) => void, { first 
 }
 
 /**
- * A page's own keys, such as `{ j: next, k: previous }`. They rest while somebody types or something lies above
- * the page. Keys of a dialog or sheet name a `place` in it.
+ * Adds single-key shortcuts to a page, such as `{ j: next, k: previous }`. They don't work while the user is typing or
+ * a dialog is open. For shortcuts in a dialog or sheet, pass an element inside it as `place`.
  */
 export function usePageKeys(
   keys: Record<string, (() => void) | undefined>,
@@ -48,11 +48,11 @@ export function usePageKeys(
   });
 }
 
-/** Marks a field that "/" leads to: the search box of a list's filters, or the main one of a page. */
+/** Marks a field that "/" focuses: the search box of a list's filters, or the main search box of a page. */
 export const FILTER_SEARCH_MARK = { "data-search-shortcut": "filter" };
 export const PAGE_SEARCH_MARK = { "data-search-shortcut": "" };
 
-/** Where "/" leads: a list's search box before any other, and never one behind a dialog. */
+/** Returns the field that "/" focuses. A list's search box comes first, and fields behind a dialog don't count. */
 export function searchFieldOnScreen(): HTMLElement | undefined {
   const fields = [...document.querySelectorAll<HTMLElement>("[data-search-shortcut]:not(:disabled)")].filter(
     (field) => field.checkVisibility() && !field.closest("[inert], [aria-hidden=true]") && !isCovered(field),

@@ -3,7 +3,7 @@ import { userEvent } from "@testing-library/user-event";
 import { expect, test } from "vitest";
 import { steppedRows } from "./stepped-rows.ts";
 
-test("the arrows lead from a plain field to the next row, and Tab passes the other rows by", async () => {
+test("arrow keys move between the rows, and Tab leaves the list after the current row", async () => {
   render(
     <>
       <ul ref={steppedRows}>

@@ -3,10 +3,10 @@ import { controlsIn, passByOnTab, tabStops } from "./tab-stops.ts";
 
 const STEPS: Partial<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 };
 
-/** A row may be a button itself. */
+/** A row can be a button itself. */
 const stopsOf = (row: Element) => (row instanceof HTMLButtonElement ? [row] : tabStops(row));
 
-/** What reads the same in another row, or else stands most nearly in line. */
+/** Finds the same control in another row: the one with the same text, or else the closest horizontally. */
 function counterpartIn(row: Element, control: HTMLElement): HTMLElement | undefined {
   const offset = (stop: Element) =>
     Math.abs(stop.getBoundingClientRect().left - control.getBoundingClientRect().left);
@@ -14,7 +14,7 @@ function counterpartIn(row: Element, control: HTMLElement): HTMLElement | undefi
   return stops.find(({ textContent }) => textContent && textContent === control.textContent) ?? stops[0];
 }
 
-/** Unlike a select, a date or a field with suggestions, it has no use for the arrows up and down. */
+/** A text field that doesn't use the up and down keys itself, unlike a date field or one with suggestions. */
 const PLAIN_FIELD = "input:is([type=text], :not([type])):not([list], [role=combobox])";
 
 function isStepKey(event: KeyboardEvent, control: HTMLElement): boolean {
@@ -23,13 +23,13 @@ function isStepKey(event: KeyboardEvent, control: HTMLElement): boolean {
 }
 
 /**
- * The `ref` of a list whose rows hold links, buttons and plain fields. Tab goes through one row and then leaves the
- * list; the arrows lead to the same place in the row above or below. Rows of selects want `TableRows`.
+ * A `ref` for a list whose rows contain links, buttons or text fields. The up and down keys move to the same control in
+ * the next row. Tab goes through the current row and then leaves the list. For rows with selects, use `TableRows`.
  */
 export function steppedRows(list: HTMLElement | null): (() => void) | undefined {
   if (!list) return;
   let current: Element | undefined;
-  /** The field that the last key, Enter, has saved and left. */
+  /** The field that just saved its value and lost the focus, because the user pressed Enter. */
   let left: HTMLElement | undefined;
   const rows = () => [...list.children];
 
@@ -54,17 +54,17 @@ export function steppedRows(list: HTMLElement | null): (() => void) | undefined 
     if (!next) return;
     event.preventDefault();
     const field = counterpartIn(next, control);
-    // Where the next row's costs are closed, a cost would be typed into its units.
+    // If the next row doesn't show its costs, for example, the user would type a cost into the units.
     if (control.matches(PLAIN_FIELD) && field?.matches(PLAIN_FIELD) && field.inputMode !== control.inputMode)
       return;
     field?.focus();
-    // As Tab does: what is typed takes the place of what stands there.
+    // Select the text as Tab does, so that typing replaces it.
     if (field instanceof HTMLInputElement) field.select();
   }
 
   const listening = new AbortController();
   list.addEventListener("focusin", follow, listening);
-  // On the window, so that a control with a use of its own for the key comes first.
+  // Listen on the window, so that controls can handle the key first.
   window.addEventListener("keydown", step, listening);
   return () => {
     stopPassing();

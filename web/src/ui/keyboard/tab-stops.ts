@@ -1,13 +1,13 @@
 const CONTROLS =
   "a[href],button,input:not([type=hidden]),select,textarea,summary,[tabindex],[contenteditable=true]";
 
-/** What Tab could stop at inside an element, without asking the layout whether it shows. */
+/** Returns the controls that Tab could stop at. To be fast, this doesn't check whether they are visible. */
 export const controlsIn = (place: Element): HTMLElement[] =>
   [...place.querySelectorAll<HTMLElement>(CONTROLS)].filter(
     (control) => control.getAttribute("tabindex") !== "-1",
   );
 
-/** Where Tab stops inside an element. */
+/** Returns the controls that Tab stops at. */
 export const tabStops = (place: Element): HTMLElement[] =>
   controlsIn(place).filter(
     (control) =>
@@ -17,11 +17,11 @@ export const tabStops = (place: Element): HTMLElement[] =>
   );
 
 /**
- * Lets Tab pass by some controls, until the returned function is called. They step aside just until the focus
- * has moved, so what draws them need not know of it.
+ * Makes Tab skip the controls that `passed` returns, until the returned function is called. Their tab index only
+ * changes while the focus moves, so React doesn't notice.
  */
 export function passByOnTab(passed: () => HTMLElement[]): () => void {
-  /** With the tab index that each had. */
+  /** The skipped controls, with their original tab index. */
   const aside = new Map<HTMLElement, string | null>();
   function putBack(): void {
     for (const [control, own] of aside)
@@ -42,7 +42,7 @@ export function passByOnTab(passed: () => HTMLElement[]): () => void {
   const listening = new AbortController();
   const options = { capture: true, signal: listening.signal };
   window.addEventListener("keydown", onKeyDown, options);
-  // No timer: around the page's end the focus goes by way of the browser, and arrives later.
+  // A timer would be too early: after the last control of the page, the focus first goes to the browser's own controls.
   window.addEventListener("focusin", putBack, options);
   return () => {
     listening.abort();

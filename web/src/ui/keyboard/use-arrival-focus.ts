@@ -2,14 +2,17 @@ import { type RefObject, useEffect, useEffectEvent, useState } from "react";
 import { useLocation, useNavigationType } from "react-router";
 import { isCovered } from "../overlay/overlays.ts";
 
-/** Whether Back or Forward led to the page. */
+/** Whether the user came to this page with Back or Forward. */
 export function useIsReturn(): boolean {
-  // The router calls the first page of a window a "POP" too, also before it was ever left.
+  // The router also says "POP" for the first page of a window, even before the user leaves it.
   const isStart = useLocation().key === "default" && !window.navigation?.canGoForward;
   return useNavigationType() === "POP" && !isStart;
 }
 
-/** A page's `autoFocus`: it scrolls nothing, and leaves the focus alone on a return. */
+/**
+ * Focuses a page's main field when the page opens. Unlike `autoFocus`, it never scrolls, and does nothing if the user
+ * came with Back or Forward.
+ */
 export function useArrivalFocus(
   field: RefObject<HTMLInputElement | HTMLTextAreaElement | null>,
   isWanted: () => boolean = () => true,

@@ -1,10 +1,13 @@
 import { mainElement } from "./focus.ts";
 import { isPageKey, useWindowKeys } from "./page-keys.ts";
 
-/** How a barcode, an ASIN or an FNSKU begins. */
+/** The first character of a barcode, an ASIN or an FNSKU. */
 const SCAN_START = /^[\dBX]$/i;
 
-/** A scan gets to the field from wherever on the page the focus is: its Enter would press a button again. */
+/**
+ * Sends the input of a barcode scanner to a field, wherever the focus is on the page. Otherwise, the scanner's Enter
+ * could press a button.
+ */
 export function useScans(findField: () => HTMLInputElement | null): void {
   useWindowKeys((event) => {
     if (!SCAN_START.test(event.key) || !isPageKey(event)) return;

@@ -1,15 +1,17 @@
 import { type ComponentType, createElement } from "react";
 import { getLayoutStyle } from "./store.ts";
 
-/** Stands for a class string; `mergeClasses` and template strings read the active layout's. */
+/**
+ * Can be used like a class string in `mergeClasses` and template strings. They get the classes for the active layout.
+ */
 interface LayoutText {
   toString(): string;
 }
 
 /**
- * Joins what the two layouts do differently: components, functions, class strings or tables. Each use
- * reads the active layout's member. A difference of looks alone needs no pair: write `aura:` or `sleek:`
- * in the class list.
+ * For components, functions, class strings or tables that differ between the two layouts. The result always behaves
+ * like the one for the active layout. If only the styles differ, add an `aura:` or `sleek:` variant to the class list
+ * instead.
  */
 export function byLayout(sleek: string, aura: string): LayoutText;
 export function byLayout<T extends object>(sleek: T, aura: NoInfer<T>): T;

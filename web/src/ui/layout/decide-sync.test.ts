@@ -6,15 +6,15 @@ const local = (layout: LayoutName, changedAt: number, synced: boolean) => ({ lay
 const server = (layout: LayoutName | null, changedAt: number | null = null) => ({ layout, changedAt });
 
 test.each([
-  ["nobody has chosen", null, server(null), "choose"],
-  ["only an older release's choice", local("sleek", 0, true), server(null), "choose"],
-  ["the server doesn't know yet", local("aura", 1000, false), server(null), "push"],
-  ["the server has forgotten", local("aura", 1000, true), server(null), "none"],
-  ["the server's is newer", local("aura", 1000, false), server("sleek", 2000), "adopt"],
-  ["both at the same moment", local("aura", 1000, false), server("sleek", 1000), "adopt"],
-  ["ours is newer", local("aura", 1001, false), server("sleek", 1000), "push"],
-  ["in step", local("aura", 5000, true), server("aura", 5000), "none"],
-  ["changed elsewhere", local("aura", 5000, true), server("sleek", 5000), "adopt"],
+  ["no choice yet", null, server(null), "choose"],
+  ["only a choice from an older release", local("sleek", 0, true), server(null), "choose"],
+  ["a choice that the server doesn't know yet", local("aura", 1000, false), server(null), "push"],
+  ["a choice that the server has lost", local("aura", 1000, true), server(null), "none"],
+  ["a newer choice on the server", local("aura", 1000, false), server("sleek", 2000), "adopt"],
+  ["two choices at the same time", local("aura", 1000, false), server("sleek", 1000), "adopt"],
+  ["a newer choice on this device", local("aura", 1001, false), server("sleek", 1000), "push"],
+  ["the same choice", local("aura", 5000, true), server("aura", 5000), "none"],
+  ["a change on another device", local("aura", 5000, true), server("sleek", 5000), "adopt"],
   ["a new device", null, server("aura", 5000), "adopt"],
 ] as const)("%s", (_, record, kept, action) => {
   expect(decideLayoutSync(record, kept).action).toBe(action);

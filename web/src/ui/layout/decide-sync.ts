@@ -12,7 +12,9 @@ export type LayoutDecision =
   | { action: "none" }
   | { action: "choose" };
 
-/** Whose choice counts: this device's only when it is strictly newer. */
+/**
+ * Decides between the layouts chosen on this device and on the server. This device's choice only wins if it is newer.
+ */
 export function decideLayoutSync(local: LayoutRecord | null, server: ServerLayout): LayoutDecision {
   const pending = local && !local.synced && local.changedAt > 0 ? local : null;
   const changedAt = server.changedAt ?? 0;

@@ -10,7 +10,7 @@ test.each<Record<string, string>>([
   { "zq-theme": "light", "zq-ui-layout": '{"layout":"aura","changedAt":5}', "zq-color-scheme": "classic" },
   { "zq-theme": "system", "zq-ui-layout": '{"layout":"sleek"}' },
   { "zq-theme": "blue", "zq-ui-layout": "aura", "zq-color-scheme": "unknown" },
-])("the first picture looks as the page will, with %o", async (storage) => {
+])("marks the document just as the application does later, with %o", async (storage) => {
   localStorage.clear();
   for (const [key, value] of Object.entries(storage)) localStorage.setItem(key, value);
   root.className = "";

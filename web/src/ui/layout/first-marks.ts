@@ -1,6 +1,6 @@
 /**
- * Marks the document as `markDocument` will, for the picture before the first module has run. The document loads
- * this function's text as a script of its own, so it can use nothing but its arguments.
+ * Applies the layout and colors before the first module has loaded, with the same result as `markDocument`. The page
+ * loads this function's source as a separate script, so it can't use anything but its arguments.
  */
 export function markFirstPicture(schemes: readonly string[], inFirstStylesheet: readonly string[]): void {
   const root = document.documentElement;
@@ -16,6 +16,6 @@ export function markFirstPicture(schemes: readonly string[], inFirstStylesheet: 
   if (inFirstStylesheet.includes(scheme)) return;
   document.head.insertAdjacentHTML(
     "beforeend",
-    '<link id="colour-schemes" rel="stylesheet" blocking="render" href="/schemes.css">',
+    '<link id="color-schemes" rel="stylesheet" blocking="render" href="/schemes.css">',
   );
 }

@@ -11,7 +11,7 @@ const home = (me: Partial<MeRecord>) => (
   </AuthContext>
 );
 
-test("a new person chooses once", () => {
+test("asks a new user once", () => {
   const { container } = render(home({ ui_layout: null }));
   fireEvent.click(screen.getByRole("radio", { name: /Aura/ }));
   expect(readLayoutRecord()).toBeNull();
@@ -20,7 +20,7 @@ test("a new person chooses once", () => {
   expect(container.innerHTML).toBe("");
 });
 
-test("a service that keeps no layout asks nothing", () => {
+test("doesn't ask if the service doesn't store layouts", () => {
   const { container } = render(home({}));
   expect(container.innerHTML).toBe("");
 });

@@ -7,7 +7,7 @@ import { useLayoutDecision } from "./layout-sync.tsx";
 import { LAYOUTS, type LayoutName } from "./layouts.ts";
 import { chooseLayout, useLayout } from "./store.ts";
 
-/** Asks a new user which layout to work in. */
+/** Asks a new user to choose a layout. */
 export function LayoutChooser({ onChoose }: { onChoose(layout: LayoutName): void }) {
   const [selected, setSelected] = useState(useLayout().layout);
   const heading = useId();
@@ -71,6 +71,6 @@ export function LayoutChooser({ onChoose }: { onChoose(layout: LayoutName): void
   );
 }
 
-/** Stands above the home page until a layout was chosen on some device. */
+/** Shows the `LayoutChooser` above the home page until the user has chosen a layout on any device. */
 export const LayoutChooserGate = () =>
   useLayoutDecision()?.action === "choose" ? <LayoutChooser onChoose={chooseLayout} /> : null;

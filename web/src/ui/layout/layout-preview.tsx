@@ -3,12 +3,12 @@ import { LAYOUTS, type LayoutName, type ResolvedTheme } from "./layouts.ts";
 
 interface LayoutPreviewProps {
   layout: LayoutName;
-  /** The layout's own, when not given. */
+  /** By default, the theme that the layout starts with. */
   theme?: ResolvedTheme;
   className?: string;
 }
 
-/** A picture of the application in a layout. */
+/** A screenshot of the application in one of the layouts. */
 export function LayoutPreview({ layout, theme, className }: LayoutPreviewProps) {
   const { label, preview, homeTheme } = LAYOUTS.find((option) => option.layout === layout)!;
   const shown = theme ?? homeTheme;

@@ -27,7 +27,7 @@ function Screen() {
   );
 }
 
-test("a switch draws every pair anew and keeps the loaded data", async () => {
+test("changing the layout updates everything without loading the data again", async () => {
   const cache = new QueryClient({ defaultOptions: { queries: { staleTime: 0 } } });
   render(
     <QueryClientProvider client={cache}>

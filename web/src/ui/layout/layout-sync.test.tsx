@@ -39,13 +39,13 @@ beforeEach(() => {
   act(() => applyLayoutRecord({ layout: "sleek", changedAt: 1, synced: true }));
 });
 
-test("the server's newer choice is taken over without a request", () => {
+test("adopts a newer choice from the server without sending anything", () => {
   show({ ui_layout: "aura", ui_layout_changed_at: at(5000) });
   expect(readLayoutRecord()).toEqual({ layout: "aura", changedAt: 5000, synced: true });
   expect(putInterface).not.toHaveBeenCalled();
 });
 
-test("a choice made elsewhere meanwhile waits until the person goes to another page", async () => {
+test("waits for the user to open another page before it adopts a change from another device", async () => {
   const { reload } = show({ ui_layout: "sleek", ui_layout_changed_at: at(1) });
   reload({ ui_layout: "aura", ui_layout_changed_at: at(5000) });
   await act(async () => navigate("?tab=costs"));
@@ -54,7 +54,7 @@ test("a choice made elsewhere meanwhile waits until the person goes to another p
   expect(readLayoutRecord()).toEqual({ layout: "aura", changedAt: 5000, synced: true });
 });
 
-test("a choice made here is sent as newer than the server's, whatever the clocks say", async () => {
+test("sends a new choice with a later time than the server's, even if the clocks differ", async () => {
   const { cache } = show({ ui_layout: "sleek", ui_layout_changed_at: at(2000) });
   cache.setQueryData(["me", "a@b.c"], { user_id: "u1", organization_id: "o1", ui_layout: "sleek" });
   cache.setQueryData(["me", "notifications"], { email: true });
@@ -81,7 +81,7 @@ test("a late answer doesn't undo a newer choice", async () => {
   expect(readLayoutRecord()).toEqual({ layout: "sleek", changedAt: 2000, synced: true });
 });
 
-test("a failed request is tried again when the person's record is loaded again", async () => {
+test("retries a failed request when the user's record is loaded again", async () => {
   putInterface.mockRejectedValueOnce(new Error("offline"));
   const { reload } = show({ ui_layout: null, ui_layout_changed_at: null });
   await act(async () => chooseLayout("aura"));
@@ -90,7 +90,7 @@ test("a failed request is tried again when the person's record is loaded again",
   expect(readLayoutRecord()?.synced).toBe(true);
 });
 
-test("nothing is sent to a service that keeps no layout", () => {
+test("sends nothing to a service that doesn't store layouts", () => {
   show({});
   act(() => chooseLayout("aura"));
   expect(putInterface).not.toHaveBeenCalled();

@@ -23,7 +23,7 @@ const serverLayoutOf = (me: MeRecord): ServerLayout => ({
 
 const identityOf = (me: MeRecord | null): string | null => me && `${me.user_id} ${me.organization_id}`;
 
-/** The signed-in person, if the server keeps a layout for people. */
+/** Returns the user's record, or null if the server doesn't store layouts. */
 function useMeWithLayout(): MeRecord | null {
   const me = useAuthOrNull()?.me ?? null;
   return me?.ui_layout === undefined ? null : me;
@@ -35,10 +35,10 @@ export function useLayoutDecision(): LayoutDecision | null {
   return useMemo(() => me && decideLayoutSync(record, serverLayoutOf(me)), [me, record]);
 }
 
-/** Rises with every record taken from or sent to the server; only the answer of the latest one counts. */
+/** Increases with every layout that is sent to the server or adopted from it, to recognize outdated answers. */
 let generation = 0;
 
-/** Keeps the layout of this device and the server's in step. */
+/** Syncs the layout between this device and the server. */
 export function LayoutSync() {
   const me = useMeWithLayout();
   const { record } = useLayout();
@@ -58,7 +58,7 @@ export function LayoutSync() {
       if (inFlight.current === key) return;
       inFlight.current = key;
       const turn = ++generation;
-      // The server takes only what is newer, and its clock may be ahead of ours.
+      // The server only accepts newer choices, and its clock may be ahead of ours.
       const time = isOwn
         ? Math.max(sent.changedAt, (serverLayoutOf(person).changedAt ?? 0) + 1)
         : sent.changedAt;
@@ -84,7 +84,7 @@ export function LayoutSync() {
             : cached,
         );
       } catch {
-        // The choice stays unsynced and goes out with the next change.
+        // The choice stays marked as unsynced, and is sent again after the next change.
       } finally {
         if (inFlight.current === key) inFlight.current = null;
       }
@@ -99,7 +99,7 @@ export function LayoutSync() {
     const isArriving = seen.current === null || page !== lastPage.current;
     const isOwn = record !== null && !record.synced && isOwnLayoutWrite(record);
     lastPage.current = page;
-    // Another layout draws every form anew, so it waits until the person has left the page.
+    // Changing the layout recreates every form, so wait until the user has left the page.
     if (isNews && !isOwn && decision.action === "adopt" && !isArriving) return;
     seen.current = server;
 

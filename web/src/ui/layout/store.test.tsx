@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, test, vi } from "vitest";
 
 const root = document.documentElement;
 
-/** A window that opens with this storage. */
+/** Opens a window with this content in local storage. */
 async function openWindow(storage: Record<string, string> = {}) {
   for (const [key, value] of Object.entries(storage)) localStorage.setItem(key, value);
   vi.resetModules();
@@ -23,20 +23,20 @@ beforeEach(() => localStorage.clear());
 describe("the stored layout", () => {
   test.each([
     ["nothing", {}, null],
-    ["no JSON", { "zq-ui-layout": "aura" }, null],
+    ["invalid JSON", { "zq-ui-layout": "aura" }, null],
     ["a record", { "zq-ui-layout": '{"layout":"aura","changedAt":5,"synced":true}' }, ["aura", 5, true]],
     [
       "unusable fields",
       { "zq-ui-layout": '{"layout":"aura","changedAt":"5","synced":1}' },
       ["aura", 0, false],
     ],
-    ["an older release's", { "zq-ui-style": "tide" }, ["sleek", 0, true]],
+    ["a choice from an older release", { "zq-ui-style": "tide" }, ["sleek", 0, true]],
     [
-      "an unknown layout beside an older release's",
+      "an unknown layout, and a choice from an older release",
       { "zq-ui-layout": '{"layout":"classic"}', "zq-ui-style": "" },
       ["sleek", 0, true],
     ],
-    ["an unknown layout alone", { "zq-ui-layout": '{"layout":"classic"}' }, null],
+    ["an unknown layout", { "zq-ui-layout": '{"layout":"classic"}' }, null],
   ])("%s", async (_, storage, expected) => {
     const record = (await openWindow(storage)).readLayoutRecord();
     expect(record && [record.layout, record.changedAt, record.synced]).toEqual(expected);
@@ -58,7 +58,7 @@ test("each layout has its own theme", async () => {
   expect(root.className).toBe("light");
 });
 
-test("a choice in another window is followed, but isn't this window's own", async () => {
+test("follows a choice in another window, but doesn't treat it as this window's own", async () => {
   const { chooseLayout, isOwnLayoutWrite, useLayout } = await openWindow();
   const { result } = renderHook(useLayout);
   act(() => chooseLayout("aura"));
@@ -72,7 +72,7 @@ test("a choice in another window is followed, but isn't this window's own", asyn
   expect(isOwnLayoutWrite(result.current.record)).toBe(false);
 });
 
-test("the default scheme leaves no key, the classic one no mark", async () => {
+test("stores nothing for the default color scheme, and sets no attribute for the classic one", async () => {
   const { useColorScheme } = await openWindow({ "zq-color-scheme": "plum" });
   const { result } = renderHook(useColorScheme);
   expect([result.current[0], root.dataset.scheme]).toEqual(["plum", "plum"]);
@@ -82,7 +82,7 @@ test("the default scheme leaves no key, the classic one no mark", async () => {
   expect([root.dataset.scheme, localStorage.getItem("zq-color-scheme")]).toEqual(["mono", null]);
 });
 
-test("a choice holds when the storage is full", async () => {
+test("applies a choice even if the storage is full", async () => {
   const { chooseLayout } = await openWindow();
   vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
     throw new DOMException("full", "QuotaExceededError");

@@ -13,9 +13,9 @@ import { storedState } from "./stored-state.ts";
 
 export interface LayoutRecord {
   layout: LayoutName;
-  /** Milliseconds; 0 when unknown. */
+  /** In ms. 0 if unknown. */
   changedAt: number;
-  /** Whether the server is known to hold this choice. */
+  /** Whether the server has stored this choice. */
   synced: boolean;
 }
 
@@ -23,11 +23,11 @@ export type Theme = "light" | "dark" | "system";
 
 const root = document.documentElement;
 
-/** Changes marks of the document without running the transitions of what they recolour. */
+/** Changes the document's classes and attributes without triggering any transitions. */
 function mark(change: () => void): void {
   root.dataset.still = "";
   change();
-  // Styles are computed here, while transitions are off.
+  // Reading a style makes the browser apply the change now, while transitions are off.
   void getComputedStyle(root).opacity;
   requestAnimationFrame(() => delete root.dataset.still);
 }
@@ -46,7 +46,7 @@ function parseLayoutRecord(text: string | null): LayoutRecord | null {
       changedAt: typeof changedAt === "number" && Number.isFinite(changedAt) ? changedAt : 0,
       synced: synced === true,
     };
-  // A release before this one kept its choice under another key.
+  // An older release stored its choice under another key.
   return readStorage("zq-ui-style") === null ? null : { layout: "sleek", changedAt: 0, synced: true };
 }
 
@@ -80,7 +80,7 @@ const layoutRecord = storedState<LayoutRecord | null>({
 
 export const getLayoutStyle = (): LayoutStyle => styleOfLayout(layoutRecord.get()?.layout);
 
-/** Whether the screens have yet to be drawn in a newly chosen layout. */
+/** Whether the layout has changed, but the pages haven't been rendered in the new one yet. */
 export const isLayoutSwitching = (): boolean => switching;
 export function endLayoutSwitch(): void {
   switching = false;
@@ -93,7 +93,7 @@ export function chooseLayout(layout: LayoutName): void {
   applyLayoutRecord(ownWrite);
 }
 
-/** True for the very record that this window chose last, not for a copy read from storage. */
+/** Whether the record is this window's latest choice, and not a copy that was read from storage. */
 export const isOwnLayoutWrite = (record: LayoutRecord | null): boolean =>
   record !== null && record === ownWrite;
 
@@ -110,18 +110,18 @@ export function useLayoutStyle(): [LayoutStyle, (style: LayoutStyle) => void] {
   return [style, setStyle];
 }
 
-// Colour scheme
+// Color scheme
 
-const colourScheme = storedState<SchemeId>({
+const colorScheme = storedState<SchemeId>({
   key: "zq-color-scheme",
   read: normalizePalette,
   write: (scheme) => (scheme === DEFAULT_PALETTE ? null : scheme),
   onChange: () => mark(markScheme),
 });
 
-const setScheme = (scheme: string): void => colourScheme.set(normalizePalette(scheme));
+const setScheme = (scheme: string): void => colorScheme.set(normalizePalette(scheme));
 
-export const useColorScheme = (): [SchemeId, (scheme: string) => void] => [colourScheme.use(), setScheme];
+export const useColorScheme = (): [SchemeId, (scheme: string) => void] => [colorScheme.use(), setScheme];
 
 // Theme
 
@@ -135,7 +135,7 @@ const theme = storedState<Theme>({
   },
 });
 
-/** The theme last used in each layout; a switch of the layout brings it back. */
+/** The last theme in each layout. Changing the layout restores it. */
 export const readLayoutThemes = (): Partial<Record<LayoutStyle, Theme>> =>
   parseObject(readStorage("zq-layout-theme") ?? "{}") ?? {};
 
@@ -160,17 +160,17 @@ export function useThemeSetting(): ThemeSetting {
   return { theme: chosen, setTheme: theme.set, resolvedTheme: resolve(chosen, system) };
 }
 
-// Marks of the document, by which the stylesheet selects its values
+// Classes and attributes of the document, on which the styles depend
 
 function markLayout(): void {
   root.dataset.ui = getLayoutStyle();
 }
 
-/** Adds the schemes that the first stylesheet leaves out; until they are there, nothing new is drawn. */
+/** Loads the color schemes that aren't in the main stylesheet. The browser waits for them before it paints. */
 function loadSchemes(): void {
-  if (document.getElementById("colour-schemes")) return;
+  if (document.getElementById("color-schemes")) return;
   const link = document.createElement("link");
-  link.id = "colour-schemes";
+  link.id = "color-schemes";
   link.rel = "stylesheet";
   link.setAttribute("blocking", "render");
   link.href = "/schemes.css";
@@ -178,7 +178,7 @@ function loadSchemes(): void {
 }
 
 function markScheme(): void {
-  const scheme = colourScheme.get();
+  const scheme = colorScheme.get();
   if (scheme !== CLASSIC_PALETTE && scheme !== DEFAULT_PALETTE) loadSchemes();
   if (scheme === CLASSIC_PALETTE) delete root.dataset.scheme;
   else root.dataset.scheme = scheme;
@@ -190,7 +190,7 @@ function markTheme(): void {
   root.classList.toggle("dark", resolved === "dark");
 }
 
-/** Called once, before anything is drawn. */
+/** Call this once, before the first render. */
 export function markDocument(): void {
   markLayout();
   markScheme();
@@ -199,5 +199,5 @@ export function markDocument(): void {
   requestIdleCallback(loadSchemes);
 }
 
-/** Whether this is drawn in a window, as everything of this application is. */
+/** Whether the component is rendered in a browser. In this application, it always is. */
 export const useIsClient = (): boolean => true;

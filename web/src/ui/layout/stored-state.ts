@@ -4,25 +4,25 @@ import { createStore } from "#core/page/store.ts";
 
 interface StoredState<T> {
   get(): T;
-  /** Makes the value active here and stores it for the other windows; a failing write is skipped. */
+  /** Changes the value here, and stores it for the other windows. If storing it fails, the value still changes here. */
   set(value: T): void;
   use(): T;
 }
 
 interface StoredStateOptions<T> {
   key: string;
-  /** The value behind the stored text; never fails. */
+  /** Parses the stored text. This must not throw. */
   read(text: string | null): T;
-  /** The text to store, or null to remove the key. */
+  /** Returns the text to store, or null to remove the key. */
   write(value: T): string | null;
   same?(a: T, b: T): boolean;
-  /** Runs before the subscribers hear of a new value. */
+  /** Called before the subscribers are notified. */
   onChange?(value: T): void;
-  /** Whether clearing the whole storage in another window resets the value. */
+  /** Whether the value resets if another window clears the whole storage. */
   followsClear?: boolean;
 }
 
-/** A value kept in local storage and shared by every window of the page. */
+/** A value in local storage that all windows share. */
 export function storedState<T>(options: StoredStateOptions<T>): StoredState<T> {
   const { key, read, write, same = Object.is, onChange, followsClear = true } = options;
   const subscribers = new Set<() => void>();

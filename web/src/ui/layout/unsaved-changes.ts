@@ -2,7 +2,7 @@ import { useEffect } from "react";
 
 const unsaved = new Map<symbol, string>();
 
-/** While dirty, the work under this label is named before a switch of the layout discards it. */
+/** While `dirty` is true, the user is warned that changing the layout would discard this work. `label` names it. */
 export function useUnsavedChanges(dirty: boolean, label: string): void {
   useEffect(() => {
     if (!dirty) return;
@@ -14,5 +14,5 @@ export function useUnsavedChanges(dirty: boolean, label: string): void {
   }, [dirty, label]);
 }
 
-/** The distinct labels in the order in which the work began. */
+/** Returns each label once, in the order in which the work started. */
 export const listUnsavedChanges = (): string[] => [...new Set(unsaved.values())];

@@ -5,14 +5,14 @@ type Change = number | null | undefined;
 
 const isKnown = (change: Change): change is number => Number.isFinite(change);
 
-/** "+12.3%", with a true minus sign for a fall. */
+/** Returns a text such as "+12.3%". Negative numbers get a real minus sign. */
 export function formatDeltaPercent(delta: Change, decimals = 1): string | null {
   if (!isKnown(delta)) return null;
   const sign = delta > 0 ? "+" : delta < 0 ? "−" : "";
   return `${sign}${Math.abs(delta).toFixed(decimals)}%`;
 }
 
-/** `invert` is for figures whose fall is good. */
+/** With `invert`, a decrease is good. */
 export function deltaTone(delta: Change, invert = false): MetricTone {
   if (!isKnown(delta) || delta === 0) return "neutral";
   return delta > 0 !== invert ? "positive" : "negative";
@@ -62,7 +62,7 @@ interface ChangeBadgeProps {
   invert?: boolean;
 }
 
-/** Writes a fall with the number's own hyphen. */
+/** Like `DeltaChip`, but with a hyphen as the minus sign. */
 export const ChangeBadge = ({ change, invert }: ChangeBadgeProps) =>
   isKnown(change) && (
     <ChangeFigure

@@ -17,9 +17,9 @@ interface DataKindBadgeProps {
   children?: ReactNode;
 }
 
-/** Says where a figure comes from. */
+/** Shows where a figure comes from. */
 export function DataKindBadge({ kind, children }: DataKindBadgeProps) {
-  // The service may know more kinds than this page.
+  // The service may send kinds that this version doesn't know.
   const { text, tone } = KINDS[kind] ?? KINDS.unavailable;
   return (
     <StatusText tone={tone} data-kind={kind} className="whitespace-nowrap text-label">

@@ -7,7 +7,7 @@ interface KpiCalloutProps {
   children?: ReactNode;
 }
 
-/** A note beside figures; unlike a `Callout` it interrupts nobody. */
+/** A note next to figures. Unlike a `Callout`, it doesn't interrupt screen readers. */
 export const KpiCallout = ({ title, tone = "info", children }: KpiCalloutProps) => (
   <div role="note" data-tone={tone} className={`${tintedBox(tone)} text-copy text-ink-2`}>
     {title && <p className="font-semibold text-ink">{title}</p>}

@@ -16,22 +16,23 @@ const Glow = byLayout(
 interface MetricCardProps {
   label: ReactNode;
   value?: ReactNode;
-  /** Explains the label. */
+  /** Explains the label in a tooltip. */
   hint?: ReactNode;
-  /** In percent against the period before; with `invertChange` a fall is good. */
+  /** The change since the previous period, in percent. With `invertChange`, a decrease is good. */
   change?: number | null;
   invertChange?: boolean;
   footer?: ReactNode;
-  /** Why there can be no value. */
+  /** Why there is no value. */
   unavailable?: ReactNode;
   size?: keyof typeof STAT_SIZES;
-  /** The values of a trend line, or something drawn in its place. */
+  /** The values of a trend line, or an element to show in its place. */
   spark?: readonly (number | null)[] | ReactElement;
-  /** Leaves out the card's surface. */
+  /** Leaves out the card's background and border. */
   plain?: boolean;
   glow?: boolean;
 }
 
+/** A single figure on a card, with its change and an optional trend line. */
 export const MetricCard = ({
   label,
   value,

@@ -8,24 +8,24 @@ import { isBlankValue, type MetricTone, TONE_CLASS, UnknownStat } from "./metric
 export interface MetricItem {
   id?: string;
   label: string;
-  /** Missing or empty means unknown. */
+  /** If this is missing or empty, the item shows "Unknown". */
   value?: ReactNode;
   unknownReason?: string;
   tone?: MetricTone;
-  /** The change in percent against the period before. */
+  /** The change since the previous period, in percent. */
   delta?: number | null;
-  /** A fall is good. */
+  /** Whether a decrease is good. */
   invertDelta?: boolean;
   caption?: ReactNode;
   href?: string;
   onSelect?: () => void;
-  /** Whether the item is the selected one. */
+  /** Whether the item is selected. */
   active?: boolean;
-  /** Says that the value amounts to nothing, whatever it reads. */
+  /** Whether the value counts as zero, whatever its text. */
   empty?: boolean;
 }
 
-/** "$0.00", "0%", "0 units" */
+/** Matches texts such as "$0.00", "0%" and "0 units". */
 const ZERO = /^[-+$€£]*0+(\.0+)?%?[a-z]*$/i;
 
 export const isMetricEmpty = ({ value, empty }: Pick<MetricItem, "value" | "empty">): boolean =>
@@ -40,11 +40,12 @@ export const allMetricsEmpty = (items: readonly Pick<MetricItem, "value" | "empt
 interface MetricLineProps {
   label: string;
   items: readonly MetricItem[];
-  /** Stands in place of the line when no item has anything to tell. */
+  /** Replaces the figures if all of them are zero or unknown. */
   emptySentence?: ReactNode;
   provenance?: ReactNode;
 }
 
+/** Several figures in a row, without cards. */
 export const MetricLine = ({ label, items, emptySentence, provenance }: MetricLineProps) =>
   emptySentence && allMetricsEmpty(items) ? (
     <p data-slot="metric-line" data-empty="true" className="text-copy text-ink-2">

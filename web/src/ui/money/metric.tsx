@@ -12,7 +12,7 @@ export const TONE_CLASS: Record<MetricTone, string> = {
   neutral: "",
 };
 
-/** The box of a panel of figures; overlays can anchor to it. */
+/** The look of a panel with figures. Elements on top can be positioned relative to it. */
 export const METRIC_PANEL_CLASS = `relative ${RAISED_BLOCK}`;
 
 export const isBlankValue = (value: ReactNode) => value === undefined || value === null || value === "";

@@ -16,11 +16,11 @@ test.each([
   [0, undefined, "0.0%"],
   [3, 0, "+3%"],
   [Number.NaN, undefined, null],
-])("a change of %d", (delta, decimals, text) => {
+])("formats a change of %d", (delta, decimals, text) => {
   expect(formatDeltaPercent(delta, decimals)).toBe(text);
 });
 
-test("a fall is good where it should be", () => {
+test("a decrease can be good", () => {
   expect([deltaTone(-3), deltaTone(-3, true), deltaTone(3, true), deltaTone(0, true)]).toEqual([
     "negative",
     "positive",
@@ -33,7 +33,7 @@ test.each([
   [-2.5, "-2.5%", true],
   [2, "+2.0%", true],
   [0, "0.0%", false],
-])("the badge of %d", (change, text, hasArrow) => {
+])("shows a badge for a change of %d", (change, text, hasArrow) => {
   const { container } = render(<ChangeBadge change={change} />);
   expect(container.textContent).toBe(text);
   expect(container.querySelector("svg") !== null).toBe(hasArrow);
@@ -42,7 +42,7 @@ test.each([
 test.each([
   ...["$ 0.00", "0%", "+0.0k", "0 units", "", null, 0].map((value) => [value, true] as const),
   ...["N/A", "0.5", "−$0", "$10"].map((value) => [value, false] as const),
-])("%j amounts to nothing: %s", (value, isEmpty) => {
+])("%j counts as zero: %s", (value, isEmpty) => {
   expect(isMetricEmpty({ value })).toBe(isEmpty);
 });
 
@@ -52,11 +52,11 @@ test.each([
   ["−5", "neutral"],
   ["1,234", "neutral"],
   [0, "neutral"],
-])("the sign of %j", (value, tone) => {
+])("the tone of %j", (value, tone) => {
   expect(signTone(value)).toBe(tone);
 });
 
-test("a line of nothing becomes a sentence, if there is one", () => {
+test("shows a sentence in place of figures that are all zero, if there is one", () => {
   const items = [{ label: "Sales", value: "$0.00" }];
   expect(textOf(<MetricLine label="Figures" items={items} emptySentence="No sales yet." />)).toBe(
     "No sales yet. ",
@@ -64,7 +64,7 @@ test("a line of nothing becomes a sentence, if there is one", () => {
   expect(textOf(<MetricLine label="Figures" items={items} />)).toBe("Sales$0.00");
 });
 
-test("figures of a line can be chosen", () => {
+test("figures can be links or buttons", () => {
   const onSelect = vi.fn();
   const items = [
     { label: "Sales", value: "$5", href: "/sales" },
@@ -80,7 +80,7 @@ test("figures of a line can be chosen", () => {
   expect(onSelect).toHaveBeenCalledOnce();
 });
 
-test("a statistic of 0 is known, and no change is a change", () => {
+test("0 is a known value, and a change of 0 is shown", () => {
   expect(textOf(<StatCard label="Units" value={0} />)).toBe("Units0");
   expect(textOf(<StatCard label="Units" value="" delta={0} />)).toBe("UnitsUnknown0.0%");
 });
@@ -92,13 +92,13 @@ test.each([
   [3.5, false, "35%", "warning"],
   [12, false, "100%", "positive"],
   [-1, false, "0%", "negative"],
-])("a score of %d, inverted: %s", (score, invert, width, colour) => {
+])("a score of %d, inverted: %s", (score, invert, width, color) => {
   render(<ScoreMeter score={score} invert={invert} />);
   const fill = screen.getByRole("meter", { name: "Score" }).firstElementChild as HTMLElement;
-  expect([fill.style.width, fill.className.includes(colour)]).toEqual([width, true]);
+  expect([fill.style.width, fill.className.includes(color)]).toEqual([width, true]);
 });
 
-test("a factor without data doesn't count", () => {
+test("a factor without data doesn't count toward the score", () => {
   const factor = { key: "a", label: "Demand", score: null, explanation: "Sales", value: null, weight: 0.1 };
   const text = textOf(<FactorScore score={{ score: null, coverage: 0.666, factors: [factor] }} />);
   expect(text).toContain("Unknown67% of factors had data");

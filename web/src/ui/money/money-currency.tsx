@@ -12,7 +12,7 @@ export const CurrencyProvider = ({ currency, children }: CurrencyProviderProps) 
   <CurrencyContext value={currency}>{children}</CurrencyContext>
 );
 
-/** The currency of the screen around: the workspace's, unless a page names another. */
+/** The currency for this part of the page: the workspace's, unless the page sets another one. */
 export const useCurrency = () => useContext(CurrencyContext);
 
 export function useMoneyFormatter() {
@@ -20,7 +20,10 @@ export function useMoneyFormatter() {
   return useCallback((amount: unknown) => formatCurrency(amount, currency), [currency]);
 }
 
-/** For our own labels and sentences, which are written with "$" and "dollar". Never for what a person has typed. */
+/**
+ * Returns a function that converts our own labels, which are written with "$" and "dollar", to the current currency.
+ * Never use it for text that a user has typed.
+ */
 export function useInCurrency() {
   const currency = useCurrency();
   const [sign, unit] = [currencySign(currency), currencyUnit(currency)];
@@ -34,7 +37,7 @@ interface MoneyAmountProps {
 
 export const MoneyAmount = ({ v, fallback = null }: MoneyAmountProps) => useMoneyFormatter()(v) ?? fallback;
 
-/** Money for dense places such as an axis: "$999", "$1.2k", "−$12k". */
+/** Formats money for small spaces such as an axis: "$999", "$1.2k" or "−$12k". */
 export function formatCompactMoney(value: unknown, currency?: string): string {
   const amount = toNumberOrNull(value);
   if (amount === null) return "";
@@ -55,7 +58,7 @@ export function formatCompactMoney(value: unknown, currency?: string): string {
     .join("");
 }
 
-/** A label with a plain hyphen: "-$1.5k". */
+/** Formats money with a hyphen as the minus sign: "-$1.5k". */
 export function formatMoneyTick(value: number, sign = "$"): string {
   const size = Math.abs(value);
   const text = size < 1000 ? String(Math.round(size)) : `${(size / 1000).toFixed(size < 10_000 ? 1 : 0)}k`;

@@ -11,7 +11,7 @@ interface MoneyNoDataProps {
   className?: string;
 }
 
-/** Explains a period without posted money, and offers the one action that can change it. */
+/** Explains why a period has no posted money, and offers the one action that may help. */
 export function MoneyNoData({ title = NOTHING_POSTED_IN_PERIOD, children, className }: MoneyNoDataProps) {
   const context = useMoneyContext();
   const action = moneyEmptyAction(context);

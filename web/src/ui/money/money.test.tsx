@@ -30,11 +30,11 @@ test.each([
   [5, true, "up"],
   [5, false, "none"],
   [null, true, "none"],
-])("the verdict on %s, posted: %s", (amount, posted, verdict) => {
+])("the verdict on %s (posted: %s) is %s", (amount, posted, verdict) => {
   expect(verdictOf(amount, posted)).toBe(verdict);
 });
 
-test("the sentence under a verdict", () => {
+test("explains a verdict in a sentence", () => {
   expect(verdictSentence("up")).toBe("The business made money in this period");
   expect(verdictSentence("down", { posted: true, subject: "Kitchen" })).toBe(
     "Kitchen lost money in this period",
@@ -55,11 +55,11 @@ test.each([
   ],
   ["Cost lots and SP-API Finances", "buy costs and your Amazon account"],
   ["Amazon settlement/transactions minus ballots", "Amazon payouts minus ballots"],
-])("the source %j", (source, name) => {
+])("names the source %j", (source, name) => {
   expect(moneySourceLabel(source)).toBe(name);
 });
 
-test("definitions are found under the service's keys", () => {
+test("finds definitions by the service's keys", () => {
   expect(metricDefinition("fees_total")?.label).toBe("Amazon fees");
   expect(metricDefinition("stock_at_cost")).toBeNull();
   expect(profitSourceInfo("ledger").label).toBe("Nothing posted yet");
@@ -69,7 +69,7 @@ test.each([
   ["Europe/Madrid", "Days in Central European time (your marketplace)"],
   ["America/Argentina/Buenos_Aires", "Days in Buenos Aires time (your marketplace)"],
   ["", "Days in your marketplace's time zone"],
-])("the days of %j", (zone, label) => {
+])("names the time zone %j", (zone, label) => {
   expect(marketplaceDaysLabel(zone)).toBe(label);
 });
 
@@ -79,7 +79,7 @@ test.each([
   ["2023-12-30", "2024-01-05", "Dec 30, 2023 – Jan 5, 2024"],
   ["2024-3-31", "2024-04-02", null],
   ["2024-13-01", "2024-04-02", null],
-])("the days from %s to %s", (start, end, text) => {
+])("formats the days from %s to %s", (start, end, text) => {
   expect(formatDayRange(start, end)).toBe(text);
 });
 
@@ -96,7 +96,7 @@ test.each<[unknown, string | undefined, string]>([
   [2500, "GBP", "£2.5k"],
   [5000, "KES", "KES 5k"],
   [12, "euro", "¤12"],
-])("%s in %s is short as %j", (amount, currency, text) => {
+])("shortens %s in %s to %j", (amount, currency, text) => {
   expect(formatCompactMoney(amount, currency).replace("\u00a0", " ")).toBe(text);
 });
 
@@ -106,11 +106,11 @@ test.each([
   [10_000, "$10k"],
   [999.6, "$1000"],
   [-0.4, "-$0"],
-])("the tick of %d", (value, text) => {
+])("formats the tick for %d", (value, text) => {
   expect(formatMoneyTick(value)).toBe(text);
 });
 
-test("amounts are in the currency around, and a wrong code fails nothing", () => {
+test("shows amounts in the surrounding currency, and tolerates an invalid code", () => {
   const amounts = (currency: string) => (
     <CurrencyProvider currency={currency}>
       <MoneyAmount v="12.5" /> <MoneyAmount v={null} fallback="none" />
@@ -130,7 +130,7 @@ test.each([
   ["USD", "Beat by $1 of each sales dollar"],
   ["EUR", "Beat by €1 of each sales euro"],
   ["CAD", "Beat by CA$1 of each sales dollar"],
-])("labels written in dollars read in %s", (currency, words) => {
+])("converts labels to %s", (currency, words) => {
   const { container } = render(
     <CurrencyProvider currency={currency}>
       <Label />
@@ -159,20 +159,23 @@ function renderNoData(user: MeRecord | null, status?: string) {
 test.each([
   ["owner", "connected", "Sync or upload Amazon data", "/integrations#amazon-data"],
   ["viewer", "available", "Connect your Amazon account", "/integrations"],
-])("a period without money offers the %s of an account that is %s one action", async (...row) => {
-  const [role, status, action, href] = row;
-  renderNoData(me(role), status);
-  const link = await screen.findByRole("link", { name: action });
-  expect(link.getAttribute("href")).toBe(href);
-});
+])(
+  "if nothing was posted, offers one action to the %s of a workspace whose Amazon account is %s",
+  async (...row) => {
+    const [role, status, action, href] = row;
+    renderNoData(me(role), status);
+    const link = await screen.findByRole("link", { name: action });
+    expect(link.getAttribute("href")).toBe(href);
+  },
+);
 
-test("who can't sync is told who can", async () => {
+test("tells users who can't sync that someone else can", async () => {
   renderNoData(me("viewer"), "connected");
   await screen.findByText(/Someone who can sync this workspace/);
   expect(screen.queryByRole("link")).toBeNull();
 });
 
-test("the demo asks for no integrations", async () => {
+test("the Demo Workspace doesn't load the integrations", async () => {
   const load = renderNoData(me("owner", "demo"));
   await screen.findByText(/^The Demo Workspace has no sample payouts/);
   expect(load).not.toHaveBeenCalled();

@@ -1,4 +1,4 @@
-/** The wording of every screen that shows posted money. The service computes the figures. */
+/** The texts for all pages that show posted money. The service calculates the figures. */
 
 import { currencyCode, toNumberOrNull } from "#shared/format.ts";
 import { parseCalendarDay, shortDayLabel } from "../filter/date-range.ts";
@@ -43,7 +43,7 @@ const SOURCE_NAMES = new Map([
   ["manual", "Entered by you"],
 ]);
 
-/** Turns the service's technical names into the user's, in this order. */
+/** Replaces the service's technical terms with plain words. The order matters. */
 const PLAIN_WORDS: [RegExp, string][] = [
   [
     /Settlement reports, then (Amazon )?Finances API transactions after the latest settlement/gi,
@@ -146,13 +146,15 @@ export function verdictOf(amount: unknown, posted?: boolean): ProfitVerdict {
 export const hasVerdict = (verdict?: ProfitVerdict | null): verdict is "up" | "down" =>
   verdict === "up" || verdict === "down";
 
-/** Stands beside profit, but not in the United States: there Amazon collects the sales tax and pays it. */
+/**
+ * A note to show next to profit. It isn't needed in the United States, where Amazon collects and pays the sales tax.
+ */
 export const vatNote = (currency?: string | null): string | null =>
-  currencyCode(currency) === "USD" ? null : "VAT isn't taken off: what you owe comes out of these figures.";
+  currencyCode(currency) === "USD" ? null : "VAT isn't deducted. Subtract what you owe from these figures.";
 
 interface VerdictContext {
   posted?: boolean;
-  /** Some of the sold units have no cost yet. */
+  /** Whether some of the sold units have no buy cost yet. */
   partial?: boolean;
   subject?: string;
 }
@@ -189,7 +191,7 @@ export function marketplaceDaysLabel(zone?: string | null): string {
   return `Days in ${name} (your marketplace)`;
 }
 
-/** "Mar 1 – Mar 31, 2024"; the year once where both days share it. */
+/** Returns a text such as "Mar 1 – Mar 31, 2024". If both days are in the same year, the year appears only once. */
 export function formatDayRange(start?: string | null, end?: string | null): string | null {
   const [first = "", last = ""] = [start, end].map((time) => time?.slice(0, 10));
   if (!parseCalendarDay(first) || !parseCalendarDay(last)) return null;

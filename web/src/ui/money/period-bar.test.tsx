@@ -20,7 +20,7 @@ test.each<[ProfitPeriod, number | null, string, string]>([
   [{ preset: "last_year" }, 365, "day week month", "week"],
   [custom("2023-01-01", "2024-05-14"), 500, "week month", "month"],
   [custom("2024-03-05", "2024-03-01"), null, "day week month", "day"],
-])("the steps of %j", (period, days, steps, usual) => {
+])("the chart steps for %j", (period, days, steps, usual) => {
   expect(periodDayCount(period)).toBe(days);
   expect(allowedChartSteps(period).join(" ")).toBe(steps);
   expect(defaultChartStep(period)).toBe(usual);
@@ -37,7 +37,7 @@ function renderBar(layout: "sleek" | "aura", range: ProfitPeriod, props: Props =
 
 const choose = (name: string) => fireEvent.click(screen.getByRole("radio", { name }), { button: 0 });
 
-test("a preset drops the dates of a custom period", () => {
+test("choosing a preset removes the custom dates", () => {
   const onRange = renderBar("sleek", custom("2024-03-01", "2024-03-15"));
   choose("90D");
   expect(onRange).toHaveBeenLastCalledWith({ preset: "90d" });
@@ -48,7 +48,7 @@ test.each([
   ["sleek", "2024-03-31", "2024-03-12", "2024-04-10"],
   ["aura", undefined, "2024-03-12", "2024-04-10"],
   ["aura", "2024-03-31", "2024-03-02", "2024-03-31"],
-] as const)("in %s a custom period that ended on %s is of 30 days", (layout, before, start, end) => {
+] as const)("in %s, a new custom period covers 30 days (previous end: %s)", (layout, before, start, end) => {
   const onRange = renderBar(layout, { preset: "7d", end: before });
   choose("Custom");
   expect(onRange).toHaveBeenLastCalledWith(custom(start, end));
@@ -59,19 +59,19 @@ test.each([
   ["aura", "2024-03-31", "2024-03-01", "alert", /on or before/],
   ["sleek", undefined, "2024-03-01", "alert", /both a start/],
   ["aura", undefined, "2024-03-01", "status", /both a start/],
-] as const)("%s objects to the dates from %s to %s", (layout, start, end, role, message) => {
+] as const)("in %s, shows a message for the dates from %s to %s", (layout, start, end, role, message) => {
   renderBar(layout, custom(start, end));
   expect(screen.getByRole(role).textContent).toMatch(message);
   expect(screen.getByLabelText("From").getAttribute("aria-invalid") === "true").toBe(role === "alert");
 });
 
-test("clearing a date takes it out of the period", () => {
+test("clearing a date removes it from the period", () => {
   const onRange = renderBar("sleek", custom("2024-03-01", "2024-03-15"));
   fireEvent.change(screen.getByLabelText("From"), { target: { value: "" } });
   expect(onRange).toHaveBeenLastCalledWith(custom(undefined, "2024-03-15"));
 });
 
-test("a year that is being typed changes the period once", () => {
+test("typing a year changes the period only once", () => {
   const onRange = renderBar("sleek", custom("2024-03-01", "2024-03-15"));
   const field = screen.getByLabelText<HTMLInputElement>("From");
   for (const year of ["0002", "0020", "0202"]) {
@@ -83,7 +83,7 @@ test("a year that is being typed changes the period once", () => {
   expect(onRange).toHaveBeenCalledExactlyOnceWith(custom("2023-03-01", "2024-03-15"));
 });
 
-test("offers the comparison and the steps that the period allows", () => {
+test("offers the comparison, and the chart steps that fit the period", () => {
   const onCompare = vi.fn();
   const onGranularity = vi.fn();
   renderBar("sleek", { preset: "30d" }, { compare: "none", onCompare, granularity: "day", onGranularity });
@@ -94,7 +94,7 @@ test("offers the comparison and the steps that the period allows", () => {
   expect(onGranularity).toHaveBeenLastCalledWith("week");
 });
 
-test("only aura shows choices that the page has no value for", () => {
+test("only aura shows choices that have no value yet", () => {
   const props = { onCompare: vi.fn(), onGranularity: vi.fn() };
   renderBar("sleek", { preset: "30d" }, props);
   expect(screen.queryByLabelText("Compare with")).toBeNull();

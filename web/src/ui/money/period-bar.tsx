@@ -18,23 +18,23 @@ import {
 
 type PeriodDates = Required<Pick<ProfitPeriod, "start" | "end">>;
 
-/** The last 30 days up to and with one. */
+/** Returns the 30 days that end with this day. */
 const daysUpTo = (end: string): PeriodDates => ({
   start: presetDateRange("30d", new Date(`${end}T12:00`)).from!,
   end,
 });
 
-interface LayoutBehaviour {
-  /** The dates that a custom period begins with. */
+interface LayoutBehavior {
+  /** The dates that a custom period starts with. */
   customDates: (range: ProfitPeriod) => PeriodDates;
-  /** Whether a date still missing is an error already. */
+  /** Whether a missing date is an error from the start. */
   demandsDates: boolean;
-  /** Whether a choice is shown before the page has a value for it. */
+  /** Whether to show a choice that has no value yet. */
   showsUnset: boolean;
   stepLabel: string;
 }
 
-const BEHAVIOUR = byLayout<LayoutBehaviour>(
+const BEHAVIOR = byLayout<LayoutBehavior>(
   {
     customDates: ({ start, end }) => (start && end ? { start, end } : daysUpTo(dayFromNow())),
     demandsDates: true,
@@ -59,7 +59,7 @@ interface PeriodBarProps {
   className?: string;
 }
 
-/** Chooses the period of a money screen, and what it offers of comparison and chart step. */
+/** Chooses the period for a page with profit figures, and optionally a comparison and the steps of its charts. */
 export function PeriodBar({
   range,
   onRange,
@@ -69,7 +69,7 @@ export function PeriodBar({
   onGranularity,
   className,
 }: PeriodBarProps) {
-  const { customDates, showsUnset, stepLabel } = BEHAVIOUR;
+  const { customDates, showsUnset, stepLabel } = BEHAVIOR;
   const allowed = allowedChartSteps(range);
   const choosePreset = (preset: PeriodPreset) =>
     onRange(preset === "custom" ? { preset, ...customDates(range) } : { preset });
@@ -134,7 +134,7 @@ function CustomDates({ range, onRange }: Pick<PeriodBarProps, "range" | "onRange
   const { start, end } = range;
   const isReversed = Boolean(start && end && start > end);
   const isMissing = !start || !end;
-  const isError = isReversed || (isMissing && BEHAVIOUR.demandsDates);
+  const isError = isReversed || (isMissing && BEHAVIOR.demandsDates);
   const field = {
     "aria-invalid": isError || undefined,
     "aria-describedby": isError || isMissing ? `${id}-note` : undefined,
@@ -178,7 +178,7 @@ interface DayInputProps extends ComponentProps<"input"> {
   onDay: (day: string | undefined) => void;
 }
 
-/** On the way to 2024 the browser gives the years 2, 20 and 202, which the field keeps to itself. */
+/** While the user types 2024, the browser reports the years 2, 20 and 202. This doesn't pass them on. */
 function DayInput({ day = "", onDay, ...attributes }: DayInputProps) {
   const [halfTyped, setHalfTyped] = useState<string>();
   return (

@@ -24,14 +24,14 @@ export const CHART_STEPS = [
   { value: "month", label: "Monthly" },
 ] as const;
 
-/** "yesterday" is never offered, but other pages ask for it. */
+/** The presets don't include "yesterday", but other pages use it. */
 export type PeriodPreset = (typeof PROFIT_PERIOD_PRESETS)[number]["value"] | "yesterday";
 export type Comparison = (typeof COMPARISON_OPTIONS)[number]["value"];
 export type ChartStep = (typeof CHART_STEPS)[number]["value"];
 
 export interface ProfitPeriod {
   preset: PeriodPreset;
-  /** Calendar days, "YYYY-MM-DD", of a custom period only. */
+  /** Days as "YYYY-MM-DD", only for a custom period. */
   start?: string;
   end?: string;
 }
@@ -43,7 +43,10 @@ export const isValidProfitPeriod = ({ preset, start, end }: ProfitPeriod): boole
 
 const daysBetween = (start: number, end: number) => Math.floor((end - start) / DAY_MS) + 1;
 
-/** The days of a period; null while its dates make none. Counted on today's date in UTC. */
+/**
+ * Returns the number of days in a period, based on today's date in UTC. Returns null if the dates of a custom period
+ * aren't valid.
+ */
 export function periodDayCount(period: ProfitPeriod, now = Date.now()): number | null {
   const today = new Date(now);
   const year = today.getUTCFullYear();

@@ -6,19 +6,19 @@ import { UnknownValue } from "../overlay/explain.tsx";
 interface ScoreFactor {
   key: string;
   label: string;
-  /** From 0 to 10; null while there is no data for it. */
+  /** From 0 to 10. Null if there is no data. */
   score: number | null;
   explanation: string;
-  /** What the factor was judged by. */
+  /** The value that the score is based on. */
   value?: string | null;
-  /** A share of 1. */
+  /** From 0 to 1. */
   weight: number;
 }
 
 export interface FactorScoreRecord {
   /** From 0 to 10. */
   score: number | null;
-  /** The share of the factors that had data. */
+  /** The share of factors with data, from 0 to 1. */
   coverage: number;
   factors: readonly ScoreFactor[];
   note?: string | null;
@@ -34,7 +34,7 @@ function judge(score: number): string {
 interface ScoreMeterProps {
   score?: number | null;
   label?: string;
-  /** A high score is bad: the bar keeps its length, its colour turns. */
+  /** Whether a high score is bad. This changes the bar's color, but not its length. */
   invert?: boolean;
 }
 
@@ -68,7 +68,7 @@ const percent = (share: number) => `${Math.round(share * 100)}%`;
 interface FactorScoreProps {
   score: FactorScoreRecord;
   invert?: boolean;
-  /** Leaves out the large figure, where the page shows it elsewhere. */
+  /** Hides the large score, for pages that already show it elsewhere. */
   hideScore?: boolean;
 }
 

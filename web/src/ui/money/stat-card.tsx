@@ -10,16 +10,16 @@ interface StatCardProps {
   label: ReactNode;
   value?: ReactNode;
   unknownReason?: string;
-  /** The change in percent against the period before; with `invertDelta` a fall is good. */
+  /** The change since the previous period, in percent. With `invertDelta`, a decrease is good. */
   delta?: number | null;
   invertDelta?: boolean;
-  /** A small text under the value. */
+  /** Small text under the value. */
   sub?: ReactNode;
-  /** Explains the label. */
+  /** Explains the label in a tooltip. */
   hint?: ReactNode;
   tone?: MetricTone;
   size?: keyof typeof STAT_SIZES;
-  /** Draws the statistic on a card of its own. */
+  /** Shows the figure on its own card. */
   frame?: boolean;
   align?: "start" | "end";
   /** The id of the label. */
@@ -74,7 +74,7 @@ export function StatCard({
 }
 
 interface StatRowProps {
-  /** Names the row as a group. */
+  /** The name of the group for screen readers. */
   label?: string;
   children: ReactNode;
 }

@@ -3,10 +3,10 @@ import { resolveDataMode, useDataMode } from "#core/api/data-mode.ts";
 import { integrationsQuery } from "#core/api/queries.ts";
 import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
 
-/** What the user and the workspace can do about money that is missing. */
+/** What determines how a user can get missing money figures. */
 export interface MoneyContext {
   demo: boolean;
-  /** Whether the Amazon account is connected; null while that isn't known. */
+  /** Whether the Amazon account is connected. Null until this has loaded. */
   connected: boolean | null;
   canSync: boolean;
 }

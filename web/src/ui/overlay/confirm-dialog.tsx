@@ -12,19 +12,19 @@ interface QuestionProps {
   description: ReactNode;
   confirmLabel?: ReactNode;
   cancelLabel?: ReactNode;
-  /** What must be typed, to the letter, before the action can run. */
+  /** The exact text that the user must type to enable the button. */
   confirmText?: string;
   onConfirm(): unknown;
   pending?: boolean;
 }
 
 interface ConfirmDialogProps extends QuestionProps {
-  /** The element that opens the dialog. Without one it is open for as long as it is drawn. */
+  /** The element that opens the dialog. Without it, the dialog is open as long as it is rendered. */
   trigger?: ReactElement;
   onClose?(): void;
 }
 
-/** Asks before something is destroyed. */
+/** Asks for confirmation before something is deleted or can't be undone. */
 export function ConfirmDialog({ trigger, onClose, ...question }: ConfirmDialogProps) {
   const [isOpen, setOpen] = useState(false);
   const isShown = isOpen || !trigger;
@@ -62,7 +62,7 @@ function ConfirmQuestion({
       await onConfirm();
       if (isShown()) onDone();
     } catch {
-      // Whoever gave the action tells of its failure. The dialog stays for another try.
+      // `onConfirm` reports the error itself. The dialog stays open, so that the user can try again.
     } finally {
       setRunning(false);
     }

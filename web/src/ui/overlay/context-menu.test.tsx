@@ -4,9 +4,9 @@ import { TableCell, TableRow } from "../table/table.tsx";
 import { ContextMenu, ContextMenuContent, ContextMenuItem, ContextMenuTrigger } from "./context-menu.tsx";
 
 test.each([
-  ["opens by “.”", false],
-  ["leaves “.” to the button of the row's other menu", true],
-])("the menu of a row %s, and the row keeps its look", async (_, hasButton) => {
+  ["opens with “.”", false],
+  ["doesn't open with “.” if the row has a menu button", true],
+])("a row's context menu %s, and the row keeps its styles", async (_, hasButton) => {
   render(
     <table>
       <tbody>

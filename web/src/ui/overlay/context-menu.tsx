@@ -25,7 +25,7 @@ interface Opening {
   x: number;
   y: number;
   byKey: boolean;
-  /** What has the focus afterwards. */
+  /** The element that gets the focus after the menu closes. */
   home: HTMLElement | null;
 }
 
@@ -33,8 +33,8 @@ const SetOpening = createContext<(opening: Opening | null) => void>(() => {});
 const CurrentOpening = createContext<Opening | null>(null);
 
 /**
- * A dropdown menu that hangs on a point, so it takes the entries and submenus of one. Nothing of it is built until
- * it opens: a thousand rows may each have their own.
+ * A menu that opens with a right click. It is a dropdown menu at the pointer's position, so it can contain the same
+ * items and submenus. Nothing is rendered until it opens, so every row of a long table can have one.
  */
 export function ContextMenu({ children }: { children: ReactNode }) {
   const [opening, setOpening] = useState<Opening | null>(null);
@@ -45,7 +45,7 @@ export function ContextMenu({ children }: { children: ReactNode }) {
   );
 }
 
-/** Opens the menu of the area that an element stands in, at the element's lower left corner. */
+/** Opens the context menu of the area around an element, at the element's lower left corner. */
 export function openContextMenuAt(element: Element, byKey: boolean): void {
   const { left, bottom } = element.getBoundingClientRect();
   const place = { clientX: left, clientY: bottom, button: byKey ? 0 : RIGHT_BUTTON };
@@ -62,8 +62,8 @@ interface TriggerProps extends ComponentProps<"div"> {
 }
 
 /**
- * The area, as a rule a table row with `asChild`, whose right click opens the menu. On a row without a menu button
- * "." does, too.
+ * The area where a right click opens the menu, usually a table row with `asChild`. In a row without a menu button, "."
+ * opens it too.
  */
 export function ContextMenuTrigger({ asChild, disabled, ...attributes }: TriggerProps) {
   const setOpening = use(SetOpening);
@@ -71,7 +71,7 @@ export function ContextMenuTrigger({ asChild, disabled, ...attributes }: Trigger
 
   function onContextMenu(event: MouseEvent<HTMLElement>): void {
     const { currentTarget: area, target, clientX: x, clientY: y } = event;
-    // The events of a dialog or popover that was written in the area pass through it, too.
+    // React also passes on events from dialogs and popovers that are rendered inside the area.
     if (event.defaultPrevented || !(target instanceof Element) || !area.contains(target)) return;
     event.preventDefault();
     const home = area.hasAttribute("tabindex") ? area : target.closest<HTMLElement>("a,button");
@@ -82,7 +82,7 @@ export function ContextMenuTrigger({ asChild, disabled, ...attributes }: Trigger
   const Area = asChild ? Slot.Root : "div";
   return (
     <Area
-      // An element given as the child keeps its own mark, and the look that hangs on it.
+      // With `asChild`, the child keeps its own `data-slot`, because its styles depend on it.
       {...(!asChild && { "data-slot": "context-menu-trigger" })}
       data-menu-open={isOpen || undefined}
       {...(!disabled && { onContextMenu, onKeyDown: openByKey })}
@@ -126,7 +126,7 @@ function OpenMenu({ opening: { x, y, byKey, home }, ...attributes }: ContentProp
         }}
         onCloseAutoFocus={(event) => {
           event.preventDefault();
-          // What the chosen entry opened keeps the focus.
+          // If the chosen item has opened something, the focus stays there.
           if (document.activeElement === document.body) home?.focus({ preventScroll: true });
         }}
         {...attributes}

@@ -43,7 +43,7 @@ function Page({ takesFocus = false, opener = true }) {
 }
 
 test.each([false, true])(
-  "the focus returns to the opener (content took it first: %s)",
+  "returns the focus to the opener (with autofocus in the dialog: %s)",
   async (takesFocus) => {
     render(<Page takesFocus={takesFocus} />);
     act(() => button("Open").focus());
@@ -57,7 +57,7 @@ test.each([false, true])(
 test.each([
   ["the opener is gone", true],
   ["nothing had the focus", false],
-])("the focus goes to the main region when %s", async (_, hadFocus) => {
+])("moves the focus to the main region if %s", async (_, hadFocus) => {
   const { rerender } = render(<Page />);
   if (hadFocus) act(() => button("Open").focus());
   fireEvent.click(button("Open"));
@@ -96,20 +96,23 @@ function Succession() {
   );
 }
 
-test.each(["menu", "dialog"])("a %s that gives way to a dialog disturbs no typing there", async (first) => {
-  render(<Succession />);
-  await userEvent.click(button(first));
-  fireEvent.click(screen.getByText("Next"));
-  const field = screen.getByRole<HTMLInputElement>("textbox");
-  fireEvent.change(field, { target: { value: "a" } });
-  field.setSelectionRange(1, 1);
-  // What has closed gives its focus back a turn later.
-  await act(() => new Promise((done) => setTimeout(done)));
-  await userEvent.keyboard("b");
-  expect(field.value).toBe("ab");
-  pressEscape();
-  await focusIsOn(() => (first === "menu" ? button(first) : document.getElementById("main")));
-});
+test.each(["menu", "dialog"])(
+  "a %s that closes when a dialog opens doesn't interrupt typing there",
+  async (first) => {
+    render(<Succession />);
+    await userEvent.click(button(first));
+    fireEvent.click(screen.getByText("Next"));
+    const field = screen.getByRole<HTMLInputElement>("textbox");
+    fireEvent.change(field, { target: { value: "a" } });
+    field.setSelectionRange(1, 1);
+    // The menu or dialog that has closed returns the focus a moment later.
+    await act(() => new Promise((done) => setTimeout(done)));
+    await userEvent.keyboard("b");
+    expect(field.value).toBe("ab");
+    pressEscape();
+    await focusIsOn(() => (first === "menu" ? button(first) : document.getElementById("main")));
+  },
+);
 
 function Nested({ stays }: { stays: boolean }) {
   const [step, setStep] = useState<"asking" | "answered">();
@@ -142,9 +145,9 @@ function Nested({ stays }: { stays: boolean }) {
 }
 
 test.each([
-  ["its menu's button", true],
-  ["the dialog itself once that button is gone", false],
-])("a question from a menu in a dialog leaves the focus to %s", async (_, stays) => {
+  ["the menu's button", true],
+  ["the dialog, if that button is gone", false],
+])("after a question from a menu in a dialog, the focus returns to %s", async (_, stays) => {
   render(<Nested stays={stays} />);
   await userEvent.click(button("menu"));
   await userEvent.click(screen.getByText("Remove"));
@@ -152,7 +155,7 @@ test.each([
   await focusIsOn(() => (stays ? button("menu") : screen.getByRole("dialog", { name: "Sellers" })));
 });
 
-test("a destructive action runs once, and only after its text was typed", async () => {
+test("runs a destructive action only once, and only after the user has typed the text", async () => {
   let finish = () => {};
   const onConfirm = vi.fn(() => new Promise<void>((resolve) => (finish = resolve)));
   render(
@@ -212,7 +215,7 @@ const THIRD = { title: "Delete the third?", description: "" };
 test.each([
   ["first", "second"],
   ["third", "third"],
-])("a late answer about the %s leaves the question open that was asked since", async (before, since) => {
+])("a late answer to the %s question doesn't close a newer one", async (before, since) => {
   const { promise, resolve } = Promise.withResolvers<void>();
   render(<Questions onConfirm={() => promise} />);
   fireEvent.click(button(before));
@@ -223,7 +226,7 @@ test.each([
   screen.getByText(`Delete the ${since}?`);
 });
 
-test("a failed action leaves the dialog open for another try", async () => {
+test("stays open for another try if the action fails", async () => {
   const onConfirm = vi.fn().mockRejectedValue(new Error("offline"));
   render(
     <ConfirmDialog
@@ -238,7 +241,7 @@ test("a failed action leaves the dialog open for another try", async () => {
   expect(button("Delete").disabled).toBe(false);
 });
 
-test("leaving the question keeps the changes", async () => {
+test("closing the question keeps the unsaved changes", async () => {
   const onConfirm = vi.fn();
   const onCancel = vi.fn();
   const texts = { title: "Discard this rule?", description: "Not saved.", confirmLabel: "Discard" };

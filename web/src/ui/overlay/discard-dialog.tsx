@@ -13,7 +13,7 @@ interface DiscardDialogProps {
   onCloseAutoFocus?(event: Event): void;
 }
 
-/** Asks before unsaved changes are thrown away. */
+/** Asks before unsaved changes are discarded. */
 export const DiscardDialog = ({
   open,
   title,

@@ -12,7 +12,7 @@ const descriptionOf = (element: Element) =>
     .map((id) => document.getElementById(id)?.textContent)
     .join(" ");
 
-test("an explained text is within the keyboard's reach, and described once", async () => {
+test("an explained text can get the focus, and has only one description", async () => {
   render(<ExplainText why="Without returns">Net sales</ExplainText>);
   const text = document.querySelector<HTMLElement>("[data-slot=explain-text]")!;
   expect(text.tabIndex).toBe(0);
@@ -22,7 +22,7 @@ test("an explained text is within the keyboard's reach, and described once", asy
   expect(descriptionOf(text)).toBe("Without returns");
 });
 
-test("a control keeps its own description beside the explanation", () => {
+test("a control keeps its own description next to the explanation", () => {
   render(
     <>
       <p id="own">Own</p>
@@ -36,7 +36,7 @@ test("a control keeps its own description beside the explanation", () => {
   expect(descriptionOf(screen.getByRole("button"))).toBe("Own Without returns");
 });
 
-test("without an explanation the text stands alone", () => {
+test("without an explanation, only shows the text", () => {
   const { container } = render(<ExplainText why="">Net sales</ExplainText>);
   expect(container.innerHTML).toBe("Net sales");
 });

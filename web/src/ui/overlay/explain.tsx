@@ -6,21 +6,22 @@ const EXPLAINED =
   "cursor-help underline decoration-current/55 decoration-dotted decoration-1 underline-offset-3";
 
 interface ExplainTextProps {
-  /** The explanation; without one the children stand as they are. */
+  /** The explanation. Without it, the children look normal. */
   why?: ReactNode;
   children?: ReactNode;
   className?: string;
   tooltipClassName?: string;
-  /** Makes the one child, which must be focusable, the trigger. */
+  /** Adds the explanation to the only child, which must be focusable. */
   asChild?: boolean;
 }
 
+/** Text with an explanation in a tooltip, which appears on hover and focus. */
 export function ExplainText({ why, children, className, tooltipClassName, asChild }: ExplainTextProps) {
   const id = useId();
   const [isOpen, setOpen] = useState(false);
   if (!why) return className ? <span className={className}>{children}</span> : children;
 
-  // The open tooltip describes the trigger by itself.
+  // While the tooltip is open, it describes the trigger itself.
   const describedBy = isOpen ? undefined : id;
   const description = (
     <span id={id} hidden>
@@ -82,7 +83,7 @@ interface UnknownValueProps {
   className?: string;
 }
 
-/** A value that isn't known, and why. */
+/** Shown in place of an unknown value. `why` explains it in a tooltip. */
 export const UnknownValue = ({ why, children = "Unknown", className }: UnknownValueProps) => (
   <span data-unknown="true" className={mergeClasses("font-medium text-ink-3", className)}>
     <ExplainText why={why}>{children}</ExplainText>

@@ -1,7 +1,7 @@
 import { POP_IN } from "../display/text-styles.ts";
 import { mergeClasses } from "../merge-classes.ts";
 
-/** The look that every kind of menu shares. */
+/** The look that all menus share. */
 export const MENU_PANEL = mergeClasses(
   "z-50 min-w-48 overflow-y-auto overflow-x-hidden rounded-menu bg-raised p-1 text-control text-ink shadow-pop inset-ring inset-ring-float-edge outline-none aura:p-1.5 aura:text-body",
   POP_IN,
@@ -14,7 +14,7 @@ export const MENU_ITEM = [
   "[&_svg:not([class*=size-])]:size-4 [&_svg]:pointer-events-none [&_svg]:shrink-0 not-data-[variant=destructive]:[&>svg]:text-ink-3",
 ].join(" ");
 
-/** Keeps the end of an entry free for the mark of what is chosen. */
+/** Leaves room at the end of an item for its check mark. */
 export const MARK_ROOM = "pr-8 aura:pr-8";
 
 export const MENU_LABEL = "truncate px-2 py-1.5 font-medium text-ink-3 text-label aura:px-2.5";

@@ -5,14 +5,14 @@ import { Button } from "../controls/button.tsx";
 import { useDialogFocusReturn } from "../keyboard/focus.ts";
 import { mergeClasses } from "../merge-classes.ts";
 
-/** What lies between a modal surface and the page. */
+/** Dims the page behind a dialog or sheet. */
 const SCRIM_CLASS = "ui-scrim fixed inset-0 z-50 transition-opacity duration-150 starting:opacity-0";
 
 interface ModalContentProps extends ComponentProps<typeof Primitive.Content> {
   kind: "dialog" | "sheet";
 }
 
-/** The surface of a dialog or a sheet: above the scrim, and giving the focus back when it closes. */
+/** The basis of dialogs and sheets. It dims the page, and returns the focus when it closes. */
 export function ModalContent({
   kind,
   onOpenAutoFocus,
@@ -28,7 +28,7 @@ export function ModalContent({
         data-slot={`${kind}-content`}
         className={mergeClasses(
           "fixed z-50 overflow-y-auto bg-raised text-copy text-ink shadow-pop border border-float-edge outline-none ease-out starting:opacity-0",
-          // A panel has the colour of this ground.
+          // Panels inside have the same background color, so they need a visible border.
           "aura:[--edge:var(--rule)]",
           className,
         )}

@@ -1,15 +1,15 @@
 const OVERLAY =
   ":is([role=dialog], [role=alertdialog], [role=menu], [data-slot=select-content]):not([data-state=closed])";
 
-/** Marks what the frame opens by a key, such as the palette: these take each other's place. */
+/** Marks overlays that the frame opens with a shortcut, such as the command palette. Opening one closes the others. */
 export const FRAME_OVERLAY_MARK = { "data-frame-overlay": "" };
 
 const openOverlays = () => [...document.querySelectorAll(OVERLAY)];
 
-/** Whether a dialog, sheet, popover or menu lies above a place; without one, above the page. */
+/** Whether a dialog, sheet, popover or menu covers the element. Without an element, whether one covers the page. */
 export const isCovered = (place: Element | null = null): boolean =>
   openOverlays().some((overlay) => !overlay.contains(place));
 
-/** Whether something lies open that may hold a person's work, unlike what the frame opens. */
+/** Whether an overlay is open that may contain the user's work. The frame's own overlays don't count. */
 export const isFrameCovered = (): boolean =>
   openOverlays().some((overlay) => !overlay.matches("[data-frame-overlay]"));

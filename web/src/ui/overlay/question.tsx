@@ -12,14 +12,14 @@ import {
 interface QuestionProps extends Omit<ComponentProps<typeof DialogContent>, "title"> {
   title: ReactNode;
   description: ReactNode;
-  /** On the button that closes the dialog. */
+  /** The text of the button that closes the dialog. */
   cancelLabel?: ReactNode;
   focusesCancel?: boolean;
-  /** The button that goes ahead. */
+  /** The button that goes ahead with the action. */
   action: ReactNode;
 }
 
-/** The content of a `Dialog` that asks before something is done. */
+/** The content of a `Dialog` that asks before an action. */
 export const Question = ({
   title,
   description,

@@ -28,7 +28,7 @@ function open(onSubmit: () => unknown) {
   return { onOpenChange, field, save, reopen };
 }
 
-test("a saved view has a trimmed name and closes the dialog", async () => {
+test("saves the view with a trimmed name and closes the dialog", async () => {
   const onSubmit = vi.fn(async () => {});
   const { save, onOpenChange } = open(onSubmit);
   await save("   ");
@@ -38,7 +38,7 @@ test("a saved view has a trimmed name and closes the dialog", async () => {
   expect(onOpenChange).toHaveBeenCalledWith(false);
 });
 
-test("a late answer doesn't close the next opening", async () => {
+test("a late answer doesn't close the dialog after it was opened again", async () => {
   const { promise, resolve } = Promise.withResolvers<void>();
   const { save, reopen, onOpenChange } = open(() => promise);
   await save("Low stock");
@@ -47,7 +47,7 @@ test("a late answer doesn't close the next opening", async () => {
   expect(onOpenChange).not.toHaveBeenCalled();
 });
 
-test("a save that fails leaves the dialog open with the name", async () => {
+test("stays open with the typed name if saving fails", async () => {
   const { save, onOpenChange, field } = open(() => Promise.reject(new Error("Offline")));
   await save("Low stock");
   expect(onOpenChange).not.toHaveBeenCalled();

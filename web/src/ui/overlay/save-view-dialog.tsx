@@ -20,10 +20,10 @@ interface FormProps {
   initialName?: string;
   maxNameLength: number;
   submit: string;
-  /** The text of the switch that makes the view the default; without it there is none. */
+  /** The label of the switch that makes the view the default. Without it, there is no switch. */
   defaultOption?: string;
   pending?: boolean;
-  /** The dialog stays open while the answer is awaited, and when it fails. */
+  /** The dialog closes once the returned promise resolves. It stays open if the promise rejects. */
   onSubmit: (name: string, options: { isDefault: boolean }) => unknown;
   onDone: () => void;
 }
@@ -35,7 +35,7 @@ interface SaveViewDialogProps extends Omit<FormProps, "onDone"> {
   description?: string;
 }
 
-/** Names a new view, or renames one. */
+/** Asks for the name of a new view, or renames an existing one. */
 export const SaveViewDialog = ({ open, onOpenChange, title, description, ...form }: SaveViewDialogProps) => (
   <Dialog open={open} onOpenChange={onOpenChange}>
     <DialogContent size="sm" {...(!description && { "aria-describedby": undefined })}>
@@ -75,7 +75,7 @@ function ViewForm({
       await onSubmit(trimmed, { isDefault });
       if (isShown()) onDone();
     } catch {
-      // Whoever saves tells the person why it failed.
+      // `onSubmit` reports the error itself.
     } finally {
       setWaiting(false);
     }

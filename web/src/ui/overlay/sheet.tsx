@@ -27,7 +27,7 @@ export const SHEET_SIZE_CLASSES = {
 
 interface SheetContentProps extends ComponentProps<typeof Primitive.Content> {
   side?: keyof typeof SIDES;
-  /** Only for the left and the right side. */
+  /** Only for sheets on the left or right. */
   size?: keyof typeof SHEET_SIZE_CLASSES;
   showCloseButton?: boolean;
 }
@@ -57,7 +57,7 @@ export function SheetContent({
     >
       <Contained thing="these details">{children}</Contained>
       {showCloseButton && (
-        // Last for the keyboard, but at the top, and there it stays while a long sheet scrolls.
+        // Comes last in the tab order, but is at the top, and stays there while a long sheet scrolls.
         <div className="sticky top-0 z-2 order-first">
           <SheetClose asChild>
             <CornerClose className="aura:size-6" />
@@ -74,7 +74,7 @@ export const SheetHeader = slotted(
   "sticky top-0 z-1 flex flex-col gap-0.5 border-rule border-b bg-raised py-3.5 pr-14 pl-5 aura:py-4 aura:pl-6",
 );
 
-/** In a head that is a row: level with the close button. */
+/** The buttons in a sheet's header, level with the close button. */
 export const SheetActions = slotted("div", "sheet-actions", "-mt-0.5 flex gap-2 self-start");
 
 export const SheetBody = slotted("div", "sheet-body", "grid grid-cols-1 gap-5 p-5 aura:p-6");

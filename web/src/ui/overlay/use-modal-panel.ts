@@ -1,7 +1,7 @@
 import { type RefObject, useEffect } from "react";
 import { tabStops } from "../keyboard/tab-stops.ts";
 
-/** Makes all that isn't in the panel inert, and gives what it changed. */
+/** Makes everything outside the panel inert. Returns the elements that it has changed. */
 function closeOff(panel: HTMLElement): HTMLElement[] {
   const changed: HTMLElement[] = [];
   for (let inside = panel; inside !== document.body && inside.parentElement; inside = inside.parentElement)
@@ -14,7 +14,7 @@ function closeOff(panel: HTMLElement): HTMLElement[] {
   return changed;
 }
 
-/** While `modal`, the panel holds the focus and everything around it rests. */
+/** Turns a panel into a modal one: while `modal` is true, the focus stays inside, and everything else is inert. */
 export function useModalPanel(ref: RefObject<HTMLElement | null>, modal: boolean): void {
   useEffect(() => {
     const panel = ref.current;
@@ -27,7 +27,7 @@ export function useModalPanel(ref: RefObject<HTMLElement | null>, modal: boolean
       if (event.key !== "Tab") return;
       const focused = document.activeElement;
       const isInside = panel.contains(focused);
-      // What else can have the focus was opened above the panel, such as a menu of its own.
+      // The focus can also be in something that opened above the panel, such as a menu.
       if (!isInside && focused && focused !== document.body) return;
       const stops = tabStops(panel);
       const [edge, next] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]];

@@ -44,19 +44,19 @@ export const VIEWS_MENU_COPY: ViewsMenuCopy = {
 
 interface ViewsMenuProps {
   views: readonly SavedView[];
-  /** The view in force. */
+  /** The view that is applied at the moment. */
   activeId?: string | null;
   onApply: (id: string) => void;
-  /** The dialog waits for what these two return, and stays open when it fails. */
+  /** The dialog closes once the returned promise resolves. The same is true for `onRename`. */
   onSave?: (name: string, options: { isDefault: boolean }) => unknown;
   onRename?: (id: string, name: string) => unknown;
   onDelete?: (id: string) => void;
   savePending?: boolean;
-  /** The text of the switch that makes a new view the default. */
+  /** The label of the switch that makes a new view the default. */
   defaultOption?: string;
   loading?: boolean;
   error?: boolean;
-  /** The trigger's text while no view is in force. */
+  /** The button's text while no view is applied. */
   label?: string;
   showCount?: boolean;
   copy?: Partial<ViewsMenuCopy>;
@@ -65,7 +65,9 @@ interface ViewsMenuProps {
   className?: string;
 }
 
-/** Applies, saves, renames and deletes named views of a list. The caller keeps them and knows what they hold. */
+/**
+ * A menu for applying, saving, renaming and deleting views of a list. The parent stores the views and their content.
+ */
 export function ViewsMenu({
   views,
   activeId,

@@ -4,13 +4,13 @@ import { ErrorState } from "./states.tsx";
 
 interface AnsweredProps<Answer> {
   query: UseQueryResult<Answer>;
-  /** What failed to load, should it fail. */
+  /** What the query loads, such as "your restock plan". Used in the error message. */
   thing: string;
   loading: ReactNode;
   children: (answer: Answer) => ReactNode;
 }
 
-/** A query's answer, or what stands in its place until there is one. */
+/** Shows a query's data once it has loaded. Until then, shows `loading`, or an error with a retry button. */
 export function Answered<Answer>({ query, thing, loading, children }: AnsweredProps<Answer>) {
   if (query.data !== undefined) return children(query.data);
   return query.isError ? <ErrorState error={query.error} thing={thing} onRetry={query.refetch} /> : loading;

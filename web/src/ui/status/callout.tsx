@@ -11,7 +11,7 @@ const TONES: Record<CalloutTone, string> = {
   up: "bg-positive-soft/60 inset-ring-positive/30",
 };
 
-/** A box tinted in a tone, with a stronger edge of it. */
+/** The look of a box with a tinted background and border. */
 export const tintedBox = (tone: CalloutTone) =>
   `callout rounded-card px-panel py-3 inset-ring ${TONES[tone]}`;
 
@@ -28,7 +28,7 @@ interface CalloutProps extends ComponentProps<"div"> {
   variant?: keyof typeof VARIANT_TONE;
 }
 
-/** A tinted notice inside a page: a limitation, a warning, a hint about the source of the data. */
+/** A notice on a page, such as a warning, a limitation or a hint about the data source. */
 export function Callout({ variant = "neutral", className, ...attributes }: CalloutProps) {
   const tone = VARIANT_TONE[variant];
   return (

@@ -5,10 +5,10 @@ import { classifyApiError, describeError } from "./classify-error.ts";
 const answer = (status: number, detail?: unknown) => toApiError(status, { detail });
 
 test.each([
-  ["a thrown text", "boom", "outage", true, "An unexpected error occurred."],
+  ["a thrown string", "boom", "outage", true, "An unexpected error occurred."],
   ["a plain error", new Error("Bad row 4"), "outage", true, "Bad row 4"],
   ["no connection", new ApiError("network", 0, "Offline"), "outage", true, "Offline"],
-  ["no rights", answer(403, "Admins only"), "refused", false, "Admins only"],
+  ["no permission", answer(403, "Admins only"), "refused", false, "Admins only"],
   [
     "a demo workspace",
     answer(403, { code: "demo_workspace", reason: "Sample data only" }),
@@ -17,32 +17,50 @@ test.each([
     "Sample data only",
   ],
   [
-    "a setup code before the status",
+    "a setup code, whatever the status",
     answer(424, { code: "price_writer_not_configured", reason: "No writer" }),
     "setup",
     false,
     "No writer",
   ],
   [
-    "a code that is the whole word",
+    "a setup code without a prefix",
     answer(403, { code: "awaiting_credentials" }),
     "setup",
     false,
     "You don't have permission to do this",
   ],
-  ["a glued code", answer(409, { code: "feedisabled", reason: "x" }), "refused", false, "x"],
-  ["a code with more after it", answer(409, { code: "disabled_now", reason: "x" }), "refused", false, "x"],
+  [
+    "a setup word without an underscore before it",
+    answer(409, { code: "feedisabled", reason: "x" }),
+    "refused",
+    false,
+    "x",
+  ],
+  [
+    "a setup word that isn't at the end of the code",
+    answer(409, { code: "disabled_now", reason: "x" }),
+    "refused",
+    false,
+    "x",
+  ],
   ["a missing source", answer(424, { capability: "keepa", reason: "No key" }), "connect", false, "No key"],
-  ["a server fault", answer(503, "Down"), "outage", true, "Down"],
-  ["a server fault that stays", answer(503, { retryable: false, reason: "Gone" }), "refused", false, "Gone"],
-  ["an unknown answer that stays", answer(418, { retryable: false, reason: "Tea" }), "outage", false, "Tea"],
+  ["a server error", answer(503, "Down"), "outage", true, "Down"],
+  ["a permanent server error", answer(503, { retryable: false, reason: "Gone" }), "refused", false, "Gone"],
+  [
+    "a permanent error with an unknown status",
+    answer(418, { retryable: false, reason: "Tea" }),
+    "outage",
+    false,
+    "Tea",
+  ],
   ["too many requests", answer(429), "rate_limited", true, "Rate limit exceeded"],
   ["an ended session", answer(401), "signed_out", false, "Your session has expired"],
 ])("%s", (_name, error, kind, retryable, message) => {
   expect(classifyApiError(error)).toMatchObject({ kind, retryable, message });
 });
 
-test("a missing record is named by what the page is about", () => {
+test("names the missing record, or else what couldn't be loaded", () => {
   expect(describeError(answer(404), { object: "upload", thing: "your upload" }).title).toBe(
     "This upload doesn't exist or was deleted",
   );

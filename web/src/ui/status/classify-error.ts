@@ -3,7 +3,7 @@ import { type ApiErrorKind, detailOf, isApiError } from "#core/api/api-error.ts"
 export interface ErrorClass {
   kind: "outage" | "refused" | "setup" | "connect" | "rate_limited" | "signed_out" | "not_found";
   retryable: boolean;
-  /** What the workspace lacks; only for "setup" and "connect". */
+  /** What the workspace is missing. Only for "setup" and "connect". */
   capability?: string;
   message: string;
 }
@@ -17,11 +17,11 @@ export interface ErrorDescription {
 
 const UNEXPECTED = "An unexpected error occurred.";
 
-/** Codes of a data source that is switched off, unlicensed or still without credentials. */
+/** Error codes for a data source that is disabled, unlicensed or has no credentials yet. */
 const SETUP_CODE_PATTERN =
   /(^|_)(not_configured|unconfigured|awaiting_credentials|disabled|not_enabled|no_licence|no_license|blocked_license)$/;
 
-/** A `TypeError` is code that tripped over an odd answer: its words help nobody. */
+/** A `TypeError` means that our own code couldn't handle an answer, and its message wouldn't help the user. */
 export const errorMessage = (error: unknown) =>
   error instanceof Error && !(error instanceof TypeError) ? error.message : UNEXPECTED;
 
@@ -43,7 +43,7 @@ const BY_KIND: Record<ApiErrorKind, [ErrorClass["kind"], retryable: boolean]> = 
   unknown: ["outage", true],
 };
 
-/** Decides from the error alone which screen a failed load shows. The service's codes come before its status. */
+/** Decides which kind of error screen to show. The service's error codes take precedence over the HTTP status. */
 export function classifyApiError(error: unknown): ErrorClass {
   if (!isApiError(error)) return { kind: "outage", retryable: true, message: errorMessage(error) };
 

@@ -12,7 +12,7 @@ function Folders({ costs = false }) {
   return data && <output>{data.map(({ name }) => decodeURIComponent(name)).join()}</output>;
 }
 
-test("a panel that can't draw its answer says so, and gets a new one by itself", async () => {
+test("a panel that can't show its data says so, and refetches it automatically", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   const page = await openPart(
     <>
@@ -34,7 +34,7 @@ test("a panel that can't draw its answer says so, and gets a new one by itself",
   screen.getByRole("status");
   screen.getByDisplayValue("Spring");
 
-  // A later failure begins with the shortest wait again.
+  // After a success, the next failure starts with the shortest delay again.
   await page.pass(60_000);
   page.control.fault({ path: "/workspaces", status: 200, body: [UNDRAWABLE] });
   await page.cache.invalidateQueries();
@@ -48,7 +48,7 @@ test("a panel that can't draw its answer says so, and gets a new one by itself",
 test.each([
   ["costs something", true, 503],
   ["was refused", false, 403],
-])("a read that %s isn't repeated unasked", async (_, costs, status) => {
+])("doesn't automatically repeat a request that %s", async (_, costs, status) => {
   const page = await openPart(<Folders costs={costs} />, {
     before: ({ control }) => control.fault({ path: "/workspaces", status }),
   });

@@ -7,14 +7,14 @@ import { StateBlock } from "./state-block.tsx";
 import { TryAgainButton } from "./states.tsx";
 
 interface ContainedProps {
-  /** What stands here, such as "the assistant". */
+  /** What the children show, such as "the assistant". Used in the error message. */
   thing?: string;
-  /** Leaves its place empty: for what has no room for a notice. */
+  /** Shows nothing instead of an error message, for parts without room for one. */
   silent?: boolean;
   children?: ReactNode;
 }
 
-/** The next try that nobody asks for. Each waits twice as long, in case the fault is the part's own. */
+/** The next automatic retry. The delay doubles each time, in case the problem doesn't go away. */
 interface Schedule {
   wait: number;
   at?: number;
@@ -23,7 +23,10 @@ interface Schedule {
 const FIRST_WAIT_MS = 5000;
 const LONGEST_WAIT_MS = 60_000;
 
-/** What fails while it is drawn fails alone. It is tried again with new children, and from time to time. */
+/**
+ * Keeps the rest of the page working if the children crash while rendering, and shows an error in their place. Tries
+ * again when the children change, and automatically with increasing delays.
+ */
 export function Contained({ children, ...notice }: ContainedProps) {
   const schedule = useRef<Schedule>({ wait: FIRST_WAIT_MS });
   return (
@@ -61,7 +64,7 @@ function Failure({ thing = "this part", silent, schedule, redraw }: FailureProps
         retry();
       }, at - Date.now());
     };
-    // A try that was planned and never needed: the last failure is over, and this one is new.
+    // If a planned retry never ran, the last failure is over, and this is a new one.
     if ((schedule.current.at ?? 0) < Date.now()) schedule.current = { wait: FIRST_WAIT_MS };
     plan();
     return () => clearTimeout(timer);
@@ -75,10 +78,10 @@ function Failure({ thing = "this part", silent, schedule, redraw }: FailureProps
       role="alert"
       actions={<TryAgainButton onRetry={retry} />}
     >
-      Your saved work is safe. Zanquill tries again in a moment.
+      Your saved work is safe. Zanquill will try again in a moment.
     </StateBlock>
   );
 }
 
-/** Names a part by its heading, if that is plain text. */
+/** Returns a name for a part of the page, for error messages: its heading in quotes, if that is plain text. */
 export const thingTitled = (title: ReactNode) => (typeof title === "string" ? `“${title}”` : undefined);

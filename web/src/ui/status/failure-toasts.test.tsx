@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { openForm } from "#testing/forms.ts";
 
-test("a failed save's toast goes when the next try has worked", async () => {
+test("closes the toast about a failed save once the next attempt succeeds", async () => {
   const page = await openForm("a new watchlist");
   page.control.fault({ path: "/*", status: 503, body: { detail: "Down" } });
   await page.user.type(page.field()!, "Toys{Enter}");

@@ -3,18 +3,21 @@ import { isApiError } from "#core/api/api-error.ts";
 import { createStore } from "#core/page/store.ts";
 import { createSeatStore } from "#core/session/seat-store.ts";
 
-/** The service's message, or `otherwise` for a failure that brings none. */
+/** Returns the service's message, or `otherwise` if there is none. */
 export const failureText = (error: unknown, otherwise = "Something went wrong") =>
   isApiError(error) ? error.message : otherwise;
 
-/** A `fails` with these words for every failure but a missing right, which no second try would mend. */
+/**
+ * Creates a `fails` option that always shows these words, unless the user lacks permission. In that case, trying again
+ * wouldn't help, and the service's message says why.
+ */
 export const unlessForbidden = (words: string) => (error: unknown) =>
   isApiError(error) && error.kind === "forbidden" ? error.message : words;
 
-/** By a toast's id, the failure that it tells of now. */
+/** The error that each toast is about, by the toast's id. */
 const told = createStore<Record<string, unknown>>({});
 
-/** The same failure shows once, however often it happens and whoever words it. */
+/** Shows a toast about an error. If the same error happens again, there is still only one toast. */
 export function tellFailure(
   error: unknown,
   words = failureText(error),
@@ -27,7 +30,10 @@ export function tellFailure(
   toast.error(words, description ? { id, description } : { id });
 }
 
-/** The toast of an answer that may be a refusal, such as Amazon's. An error stays until the next answer on its `topic`. */
+/**
+ * Shows a toast for an answer that may also be a refusal, for example from Amazon. An error stays until the next answer
+ * about the same `topic`.
+ */
 export function tellOutcome(
   topic: string,
   kind: "success" | "info" | "warning" | "error",
@@ -39,17 +45,17 @@ export function tellOutcome(
   toast[kind](words, kind === "error" ? { id, description } : { description });
 }
 
-/** Closes the toasts of failures that a later try has overtaken. */
+/** Closes the toasts about these errors, because a later attempt has replaced them. */
 export function withdrawFailures(errors: readonly unknown[]): void {
   for (const [id, error] of Object.entries(told.get())) if (errors.includes(error)) toast.dismiss(id);
 }
 
-/** The kinds of edits that wait for the service, once that was told. */
+/** The kinds of edits that are waiting to be sent, and for which there was already a toast. */
 const waiting = createSeatStore<readonly string[]>([]);
 
 /**
- * For edits that are sent again by themselves: one message stands for all of a kind until none waits any more. Whoever
- * closes it isn't told anew with every try.
+ * For edits that are sent again automatically. Shows one toast for all edits of a kind, until none are waiting any
+ * more. If the user closes it, the next failed attempt doesn't bring it back.
  */
 export function tellWaiting(kind: string, words: string): void {
   if (waiting.get().includes(kind)) return;

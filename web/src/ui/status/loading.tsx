@@ -9,7 +9,7 @@ const upTo = (count: number) => Array.from({ length: count }, (_, index) => inde
 
 const ReaderText = () => <span className="sr-only">Loading…</span>;
 
-/** One placeholder as large as the class name makes it. */
+/** A single placeholder. Set its size with `className`. */
 export const LoadingBlock = ({ className }: PlaceholderProps) => (
   <div aria-busy="true" className={mergeClasses("h-40 w-full", className)}>
     <ReaderText />
@@ -45,7 +45,7 @@ export const TableSkeleton = ({ rows = 5, className }: PlaceholderProps & { rows
   </div>
 );
 
-/** As tall as the `SummaryBand` that takes its place. */
+/** A placeholder for a `SummaryBand`, with the same height. */
 export const FiguresSkeleton = ({ count = 4, className }: PlaceholderProps & { count?: number }) => (
   <div aria-hidden="true" className={mergeClasses("flex flex-wrap gap-x-12 gap-y-4", className)}>
     {upTo(count).map((figure) => (

@@ -3,7 +3,7 @@ import type { ComponentProps } from "react";
 import { mergeClasses } from "../merge-classes.ts";
 
 interface ProgressBarProps extends ComponentProps<typeof Progress.Root> {
-  /** 0 to 100. */
+  /** From 0 to 100. */
   value?: number | null;
 }
 

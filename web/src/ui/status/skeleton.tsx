@@ -1,7 +1,7 @@
 import type { ComponentProps } from "react";
 import { mergeClasses } from "../merge-classes.ts";
 
-/** The place of something that is loading; its size comes from the caller. */
+/** A placeholder for something that is loading. Set its size with `className`. */
 export function Skeleton({ className, ...attributes }: ComponentProps<"div">) {
   return (
     <div

@@ -1,7 +1,7 @@
 import { LoaderCircle } from "lucide-react";
 import { mergeClasses } from "../merge-classes.ts";
 
-/** Turns beside a text that says what is going on. */
+/** Use this next to text that says what is happening. */
 export const Spinner = ({ className }: { className?: string }) => (
   <LoaderCircle
     aria-hidden="true"

@@ -1,7 +1,7 @@
 import { Logo } from "../display/logo.tsx";
 import { LoadingDots } from "./loading-dots.tsx";
 
-/** Fills the window until it is known whether somebody is signed in. */
+/** Fills the window until it is clear whether the user is signed in. */
 export const Splash = () => (
   <div aria-busy="true" className="grid min-h-dvh place-content-center justify-items-center gap-5">
     <Logo

@@ -17,7 +17,7 @@ const BOX_TONE: Record<"warning" | "danger" | "beacon", CalloutTone> = {
   beacon: "info",
 };
 
-/** The shape of every notice that stands where data would: open when neutral, else a tinted box. */
+/** The common shape of notices that replace missing data. Neutral ones have no box, the others have a tinted one. */
 export function StateBlock({ title, children, actions, tone = "neutral", role, className }: StateBlockProps) {
   const open = tone === "neutral";
   return (
@@ -27,7 +27,7 @@ export function StateBlock({ title, children, actions, tone = "neutral", role, c
       data-tone={tone}
       className={mergeClasses(
         "grid justify-items-start gap-1 text-left text-copy",
-        // Where a table would reach a panel's edges, it keeps in line with the title.
+        // In a panel whose content reaches the edges, align with the panel's title.
         "[[data-flush]>&]:mx-panel [[data-flush]>&]:mb-panel",
         open ? "max-w-[560px]" : tintedBox(BOX_TONE[tone]),
         className,

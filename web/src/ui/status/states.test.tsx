@@ -22,12 +22,18 @@ const show = (status: number, detail?: unknown, retryAfter?: string, onRetry = v
 };
 
 test.each([
-  ["no access despite a demo code", 403, { code: "demo_workspace" }, "You don't have access to this", null],
+  [
+    "no access, even with a demo code",
+    403,
+    { code: "demo_workspace" },
+    "You don't have access to this",
+    null,
+  ],
   ["a missing source", 424, { capability: "keepa" }, "Connection needed: Keepa", "Go to Integrations"],
-  ["setup before connection", 424, { code: "writer_disabled" }, "Not set up yet", "Open Settings"],
+  ["a setup code, whatever the status", 424, { code: "writer_disabled" }, "Not set up yet", "Open Settings"],
   ["a refusal", 422, "Too many rows", "This couldn't be done", null],
-  ["a fault that passes", 503, undefined, "Couldn't load your plan", "Try again"],
-  ["a fault that stays", 503, { retryable: false }, "This couldn't be done", null],
+  ["a temporary error", 503, undefined, "Couldn't load your plan", "Try again"],
+  ["a permanent error", 503, { retryable: false }, "This couldn't be done", null],
   ["a missing record", 404, undefined, "This upload doesn't exist or was deleted", "All uploads"],
   [
     "a second factor",
@@ -43,7 +49,7 @@ test.each([
   expect(actions.map((element) => element.textContent)).toEqual(action ? [action] : []);
 });
 
-test("another try has to wait for as long as the service asked", () => {
+test("the retry button waits as long as the service asks", () => {
   vi.useFakeTimers();
   const onRetry = show(429, undefined, "2");
   const button = screen.getByRole<HTMLButtonElement>("button");

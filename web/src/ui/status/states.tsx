@@ -20,6 +20,7 @@ interface EmptyStateProps extends BlockProps {
   actions?: ReactNode;
 }
 
+/** For a list or page that has no data yet. Say what to do about it. */
 export const EmptyState = (props: EmptyStateProps) => <StateBlock {...props} />;
 
 interface NoMatchesProps extends BlockProps {
@@ -28,6 +29,7 @@ interface NoMatchesProps extends BlockProps {
   clearLabel?: string;
 }
 
+/** For a list whose filters match nothing. */
 export const NoMatches = ({
   children = "Nothing matches these filters.",
   onClear,
@@ -53,7 +55,7 @@ export const NoMatches = ({
 
 interface NotEnoughDataProps extends BlockProps {
   title?: ReactNode;
-  /** Names of the inputs that are missing, as the service spells them. */
+  /** The missing inputs, by the names that the service uses. */
   missing?: readonly string[];
   children?: ReactNode;
 }
@@ -70,7 +72,7 @@ export const NotEnoughData = ({
   </StateBlock>
 );
 
-/** The way out of a missing set-up; none on the page to which it leads. */
+/** A link to the page where something is set up. Hidden on that page itself. */
 const SetupLink = ({ href, children }: { href: string; children: ReactNode }) =>
   usePathname() !== href && (
     <LinkButton size="sm" href={href}>
@@ -81,7 +83,7 @@ const SetupLink = ({ href, children }: { href: string; children: ReactNode }) =>
 interface ConnectionNeededProps extends BlockProps {
   capability?: string;
   reason?: ReactNode;
-  /** A sentence on what can be done without the connection. */
+  /** A sentence about what works without the connection. */
   stillWorks?: ReactNode;
 }
 
@@ -101,7 +103,7 @@ export const ConnectionNeeded = ({ capability, reason, stillWorks, className }: 
 interface NotSetUpProps extends BlockProps {
   title?: ReactNode;
   children?: ReactNode;
-  /** Where it is set up; empty for no link. */
+  /** The page where it is set up. Pass an empty string for no link. */
   href?: string;
   action?: ReactNode;
 }
@@ -124,9 +126,9 @@ export const NotSetUp = ({
 );
 
 interface TooManyRequestsProps extends BlockProps {
-  /** Seconds until another try makes sense. */
+  /** How many seconds to wait before trying again. */
   retryAfter?: number;
-  /** What ran out, where that isn't the number of requests. */
+  /** What has run out, if it isn't the number of requests. */
   reason?: string;
   onRetry?: () => void;
 }
@@ -159,7 +161,7 @@ export function TooManyRequests({ retryAfter = 0, reason, onRetry, className }: 
 }
 
 interface SessionEndedProps extends BlockProps {
-  /** The organization asks for a second factor that this session lacks. */
+  /** Whether the organization requires a second factor that this session doesn't have. */
   mfa?: boolean;
 }
 
@@ -196,16 +198,16 @@ interface ErrorStateProps extends BlockProps {
   onRetry?: () => void;
   /** What was being loaded, such as "your restock plan". */
   thing?: string;
-  /** What a page about one record shows, such as "upload". */
+  /** The kind of record that the page shows, such as "upload". */
   object?: string;
   notFoundTitle?: string;
-  /** The way back from a record that doesn't exist. */
+  /** A link for leaving the page of a record that doesn't exist. */
   back?: { href: string; label: string };
-  /** Offers the retry also for a record that doesn't exist. */
+  /** Whether to offer a retry even if the record doesn't exist. */
   retriesMissing?: boolean;
 }
 
-/** The screen of a failed load. The error decides which one; pages only add the words for their subject. */
+/** Shows why something couldn't be loaded, and what the user can do. The error decides which notice appears. */
 export function ErrorState({
   error,
   onRetry,
@@ -279,7 +281,7 @@ interface PartMissingProps extends BlockProps {
   onRetry: () => void;
 }
 
-/** Beside a list that is put together from several answers, when one of them failed. */
+/** For a list that combines several answers, if one of them couldn't be loaded. */
 export const PartMissing = ({ children, onRetry, className }: PartMissingProps) => (
   <Callout
     variant="caution"

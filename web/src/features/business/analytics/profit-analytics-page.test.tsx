@@ -191,7 +191,7 @@ test("profit and cash compare no profit that the overview doesn't", async () => 
 
 test.each([
   ["live", /^Excluded: marketplace-facilitator tax of .*, which Amazon collects and remits for you/],
-  ["europe", "VAT isn't taken off: what you owe comes out of these figures."],
+  ["europe", "VAT isn't deducted. Subtract what you owe from these figures."],
 ] as const)(
   "who owes the sales tax is told as it is where the workspace sells (%s)",
   async (workspace, words) => {

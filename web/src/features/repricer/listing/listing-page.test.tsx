@@ -220,7 +220,7 @@ test("a listing that sells in euros shows euros everywhere, including in texts f
   await page.user.click(page.main.getByText("Settings"));
   await page.user.type(page.main.getByLabelText("Buy cost (per unit)"), "7.5");
   await page.press("Calculate");
-  page.main.getByText(/^VAT isn't taken off/);
+  page.main.getByText(/^VAT isn't deducted/);
   await page.user.type(page.main.getByLabelText("Price"), "321{Enter}");
   await page.settled();
   await page.user.click(page.main.getByText("Price history"));
