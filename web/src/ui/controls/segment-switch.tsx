@@ -16,7 +16,7 @@ interface SegmentSwitchProps<Value extends string> {
   }[];
   value: string | null | undefined;
   onChange: (value: Value) => void;
-  /** Whether a choice is being saved. Until then, other choices are ignored, but the focus stays. */
+  /** Whether a choice is being saved. If so, other choices are ignored, but the focus stays. */
   busy?: boolean;
   className?: string;
 }

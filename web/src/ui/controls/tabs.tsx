@@ -32,7 +32,7 @@ interface TabsProps extends ComponentProps<typeof Primitive.Root> {
 }
 
 /**
- * Tabs that switch between panels. Without a `TabsContent`, they work as a filter, and you show the result yourself.
+ * Tabs that switch between panels. Without any `TabsContent`, they work as a filter for content that you show yourself.
  */
 export function Tabs({
   mode,

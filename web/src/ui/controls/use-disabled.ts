@@ -32,7 +32,10 @@ function isOwnKey({ key, currentTarget: control, ctrlKey, metaKey }: KeyboardEve
   return key === "ArrowDown" && control.matches("[aria-haspopup]");
 }
 
-/** Disables a control that can't have the native `disabled` attribute, or not yet. */
+/**
+ * Disables a control without the native `disabled` attribute. Links don't have one, and a focused button would lose the
+ * focus.
+ */
 export const IGNORES_PRESSES = {
   disabled: undefined,
   "aria-disabled": true,
@@ -42,15 +45,15 @@ export const IGNORES_PRESSES = {
 };
 
 /**
- * The `whileHeld` attributes of a text field. A click must still focus it. Otherwise, the user's typing would trigger
- * shortcuts or the last button.
+ * Use this as `whileHeld` for text fields. They can still be focused with a click, or the user's typing would trigger
+ * shortcuts.
  */
 export const TEXT_HELD = { readOnly: true, onPointerDownCapture: undefined };
 
 /**
- * Returns the attributes for a control that can be `disabled`. A focused control would lose the focus with the native
- * attribute, and keyboard users their place. Until the focus moves on, it gets `aria-disabled` and the `whileHeld`
- * attributes instead, and ignores input.
+ * Returns the attributes for a control that can be `disabled`. With the native attribute, a focused control would lose
+ * the focus. So until the focus moves on, it gets `aria-disabled` and the `whileHeld` attributes instead, and ignores
+ * input.
  */
 export function useDisabled<Target extends Element, Attributes>(
   attributes: Attributes & Control<Target>,

@@ -25,7 +25,7 @@ interface Typed {
 
 /**
  * A field that saves itself on Enter and when the user leaves it. Escape restores the saved value. Text that is invalid
- * or couldn't be saved stays in the field with an error, and leaving the page asks about it.
+ * or couldn't be saved stays in the field with an error, and the user is asked before leaving the page.
  */
 export function CommitInput({ value, isReadable, request, onCommit, ...attributes }: CommitInputProps) {
   const ownId = useId();

@@ -14,7 +14,7 @@ interface CutOffWork {
   /** Identifies this work among everything else that was typed on the page. */
   what: unknown;
   work: unknown;
-  /** The name that the question about unsaved changes uses, if it asks about this work. */
+  /** How the question about unsaved changes refers to this work, such as "your alert". */
   unsaved?: string;
 }
 
@@ -74,11 +74,11 @@ export function useTypedWork<Work>(
 
 const TOAST_ID = "kept-work";
 /** Gives open editors time to restore their own text first. */
-const PAGE_STANDS_MS = 3000;
+const NOTICE_DELAY_MS = 3000;
 
 /**
- * Reminds the user of unsaved text whose editor closed when the session ended. Until it is open again, closing the
- * window asks first.
+ * Reminds the user of unsaved text whose editor closed when the session ended. Until the editor is open again, closing
+ * the window asks first.
  */
 export function useKeptWorkNotice(): void {
   const { host } = sessionStore.use();
@@ -99,7 +99,7 @@ export function useKeptWorkNotice(): void {
         description: "They were kept when your session ended. Open the form again to continue.",
         duration: Number.POSITIVE_INFINITY,
       });
-    }, PAGE_STANDS_MS);
+    }, NOTICE_DELAY_MS);
     return () => {
       clearTimeout(timer);
       toast.dismiss(TOAST_ID);

@@ -23,7 +23,7 @@ interface FormFieldProps extends Notes {
   label: ReactNode;
   htmlFor?: string;
   optional?: boolean;
-  /** Hides the label visually, if a heading or a row already says the same. */
+  /** Shows the label only to screen readers, because a heading or row already says the same. */
   hideLabel?: boolean;
   children?: ReactNode;
   className?: string;

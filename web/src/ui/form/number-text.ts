@@ -1,4 +1,4 @@
-/** Schemas for number fields. The value stays the typed text, trimmed. Signs such as "$" or "%" are invalid. */
+/** Schemas for fields that contain a number. They keep the value as text, and don't allow signs such as "$" or "%". */
 import { z } from "zod";
 import { readNumber, unclearMoney } from "../controls/typed-number.ts";
 

@@ -50,7 +50,8 @@ export function useEdits<Values extends FieldValues>(
   /** Applies the edits to new values. The library's own `keepDirtyValues` mixes up the rows of lists. */
   function rebase(next: Values, editedSince: Values, keepIsSubmitted: boolean) {
     const current = form.getValues();
-    // A field with its old value looks unedited. But if an unanswered save sent another value, it was changed back.
+    // A field with its old value looks unedited. But if an unanswered save sent another value, the user has changed it
+    // back.
     const lost = keepEdits(doubted.current ?? editedSince, baseline.current, editedSince, parts);
     const values = keepEdits(current, editedSince, keepEdits(current, lost, next, parts), parts);
     baseline.current = next;

@@ -12,7 +12,7 @@ export interface FieldProps<Values extends FieldValues, Value> {
   hint?: ReactNode;
   /** Only adds "Optional" to the label. The schema decides whether the field can be empty. */
   optional?: boolean;
-  /** Hides the label visually, if a heading or a row already says the same. */
+  /** Shows the label only to screen readers, because a heading or row already says the same. */
   hideLabel?: boolean;
   /** The form still sends the value. */
   disabled?: boolean;

@@ -30,7 +30,7 @@ interface FormOptions<Values, Valid, Answer> extends Partial<Omit<WriteOptions<V
   /** These may load late or change later. Unedited fields follow them. */
   defaults: NoInfer<Values>;
   /**
-   * The name of the edits in the question before leaving, such as "your alert". False if leaving doesn't need to ask.
+   * The form's name in the question about unsaved changes, such as "your alert". Pass false to leave without asking.
    */
   unsaved: string | false;
   /**
@@ -53,7 +53,7 @@ interface FormOptions<Values, Valid, Answer> extends Partial<Omit<WriteOptions<V
    */
   saved?: (answer: Answer) => NoInfer<Values>;
   /**
-   * For a form that stays open to create the next record. Returns the values for that one. The form is locked during
+   * For a form that stays open after creating a record. Returns the values for the next one. The form is locked during
    * the save.
    */
   empties?: (sent: NoInfer<Values>) => NoInfer<Values>;

@@ -20,7 +20,7 @@ export function copyOf(value: unknown): unknown {
 export interface EditedParts {
   /** Whether the fields of this part only make sense together, such as an amount and its unit. */
   isOneField?: (part: FieldValues) => boolean;
-  /** Returns what identifies an entry of a list. A list is only merged if all its entries have an id. */
+  /** Returns an id for an entry of a list. A list is only merged if all its entries have one. */
   idOf?: (entry: never) => unknown;
 }
 

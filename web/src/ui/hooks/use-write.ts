@@ -24,7 +24,7 @@ export interface Reactions<Input, Answer> {
   onError?: (error: unknown, input: Input) => unknown;
 }
 
-/** If the user has switched to another workspace or session when the answer arrives, none of these take effect. */
+/** If the user has switched to another workspace or session by the time the answer arrives, nothing else happens. */
 export interface WriteOptions<Input, Answer> extends Reactions<Input, Answer> {
   send: (input: Input) => Promise<Answer>;
   /**

@@ -160,7 +160,7 @@ export function useThemeSetting(): ThemeSetting {
   return { theme: chosen, setTheme: theme.set, resolvedTheme: resolve(chosen, system) };
 }
 
-// Classes and attributes of the document, on which the styles depend
+// Classes and attributes of the document that the styles depend on
 
 function markLayout(): void {
   root.dataset.ui = getLayoutStyle();
