@@ -21,7 +21,7 @@ test.each(["", "  ", undefined, "1,234.5", "15 %", "-3e2", " +.5 ", "%"])(
   },
 );
 
-test.each(["%j isn't a number", "1.2.3", "Infinity", "0x10", "1e999", "19,99"])("%j is no number", (text) => {
+test.each(["abc", "1.2.3", "Infinity", "0x10", "1e999", "19,99"])("%j isn't a number", (text) => {
   expect(isInvalidNumber(text)).toBe(true);
 });
 

@@ -22,7 +22,7 @@ test.each([
   ['<input data-search-shortcut="filter"><div role="dialog"></div>', undefined],
   ['<input data-search-shortcut><div role="dialog"><input data-search-shortcut id=inside></div>', "inside"],
   ["<input type=search>", undefined],
-])('on a screen with %s "with %s on screen, "/" focuses %s" leads to %s', (html, id) => {
+])('with %s on screen, "/" focuses %s', (html, id) => {
   document.body.innerHTML = html;
   expect(searchFieldOnScreen()?.id).toBe(id);
 });
