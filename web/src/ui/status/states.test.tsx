@@ -22,13 +22,7 @@ const show = (status: number, detail?: unknown, retryAfter?: string, onRetry = v
 };
 
 test.each([
-  [
-    "no access, even with a demo code",
-    403,
-    { code: "demo_workspace" },
-    "You don't have access to this",
-    null,
-  ],
+  ["no access to a demo action", 403, { code: "demo_workspace" }, "You don't have access to this", null],
   ["a missing source", 424, { capability: "keepa" }, "Connection needed: Keepa", "Go to Integrations"],
   ["a setup code, whatever the status", 424, { code: "writer_disabled" }, "Not set up yet", "Open Settings"],
   ["a refusal", 422, "Too many rows", "This couldn't be done", null],
