@@ -15,7 +15,7 @@ export function groupByPixelDistance<T>(
   return groups;
 }
 
-/** In pixels. Numbers that are closer together would overlap, so they share a label, such as "2–4". */
+/** Numbers that are closer together than this, in pixels, share a label such as "2–4". */
 const NUMBER_GAP = 30;
 
 export const groupedNumbers = (

@@ -87,7 +87,7 @@ export function TimeSeriesChart({
     return one.color ? { ...style, color: one.color, width: 2, dash: "6 4" } : style;
   };
   const isChosen = (one: ChartSeries) => toggled[one.key] ?? one.defaultOn ?? kept.indexOf(one) < 3;
-  // The selected series may have no values here.
+  // Shows the most prominent series if the selected ones have no values.
   const isShown = kept.some(isChosen) ? isChosen : (one: ChartSeries) => one === leader;
   const shown = ordered.filter(isShown);
   const lowestFirst = shown.toReversed().toSorted((a, b) => Number(!!a.color) - Number(!!b.color));

@@ -45,7 +45,7 @@ interface BadgeProps extends ComponentProps<"span"> {
   variant?: BadgeVariant;
   /** An element, or an icon component. */
   icon?: ReactNode | ComponentType<{ "aria-hidden": true }>;
-  /** Gives the badge's look to the only child, instead of adding an element. */
+  /** Applies the badge's look to its child instead of rendering a `span`. */
   asChild?: boolean;
 }
 

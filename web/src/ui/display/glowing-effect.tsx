@@ -14,7 +14,7 @@ interface GlowingEffectProps {
   proximity?: number;
   /** How far the light reaches on each side of the pointer, in degrees. */
   spread?: number;
-  /** Shows the light before the pointer has moved. */
+  /** Whether the light is visible before the pointer moves. */
   glow?: boolean;
   /** How long the light takes to turn toward the pointer, in seconds. */
   movementDuration?: number;

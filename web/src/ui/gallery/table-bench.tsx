@@ -43,7 +43,7 @@ export async function drawTable(count: number): Promise<{ table: HTMLElement; pl
 
   const plain = document.createElement("table");
   plain.className = "[&_tr:hover]:bg-row-hover";
-  // All rows are only rendered for printing.
+  // The table only renders all of its rows for printing.
   window.dispatchEvent(new Event("beforeprint"));
   for (const row of table.querySelectorAll("tr")) {
     const copy = plain.insertRow();

@@ -1,4 +1,4 @@
-/** The space above and below a bar that sticks under the app's header, in pixels. */
+/** The space above and below a bar that sticks below the app's header, in pixels. */
 const SPACE = 8;
 
 /**

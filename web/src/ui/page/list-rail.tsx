@@ -11,10 +11,7 @@ interface ListRailProps {
   children: ReactNode;
 }
 
-/**
- * A column for choosing one of the user's lists, with the chosen list beside it. On a narrow page, the chosen
- * list is below.
- */
+/** A column for choosing one of the user's lists, with the chosen list beside it, or below it on a narrow page. */
 export const ListRail = ({ heading, rail, children }: ListRailProps) => (
   <div className="grid grid-cols-1 items-start gap-3 @5xl/main:gap-5 @5xl/main:grid-cols-[15rem_minmax(0,1fr)]">
     <StickyColumn className="flex flex-wrap items-center gap-2 *:min-w-0 @max-5xl/main:static @max-5xl/main:gap-x-4 @5xl/main:*:w-full">
@@ -27,7 +24,7 @@ export const ListRail = ({ heading, rail, children }: ListRailProps) => (
 
 interface ListRailNavProps {
   label: string;
-  /** For hundreds of entries. They get their own scroll area. On a narrow page, that is a single line. */
+  /** Gives the entries their own scroll area, for lists with hundreds of them. */
   long?: boolean;
   children: ReactNode;
 }

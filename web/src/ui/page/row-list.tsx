@@ -30,8 +30,8 @@ export interface RowListProps {
 }
 
 /**
- * Rows of fields that the user can add and remove. A new row gets the focus. After a removal, the add button
- * gets it. In a form, use `FieldRows` instead.
+ * Rows of fields that the user can add and remove. Adding a row moves the focus to it, and removing one moves
+ * it to the add button. In a form, use `FieldRows` instead.
  */
 export function RowList({
   rowKeys,
@@ -56,7 +56,7 @@ export function RowList({
     flushSync(onAdd);
     const row = list.current?.querySelector(":scope > div:last-of-type");
     row?.querySelector<HTMLElement>("input, select, textarea")?.focus();
-    // The focus only scrolls to the field. Show the whole row.
+    // Focusing only scrolls to the field, but the whole row should be visible.
     row?.scrollIntoView({ block: "nearest" });
   }
 

@@ -25,8 +25,8 @@ export interface RecordPlane {
 const otherPlane = (plane: DataPlane): DataPlane => (plane === "amazon" ? "keepa" : "amazon");
 
 /**
- * Chooses whether a page shows Amazon or Keepa data. If the first source is empty and the other one isn't, it
- * switches, unless the user has chosen.
+ * Chooses whether a page shows Amazon or Keepa data. Until the user chooses, an empty source is replaced by
+ * one that has items.
  */
 export function useRecordPlane(counts: ByPlane<PlaneCount>): RecordPlane {
   const asked = useSearchParams().get("plane");

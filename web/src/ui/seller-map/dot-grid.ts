@@ -1,6 +1,6 @@
 /** The land on a map as dots in a hexagonal grid, packed into a string. */
 export interface DotGrid {
-  /** In units of the distance between two dots in a row. */
+  /** The width, in units of the distance between two dots in a row. */
   width: number;
   height: number;
   /** The distance between rows. */

@@ -24,7 +24,7 @@ interface BulkActionBarProps {
   total?: number;
   onSelectAll?: () => void;
   onClear: () => void;
-  /** The name of one row, such as "lead". Null shows only the number. */
+  /** The word for one row, such as "lead". Null shows only the number. */
   noun?: string | null;
   label?: string;
   /** The action buttons. */

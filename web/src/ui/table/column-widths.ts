@@ -87,7 +87,7 @@ function dropColumns(table: HTMLTableElement): void {
   const name = cells.findIndex((cell) => !cell.querySelector("[role=checkbox], [type=checkbox]"));
   const mayGo = (cell: HTMLElement, i: number) => i > name && !cell.dataset.sticky && !isSorted(cell);
   const places = cells.flatMap((cell, i) => (mayGo(cell, i) ? i + 1 : []));
-  // Everything that can be hidden already is.
+  // All columns that can be hidden already are.
   if (table.dataset.dropped === places.join(" ")) return;
   releaseColumnWidths(table);
   table.dataset.dropped = "";
@@ -113,7 +113,7 @@ function leastWidths(table: HTMLTableElement, cells: HTMLElement[]): number[] {
   return widths;
 }
 
-/** For each table, the result of `settingOf` when its widths were held, and the widths themselves. */
+/** The last column widths that were held for each table, and the `settingOf` that they apply to. */
 const held = new WeakMap<HTMLTableElement, { setting: string; widths: string }>();
 
 /**

@@ -43,7 +43,7 @@ export interface DataTableProps<Row>
   extends TableStateInputs<Row>,
     RowOptions<Row>,
     Omit<RowHandlers<Row>, "expandable"> {
-  /** The name of one row, such as "lead". The plural adds an "s". */
+  /** The word for one row, such as "lead". The plural adds an "s". */
   noun?: string;
   caption?: string;
   showCaption?: boolean;
@@ -135,8 +135,8 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
           className={mergeClasses(
             "relative",
             isPanel && RAISED_BLOCK,
-            // A border, because the table would cover a line drawn inside. A line drawn on top would slow
-            // down scrolling.
+            // A border, because the table would cover an inset line, and an overlay would slow down
+            // scrolling.
             isPanel &&
               "inset-ring-0 overflow-clip border border-edge in-[:is([data-slot=panel],[data-slot=surface])]:border-0",
           )}
@@ -366,7 +366,7 @@ const Notice = ({ span, centered, children }: { span: number; centered?: boolean
         centered ? "h-40 text-center" : "py-panel",
       )}
     >
-      {/* Stays as wide as the visible part of a table that scrolls sideways. */}
+      {/* Keeps the message as wide as the visible part of a table that scrolls sideways. */}
       <div className="sticky left-panel max-w-[calc(100cqw-2*var(--pad-panel))]">{children}</div>
     </TableCell>
   </tr>

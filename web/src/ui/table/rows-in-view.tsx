@@ -15,15 +15,15 @@ import { holdColumnWidths, releaseColumnWidths } from "./column-widths.ts";
 /** Longer lists only render the rows in view. */
 export const MOST_ROWS_DRAWN = 200;
 /**
- * Rows are added and removed in blocks, with a spare block at each end. Lists with expensive rows use smaller
- * blocks.
+ * Rows are rendered in blocks, with a spare block above and below the visible ones. Expensive rows have
+ * smaller blocks.
  */
 const blockSize = (most: number) => clamp(Math.floor(most / 10), 2, 8);
 const GUESSED_HEIGHT = 40;
 
 /**
- * The attributes for the first element of a row. Elements after it without them, such as the row's details,
- * belong to the same row.
+ * Marks the first element of each row. Unmarked elements after it, such as the row's details, belong to the
+ * same row.
  */
 export interface RowMarks {
   "data-row-index": number;
@@ -42,8 +42,8 @@ interface RowsInViewProps<Row> {
 }
 
 /**
- * Renders a long list, but only the rows in view. When printing, it renders all of them. Rows out of view
- * lose their state, so keep anything that must last in the page.
+ * Renders only the visible rows of a long list, but all of them for printing. Rows lose their state when they
+ * scroll out of view, so keep it outside of them.
  */
 export function RowsInView<Row>({
   rows,

@@ -27,8 +27,8 @@ export interface TablePagination {
 }
 
 /**
- * The options of a `DataTable`. The page controls the values that it passes, such as `sort`. The table then
- * only reports changes.
+ * The options of a `DataTable`. If the page passes a value such as `sort`, it controls that value, and the
+ * table only reports changes.
  */
 export interface TableStateInputs<Row> extends SelectionInputs<Row> {
   /** The key for the table's saved settings. */
@@ -44,7 +44,7 @@ export interface TableStateInputs<Row> extends SelectionInputs<Row> {
   visibleColumns?: readonly string[];
   onVisibleColumnsChange?: (ids: string[]) => void;
   density?: TableDensity;
-  /** False uses the default row height of other tables. */
+  /** False uses the default row height of plain tables. */
   dataTable?: boolean;
   pagination?: "all" | TablePagination;
 }
@@ -179,10 +179,7 @@ export function useDataTable<Row>(inputs: TableStateInputs<Row>) {
   };
 }
 
-/**
- * If only the columns array is new, sorts the last result again. Rows that are already in order need a single
- * pass.
- */
+/** If only the columns array is new, starts from the rows that are already sorted, which is faster. */
 function useSortedRows<Row>(
   given: readonly Row[],
   columns: readonly DataTableColumn<Row>[],

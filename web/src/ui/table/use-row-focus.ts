@@ -119,7 +119,7 @@ export function useRowFocus<Row>(
       anchor: table.getAnchor(),
     });
     if (!result.handled) return;
-    // When Escape leaves the table, let it also close what the table opened beside it.
+    // Don't handle the Escape that leaves the table, because it also closes the details beside it.
     if (result.effect?.type !== "leave") event.preventDefault();
     if (result.anchor !== undefined) table.setAnchor(result.anchor);
     if (result.focus !== undefined && result.focus !== index) {
@@ -143,7 +143,7 @@ export function useRowFocus<Row>(
 
   function onFocus({ currentTarget, target }: FocusEvent<HTMLElement>): void {
     const row = rowAt(currentTarget, target);
-    // Counts an open row menu as focus, because one of its actions may remove the row.
+    // The focus can also be in a row's menu, whose actions may remove the row.
     hasFocus.current = row !== null || target.closest("[data-slot=context-menu-content]") !== null;
     if (row) table.setFocused(Number(row.dataset.rowIndex));
   }
