@@ -35,6 +35,7 @@ interface MiniBarChartProps<Row> {
   plane?: DataPlane;
 }
 
+/** A small bar chart with a single series. */
 export function MiniBarChart<Row extends object>({
   data,
   xKey,
@@ -72,6 +73,7 @@ interface WeeklyTrendChartProps {
   plane?: DataPlane;
 }
 
+/** A small area chart with one value per week. */
 export function WeeklyTrendChart({ data, label, height = 180, plane = "amazon" }: WeeklyTrendChartProps) {
   const gradient = useChartId("trend");
   if (!data.length) return <NoData>Not enough observations yet.</NoData>;

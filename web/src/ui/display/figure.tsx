@@ -86,6 +86,7 @@ interface MetricProps extends Omit<FigureProps, "size"> {
   children?: ReactNode;
 }
 
+/** A number with a label, for a `SummaryBand`. */
 export const Metric = ({
   label,
   hint,
@@ -112,6 +113,7 @@ export const Metric = ({
   </div>
 );
 
+/** The most important number of a `SummaryBand`, in a larger size. */
 export const HeroMetric = (props: Omit<MetricProps, "hero">) => <Metric hero {...props} />;
 
 interface SummaryBandProps extends ComponentProps<"dl"> {

@@ -31,6 +31,7 @@ interface StatusTextProps extends ComponentProps<"span"> {
   as?: ElementType;
 }
 
+/** Text in the color of a tone, such as green for "pass". */
 export const StatusText = ({
   tone = "neutral",
   as: Element = "span",

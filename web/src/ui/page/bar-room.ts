@@ -2,8 +2,8 @@
 const SPACE = 8;
 
 /**
- * The `ref` for a bar that sticks below the app's header. It sets `--bar-room`, so that the headers of tables
- * beside the bar stick below it.
+ * The `ref` for a bar that sticks below the app's header. It sets `--bar-room`, so that table headers in the
+ * same container stick below the bar.
  */
 export function keepBarRoom(bar: HTMLElement | null): (() => void) | undefined {
   const place = bar?.parentElement;

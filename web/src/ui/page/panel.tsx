@@ -81,6 +81,7 @@ interface PanelHeaderProps {
   children?: ReactNode;
 }
 
+/** The header of a panel. You only need it for panels without a `title`. */
 export function PanelHeader({
   title,
   description,
@@ -118,6 +119,7 @@ interface PanelBodyProps extends ComponentProps<"div"> {
   flush?: boolean;
 }
 
+/** The body of a panel. You only need it for panels without a `title`. */
 export const PanelBody = ({ flush = false, className, ...attributes }: PanelBodyProps) => (
   <div
     data-slot="panel-body"
@@ -146,6 +148,7 @@ interface PanelSubheadProps {
   children?: ReactNode;
 }
 
+/** A small heading inside a panel. */
 export const PanelSubhead = ({ as: Heading = "h3", actions, className, children }: PanelSubheadProps) => (
   <div
     data-slot="panel-subhead"
@@ -173,6 +176,7 @@ const SHARED_ROWS = [
   "[&>[data-slot=panel]>[data-slot=panel-body]:nth-child(2):last-child]:row-span-2",
 ].join(" ");
 
+/** Arranges panels in up to three columns. */
 export const PanelGrid = ({ cols = 1, align = "stretch", className, ...attributes }: PanelGridProps) => (
   <div className="@container min-w-0">
     <div

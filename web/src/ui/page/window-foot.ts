@@ -21,7 +21,7 @@ interface Standing {
   gap: number;
   /** Whether the element stacks with other bars. The footers of panels and dialogs don't. */
   stacks: boolean;
-  /** Whether the element is in the middle of the window. Messages then only avoid it if they would cover it. */
+  /** Whether the element is in the middle of the window, where messages rarely cover it. */
   isCentered?: boolean;
 }
 
@@ -94,7 +94,10 @@ export const floatingFootBar = refFor({ gap: GAP, stacks: true });
 /** The `ref` for the footer of a side panel or sheet. Messages appear above it. */
 export const panelFoot = refFor({ gap: GAP, stacks: false });
 
-/** The `ref` for a dialog's buttons. Messages appear above them if they would cover them, as in a small window. */
+/**
+ * The `ref` for a dialog's buttons. In a small window, messages appear above the buttons instead of covering
+ * them.
+ */
 export const dialogFoot = refFor({ gap: 0, stacks: false, isCentered: true });
 
 function placeMessages(): void {

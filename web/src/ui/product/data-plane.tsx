@@ -55,6 +55,7 @@ interface PlaneMarkProps extends PlaneProps {
   decorative?: boolean;
 }
 
+/** Marks data with the dot of its source, and optionally a text. */
 export const PlaneMark = ({
   plane,
   label = false,

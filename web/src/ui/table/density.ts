@@ -62,6 +62,7 @@ export function resolveDensity(
   return style === "tide" && isDataTable ? "compact" : "regular";
 }
 
+/** Returns the density to use for a table without its own setting. */
 export function useResolvedDensity(isDataTable = false): TableDensity {
   const [style] = useLayoutStyle();
   return resolveDensity(useDensitySetting(), style, isDataTable);

@@ -61,6 +61,7 @@ export function Table({
 export const TableHeader = (attributes: ComponentProps<"thead">) => (
   <thead data-slot="table-header" {...attributes} />
 );
+/** The arrow keys move between the controls in its rows. Use `TableRows` for rows that can be selected. */
 export const TableBody = (attributes: ComponentProps<"tbody">) => (
   <tbody ref={steppedRows} data-slot="table-body" {...attributes} />
 );
