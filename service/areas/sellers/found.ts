@@ -4,11 +4,14 @@ import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Seller } from "#service/world/world.ts";
 
-/** A seller that the workspace has met through Keepa. Its profile is what the world showed at `fetchedAt`. */
+/** A seller that the workspace has found through Keepa. Its profile shows the data at `fetchedAt`. */
 export interface Found {
   foundAt: number;
   fetchedAt: number;
-  /** Keepa sends the history of its size with the storefront, and that stays. */
+  /**
+   * When the storefront was fetched. The history of its size comes with it, and later profile updates keep that
+   * history.
+   */
   storefrontAt: number | null;
 }
 
@@ -17,7 +20,7 @@ const SEEDS = {
   large: { searches: 8, sellers: 170 },
 };
 
-/** By seller id. */
+/** By seller ID. */
 export const foundSellers = stateOf("sellers.found", (workspace: Workspace) => {
   const found = new Map<string, Found>();
   if (workspace.sample === null || !workspace.hasKeepa) return found;

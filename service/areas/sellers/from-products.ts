@@ -45,11 +45,11 @@ export function buyBoxHolders(member: Context): BuyBoxHolderSellers {
   return {
     sellers: sorted(sellers, ({ max_share_pct }) => max_share_pct, "desc"),
     coverage_note:
-      "Other sellers who won the Buy Box in the last 90 days, Amazon aside. Names show for those you have found before.",
+      "Other sellers who won the Buy Box in the last 90 days, except Amazon. Names are shown for sellers that you've already found.",
   };
 }
 
-/** Each offer list that is read becomes one of the workspace's observations. */
+/** Adds each offer list that it reads to the workspace's observations. */
 export function currentOfferSellers({ workspace, world, body }: Context): CurrentOfferSellers {
   const { asins } = body(request);
   const read = asins
@@ -73,7 +73,7 @@ export function currentOfferSellers({ workspace, world, body }: Context): Curren
   );
   return {
     sellers: sorted(sellers, ({ offers }) => offers, "desc"),
-    coverage_note: "The 20 cheapest offers of each product, without your own.",
+    coverage_note: "The 20 cheapest offers of each product, not including your own.",
     asins_checked: read.length,
     asins_failed: asins.filter((asin) => !read.some((product) => product.asin === asin)),
   };

@@ -24,7 +24,10 @@ function ownProducts(workspace: Workspace) {
   return ({ asin }: Product) => account.skusOf(asin).length > 0;
 }
 
-/** Gives what rolls one seller's sightings up. Amazon names no sellers, so names come from Seller Tracking. */
+/**
+ * Returns a function that summarizes a seller's sightings. Amazon doesn't return seller names, so they come from Seller
+ * Tracking.
+ */
 function rollUpIn(workspace: Workspace) {
   const names = new Map(
     trackedOf(workspace).map((it) => [it.sellerId, it.name || keepaNameOf(workspace, it)]),
@@ -81,7 +84,7 @@ const ORDERS: Record<string, (row: ReturnType<ReturnType<typeof rollUpIn>>) => n
 export function observedSellers({ workspace, query }: Context): ObservedSellerListPage {
   const asked = query(listQuery);
   const all = sightingsOf(workspace, asked.days);
-  // A brand or an ASIN chooses the sellers; their figures stay those of all they were seen on.
+  // The brand and ASIN filters only select sellers. Their figures still include all of their products.
   const products = [...new Set(all.map(({ product }) => product))];
   const wanted = new Set(
     searched(products, asked.brand, ({ brand }) => [brand]).filter(
@@ -168,7 +171,7 @@ export function observedSeller({ workspace, world, query }: Context, id: string)
   };
 }
 
-/** From the first day to the last, those without a sighting too. */
+/** Returns every day from the first to the last, including those without a sighting. */
 function offersByDay(sightings: Sighting[]): ObservedSeller["history"] {
   const byDay = Map.groupBy(sightings, ({ at }) => dayOf(at));
   const first = Math.min(...byDay.keys());

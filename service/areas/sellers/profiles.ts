@@ -14,7 +14,7 @@ const TOP_BRANDS = 3;
 const MOST_GROUPS = 8;
 const MOST_COMPETITORS = 5;
 
-/** A seller as a row of a list. */
+/** Returns a seller as a row of a list. */
 export function profileRow(workspace: Workspace, seller: Seller, { fetchedAt }: Found): KeepaSellerProfile {
   const reading = readingOf(workspace, seller, fetchedAt);
   const tracked = trackedSellerOf(workspace, seller.id);
@@ -37,7 +37,7 @@ export function profileRow(workspace: Workspace, seller: Seller, { fetchedAt }: 
   };
 }
 
-/** The row of a seller that the workspace has found before. */
+/** Returns the row of a seller that the workspace has already found, or null. */
 export function storedRow(workspace: Workspace, sellerId: string): KeepaSellerProfile | null {
   const found = workspace.hasKeepa && foundSellers(workspace).get(sellerId);
   return found ? profileRow(workspace, workspace.world.seller(sellerId)!, found) : null;
@@ -67,11 +67,11 @@ export function wholeProfile(workspace: Workspace, seller: Seller, found: Found)
   };
 }
 
-/** A year's days, `step` apart, the oldest first. */
+/** Returns the days of the past year, `step` days apart, oldest first. */
 const stepsBefore = (today: number, step: number) =>
   Array.from({ length: Math.ceil(365 / step) }, (_, n) => today - n * step).reverse();
 
-/** The rating wanders around the seller's own. */
+/** Simulates a past rating, which stays close to the seller's current one. */
 const ratingAgo = ({ seller, day }: SellerReading, days: number) => {
   const drift = wave(seller.chance, 0, day - days, 90) - wave(seller.chance, 0, day, 90);
   return Math.min(100, Math.round(seller.rating + 1.5 * drift));
@@ -84,7 +84,7 @@ const ratingHistory = (reading: SellerReading): KeepaSellerProfile["rating_histo
     reading.seller.ratingCount - (reading.ratingsIn(reading.day - day) ?? 0),
   ]);
 
-/** Keepa writes -1 for a period without ratings, and of some sellers it sends only the two short ones. */
+/** Like Keepa, uses -1 for a period without ratings, and only sends the two shortest periods for some sellers. */
 function ratingWindows(reading: SellerReading): KeepaSellerProfile["rating_windows"] {
   const { rating, ratingCount, chance } = reading.seller;
   const periods = [
@@ -102,7 +102,7 @@ function ratingWindows(reading: SellerReading): KeepaSellerProfile["rating_windo
   };
 }
 
-/** The largest parts of a storefront. */
+/** Groups the products of a storefront, and returns the largest groups. */
 function groupsOf<Key>(reading: SellerReading, keyOf: (product: Product) => Key) {
   const days = [0, 10, 20, 29].map((ago) => reading.day - ago);
   const ranksOf = (product: Product) =>

@@ -7,7 +7,9 @@ import { dice } from "#service/world/noise.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import type { Product, Seller, World } from "#service/world/world.ts";
 
-/** Who holds a product's Buy Box, against how many: all its sellers ask the same. */
+/**
+ * Caches who holds a product's Buy Box and how many offers there are, because all of its sellers need the same answer.
+ */
 const contests = new WeakMap<Product, { day: number; holder?: Seller; offers: number }>();
 
 function contestOn(product: Product, day: number) {
@@ -18,7 +20,10 @@ function contestOn(product: Product, day: number) {
   return contests.get(product)!;
 }
 
-/** What Keepa reads of a seller on one day. A search asks every seller, so the dear figures wait until wanted. */
+/**
+ * What Keepa knows about a seller on one day. A search reads every seller, so slow figures are only calculated when
+ * needed.
+ */
 export class SellerReading {
   readonly seller: Seller;
   readonly day: number;
@@ -34,7 +39,7 @@ export class SellerReading {
     this.#world = world;
   }
 
-  /** Of a few small sellers Keepa has neither an address nor ratings. */
+  /** For a few small sellers, Keepa has no address and no ratings. */
   get isBare(): boolean {
     return this.seller.chance % 15 === 0 && this.seller.ratingCount < 500;
   }
@@ -51,7 +56,7 @@ export class SellerReading {
     return this.isBare ? null : this.seller.ratingCount;
   }
 
-  /** Each seller has a pace of its own, and never more ratings in a period than in its life. */
+  /** Each seller gets ratings at its own pace. No period can have more than the seller's total. */
   ratingsIn(days: number): number | null {
     const { ratingCount, since, chance } = this.seller;
     const share = (days / (this.day - dayOf(since))) * (0.4 + 1.2 * dice(chance, 0, 0));
@@ -70,7 +75,7 @@ export class SellerReading {
     return this.storefront.length > 0 ? this.storefront.some(isFba) : null;
   }
 
-  /** The largest first. */
+  /** The brands in the storefront, largest first. */
   get brands(): string[] {
     this.#brands ??= tally(this.storefront.map(({ brand }) => brand)).map(([brand]) => brand);
     return this.#brands;
@@ -90,14 +95,14 @@ export class SellerReading {
     return this.#buyBox;
   }
 
-  /** How many of the products Amazon offers too. */
+  /** Returns how many of the products Amazon also sells. */
   withAmazon(products = this.storefront): number {
     const offered = (product: Product) =>
       product.sellers.some((it) => it.seller === AMAZON && isOffering(product, it, this.day));
     return products.filter(offered).length;
   }
 
-  /** The others on its listings, Amazon aside, those who share the most first. */
+  /** Other sellers on the same listings, except Amazon. Those with the most shared listings come first. */
   get competitors(): { seller_id: string; percent: number }[] {
     const others = this.storefront.flatMap((product) =>
       product.sellers

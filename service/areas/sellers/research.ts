@@ -18,7 +18,7 @@ import { readingOf } from "./reading.ts";
 
 const MOST_ASINS = 1000;
 
-/** A profile is read anew each time, a storefront only once an hour. */
+/** A profile is always fetched again, but a storefront only once per hour. */
 function fetchProfile(member: Context, seller: Seller, { storefront = false, confirm = false } = {}): Found {
   const { workspace, now } = member;
   const read = storefront ? { kind: "storefront" as const } : { kind: "seller" as const, cacheMs: 0 };
@@ -32,7 +32,7 @@ function fetchProfile(member: Context, seller: Seller, { storefront = false, con
   return noteFound(workspace, seller, { fetchedAt: now, ...(storefront && { storefrontAt: now }) });
 }
 
-/** Opening a seller renews a stored profile that is over a day old, if there is a token for it. */
+/** Returns a seller's stored profile. If it's more than a day old and there are enough tokens, it's refreshed first. */
 function openedProfile(member: Context, seller: Seller) {
   let stored = foundSellers(member.workspace).get(seller.id);
   if (!stored) return null;
@@ -76,12 +76,12 @@ export function refreshSeller(member: Context, id: string): SellerRefreshResult 
 
 const comparisonRequest = z.object({
   seller_ids: z
-    .array(z.string().trim().toUpperCase().regex(SELLER_ID, "That isn't a seller ID."))
+    .array(z.string().trim().toUpperCase().regex(SELLER_ID, "This isn't a seller ID."))
     .min(2)
     .max(5),
 });
 
-/** From what the workspace holds already, so it costs no tokens. */
+/** Only uses data that the workspace already has, so it costs no tokens. */
 export function compareSellers({ workspace, world, body }: Context): SellerComparison {
   const sellers = [...new Set(body(comparisonRequest).seller_ids)].map((id) => {
     const keepa = storedRow(workspace, id);
@@ -111,7 +111,7 @@ export function compareSellers({ workspace, world, body }: Context): SellerCompa
       }),
     ),
     notes: [
-      "Keepa's lists can miss listings that sell slowly, so sellers may share more.",
+      "Keepa's lists can miss listings that sell slowly, so sellers may share more products.",
       ...(workspace.hasKeepa && unknown.length > 0
         ? [`No Keepa profile is stored for ${unknown.join(", ")}: opening a seller fetches it (1 token).`]
         : []),

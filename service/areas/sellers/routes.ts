@@ -9,7 +9,7 @@ import { compareSellers, refreshSeller, sellerResearch } from "./research.ts";
 import { searchSellers, sellerDirectory } from "./search.ts";
 import { discoveryStatus } from "./status.ts";
 
-/** Without Keepa these answer with what is left. */
+/** For routes that still return some data when Keepa is off. */
 const ANY_READ = { right: "member", audit: false } as const;
 
 export const sellerRoutes = [

@@ -55,7 +55,7 @@ const FIGURES = {
   trackedSince: (it) => it.seller.since,
 } satisfies Record<string, Figure>;
 
-/** A seller that lacks a figure meets no limit on it. The cheap tests come first. */
+/** A seller without a figure fails any limit on it. The fastest checks come first. */
 function meets(it: SellerReading, criteria: Criteria): boolean {
   const { brands = [], primary_brand = [], root_categories = [], countries = [], has_fba = null } = criteria;
   const within = (figure: Figure, min?: number | null, max?: number | null) =>
@@ -99,7 +99,7 @@ export function searchSellers(member: Context): SellerSearchPage {
   const { confirm, ...query } = member.body(finderQuery);
   const { page, per_page, competitors_of } = query;
   if (page * per_page >= MOST_REACHED)
-    refuseField("body", "page", "Keepa lists the first 10,000 sellers of a search.");
+    refuseField("body", "page", "Keepa only lists the first 10,000 sellers of a search.");
 
   const isOfCompetitors = competitors_of.length > 0;
   const pool = isOfCompetitors
@@ -113,7 +113,7 @@ export function searchSellers(member: Context): SellerSearchPage {
     .map(({ seller }) => seller);
 
   const found = foundSellers(workspace);
-  // A profile of an earlier day might not meet the filters that found it.
+  // Refetch profiles from an earlier day, because they might not match the filters.
   const due = sellers.map(({ id }) => id).filter((id) => dayOf(found.get(id)?.fetchedAt ?? 0) < dayOf(now));
   const purpose = "seller_search";
   const finder: KeepaRead = { kind: "seller_finder", keys: [JSON.stringify(query)], purpose };
@@ -128,7 +128,7 @@ export function searchSellers(member: Context): SellerSearchPage {
         noteFound(workspace, seller, due.includes(seller.id) ? { fetchedAt: now } : {}),
       ),
     ),
-    // Keepa doesn't count competitors: it names the closest.
+    // For competitors, Keepa returns no total, only the closest ones.
     total: isOfCompetitors && matches.length <= per_page ? null : matches.length,
     page,
     per_page,

@@ -9,7 +9,7 @@ const SELLERS = "/keepa/discover/sellers";
 const search = (body: object) =>
   ask<Api.SellerSearchPage>(`POST ${SELLERS}/search`, { confirm: true, ...body });
 
-test("a search asks first, pays once, and its sellers head the directory", async () => {
+test("a search asks first, only costs tokens once, and adds its sellers to the directory", async () => {
   const body = { sort: "currentRatingCount", order: "asc" };
   expect((await call(`POST ${SELLERS}/search`, body)).status).toBe(409);
   const { items, tokens } = await search(body);
@@ -29,13 +29,13 @@ test.each<[Api.SellerFinderQuery, (row: Api.KeepaSellerProfile) => boolean]>([
   [{ min_rating: 99, min_ratings_30d: 20 }, (row) => row.rating_pct! >= 99 && row.ratings_30d! >= 20],
   [{ min_storefront: 10, max_storefront: 12 }, (row) => Math.abs(row.storefront_asins! - 11) <= 1],
   [{ min_buybox_rate: 20 }, (row) => row.buybox_new_rate! >= 20],
-])("%j filters", async (query, holds) => {
+])("filters sellers by %j", async (query, holds) => {
   const { items } = await search(query);
   expect(items).not.toEqual([]);
   expect(items.filter((row) => !holds(row))).toEqual([]);
 });
 
-test("a lookup reads every kind of link, and without Keepa is blocked", async () => {
+test("a lookup accepts every kind of link, and is blocked without Keepa", async () => {
   const { id } = world().sellers[9]!;
   const links = ["sp?seller=", "s?me=", "s?k=a&merchant=", "dp/B0SB000001?smid=", "shops/"].map(
     (path) => `https://www.amazon.co.uk/${path}${id.toLowerCase()}`,
@@ -53,7 +53,7 @@ test("a lookup reads every kind of link, and without Keepa is blocked", async ()
   expect(await statuses([id], "quiet")).toEqual(["blocked"]);
 });
 
-test("a plain refresh keeps the history that came with the storefront", async () => {
+test("refreshing only the profile keeps the storefront's history", async () => {
   const refresh = (storefront: boolean) =>
     ask<Api.SellerRefreshResult>(`POST ${SELLERS}/${world().sellers[1]!.id}/refresh`, { storefront });
   const first = await refresh(true);
@@ -62,7 +62,7 @@ test("a plain refresh keeps the history that came with the storefront", async ()
   expect((await refresh(false)).profile.storefront_history).toEqual(first.profile.storefront_history);
 });
 
-test("a storefront is paid for once an hour, a profile each time", async () => {
+test("a storefront costs tokens once per hour, and a profile every time", async () => {
   const spent = () =>
     sumOf(
       tokenUses(workspace()).filter(({ purpose }) => purpose === "seller_research"),
@@ -80,7 +80,7 @@ test("a storefront is paid for once an hour, a profile each time", async () => {
   expect(await costOf(true)).toBe(10);
 });
 
-test("a seller's page adds up to its row in the observed list", async () => {
+test("the figures on a seller's page match its row in the list", async () => {
   const { items } = await ask<Api.ObservedSellerListPage>("GET /sellers?days=180&include_amazon=false");
   const { seller_id, products, offers, brands, shared_with_you } = items[0]!;
   const seller = await ask<Api.ObservedSeller>(`GET /sellers/${seller_id}`);

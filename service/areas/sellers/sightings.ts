@@ -8,7 +8,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { sellerIdOf } from "#service/shop/offers.ts";
 import type { Offer, Product } from "#service/world/world.ts";
 
-/** One seller's offer in one offer list that the workspace fetched. */
+/** A seller's offer in one of the offer lists that the workspace fetched. */
 export interface Sighting extends Offer {
   product: Product;
   at: number;
@@ -16,7 +16,7 @@ export interface Sighting extends Offer {
 
 const known = new WeakMap<Observation, Sighting[]>();
 
-/** The others that Amazon named. */
+/** Returns the other sellers' offers that Amazon included in the list. */
 export function sightingsIn(workspace: Workspace, observation: Observation): Sighting[] {
   if (!known.has(observation)) {
     const { product, at, offers } = observationsOf(workspace).seen(observation);
@@ -31,8 +31,8 @@ export function sightingsIn(workspace: Workspace, observation: Observation): Sig
 }
 
 /**
- * Of the last days, product by product, each product's oldest first. What the seller activity alert has read counts
- * here alone: nobody researched it.
+ * Returns the sightings of the last days by product, oldest first. Unlike other figures, this includes offer lists that
+ * were only read for the seller activity alert.
  */
 export function sightingsOf(workspace: Workspace, days: number, among?: readonly Product[]): Sighting[] {
   const observations = observationsOf(workspace);
@@ -50,7 +50,7 @@ export function sightingsOf(workspace: Workspace, days: number, among?: readonly
 
 export const isFba = ({ fulfillment }: Sighting) => fulfillment !== "FBM";
 
-/** Amazon shows no feedback beside its own offers, nor beside those of a seller that has next to none. */
+/** Amazon shows no feedback for its own offers, or for sellers with hardly any ratings. */
 export const feedbackOf = ({ seller, fulfillment }: Sighting) =>
   fulfillment === "AMZ" || seller.ratingCount < 10
     ? null

@@ -2,7 +2,7 @@ import type { DiscoveryStatus } from "#core/api/records/sellers.ts";
 import { hasAmazon, keepaReason, NO_AMAZON } from "#service/kernel/access.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 
-/** What brand research usually spends, in Keepa tokens. */
+/** The usual cost of brand research, in Keepa tokens. */
 const BRAND_COSTS = { brand_search_name: 35, brand_search_category: 35, brand_research: 50 };
 
 const can = (key: string, label: string, note: string) => ({ key, label, note, supported: true });
@@ -13,7 +13,7 @@ const CAPABILITIES = [
   can("search", "Sellers by name or filters", "Rating, country, brands, categories and storefront size."),
   can("products", "The sellers of a product", "Buy Box holders from Keepa, or current offers from Amazon."),
   can("competitors", "A seller's competitors", "The sellers who offer the most of the same products."),
-  cannot("revenue", "Revenue, sales or units", "Amazon tells these to the seller alone."),
+  cannot("revenue", "Revenue, sales or units", "Amazon only shows these to the seller."),
   cannot("storefront", "A complete storefront", "Keepa's list can miss listings that sell slowly."),
 ];
 

@@ -20,7 +20,7 @@ const BRAND_CSV_COLUMNS: [field: keyof BrandRow, header: string][] = [
   ["last_observed_at", "Last observed"],
 ];
 
-/** The title, the headers, then the values as the service sent them. */
+/** Returns a title, the column headers, and the values as the service sent them. */
 export const buildBrandsCsv = (rows: readonly Partial<BrandRow>[], title: string): string =>
   [
     [title],

@@ -13,7 +13,7 @@ import {
 import { ChartTip } from "#ui/chart/chart-tip.tsx";
 import { Plot } from "#ui/chart/plot.tsx";
 
-/** Iris is the ink of Amazon's figures and azure that of Keepa's, in either layout. */
+/** Iris is for Amazon's figures and azure for Keepa's, in both layouts. */
 export const ENTITY_CHART_TONES = {
   iris: CHART_COLORS.ink,
   apricot: CHART_COLORS.ink3,
@@ -57,7 +57,7 @@ export const EntityChartTooltip = ({
 interface EntityAreaChartProps extends EntityChartProps {
   yKey?: string;
   fmt: (value: number) => string;
-  /** For ranks, where smaller is better. */
+  /** For ranks, where lower is better. */
   reversed?: boolean;
   connectNulls?: boolean;
 }
@@ -90,7 +90,7 @@ export function EntityAreaChart({
           dataKey={yKey}
           name={name}
           connectNulls={connectNulls}
-          // Upside down, the fill would hang from the top.
+          // With a reversed axis, the fill would otherwise hang from the top.
           baseValue={reversed ? "dataMax" : undefined}
         />
       </AreaChart>
@@ -100,7 +100,7 @@ export function EntityAreaChart({
 
 interface EntityBarChartProps extends EntityChartProps {
   yKey: string;
-  /** The categories run down the side. */
+  /** Lists the categories on the vertical axis. */
   horizontal?: boolean;
   labelWidth?: number;
   barSize?: number;
@@ -151,7 +151,7 @@ export const EntityBarChart = ({
   </Plot>
 );
 
-/** Stands in place of a chart without data. */
+/** Shown instead of a chart without data. */
 export const ChartEmptyNote = ({ height = HEIGHT, children }: { height?: number; children: ReactNode }) => (
   <div style={{ height }} className="grid place-items-center">
     <p className="max-w-[46ch] text-center text-copy text-ink-3">{children}</p>

@@ -6,7 +6,7 @@ export const UNKNOWN_TEXT = "Unknown";
 
 type Figure = Decimal | null | undefined;
 
-/** "$1234.50": without grouping, for rows. */
+/** Formats an amount without grouping, as in "$1234.50". For table rows. */
 export function formatDollarsOr(value: Figure, fallback = "—"): string {
   const amount = toNumberOrNull(value);
   return amount === null ? fallback : `$${amount.toFixed(2)}`;
@@ -15,7 +15,7 @@ export function formatDollarsOr(value: Figure, fallback = "—"): string {
 export const formatPercentOr = (value: Figure, digits = 0, fallback = "—") =>
   formatPercent(value, digits) ?? fallback;
 
-/** "$1,234.50". */
+/** Formats an amount with grouping, as in "$1,234.50". */
 export const formatMoneyOrUnknown = (value: Figure) => formatCurrency(value) ?? UNKNOWN_TEXT;
 
 export const formatPercentOrUnknown = (value: Figure, digits = 0) =>
@@ -45,11 +45,11 @@ const FULFILLMENT_LABELS = new Map<unknown, string>([
 export const fulfillmentLabel = (code: string | null | undefined) =>
   FULFILLMENT_LABELS.get(code) ?? UNKNOWN_TEXT;
 
-/** Keepa names a picture by its id at the marketplace, others by its address. */
+/** Keepa returns an image ID, and other sources return a URL. */
 export function productImageUrl(image: unknown): string | undefined {
   if (typeof image !== "string" || !image) return undefined;
   return /^(http|data:)/.test(image) ? image : `https://${API_CONFIG.productImageHost}/images/I/${image}`;
 }
 
-/** With as many decimals as the service sent; null for a missing value. */
+/** Keeps the decimals that the service sent. Returns null for a missing value. */
 export const percentAsSent = (value: Figure) => (toNumberOrNull(value) === null ? null : `${value}%`);

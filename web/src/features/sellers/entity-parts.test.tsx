@@ -11,7 +11,7 @@ import {
 import { EntityStat, EntityThumb } from "./entity-parts.tsx";
 import { opportunityLevel } from "./opportunity.ts";
 
-test("zero is a figure, and the two forms of money stay apart", () => {
+test("shows zero as a value, and formats amounts with or without grouping", () => {
   const values = [1234.5, 0, "", "n/a"];
   expect(values.map((value) => formatMoneyOrUnknown(value))).toEqual([
     "$1,234.50",
@@ -27,7 +27,7 @@ test("zero is a figure, and the two forms of money stay apart", () => {
   ]);
 });
 
-test("the level follows the raw score", () => {
+test("the level depends on the exact score", () => {
   expect([6.5, 6.46, 3.5, 0, null].map(opportunityLevel)).toEqual([
     "up",
     "caution",
@@ -37,7 +37,7 @@ test("the level follows the raw score", () => {
   ]);
 });
 
-test("a picture is named by its id or its address", () => {
+test("accepts an image ID or a URL", () => {
   expect(["41x.jpg", "data:image/png,x", ""].map(productImageUrl)).toEqual([
     "https://m.media-amazon.com/images/I/41x.jpg",
     "data:image/png,x",
@@ -45,14 +45,14 @@ test("a picture is named by its id or its address", () => {
   ]);
 });
 
-test("the brands' file has a title, the headers and sixteen cells a brand", () => {
+test("the brands file has a title, headers and 16 cells per brand", () => {
   const [title, , row, ...rest] = buildBrandsCsv([{ brand: "=Acme", products: 0 }], "Seen, so far").split(
     "\n",
   );
   expect([title, row, rest]).toEqual(['"Seen, so far"', `'=Acme,,,0${",".repeat(12)}`, []]);
 });
 
-test("a picture that fails gives way to the letter, and the next one is tried", () => {
+test("shows a letter if an image can't be loaded, and still tries the next image", () => {
   const { container, rerender } = render(<EntityThumb src="data:,a" alt="acme" />);
   fireEvent.error(container.querySelector("img")!);
   expect(container.textContent).toBe("A");
@@ -60,7 +60,7 @@ test("a picture that fails gives way to the letter, and the next one is tried", 
   expect(container.querySelector("img")).not.toBeNull();
 });
 
-test("a stat has its note only beside a known value", () => {
+test("a figure only shows its note if the value is known", () => {
   render(
     <>
       <EntityStat label="Offers" value={0} note="of today" />

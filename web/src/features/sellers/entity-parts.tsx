@@ -5,7 +5,7 @@ import { PageHeader } from "#ui/page/page-header.tsx";
 import { Panel, PanelBody } from "#ui/page/panel.tsx";
 import { UNKNOWN_TEXT } from "./entity-format.ts";
 
-/** For the text of one of the `format…OrUnknown` functions. */
+/** Shows the text of a `format…OrUnknown` function, with the reason if it's unknown. */
 export const ValueOrUnknown = ({ v, reason }: { v: string; reason?: string }) =>
   v === UNKNOWN_TEXT ? (
     <span title={reason} className="text-ink-3">
@@ -15,7 +15,7 @@ export const ValueOrUnknown = ({ v, reason }: { v: string; reason?: string }) =>
     <span className="tabular-nums">{v}</span>
   );
 
-/** Any content; for an unknown one its mark, with a reason that the keyboard reaches too. */
+/** Shows any content. If it's unknown, keyboard users can reach the reason too. */
 export const UnknownOr = ({ children, reason }: { children: ReactNode; reason?: string }) =>
   children === UNKNOWN_TEXT ? <PlainUnknownValue why={reason} /> : children;
 
@@ -31,7 +31,7 @@ interface PictureProps {
   size?: number;
 }
 
-/** A picture, or the first letter of `name` where there is none or it doesn't load. */
+/** Shows an image, or the first letter of `name` if there is none or it can't be loaded. */
 function Tile({ src, name, size = 32, loading }: PictureProps & { name: string; loading?: "lazy" }) {
   const [failed, setFailed] = useState<string>();
   const [letter = ""] = name;
@@ -64,7 +64,7 @@ export const EntityImage = ({ src, name, size = 56 }: PictureProps & { name: str
   <Tile src={src} size={size} name={name.trim() || "?"} />
 );
 
-/** What the frame around an entity's page puts into its header. */
+/** What the page around an entity adds to its header. */
 export const EntityHeaderContext = createContext<{
   back?: { href: string; label: ReactNode };
   actions?: ReactNode;
@@ -76,7 +76,7 @@ interface EntityHeaderProps {
   image?: string | null;
   meta?: ReactNode;
   actions?: ReactNode;
-  /** `EntityStat`s. */
+  /** `EntityStat` elements. */
   stats?: ReactNode;
 }
 

@@ -47,7 +47,7 @@ export function KeepaCategoryPicker({ selection, onChange, disabled }: KeepaCate
           disabled={disabled}
           value={text}
           onChange={(event) => setText(event.target.value)}
-          // Inside a form, Enter is the form's.
+          // Inside a form, Enter submits the form.
           onKeyDown={({ key, currentTarget }) => key === "Enter" && !currentTarget.form && find()}
           {...PAGE_SEARCH_MARK}
         />

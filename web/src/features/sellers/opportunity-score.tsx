@@ -31,10 +31,10 @@ interface OpportunityScorePanelProps {
   score: OpportunityScore;
   caption: string;
   unknownReason?: ReactNode;
-  /** `unknown` stands in place of a missing value. */
+  /** `unknown` is shown instead of a missing value. */
   stats?: readonly { label: string; value: ReactNode; unknown?: string }[];
   footnote?: ReactNode;
-  /** Without a box, for where it stands in one already. */
+  /** Without a frame, for use inside another one. */
   flat?: boolean;
 }
 

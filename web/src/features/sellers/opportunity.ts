@@ -3,7 +3,7 @@ export type OpportunityLevel = "up" | "caution" | "down" | "unknown";
 /** From 0 to 10. */
 export type OpportunityScore = number | null | undefined;
 
-/** By the raw score: 6.46 shows as 6.5 and is still mixed. */
+/** Depends on the exact score: 6.46 is shown as 6.5, but is still mixed. */
 export function opportunityLevel(score: OpportunityScore): OpportunityLevel {
   if (score === null || score === undefined) return "unknown";
   if (score >= 6.5) return "up";

@@ -5,7 +5,7 @@ import { ProductRowActions } from "./product-row-actions.tsx";
 
 const ASIN = "B0SB000001";
 
-test("a product of a storefront becomes a lead of the Keepa plane, and the message leads to it", async () => {
+test("saves a storefront product as a Keepa lead, and the message links to it", async () => {
   const page = await openPart(<ProductRowActions asin={ASIN} />);
   await page.user.click(screen.getByRole("button", { name: `Save ${ASIN} to leads` }));
   await page.user.click(await screen.findByRole("button", { name: "Open lead" }));
@@ -15,7 +15,7 @@ test("a product of a storefront becomes a lead of the Keepa plane, and the messa
   expect(page.address()).toMatch(/^\/leads\?lead=[\w-]+&plane=keepa$/);
 });
 
-test("another try after a failed adding keeps what was typed and makes no second watchlist", async () => {
+test("trying again after an error keeps the typed text and doesn't create a second watchlist", async () => {
   const page = await openPart(<ProductRowActions asin={ASIN} />, { workspace: "bare" });
   page.control.fault({ method: "POST", path: "/keepa/watchlists/*", status: 500, times: 1 });
 

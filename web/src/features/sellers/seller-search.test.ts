@@ -17,7 +17,7 @@ test.each([
   [["A12345678"], "name"],
   [["https://www.amazon.com/dp/B0ABCDEFGH"], "name"],
   [["https://example.com/?seller=A1B2C3D4E5"], "name"],
-])("%j are %s", (entries, kind) => {
+])("recognizes %j as %s", (entries, kind) => {
   expect(classifySellerInput(entries)).toBe(kind);
 });
 
@@ -29,11 +29,11 @@ test.each([
   ["https://www.amazon.com/s?name=acme", "https://www.amazon.com/s?name=acme"],
   [" a12345678901 ", "A12345678901"],
   [" Acme Tools ", "Acme Tools"],
-])("%j names %j", (entry, id) => {
+])("reads %j as %j", (entry, id) => {
   expect(sellerIdFromInput(entry)).toBe(id);
 });
 
-test("a lookup takes up to 100", () => {
+test("a lookup accepts up to 100 sellers", () => {
   expect(checkLookupSize(Array(100))).toEqual({ ok: true, message: "100 sellers · up to 100 per lookup" });
   expect(checkLookupSize(Array(101))).toEqual({ ok: false, message: expect.stringContaining("Remove 1,") });
 });
@@ -45,7 +45,7 @@ test("the same search is always saved as the same text", () => {
   );
 });
 
-test("a link opens its search again", () => {
+test("a link restores its search", () => {
   const query = { search: "A&B 100% #1", has_fba: false, min_rating: 0, per_page: 100 as const };
   const link = new URL(sellerFinderLink(query), "app://zanquill");
   expect(parseSellerFinderParam(link.searchParams.get("finder"))).toEqual(query);
@@ -57,6 +57,6 @@ test.each([
   ["[]", null],
   ["{", null],
   [null, null],
-])("of %s remains %j", (text, query) => {
+])("reads the search %s as %j", (text, query) => {
   expect(parseSellerFinderParam(text)).toStrictEqual(query);
 });

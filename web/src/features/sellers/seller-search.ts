@@ -11,15 +11,15 @@ const SELLER_ID = /^A[A-Z\d]{9,20}$/i;
 const STOREFRONT_LINK = /\bamazon\.[a-z].*(seller=|\/sp\?|\/shops\/)/i;
 const SELLER_PARAMETER = /[?&](?:seller|me|merchant|smid)=([A-Za-z\d]+)/;
 const LINK_TO_SELLER = /\bamazon\.[a-z.]+\/.*[?&](seller|me|merchant|smid)=/i;
-/** A shop's short address, and a search that was narrowed to one seller. */
+/** A shop's short URL, or a search that is limited to one seller. */
 const SELLER_ELSEWHERE = /\bamazon\.[a-z.]+\/(?:shops\/|.*p_6(?::|%3A))(A[A-Z\d]{9,20})\b/i;
 
 export const splitEntries = (text: string) => piecesOf(text, /[\s,]+/);
 
-/** For names, which keep their inner spaces. */
+/** For names, which can contain spaces. */
 export const splitLines = (text: string) => piecesOf(text, /[\n,]/);
 
-/** "1,250" is 1250 and "97.6%" is 98; null for a blank text and for one that is no number. */
+/** Parses "1,250" as 1250 and "97.6%" as 98. Returns null for blank or invalid text. */
 export function parseWholeNumber(text: string): number | null {
   const limit = parseLimit(text);
   return limit === undefined ? null : Math.round(limit);
@@ -38,7 +38,7 @@ export function classifySellerInput(entries: readonly string[]): SellerInputKind
     : "name";
 }
 
-/** The seller that a link or id names; any other entry comes back trimmed. */
+/** Returns the seller ID from a link or an ID. Any other text is returned trimmed. */
 export function sellerIdFromInput(text: string): string {
   const entry = text.trim();
   const id =
@@ -75,7 +75,10 @@ const listOf =
     return members.length > 0 ? members : undefined;
   };
 
-/** What is kept of each key of a stored search. The order is part of the key that a search is saved under. */
+/**
+ * Returns the valid part of each value in a stored search. Don't change the order, because the keys of saved searches
+ * depend on it.
+ */
 const READERS: { [Key in keyof Required<SellerFinderQuery>]: (value: unknown) => SellerFinderQuery[Key] } = {
   search: (value) => (isText(value) && value ? value : undefined),
   brands: listOf(isText),
@@ -102,7 +105,7 @@ function queryOf(read: (key: keyof SellerFinderQuery) => unknown): SellerFinderQ
   return Object.fromEntries(entries.filter(([, value]) => value !== undefined));
 }
 
-/** A search without what belongs to one run of it, such as the page. */
+/** Leaves out what only belongs to one run of the search, such as the page. */
 export const pickSellerFinderQuery = (search: SellerFinderQuery) => queryOf((key) => search[key]);
 
 export const sellerFinderSavedData = (search: SellerFinderQuery) => ({
@@ -112,7 +115,7 @@ export const sellerFinderSavedData = (search: SellerFinderQuery) => ({
   query: pickSellerFinderQuery(search),
 });
 
-/** What is usable of a search from a saved item or a link. */
+/** Reads a search from a saved item or a link, and leaves out invalid values. */
 export const readSellerFinderQuery = (value: unknown): SellerFinderQuery | null =>
   isRecord(value) ? queryOf((key) => READERS[key](value[key])) : null;
 

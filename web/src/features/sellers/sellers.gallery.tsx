@@ -110,7 +110,7 @@ const Demo = () => (
               ariaLabel="Products by price"
             />
           </Panel>
-          <Panel title="Price bands, lying">
+          <Panel title="Price bands, horizontal">
             <EntityBarChart
               data={BANDS}
               xKey="band"
@@ -124,7 +124,7 @@ const Demo = () => (
           </Panel>
           <Panel title="Offers by week">
             <ChartEmptyNote height={96}>
-              Offers appear here once they were observed in two weeks.
+              Offers appear here once they have been observed in two different weeks.
             </ChartEmptyNote>
           </Panel>
         </PanelGrid>

@@ -1,7 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { discoverStatusQuery } from "#core/api/queries.ts";
 
-/** What seller and brand research may ask. Until the status is there, neither source counts as available. */
+/** Returns which sources seller and brand research can use. Until the status has loaded, neither is available. */
 export function useDiscoveryStatus() {
   const { data: status, isLoadingError, refetch } = useQuery(discoverStatusQuery);
   return {

@@ -3,7 +3,7 @@ import { keepaErrorText } from "#core/api/keepa-errors.ts";
 import { useKeepaTokenConfirm } from "#features/keepa/use-keepa-token-confirm.tsx";
 import { tellFailure, withdrawFailures } from "#ui/status/failure-toasts.ts";
 
-/** `useKeepaTokenConfirm` for a page that tells of a failure in a toast. */
+/** Like `useKeepaTokenConfirm`, but shows errors in a toast. */
 export function useKeepaRequest<Args, Answer>(
   ...[send, onResult]: Parameters<typeof useKeepaTokenConfirm<Args, Answer>>
 ) {

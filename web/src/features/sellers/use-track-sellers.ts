@@ -10,10 +10,12 @@ interface TrackSellersInput {
   storefront: boolean;
 }
 
-/** The ids of tracking records by seller; null where an answer named none. */
+/** The IDs of tracking records, by seller ID. Null if the response didn't include one. */
 export type TrackedSellers = ReadonlyMap<string, string | null>;
 
-/** Who was tracked while a page was open. No refetch reaches the search results that it paid for. */
+/**
+ * Sellers that were tracked since the page was opened. The search results aren't refetched, because they cost tokens.
+ */
 export const TrackedHere = createContext<{ sellers: TrackedSellers; add(more: TrackedSellers): void }>({
   sellers: new Map(),
   add() {},
@@ -38,7 +40,7 @@ function tellOutcome({ created, skipped }: SellerImportResult): void {
     toast.error(refused.map(({ input, reason, status }) => `${input}: ${reason ?? status}`).join("; "));
 }
 
-/** Hands sellers to Seller Tracking. */
+/** Adds sellers to Seller Tracking. */
 export function useTrackSellers() {
   const here = use(TrackedHere);
   return useWrite({

@@ -40,7 +40,7 @@ test("opening a brand without Keepa research starts it once, and the button stay
   await page.main.findByText("Keepa returned too little data to score this brand.");
 });
 
-test("leaving and returning during confirmed research doesn't pay for it twice, even with another spelling", async () => {
+test("leaving and returning during confirmed research doesn't pay for it twice, whatever the spelling", async () => {
   const page = await openPage(brandLink("nobody"), {
     before: ({ control }) =>
       control.fault({
@@ -63,7 +63,7 @@ test("leaving and returning during confirmed research doesn't pay for it twice, 
   expect(page.sent(RESEARCH).map(({ body }) => Object(body).confirm)).toEqual([false, true]);
 });
 
-test("shows research under the address's spelling, sorts prices highest first, and names the file after the brand key", async () => {
+test("shows research for any spelling, sorts prices highest first, and names the file after the brand key", async () => {
   const page = await openPage(`${brandLink(BRAND.toUpperCase())}?tab=products`);
   await page.user.click(await page.main.findByRole("button", { name: /^Research again/ }));
   await page.settled();

@@ -10,7 +10,7 @@ test.each([
   ],
   [[12, null], []],
   [[97.6, null, 98.2], [2]],
-])("of the ratings %j, those at %j are the highest", (ratings, expected) => {
+])("in the ratings %j, the highest are at %j", (ratings, expected) => {
   const sellers = ratings.map((rating_pct) => ({
     seller_id: "A",
     keepa: { seller_id: "A", name: null, rating_pct },
@@ -21,12 +21,12 @@ test.each([
   expect([...highestValueSellers(rows[0]!, sellers)]).toEqual(expected);
 });
 
-test("ids come out of every kind of link, and names are dropped", () => {
+test("finds seller IDs in every kind of link, and ignores names", () => {
   const links = ["Seller", "me", "merchant", "smid"].map((name, n) => `amazon.com/x?${name}=a12345678${n}`);
   expect(sellerIdsFromText(`acme ${links.join(",")}`)).toEqual([0, 1, 2, 3].map((n) => `A12345678${n}`));
 });
 
-test("six ids ask nothing; a seller is added and removed through the address", async () => {
+test("six sellers send no request, and adding or removing a seller changes the address", async () => {
   const ids = [0, 1, 2, 3, 4, 5].map((n) => `A12345678${n}`);
   const page = await openPage(`/sellers/compare?ids=${ids},%`);
   page.main.getByText("Up to 5 sellers at a time.");

@@ -25,7 +25,7 @@ export type ComparedSeller = SellerComparison["sellers"][number];
 export interface CompareRow {
   label: string;
   text(seller: ComparedSeller): string | null | undefined;
-  /** Where the highest is the best. */
+  /** Only for rows in which the highest figure is the best. */
   figure?(seller: ComparedSeller): number | null | undefined;
 }
 
@@ -71,14 +71,14 @@ const SELLER_COMPARE_GROUPS: { title: string; rows: CompareRow[] }[] = [
   },
 ];
 
-/** Without the rows and groups in which no seller has a value. */
+/** Leaves out rows and groups in which no seller has a value. */
 export const shownGroups = (sellers: readonly ComparedSeller[]) =>
   SELLER_COMPARE_GROUPS.map(({ title, rows }) => ({
     title,
     rows: rows.filter((row) => sellers.some(row.text)),
   })).filter(({ rows }) => rows.length > 0);
 
-/** The positions of those who have the highest figure; nobody's where all that have one are level. */
+/** Returns the positions of the sellers with the highest figure, or none if all known figures are equal. */
 export function highestValueSellers(row: CompareRow, sellers: readonly ComparedSeller[]): Set<number> {
   const figures = sellers.map((seller) => row.figure?.(seller));
   const known = new Set(figures.filter((figure) => typeof figure === "number"));

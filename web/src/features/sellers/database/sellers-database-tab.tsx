@@ -84,7 +84,7 @@ const DirectoryFilterBar = ({ filters: { values, set }, list }: DirectoryFilterB
     }}
     onClear={() => set(NO_FILTERS)}
     actions={<SellerCount list={list} />}
-    // Nine controls take a line of their own, under the search and the count.
+    // The nine controls need their own line, below the search and the count.
     className="[&_[role=group][aria-label=Filters]]:order-last [&_[role=group][aria-label=Filters]]:basis-full"
   >
     <FilterChoice

@@ -42,18 +42,18 @@ test.each([
     { brands: "Otter & Pine, Inc", fba: "no", perPage: "100" },
     { brands: ["Otter & Pine", "Inc"], has_fba: false, per_page: 100 },
   ],
-])("%j is sent as %j, and comes back from a saved search", (form, expected) => {
+])("sends %j as %j, and restores it from a saved search", (form, expected) => {
   const body = bodyOf(form);
   expect(body).toMatchObject(expected);
   expect(bodyOf(sellerFinderFormOf(readSellerFinderQuery(body)!))).toEqual(body);
 });
 
-test("an order is no criterion", () => {
+test("a sort order doesn't count as a filter", () => {
   expect(hasSellerCriteria(bodyOf({ activeOnly: false, order: "asc" }))).toBe(false);
   expect(hasSellerCriteria(bodyOf({ activeOnly: false, fba: "no" }))).toBe(true);
 });
 
-test("a search counts as saved only where it was itself, also under the older, shorter key", () => {
+test("only marks a search as saved if that exact search was saved, even under the older, shorter key", () => {
   const [one, other] = ["A1AAAAAAAAAAA", "A1BBBBBBBBBBB"].map((competitorsOf) => bodyOf({ competitorsOf }));
   const held = (entity_key: string) => [{ ...savedSellerSearch(one!), entity_key, mine: true } as SavedItem];
   const found = (saved: SavedItem[], body: typeof one) =>
@@ -63,7 +63,7 @@ test("a search counts as saved only where it was itself, also under the older, s
     expect([found(held(key), one), found(held(key), other)]).toEqual([1, 0]);
 });
 
-test("pages end at 10,000 sellers, and a missing count of tokens is 0", () => {
+test("pages end at 10,000 sellers, and a missing token count is shown as 0", () => {
   expect([25_000, 101, null].map((total) => searchPageCount({ total, per_page: 100 }))).toEqual([100, 2, 0]);
   render(<SellerSearchTokenLine tokens={{ finder_consumed: 2, cached: true, tokens_left: 4980 }} />);
   screen.getByText(
@@ -71,7 +71,7 @@ test("pages end at 10,000 sellers, and a missing count of tokens is 0", () => {
   );
 });
 
-test("paging belongs to the answer that is shown, and the database is read anew after a search", async () => {
+test("paging continues the search on screen, and the database is refetched after a search", async () => {
   const page = await openPage("/sellers?tab=database");
   const search = "/keepa/discover/sellers/search";
   await page.user.click(page.main.getByRole("tab", { name: "Find sellers" }));
@@ -98,7 +98,7 @@ test("paging belongs to the answer that is shown, and the database is read anew 
   expect(page.sent("GET /keepa/discover/sellers/directory")).toHaveLength(2);
 });
 
-test("links of different kinds are looked up as typed; tracking shows in the rows, also after another tab", async () => {
+test("looks up different kinds of links as typed, and rows still show tracking after a change of tabs", async () => {
   const page = await openPage("/sellers");
   const [a, b] = idsOf(page);
   const inputs = [`https://www.amazon.com/s?me=${a}`, `amazon.de/shops/${b}`, "A000000000"];
@@ -117,7 +117,7 @@ test("links of different kinds are looked up as typed; tracking shows in the row
   expect(page.toasts()).toEqual(["2 sellers added to Seller Tracking"]);
 });
 
-test("a seller that tracking refused can be tracked again", async () => {
+test("a seller that couldn't be tracked can be tried again", async () => {
   const page = await openPage("/sellers");
   const [input] = idsOf(page);
   const skipped = [{ line: 1, input, status: "invalid", reason: "The limit is reached." }];
@@ -133,7 +133,7 @@ test("a seller that tracking refused can be tracked again", async () => {
   expect([page.toasts(), button.textContent]).toEqual([[`${input}: The limit is reached.`], "Track"]);
 });
 
-test("a saved search is filled in; a filter that is no number stops even ASINs", async () => {
+test("fills in a saved search, and an invalid number blocks any search, even for ASINs", async () => {
   const page = await openPage(sellerFinderLink({ root_categories: [123], min_rating: 90 }));
   page.main.getByRole("button", { name: "Remove 123" });
   await page.user.type(page.main.getByLabelText("Min rating %"), "x");
@@ -152,7 +152,7 @@ test("a saved search is filled in; a filter that is no number stops even ASINs",
   await page.main.findAllByText(/Buy Box share/);
 });
 
-test("a lookup that answers after a later search doesn't show", async () => {
+test("ignores a lookup that finishes after a newer search", async () => {
   const page = await openPage("/sellers");
   const lookup = page.hold(LOOKUP);
   await submit(page, idsOf(page)[0]!);
@@ -163,7 +163,7 @@ test("a lookup that answers after a later search doesn't show", async () => {
   page.main.getByText("No sellers on this page");
 });
 
-test("the selection keeps its order across pages, and the head's box empties all of it", async () => {
+test("the selection keeps its order across pages, and the checkbox in the header clears all of it", async () => {
   const page = await openPage("/sellers");
   const results = () => within(page.main.getByLabelText("Search results"));
   const run = async () => {
@@ -191,7 +191,7 @@ test("the selection keeps its order across pages, and the head's box empties all
   expect(results().queryByLabelText("Selected sellers")).toBeNull();
 });
 
-test("without Keepa the view opens on Amazon's current offers", async () => {
+test("without Keepa, the view starts with Amazon's current offers", async () => {
   const page = await openPage("/sellers", { workspace: "quiet" });
   expect(page.main.getAllByRole("radio")).toHaveLength(2);
   await page.user.type(page.main.getByLabelText("ASINs"), "b0sb000001 B0NOTHERE0 word");
@@ -199,7 +199,7 @@ test("without Keepa the view opens on Amazon's current offers", async () => {
   await page.main.findByText(/Checked 1 product; 1 couldn't be checked\.$/);
 });
 
-test("picking a category that was found searches by it alone", async () => {
+test("choosing a category searches with only that filter", async () => {
   const page = await openPage("/sellers");
   await page.user.click(page.main.getByText("Category"));
   await page.user.type(page.main.getByLabelText("Find a category"), "toys & games{Enter}");
@@ -209,7 +209,7 @@ test("picking a category that was found searches by it alone", async () => {
   expect(page.sent(SEARCH)[0]?.body).toEqual(bodyOf({ categories: [{ id }] }));
 });
 
-test("of several failed tries only the last is told, and none once a try works", async () => {
+test("only shows the latest of several errors, and none after a success", async () => {
   const page = await openPage("/sellers");
   for (const status of [200, 500]) {
     page.control.fault({ path: "/keepa/discover/sellers/lookup", status, body: {}, times: 1 });
@@ -222,7 +222,7 @@ test("of several failed tries only the last is told, and none once a try works",
   expect(page.toasts()).toEqual([]);
 });
 
-test("a search cut off by the session's end comes back with its filters open, since they count in the next paid one", async () => {
+test("an unfinished search comes back with its filters visible after the user signs in again", async () => {
   const page = await openPage("/sellers");
   await press(page, "Filters");
   const rating = () => screen.getByLabelText<HTMLInputElement>("Min rating %");

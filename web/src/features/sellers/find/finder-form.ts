@@ -49,7 +49,7 @@ export const SELLER_FINDER_NUMBER_FIELDS = [
 
 const listText = (list: readonly string[] = []) => list.join(", ");
 
-/** The filters of a saved search; its `search` belongs in the text box. */
+/** Returns the filters of a saved search. Its `search` text belongs in the search field. */
 export const sellerFinderFormOf = (query: SellerFinderQuery): SellerFinderForm => ({
   brands: listText(query.brands),
   primaryBrand: listText(query.primary_brand),
@@ -103,7 +103,7 @@ export function hasSellerCriteria(body: SellerSearchRequest): boolean {
 
 const keyTextOf = (body: SellerSearchRequest) => JSON.stringify(pickSellerFinderQuery(body));
 
-/** The key of older items. Long searches share one. */
+/** The key format of older saved items. It's cut off, so long searches can share a key. */
 export const olderSearchKey = (body: SellerSearchRequest) => `sellers:${keyTextOf(body)}`.slice(0, 300);
 
 export const savedSellerSearch = (body: SellerSearchRequest): SavedItemInput => ({

@@ -17,7 +17,7 @@ const LOOKUP_STATUS_LABELS: Record<LookupStatus, string> = {
 };
 
 export function SellerLookupResults({ lookup: { rows } }: { lookup: SellerLookupResult }) {
-  // A seller that was entered twice is one row.
+  // A seller that was entered twice is only shown once.
   const found = new Map(
     rows.flatMap(({ profile }) => (profile ? [[profile.seller_id, profile] as const] : [])),
   );

@@ -1,6 +1,6 @@
 import type { SellerSearchPage } from "#core/api/records/sellers.ts";
 
-/** Keepa hands out no more of one search. */
+/** Keepa returns no more sellers than this for one search. */
 const MOST_SELLERS = 10_000;
 
 export const searchPageCount = ({ total, per_page }: Pick<SellerSearchPage, "total" | "per_page">) =>

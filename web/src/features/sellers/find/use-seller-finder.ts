@@ -22,7 +22,7 @@ import type { SellerRequests } from "./use-seller-requests.tsx";
 
 export type SellerFinder = ReturnType<typeof useSellerFinder>;
 
-/** The search box and its filters. What is typed decides whether they search, look up, or hand ASINs on. */
+/** The search field and its filters. Depending on the text, it searches, looks up sellers, or passes on ASINs. */
 export function useSellerFinder(requests: SellerRequests, onAsins: (asins: string[]) => void) {
   const query = useSearchParams();
   const [saved] = useState(() => parseSellerFinderParam(query.get("finder")));
@@ -41,7 +41,7 @@ export function useSellerFinder(requests: SellerRequests, onAsins: (asins: strin
     () => (text || form.isDirty ? { text, hasFilters: form.isDirty } : undefined),
     (left) => {
       setText(left.text);
-      // They count in the next search, which is paid for.
+      // The next search uses these filters and costs tokens, so they must be visible.
       if (left.hasFilters) setShowsFilters(true);
     },
   );
@@ -67,7 +67,7 @@ export function useSellerFinder(requests: SellerRequests, onAsins: (asins: strin
     else requests.search(sellerSearchBody(text, values));
   }
 
-  /** Searches by these filters alone. */
+  /** Searches with only these filters. */
   function quickSearch(filters: Partial<SellerFinderForm>): void {
     const values = { ...SELLER_FINDER_DEFAULTS, ...filters };
     form.reset(values);

@@ -6,7 +6,7 @@ import { useResultsInSight } from "#ui/page/use-results-in-sight.ts";
 import { useKeepaRequest } from "../use-keepa-request.ts";
 import { hasSellerCriteria } from "./finder-form.ts";
 
-/** One page of an answer, with the search that it answers. */
+/** A page of results, with the search that returned it. */
 export interface FoundSellers {
   page: SellerSearchPage;
   body: SellerSearchRequest;
@@ -14,7 +14,7 @@ export interface FoundSellers {
 
 export type SellerRequests = ReturnType<typeof useSellerRequests>;
 
-/** Searches and lookups share one place on the page: only the one that was asked for last answers. */
+/** Searches and lookups share a place on the page, so only the latest one shows its results. */
 export function useSellerRequests() {
   const [shown, show] = useState<{ found?: FoundSellers; lookup?: SellerLookupResult }>({});
   const search = useKeepaRequest(
@@ -34,7 +34,7 @@ export function useSellerRequests() {
 
   return {
     shown,
-    /** Holds the results. */
+    /** The ref of the element around the results. */
     area,
     pending: search.pending || lookup.pending,
     dialogs: (

@@ -27,7 +27,7 @@ export function ObservedSellersTab() {
   const query = observedSellersQuery(filters.asked);
   const canAsk = !isInvalidNumber(filters.asked.minProducts);
   const list = useSellerList(filters, {
-    // Under a key that has no answer, the last one stays on screen.
+    // A query with this key never runs, so the last answer stays on screen.
     queryKey: qk.sellers(canAsk ? query : {}),
     queryFn: () => endpoints.sellers(query),
     enabled: canAsk,

@@ -4,7 +4,7 @@ import { openPage } from "#testing/open-page.tsx";
 
 const DIRECTORY = "/keepa/discover/sellers/directory";
 
-test("the directory leaves out what it can't read, and a page past the end goes to the last", async () => {
+test("the directory ignores invalid filters, and goes to the last page if the current one no longer exists", async () => {
   const page = await openPage("/sellers?tab=database");
   const asked = () => page.sent(`GET ${DIRECTORY}`).map(({ query }) => query);
   page.control.fault({ path: DIRECTORY, status: 200, body: { items: [], total: 30 }, times: 1 });
@@ -18,12 +18,12 @@ test("the directory leaves out what it can't read, and a page past the end goes 
   expect(asked().at(-1)).toEqual({ country: "ZZ", sort: "recent", page: "1", page_size: "50" });
 });
 
-test("without Keepa the directory says why", async () => {
+test("without Keepa, the directory explains why it's empty", async () => {
   const page = await openPage("/sellers?tab=database", { workspace: "quiet" });
   page.main.getByText(/this workspace\. Keepa isn't connected to this workspace\. Meanwhile/);
 });
 
-test("the details follow their row off the page and back; a text that is no number stops the request alone", async () => {
+test("the details close and reopen with their row, and invalid text only stops the request", async () => {
   const page = await openPage("/sellers?tab=observed");
   const change = async (value: string) => {
     fireEvent.change(page.main.getByLabelText("Minimum products"), { target: { value } });

@@ -20,7 +20,7 @@ export function SellersPage() {
   const router = useAppRouter();
   const asked = useSearchParams().get("tab");
   const tab = SELLER_VIEWS.find(({ value }) => value === asked)?.value ?? "discover";
-  // A view that was opened stays alive behind the others: its results were paid for.
+  // Views that have been opened stay mounted behind the others, because their results may have cost tokens.
   const [opened, setOpened] = useState([tab]);
   if (!opened.includes(tab)) setOpened([...opened, tab]);
 

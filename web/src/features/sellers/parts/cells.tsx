@@ -4,7 +4,7 @@ import type { DataTableColumn } from "#ui/table/model.ts";
 import { formatDollarsOr, UNKNOWN_TEXT } from "../entity-format.ts";
 import { UnknownOr } from "../entity-parts.tsx";
 
-/** The small line under a cell's main one. */
+/** The small second line of a cell. */
 export const SecondLine = ({ children }: { children: ReactNode }) => (
   <span className="block font-normal text-ink-3 text-meta *:data-[slot=badge]:not-first:ml-1">
     {children}
@@ -15,7 +15,7 @@ export const Dollars = ({ value, reason }: { value: Decimal | null | undefined; 
   <UnknownOr reason={reason}>{formatDollarsOr(value, UNKNOWN_TEXT)}</UnknownOr>
 );
 
-/** A right-aligned column; an "Unknown" in it is muted. */
+/** A right-aligned column. "Unknown" is muted. */
 export const figureColumn = <Row,>(
   header: string,
   figureOf: (row: Row) => ReactNode,
@@ -27,5 +27,5 @@ export const figureColumn = <Row,>(
   cell: (row) => <UnknownOr reason={reason}>{figureOf(row)}</UnknownOr>,
 });
 
-/** One line of a list that reaches its panel's edges. */
+/** A row of a list that extends to the panel's edges. */
 export const LIST_LINE = "flex min-h-10 items-center gap-x-4 border-rule border-t px-panel py-1.5 text-copy";

@@ -4,6 +4,6 @@ export function sellerInitials(name: string | null | undefined, sellerId: string
   return letters.toUpperCase();
 }
 
-/** "Seller A1B2…" is what the service calls a seller without a name. */
+/** The service calls a seller without a name "Seller A1B2…". */
 export const profileInitials = (title: string, sellerId: string) =>
   sellerInitials(title === `Seller ${sellerId}` ? null : title, sellerId);

@@ -8,7 +8,7 @@ export const TYPING_WAIT_MS = 250;
 
 export type SellerList = ReturnType<typeof useSellerList>;
 
-/** One page of the sellers that the service keeps for the workspace. */
+/** Loads a page of the sellers that the service stores for the workspace. */
 export function useSellerList<Filters, Answer extends ListPage<unknown>>(
   { asked, setPage }: Pick<ListFilters<Filters>, "asked" | "setPage">,
   options: UseQueryOptions<Answer>,
@@ -22,6 +22,6 @@ export function useSellerList<Filters, Answer extends ListPage<unknown>>(
   return { ...list, loading: isOnItsWay, total, page, setPage };
 }
 
-/** Whatever is typed counts, also what the query leaves out. */
+/** Returns true for any typed filter, even if the query leaves it out. */
 export const isFiltered = <Filters extends object>(values: NoInfer<Filters>, none: Filters) =>
   (Object.keys(none) as (keyof Filters)[]).some((name) => values[name] !== none[name]);

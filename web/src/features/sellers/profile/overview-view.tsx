@@ -7,7 +7,7 @@ import { ObservedPrices } from "./observed-prices.tsx";
 import { KeepaPanel, ObservedPanel } from "./plane-panel.tsx";
 import type { ObservedSide } from "./use-seller-profile.tsx";
 
-/** Keepa on the left, the workspace's own observations on the right. */
+/** Keepa's data on the left, the workspace's own observations on the right. */
 export const SIDE_BY_SIDE = "grid gap-4 xl:grid-cols-[minmax(0,2fr)_minmax(0,1fr)]";
 
 export const OverviewView = ({

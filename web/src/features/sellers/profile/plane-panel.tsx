@@ -10,7 +10,7 @@ import { QuietLine } from "#ui/status/quiet-line.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 import type { ObservedSide } from "./use-seller-profile.tsx";
 
-/** Where the chief figures of both sides stand: in the page's header, or in the first two panels. */
+/** Whether the main figures are in the page header or in the first two panels. */
 export const CHIEF_FIGURES = byLayout({ inHeader: false }, { inHeader: true });
 
 type PanelProps = ComponentProps<typeof Panel>;
@@ -32,7 +32,7 @@ export const PlanePanel = ({ plane, actions, ...panel }: PanelProps & { plane: D
 export const NOT_AVAILABLE = <QuietLine>Not available for this workspace yet.</QuietLine>;
 
 interface SidePanelProps<Answer> extends Omit<PanelProps, "children"> {
-  /** Draws the body, where there is something to draw it from. */
+  /** Renders the content, if there is data. */
   children: (answer: Answer) => ReactNode;
 }
 
@@ -59,7 +59,7 @@ export function KeepaPanel({
 
 interface ObservedPanelProps extends SidePanelProps<ObservedSeller> {
   observed: ObservedSide;
-  /** The first of a view tells of a failure, for all. */
+  /** Only the first panel of a view shows an error, on behalf of all. */
   first?: boolean;
 }
 
@@ -89,7 +89,7 @@ export function ObservedPanel({
   );
 }
 
-/** A share of the whole, drawn for the eye alone. */
+/** A bar that shows a percentage. It's hidden from screen readers. */
 export const ShareBar = ({ percent, plane }: { percent: number; plane: DataPlane }) => (
   <PercentTrack
     percent={percent}

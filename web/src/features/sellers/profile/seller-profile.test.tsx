@@ -5,7 +5,7 @@ import { priceChangeMark } from "./seller-profile.ts";
 
 const REFRESH = "POST /keepa/discover/sellers/*/refresh";
 
-/** The seller at that place in the world; none from 200 on is in the directory. */
+/** Opens the seller at this position in the sample data. Sellers from position 200 on aren't in the directory. */
 async function open(place: number, tab = "", opening?: Opening) {
   const page = await openPage("/sellers/compare", opening);
   const { id } = page.control.service.world.sellers[place]!;
@@ -32,11 +32,11 @@ test.each([
   [0, 5, null],
   [10, 10, null],
   [10, "n/a", null],
-])("from %s to %s is %s", (old, now, mark) => {
+])("shows a price change from %s to %s as %s", (old, now, mark) => {
   expect(priceChangeMark(old, now)).toBe(mark);
 });
 
-test("profile and storefront are fetched once each, and the list outlives a failed reload", async () => {
+test("fetches the profile and the storefront once each, and keeps the list after a failed refetch", async () => {
   const page = await open(250, "products");
   await page.main.findByText(/ASINs Keepa saw this seller offering \(freshest/);
   await page.openTab("Tracking");
@@ -53,7 +53,7 @@ test("profile and storefront are fetched once each, and the list outlives a fail
   );
 });
 
-test("a visit joins the fetches that an earlier one left under way", async () => {
+test("leaving and returning doesn't start the same fetches again", async () => {
   const page = await open(250);
   const { id } = page.control.service.world.sellers[251]!;
   const held = [page.hold(REFRESH), page.hold(REFRESH)];
@@ -65,13 +65,13 @@ test("a visit joins the fetches that an earlier one left under way", async () =>
   await page.main.findByText(/ASINs Keepa saw this seller offering \(freshest/);
 });
 
-test("a seller that nobody knows is asked for once, and the failure is told", async () => {
+test("fetches an unknown seller once, and shows the error", async () => {
   const page = await openPage("/sellers/100%25");
   page.main.getByText("Nothing about this seller yet");
   expect([page.sent(REFRESH).length, page.toasts()]).toEqual([1, ["Keepa has never seen this seller."]]);
 });
 
-test("reads that failed don't pass for nothing to show", async () => {
+test("doesn't show a failed request as an empty result", async () => {
   const page = await open(250, "tracking", {
     layout: "aura",
     before: ({ control }) => {
@@ -105,13 +105,13 @@ test("a storefront change names its product", async () => {
   await page.main.findByText("B0SB000001 · Steel Bottle");
 });
 
-test("without Keepa nothing is fetched", async () => {
+test("fetches nothing without Keepa", async () => {
   const page = await open(1, "products", { workspace: "quiet" });
   page.main.getByText("Not available for this workspace yet.");
   expect([...page.sent(REFRESH), ...page.sent("GET /keepa/competitors/*")]).toEqual([]);
 });
 
-test("lists that the observed side leaves out count as empty", async () => {
+test("treats lists that are missing from the observations as empty", async () => {
   const body = { summary: { products: 1, brands: 1 }, brands: null };
   const page = await open(0, "", {
     before: ({ control }) => control.fault({ path: "/sellers/*", status: 200, body }),

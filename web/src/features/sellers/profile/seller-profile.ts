@@ -7,7 +7,7 @@ import { countOrUnknown, percentAsSent } from "../entity-format.ts";
 export const SELLER_TABS = ["overview", "products", "changes", "tracking"] as const;
 export type SellerTab = (typeof SELLER_TABS)[number];
 
-/** Older links name a section. */
+/** Older links contain the name of a section instead of a tab. */
 export const normalizeSellerTab = (text: string | null): SellerTab =>
   oneOf(SELLER_TABS, text) ?? (text === "history" ? "changes" : "overview");
 
@@ -25,7 +25,7 @@ export function profileSentence(profile: KeepaSellerProfile | null | undefined):
     .join(" · ");
 }
 
-/** The figures of the header. Each caption names its source. */
+/** The figures in the header. Each caption names its source. */
 export function keepaMetrics({ keepa, keepa_available }: SellerResearch): MetricItem[] {
   const ratings = formatInteger(keepa?.rating_count);
   const storefront = formatInteger(keepa?.storefront_asins);
@@ -66,7 +66,7 @@ export function observedMetric(summary: ObservedSeller["summary"] | undefined, f
   };
 }
 
-/** "+20.0%"; null where there is no change to tell. */
+/** Returns a text such as "+20.0%", or null if there is no change to show. */
 export function priceChangeMark(old: unknown, now: unknown): string | null {
   const [from, to] = [toNumberOrNull(old), toNumberOrNull(now)];
   if (!from || to === null || to === from) return null;

@@ -16,7 +16,7 @@ export interface StorefrontList {
 export type SellerProfile = ReturnType<typeof useSellerProfile>;
 export type ObservedSide = SellerProfile["observed"];
 
-/** Both sides of one seller, for one visit of the page. */
+/** Loads a seller's Keepa profile and the workspace's own observations, for one visit of the page. */
 export function useSellerProfile(sellerId: string, tab: SellerTab) {
   const research = useQuery({
     queryKey: qk.sellerResearch(sellerId),
@@ -31,7 +31,7 @@ export function useSellerProfile(sellerId: string, tab: SellerTab) {
     enabled: hasKeepa && Boolean(competitor_id),
   });
 
-  // One request delivers only its latest run, and these two may run together.
+  // These are two requests, because each one only returns its latest run, and both can run at the same time.
   const [storefront, setStorefront] = useState<StorefrontList>();
   const profileFetch = useSellerRefresh(sellerId, hasKeepa && !research.data?.keepa);
   const storefrontFetch = useSellerRefresh(
@@ -57,7 +57,10 @@ export function useSellerProfile(sellerId: string, tab: SellerTab) {
   };
 }
 
-/** Fetches the profile, and the storefront for whoever takes it. Once in a visit it starts by itself, when due. */
+/**
+ * Fetches the profile, and also the storefront if there is a callback for it. When due, it starts automatically once
+ * per visit.
+ */
 function useSellerRefresh(sellerId: string, isDue: boolean, onStorefront?: (list: StorefrontList) => void) {
   const cache = useQueryClient();
   const storefront = Boolean(onStorefront);
@@ -95,11 +98,11 @@ function useObservedSeller(sellerId: string) {
     retry: 2,
   });
   return {
-    /** Null for a seller that was never observed. */
+    /** Null if the seller was never observed. */
     answer: data,
     settled: data !== undefined || isFetched,
     failed: data === undefined && isFetched,
-    /** Null while another try is under way. */
+    /** Null while a retry is under way. */
     error,
     retry: refetch,
   };

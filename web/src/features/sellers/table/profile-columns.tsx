@@ -30,7 +30,7 @@ export const PROFILE_COLUMNS: DataTableColumn<KeepaSellerProfile>[] = [
           <SecondLine>
             {row.seller_id}{" "}
             {row.tracked && (
-              // Beside details the row's end says it.
+              // While the details are open, the button at the end of the row shows this instead.
               <Badge variant="keepa" className="in-data-beside-details:hidden">
                 Tracked
               </Badge>

@@ -10,7 +10,7 @@ export const idAndCountry = ({ seller_id, country }: Pick<KeepaSellerProfile, "s
 export const trackingLinkOf = ({ tracked, competitor_id }: KeepaSellerProfile) =>
   tracked && competitor_id ? trackedSellerLink(competitor_id) : undefined;
 
-/** The row as the service would send it now. */
+/** Returns the row as the service would send it now. */
 export const withTracking = (row: KeepaSellerProfile, tracked: TrackedSellers): KeepaSellerProfile =>
   tracked.has(row.seller_id)
     ? { ...row, tracked: true, competitor_id: row.competitor_id ?? tracked.get(row.seller_id) }

@@ -7,7 +7,7 @@ import { Muted } from "#ui/status/quiet-line.tsx";
 import { canCompare } from "../compare/comparison.ts";
 
 interface SelectionBarProps {
-  /** In the order in which they were picked. */
+  /** In the order in which they were selected. */
   ids: string[];
   tracking: boolean;
   onTrack: () => void;

@@ -25,7 +25,7 @@ interface SellerProfilesTableProps {
   description?: string;
   actions?: ReactNode;
   footer?: ReactNode;
-  /** Other rows are on their way. */
+  /** True while other rows are loading. */
   refetching?: boolean;
 }
 
