@@ -24,7 +24,7 @@ import {
 
 export type Approval = Required<ApprovalRecord>;
 
-/** Steps done, and the days from now to the expiry. */
+/** The sample records. `expiresIn` is the number of days until the approval expires. */
 const STORIES: [
   ApprovalScope,
   ApprovalState,
@@ -40,7 +40,7 @@ const STORIES: [
     "The supplier promised the invoice for Friday.\nAsk for a letter of authorization as well.",
   ],
   ["asin", "submitted", 6, null, "Amazon asked for photos of all sides of the package."],
-  ["brand", "approved", 5, 12, "The brand's letter runs out: ask for a new one in time."],
+  ["brand", "approved", 5, 12, "The brand's letter is about to expire: ask for a new one in time."],
   ["brand", "not_started", 0, null, null],
   ["category", "gathering_documents", 2, null, null],
   ["category", "approved", 5, 240, null],
@@ -50,7 +50,10 @@ const STORIES: [
   ["brand", "expired", 5, -18, null],
 ];
 
-/** What a record may be about: Amazon lets the account sell what is approved, and gates the rest. */
+/**
+ * Returns what the sample records can be about. Approved records are about products that the account can sell, and the
+ * others about those that need approval.
+ */
 function subjectsOf(workspace: Workspace) {
   const { products } = workspace.world;
   const brands = [...new Set(products.map(({ brand }) => brand))];

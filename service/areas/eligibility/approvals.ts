@@ -21,13 +21,13 @@ import { type Approval, seedApprovals } from "./approval-seed.ts";
 import { checklistOf, INVOICE_STEPS, RECOMMENDED_STEPS } from "./checklists.ts";
 import { measure, samplePdf, typeOfFile, uploadedBytes } from "./documents.ts";
 
-/** The newest first. */
+/** Newest first. */
 export const approvals = stateOf("eligibility.approvals", seedApprovals);
 
 const approvalOf = (workspace: Workspace, id: string) =>
   found(
     approvals(workspace).find((it) => it.id === id),
-    "This approval record doesn't exist any more.",
+    "This approval record no longer exists.",
   );
 
 const link = z
@@ -66,7 +66,7 @@ function checkDates({ expires_on, remind_on }: Approval): void {
     refuseField("body", "remind_on", "Set the reminder before the expiry date");
 }
 
-/** On the day that was chosen, and a week before it expires. */
+/** Reminds on the chosen day, and a week before the approval expires. */
 const remindsOn = ({ remind_on, expires_on }: Approval, day: string) =>
   remind_on === day || (expires_on && dayText(parseDay(expires_on) - 7)) === day;
 
@@ -74,7 +74,7 @@ const EVERY = 6 * HOUR;
 
 routine("eligibility.remind", { every: EVERY, most: 1600 }, (workspace, at) => {
   const { dayAt } = calendarOf(workspace);
-  // Once a day.
+  // The routine runs every six hours, but reminders are only sent once a day.
   if (dayAt(at - EVERY) === dayAt(at)) return;
   const today = dayText(dayAt(at));
   for (const approval of approvals(workspace)) {
@@ -110,7 +110,7 @@ function add({ workspace, now, note }: Context, { checklist, ...fields }: Approv
   return approval;
 }
 
-/** Of a product, the newest record that covers just that product. */
+/** Maps each ASIN to its newest approval record. Records for brands and categories aren't included. */
 export const productApprovals = (workspace: Workspace) =>
   new Map(
     approvals(workspace)
@@ -119,7 +119,7 @@ export const productApprovals = (workspace: Workspace) =>
       .reverse(),
   );
 
-/** Whether an application for one of these has been approved. A brand's name may be typed in any case. */
+/** Whether one of the subjects has been approved. Ignores case, because users type brand names themselves. */
 export function isApproved(workspace: Workspace, subjects: string[]): boolean {
   const names = subjects.map((it) => it.toLowerCase());
   return approvals(workspace).some(
@@ -155,7 +155,7 @@ export const approvalRoutes = [
     const { workspace, params, form, now } = context;
     const fields = parse(documentFields, Object.fromEntries(form), "body");
     const sent = context.upload();
-    if (!typeOfFile(sent.name)) refuse(422, "Only PDF, PNG and JPEG files can be kept.");
+    if (!typeOfFile(sent.name)) refuse(422, "Only PDF, PNG and JPEG files can be uploaded.");
     if (sent.size === 0) refuse(422, "This file is empty.");
     if (sent.size > FILE_DROP_MAX_BYTES) refuse(413, "A document can be up to 10 MB.");
     const bytes = await sent.bytes();

@@ -9,15 +9,15 @@ import { BULK_CHECK, type Check, isOfInventory, pastChecks, ROUNDS, roundSource,
 import { originOf } from "./restrictions.ts";
 
 export interface Batch extends Omit<EligibilityBatch, "total" | "checked" | "counts"> {
-  /** Each with the answer that it got in this check. */
+  /** The products, with their answers from this check. */
   items: (BulkCheckItem & { check?: Check })[];
 }
 
-/** The rounds that somebody stopped half way. */
+/** Rounds that were stopped halfway. */
 const STOPPED = [1, 8, 22];
 const UNNAMED = 4;
 
-/** The bulk checks that the products' own histories name, the newest first. */
+/** Generates the bulk checks that appear in the products' histories, newest first. */
 export function seedBatches(workspace: Workspace): Batch[] {
   if (!originOf(workspace).hasPast) return [];
   const dice = random(`${workspace.id} batches`);

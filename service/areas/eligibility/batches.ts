@@ -30,7 +30,7 @@ import { VERDICTS } from "./restrictions.ts";
 
 const RETENTION = 100;
 
-/** The newest first. Their numbers keep that order also among those of one moment. */
+/** Newest first. The numbers keep this order even for checks from the same time. */
 const batches = stateOf("eligibility.batches", (workspace: Workspace) =>
   seedBatches(workspace).map((batch, i, all) => ({ number: all.length - i, batch })),
 );
@@ -90,7 +90,7 @@ function exportOf(workspace: Workspace, batch: Batch): Response {
       item.checked_at?.slice(0, 19).replace("T", " "),
     ]),
   );
-  // A check without a name leaves the file's name to the application.
+  // For a check without a name, the application chooses the file name.
   if (!batch.label) response.headers.delete("content-disposition");
   return response;
 }
@@ -110,7 +110,7 @@ export const batchRoutes = [
       retention: RETENTION,
     };
   }),
-  // Saving a list asks nothing of Amazon: without an account it is kept, to be continued later.
+  // Saving a list doesn't require an Amazon account. The check can be continued once one is connected.
   post("/ungating/batches", { right, audit: "eligibility_batch.create" }, ({ workspace, body, now }) => {
     const { items, ...fields } = body(newBatch);
     const seen = new Set<string>();

@@ -11,7 +11,7 @@ export const RECOMMENDED_STEPS = [
 export const INVOICE_STEPS = [
   "Read what Amazon asks for on the request page",
   "Get an invoice from a manufacturer or authorized distributor",
-  "Its date lies within the period Amazon names",
+  "Its date is within the period that Amazon asks for",
   "Your name and address match Seller Central",
   "It shows the supplier's details, the product and the quantity",
   "Apply in Seller Central and note the case ID",

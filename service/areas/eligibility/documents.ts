@@ -5,7 +5,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 
 type Bytes = Uint8Array<ArrayBuffer>;
 
-/** By document id. Apart from the records, which change far more often. */
+/** Keyed by document ID. Stored separately from the records, because those change much more often. */
 export const uploadedBytes = stateOf("eligibility.documents", (_: Workspace) => new Map<string, Bytes>());
 
 const TYPES = new Map([
@@ -22,7 +22,7 @@ export const measure = (bytes: Bytes): Pick<ApprovalDocument, "size_bytes" | "sh
   sha256: createHash("sha256").update(bytes).digest("hex"),
 });
 
-/** What a seeded document holds: one page that says it is a sample. */
+/** Returns a one-page PDF that says it's only a sample. */
 export function samplePdf(name: string): Bytes {
   const text = `BT /F1 14 Tf 72 720 Td (Sample data, not a real document: ${name.replace(/[^\w.-]/g, " ")}) Tj ET`;
   const objects = [

@@ -15,13 +15,13 @@ const CHECKS_KEPT = 30;
 
 const checksMade = stateOf("eligibility.checks", (_: Workspace) => new Map<string, Check[]>());
 
-/** An answer in the three words of analyses, leads and watchlists. */
+/** Converts an answer to the three states that analyses, leads and watchlists use. */
 export function statusOf({ state }: Pick<EligibilityItem, "state">): LeadEligibility {
   if (state === "approval_required" || state === "not_eligible") return "restricted";
   return state === "eligible" ? state : "unknown";
 }
 
-/** A check as it travels, or that there was none. */
+/** Converts a check to the format of the API. The state is "not_checked" if there is no check. */
 export function answerOf(
   workspace: Workspace,
   asin: string,
@@ -38,7 +38,10 @@ export function answerOf(
   };
 }
 
-/** What Amazon says when it is asked: it opens the gates for which a record calls the application approved. */
+/**
+ * Returns Amazon's answer at the given time. If approval was needed and an approval record says that it was granted,
+ * the product is eligible.
+ */
 function askedAt(workspace: Workspace, asin: string, at: number): Verdict {
   const verdict = verdictOf(workspace, asin, at);
   if (VERDICTS[verdict].state !== "approval_required") return verdict;
@@ -46,7 +49,7 @@ function askedAt(workspace: Workspace, asin: string, at: number): Verdict {
   return isApproved(workspace, [asin, verdict === "brand-gated" ? brand : subcategory]) ? "open" : verdict;
 }
 
-/** May this workspace sell a product? The one answer that every area gives. ASINs are in capitals. */
+/** Answers whether the workspace can sell a product, for all areas. ASINs must be uppercase. */
 export function eligibilityOf(workspace: Workspace) {
   const now = workspace.clock.now();
   const isConnected = hasAmazon(workspace);
@@ -62,14 +65,14 @@ export function eligibilityOf(workspace: Workspace) {
       (a, b) => a.at - b.at,
     );
   const latest = (asin: string) => checks(asin).at(-1);
-  /** An answer of the day will do, unless an approval came or went since. */
+  /** An answer is fresh for the rest of the day, unless an approval has changed since. */
   const isFresh = (asin: string, check: Check | undefined, at = now) =>
     check !== undefined &&
     VERDICTS[check.verdict].state !== "unknown" &&
     calendarOf(workspace).dayAt(check.at) === calendarOf(workspace).dayAt(at) &&
     askedAt(workspace, asin, check.at) === check.verdict;
 
-  /** The latest answer, without asking Amazon. */
+  /** Returns the latest answer, without asking Amazon. */
   function stored(asin: string): EligibilityItem {
     const check = latest(asin);
     return { ...answerOf(workspace, asin, check), fresh: isFresh(asin, check) };
@@ -80,16 +83,16 @@ export function eligibilityOf(workspace: Workspace) {
     stored,
     latest,
 
-    /** The stored answer for a lead, a watchlist or a brand's figures. */
+    /** Like `stored`, but returns only the state, as leads, watchlists and brands show it. */
     status: (asin: string) => statusOf(stored(asin)),
 
-    /** What Amazon would say now, as when it refuses a listing. Nothing is stored. */
+    /** Returns what Amazon would answer right now, without storing it. */
     atAmazon: (asin: string) =>
       answerOf(workspace, asin, { verdict: askedAt(workspace, asin, now), at: now }),
 
     /**
-     * Asks Amazon and stores the answer; without `fresh` one of the same day will do. Without an account it gives
-     * what is stored. `source` shows in the product's history.
+     * Asks Amazon and stores the answer. Unless `fresh` is set, an answer from the same day is used again. If Amazon
+     * isn't connected, returns the stored answer. `source` appears in the product's history.
      */
     check(asin: string, source: string, { fresh = false, at = now } = {}): EligibilityItem {
       if (isConnected && (fresh || !isFresh(asin, latest(asin), at))) {
@@ -100,7 +103,7 @@ export function eligibilityOf(workspace: Workspace) {
       return stored(asin);
     },
 
-    /** The stored answer as a product analysis carries it. */
+    /** Returns the stored answer in the format of a product analysis. */
     detail(asin: string): ProductEligibility {
       const check = latest(asin);
       const { reason, approval_url, checked_at, fresh, state } = stored(asin);
@@ -125,7 +128,7 @@ export function eligibilityOf(workspace: Workspace) {
       };
     },
 
-    /** Every check, the newest first. */
+    /** Returns all checks, newest first. */
     history: (asin: string): PastEligibilityCheck[] =>
       checks(asin)
         .reverse()

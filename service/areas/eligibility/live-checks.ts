@@ -11,7 +11,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { eligibilityOf } from "./eligibility.ts";
 import { regatingOf } from "./regating.ts";
 
-/** As many as Amazon is asked about at a time. */
+/** The products in one request to Amazon. */
 export const asinChunk = z.array(asin).min(1).max(25);
 
 const liveCheck = z.object({ asins: asinChunk, fresh: flag });
@@ -23,7 +23,10 @@ export const resultOf = (workspace: Workspace, items: EligibilityItem[]): Eligib
   reason: hasAmazon(workspace) ? null : NO_AMAZON.reason,
 });
 
-/** One to two seconds, unless every answer is at hand. The small world is for tests and never waits. */
+/**
+ * Simulates Amazon's response time of one to two seconds, unless all answers are stored. Tests use the small world,
+ * which doesn't wait.
+ */
 export async function waitForAmazon(workspace: Workspace, { asins, fresh }: Asked): Promise<void> {
   const { stored, isConnected } = eligibilityOf(workspace);
   const asked = asins.filter((it) => fresh || !stored(it).fresh).length;

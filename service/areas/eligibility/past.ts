@@ -1,4 +1,4 @@
-/** The checks that a sample workspace has behind it. They follow from the seed, so none of them is kept. */
+/** Generates the past checks of a sample workspace. They aren't stored, because they always come out the same. */
 import type { BulkCheckSource } from "#core/api/records/eligibility.ts";
 import { DAY, MINUTE } from "#service/kernel/clock.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
@@ -7,14 +7,17 @@ import { luck, originOf, type Verdict, verdictOf, wasSelling } from "./restricti
 export interface Check {
   verdict: Verdict;
   at: number;
-  /** What ran it, as people read it: "Product analysis". */
+  /** What started the check, as shown to users. For example, "Product analysis". */
   source: string;
 }
 
 export const BULK_CHECK = "Bulk check";
 export const PRODUCT_ANALYSIS = "Product analysis";
 
-/** The past is a row of rounds, 0 the latest: each a bulk check, and some single ones on the same day. */
+/**
+ * Past checks are grouped into rounds, and round 0 is the latest. Each consists of a bulk check and some single checks
+ * on the same day.
+ */
 export const ROUNDS = 64;
 const SOURCES: BulkCheckSource[] = ["csv", "paste", "inventory", "csv", "paste", "recheck", "csv"];
 
@@ -27,7 +30,7 @@ export const roundTime = (workspace: Workspace, round: number) =>
   40 * MINUTE -
   Math.floor(round * (2.5 * DAY + luck(workspace, `round ${round}`) * 30 * MINUTE));
 
-/** Oldest first; none for about a third of the products. */
+/** Returns the past checks of a product, oldest first. About a third of the products have none. */
 export function pastChecks(workspace: Workspace, asin: string): (Check & { round: number })[] {
   if (!originOf(workspace).hasPast || !workspace.world.product(asin)) return [];
   const count = Math.floor(luck(workspace, `checks ${asin}`) * 3.3);

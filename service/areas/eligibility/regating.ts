@@ -1,7 +1,7 @@
 import type { PastEligibilityCheck, RegatingSummary } from "#core/api/records/eligibility.ts";
 import { DAY } from "#service/kernel/clock.ts";
 
-/** Whether a check that said eligible was ever followed by one that said restricted. The history is newest first. */
+/** Finds out whether a product ever went from eligible to restricted. `history` is newest first. */
 export function regatingOf(history: readonly PastEligibilityCheck[], quickDays = 30): RegatingSummary {
   const settled = history.filter(({ status }) => status !== "unknown");
   if (settled.length < 2) {
@@ -9,7 +9,7 @@ export function regatingOf(history: readonly PastEligibilityCheck[], quickDays =
       level: "unknown",
       label: "Not enough checks",
       summary:
-        "It takes two answered checks to tell whether Amazon took this product away from your account.",
+        "At least two answered checks are needed to see whether Amazon has restricted this product again.",
     };
   }
   const at = settled.findIndex(
@@ -20,7 +20,7 @@ export function regatingOf(history: readonly PastEligibilityCheck[], quickDays =
     return {
       level: "none_observed",
       label: "None observed",
-      summary: `None of ${settled.length} checks turned from eligible to restricted.`,
+      summary: `In ${settled.length} checks, this product never went from eligible to restricted.`,
     };
   }
   const days = Math.max(1, Math.ceil((Date.parse(after.checked_at) - Date.parse(before.checked_at)) / DAY));

@@ -1,4 +1,4 @@
-/** Amazon's side: what it answers when a workspace's account asks whether it may list a product as new. */
+/** Simulates Amazon's answer to whether an account can list a product in new condition. */
 
 import type { EligibilityState } from "#core/api/records/eligibility.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
@@ -43,16 +43,19 @@ export const VERDICTS = {
 } satisfies Record<string, Meaning>;
 export type Verdict = keyof typeof VERDICTS;
 
-/** The moment around which a workspace's past and future are laid out. */
+/** The time when the sample data was created. Past and future events are placed around it. */
 export const originOf = stateOf("eligibility.origin", (workspace: Workspace) => ({
   at: workspace.clock.now(),
   hasPast: workspace.sample !== null && hasAmazon(workspace),
 }));
 
-/** From 0 to 1, and always the same for one workspace and subject. */
+/** Returns a random number from 0 to 1, which is always the same for a workspace and subject. */
 export const luck = ({ id }: Workspace, subject: string) => hash(`${id} ${subject}`) / 2 ** 32;
 
-/** Whether the account sold it from the start. Listing a product later changes nothing in what Amazon allows. */
+/**
+ * Whether the account already sold the product when the sample data was created. Later listings don't change what
+ * Amazon allows.
+ */
 export const wasSelling = (workspace: Workspace, asin: string) =>
   accountOf(workspace)
     .skusOf(asin)
@@ -69,7 +72,7 @@ export function brandVerdict(workspace: Workspace, brand: string): Verdict {
 export const isCategoryGated = (workspace: Workspace, subcategory: string) =>
   luck(workspace, `category ${subcategory}`) < 0.05;
 
-/** What a product of a gated brand needs an approval for besides the brand. */
+/** Returns the second approval that a product of a restricted brand needs, if any. */
 export function secondApproval(workspace: Workspace, asin: string): "category" | "product" | null {
   if (isCategoryGated(workspace, workspace.world.product(asin)!.subcategory)) return "category";
   return luck(workspace, `second approval ${asin}`) < 0.3 ? "product" : null;
@@ -83,14 +86,14 @@ function gateOf(workspace: Workspace, { brand, subcategory }: Product): Verdict 
 export function verdictOf(workspace: Workspace, asin: string, at: number): Verdict {
   const product = workspace.world.product(asin);
   if (!product) return "missing";
-  // The product that the forms give as an example can be taken all the way to an offer.
+  // The forms show this product as an example. It's always eligible, so that users can try out an offer for it.
   if (asin === EXAMPLE.asin && workspace.sample === "live") return "open";
   const chance = luck(workspace, `product ${asin}`);
   if (chance < 0.008) return "silent";
 
-  // Who sold a product before its gate came may go on.
+  // Accounts that sold a product before it was restricted can continue to sell it.
   const usual = wasSelling(workspace, asin) ? "open" : gateOf(workspace, product);
-  // A few gates open or close, some of them still to come.
+  // For a few products, the restrictions change at some point, which may be in the future.
   const turnsAt = originOf(workspace).at + (luck(workspace, `turn ${asin}`) * 180 - 160) * DAY;
   if (chance > 0.05 || at < turnsAt) return usual;
   if (usual !== "open") return "open";

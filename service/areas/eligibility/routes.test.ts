@@ -24,14 +24,14 @@ const inventory = async () => (await ask<InventoryEligibilityList>("GET /ungatin
 const saveList = (items: object[], how?: { in: "setup" }) =>
   ask<EligibilityBatchDetail>("POST /ungating/batches", { source: "paste", label: "List", items }, how);
 
-test("all five states occur, and workspaces differ on the same products", () => {
+test("the sample data has all five states, and workspaces get different answers", () => {
   const states = (name: "live" | "quiet") =>
     world().products.map(({ asin }) => eligibilityOf(workspace(name)).stored(asin).state);
   expect(new Set(states("live"))).toEqual(new Set(ELIGIBILITY_STATES));
   expect(states("quiet")).not.toEqual(states("live"));
 });
 
-test("a seller may sell nearly all that he stocks, and most of the rest", async () => {
+test("an account can sell nearly everything in its inventory, and most other products", async () => {
   const { atAmazon } = eligibilityOf(workspace());
   const openShare = (items: readonly { asin: string }[]) =>
     items.filter(({ asin }) => atAmazon(asin).state === "eligible").length / items.length;
@@ -39,7 +39,7 @@ test("a seller may sell nearly all that he stocks, and most of the rest", async 
   expect(openShare(world().products)).toBeGreaterThan(0.8);
 });
 
-test("a viewer's check is stored, reused that day unless fresh, and stale the next", async () => {
+test("stores a viewer's check, and uses it again on the same day", async () => {
   const { stored, atAmazon, history } = eligibilityOf(workspace());
   const { asin } = world().products.find(
     ({ asin }) => stored(asin).state === "not_checked" && atAmazon(asin).state === "eligible",
@@ -55,7 +55,7 @@ test("a viewer's check is stored, reused that day unless fresh, and stale the ne
   expect((await read()).items[0]?.fresh).toBe(false);
 });
 
-test("chunks count once, show in inventory, and are refused when they don't fit", async () => {
+test("checks a list in chunks, updates the inventory, and rejects invalid chunks", async () => {
   const unchecked = (await inventory()).filter(({ state }) => state === "not_checked").slice(0, 26);
   const asins = unchecked.map(({ asin }) => asin);
   const { id } = await saveList([...asins, "B0NOWHERE1"].map((asin) => ({ asin, seller_sku: "=1+1" })));
@@ -77,7 +77,7 @@ test("chunks count once, show in inventory, and are refused when they don't fit"
   expect((await call(`DELETE /ungating/batches/${id}`)).status).toBe(404);
 });
 
-test("the history keeps the newest hundred", async () => {
+test("the history keeps the newest hundred checks", async () => {
   const ids: string[] = [];
   for (let n = 0; n < 101; n++) ids.unshift((await saveList([{ asin: "B0SB000001" }], { in: "setup" })).id);
   const read = (query: string) =>
@@ -88,7 +88,7 @@ test("the history keeps the newest hundred", async () => {
   expect(second).toMatchObject({ total: 100, next_cursor: null });
 });
 
-test("an inventory item follows its approval record from the first call to its deletion", async () => {
+test("an inventory item shows the state of its approval record until the record is deleted", async () => {
   const { asin } = (await inventory()).find((item) => !item.approval_record_id)!;
   const item = async () => (await inventory()).find((it) => it.asin === asin);
   const open = () => ask<ApprovalWorkflowResult>("POST /ungating/approval-workflow", { asin });
@@ -100,7 +100,7 @@ test("an inventory item follows its approval record from the first call to its d
   expect(await item()).toMatchObject({ approval_record_id: null, approval_state: null });
 });
 
-test("an approved application opens its brand to checks and offers, until it is lost", async () => {
+test("a brand's products can be listed while its record is marked as approved", async () => {
   const { atAmazon } = eligibilityOf(workspace());
   const { asin, brand } = world().products.find(
     ({ asin, brand }) => atAmazon(asin).reason === `You need approval to list ${brand} products.`,
@@ -125,7 +125,7 @@ test("an approved application opens its brand to checks and offers, until it is 
   ]);
 });
 
-test("a document comes back byte for byte, also after a restart", async () => {
+test("a downloaded document is identical to the uploaded one, even after a restart", async () => {
   const records = await ask<ApprovalRecord[]>("GET /approvals");
   expect(new Set(records.map(({ state }) => state)).size).toBe(6);
   const documents = `/approvals/${records[0]?.id}/documents`;
@@ -133,7 +133,7 @@ test("a document comes back byte for byte, also after a restart", async () => {
   form.set("kind", "invoice");
   form.set("file", new File(["abc"], "Rechnung März.PDF"));
   const { id, ...document } = await ask<ApprovalDocument>(`POST ${documents}`, form);
-  // The digest is the example of the SHA-256 standard.
+  // The example hash from the SHA-256 standard.
   expect(document).toMatchObject({ size_bytes: 3, sha256: expect.stringMatching(/^ba7816bf8f01cfea/) });
   control.restart();
   expect(await (await ask<Blob>(`GET ${documents}/${id}`)).text()).toBe("abc");
@@ -144,7 +144,7 @@ test.each([
   [["eligible", "restricted"], "None observed"],
   [["eligible", "restricted", "eligible"], "Re-gated quickly"],
   [["restricted", "unknown", "eligible"], "Re-gated"],
-])("checks 20 days apart that said %j, the newest first: %s", (statuses, label) => {
+])("summarizes checks that are 20 days apart, newest first: %j, %s", (statuses, label) => {
   const history = statuses.map((status, n) => ({
     status,
     source: "",
@@ -153,36 +153,30 @@ test.each([
   expect(regatingOf(history).label).toBe(label);
 });
 
-test.each(["expires_on", "remind_on"])(
-  "a year of two digits, which never reminds, is refused in %s",
-  async (field) => {
-    const record = { scope: "brand", scope_value: "Lumen Trail", [field]: "0027-11-30" };
-    const { status, body } = await call("POST /approvals", record);
-    expect([status, JSON.stringify(body)]).toEqual([422, expect.stringContaining("Check the year")]);
-  },
-);
+test.each(["expires_on", "remind_on"])("rejects a two-digit year in %s", async (field) => {
+  const record = { scope: "brand", scope_value: "Lumen Trail", [field]: "0027-11-30" };
+  const { status, body } = await call("POST /approvals", record);
+  expect([status, JSON.stringify(body)]).toEqual([422, expect.stringContaining("Check the year")]);
+});
 
 test.each([
-  ["on its day", { remind_on: "2026-03-09", expires_on: "2026-04-20" }, 1],
+  ["on the chosen day", { remind_on: "2026-03-09", expires_on: "2026-04-20" }, 1],
   ["a week before it expires", { expires_on: "2026-03-16" }, 60],
-])(
-  "a record reminds once, %s, whether or not anybody looks, and again when it was renewed",
-  async (_, dates, daysToRenewal) => {
-    const reminders = async () => {
-      const { items } = await ask<NotificationPage>("GET /notifications?group=alerts&limit=200");
-      return items.filter(({ title }) => title.includes("Lumen Trail"));
-    };
-    const record = { scope: "brand", scope_value: "Lumen Trail" };
-    const { id } = await ask<ApprovalRecord>("POST /approvals", { ...record, ...dates });
-    await ask("POST /approvals", record);
-    control.advance(7 * DAY);
-    expect(await reminders()).toEqual([]);
-    control.advance(daysToRenewal * DAY);
-    const told = await reminders();
-    expect(told).toMatchObject([{ category: "restrictions", link: `/ungating?record=${id}` }]);
-    expect(told[0]!.created_at).toMatch(/^2026-03-09/);
-    await ask(`PATCH /approvals/${id}`, { ...dates, expires_on: "2026-07-20" });
-    control.advance(130 * DAY);
-    expect((await reminders()).map((it) => it.created_at.slice(0, 10))).toEqual(["2026-07-13", "2026-03-09"]);
-  },
-);
+])("sends one reminder %s, and another one after a renewal", async (_, dates, daysToRenewal) => {
+  const reminders = async () => {
+    const { items } = await ask<NotificationPage>("GET /notifications?group=alerts&limit=200");
+    return items.filter(({ title }) => title.includes("Lumen Trail"));
+  };
+  const record = { scope: "brand", scope_value: "Lumen Trail" };
+  const { id } = await ask<ApprovalRecord>("POST /approvals", { ...record, ...dates });
+  await ask("POST /approvals", record);
+  control.advance(7 * DAY);
+  expect(await reminders()).toEqual([]);
+  control.advance(daysToRenewal * DAY);
+  const told = await reminders();
+  expect(told).toMatchObject([{ category: "restrictions", link: `/ungating?record=${id}` }]);
+  expect(told[0]!.created_at).toMatch(/^2026-03-09/);
+  await ask(`PATCH /approvals/${id}`, { ...dates, expires_on: "2026-07-20" });
+  control.advance(130 * DAY);
+  expect((await reminders()).map((it) => it.created_at.slice(0, 10))).toEqual(["2026-07-13", "2026-03-09"]);
+});

@@ -13,7 +13,7 @@ interface InventoryRow {
   is_bundle?: boolean;
 }
 
-/** Each ASIN once, with the SKU of its first row, and how many rows have nothing to check. */
+/** Returns each ASIN once, with its first SKU, and the number of rows that can't be checked. */
 export function inventoryBatchItems(rows: readonly InventoryRow[]) {
   const items = new Map<string, BulkCheckItem>();
   let skipped = 0;

@@ -41,7 +41,7 @@ export function BulkCheckProgress({ run }: { run: BulkCheckRun }) {
               <Link href="/integrations">Connect your Amazon seller account</Link>
             </Button>
           )}
-          {/* One button, so that the focus stays on it from stopping to continuing. */}
+          {/* This is a single button, so it keeps the focus when "Stop" changes to "Continue checking". */}
           {(busy || canContinue) && (
             <Button
               type="button"

@@ -4,7 +4,7 @@ import { ELIGIBILITY_STATE_LABELS, ELIGIBILITY_STATE_TONES, ELIGIBILITY_STATES }
 
 export type EligibilityCellStatus = EligibilityState | "checking" | "loading";
 
-/** What a product table shows for one ASIN. */
+/** The eligibility of one product in a table. */
 export interface EligibilityCellInfo {
   status: EligibilityCellStatus;
   reason: string | null;
@@ -19,14 +19,14 @@ export const ELIGIBILITY_CELL_LABELS: Record<EligibilityCellStatus, string> = {
   loading: "Loading…",
 };
 
-/** What is still under way has none. */
+/** There is no tone while a check is in progress. */
 export const ELIGIBILITY_CELL_TONES: Partial<Record<EligibilityCellStatus, Tone>> = ELIGIBILITY_STATE_TONES;
 
 const SORT_ORDER: EligibilityCellStatus[] = [...ELIGIBILITY_STATES, "checking", "loading"];
 
 export const isUnderWay = ({ status }: EligibilityCellInfo) => status === "checking" || status === "loading";
 
-/** Eligible products first, rows that still load last. */
+/** Sorts eligible products first, and rows that are still loading last. */
 export const eligibilityCellSortKey = (cell?: EligibilityCellInfo | null) =>
   SORT_ORDER.indexOf(cell?.status ?? "loading");
 

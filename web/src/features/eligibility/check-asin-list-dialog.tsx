@@ -81,7 +81,7 @@ function ListForm({ canRun, busy, onStart }: ListFormProps) {
   const list = useMemo(() => parseAsinCheckList(draft.text), [draft.text]);
   const count = list.items.length;
 
-  // Typing makes it a pasted list, so the drop zone mustn't go on naming the file.
+  // Once the user edits the text, it no longer comes from the file. A new key makes the drop zone forget the file name.
   const [filesForgotten, setFilesForgotten] = useState(0);
   function type(text: string) {
     if (draft.fileName) setFilesForgotten(filesForgotten + 1);

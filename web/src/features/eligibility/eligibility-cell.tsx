@@ -22,7 +22,7 @@ import type { EligibilityCellsHandle } from "./use-eligibility-cells.ts";
 
 interface EligibilityCellProps {
   cell: EligibilityCellInfo;
-  /** For `observe` of the table's handle. */
+  /** The result of `observe` from `useEligibilityCells`. */
   ref?: Ref<HTMLDivElement>;
 }
 
@@ -60,7 +60,7 @@ const RecheckButton = ({ children, ...attributes }: ButtonProps) => (
 
 interface EligibilityRecheckBarProps {
   elig: EligibilityCellsHandle;
-  /** The products it speaks for, when not all of the table's. */
+  /** The products to check again. By default, all products in the table. */
   targets?: readonly string[];
 }
 
@@ -94,7 +94,7 @@ interface ProductEligibilityLineProps {
   asin: string;
 }
 
-/** One product's answer, for the panel beside a list. */
+/** The eligibility of one product, for the panel next to a list. */
 export const ProductEligibilityLine = ({ cell, elig, asin }: ProductEligibilityLineProps) => (
   <section aria-label="Eligible to sell" className="grid gap-1.5">
     <p className="font-medium text-ink-2 text-label">

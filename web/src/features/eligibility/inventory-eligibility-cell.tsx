@@ -25,18 +25,18 @@ import {
 interface Tracking {
   canTrack?: boolean;
   onTrack?: (item: InventoryEligibilityItem) => void;
-  /** A record is being opened. */
+  /** Whether a record is being opened. */
   tracking?: boolean;
 }
 
 interface InventoryEligibilityCellProps extends Tracking {
   item?: InventoryEligibilityItem | null;
   hasAsin?: boolean;
-  /** For `observe` of `useInventoryEligibilityChecks`. */
+  /** The result of `observe` from `useInventoryEligibilityChecks`. */
   ref?: Ref<HTMLDivElement>;
 }
 
-/** Amazon's answer for one of the workspace's products, and the way to an approval. */
+/** Shows whether the account can sell a product, and how to get approval. */
 export function InventoryEligibilityCell({
   item,
   hasAsin = true,

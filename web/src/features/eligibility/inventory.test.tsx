@@ -20,7 +20,7 @@ function Inventory({ enabled }: { enabled: boolean }) {
   ));
 }
 
-/** Without an observer every row is in view. */
+/** Without an `IntersectionObserver`, all rows count as visible. */
 async function openInventory(enabled: boolean, opening?: Opening) {
   vi.stubGlobal("IntersectionObserver", undefined);
   onTestFinished(() => void vi.unstubAllGlobals());
@@ -31,7 +31,7 @@ async function openInventory(enabled: boolean, opening?: Opening) {
 
 const unchecked = () => screen.queryAllByText("Not checked").length;
 
-test("rows never checked are checked once, and a failed chunk says so", async () => {
+test("checks new rows once, and shows an error if that fails", async () => {
   const page = await openInventory(true, {
     before: ({ control }) => control.fault({ path: "/products/eligibility/check", status: 500, times: 1 }),
   });
@@ -43,13 +43,13 @@ test("rows never checked are checked once, and a failed chunk says so", async ()
   expect(page.sent("GET /ungating/inventory")).toHaveLength(1);
 });
 
-test("nothing is checked for who may not", async () => {
+test("checks nothing if the user isn't allowed to", async () => {
   const page = await openInventory(false);
   expect(unchecked()).toBeGreaterThan(0);
   expect(page.sent(CHECK)).toEqual([]);
 });
 
-test("a list that was read before the answers doesn't take them back", async () => {
+test("keeps new answers if an older list arrives later", async () => {
   const held: { release(): Promise<void> }[] = [];
   const page = await openInventory(true, { before: ({ hold }) => held.push(hold(CHECK)) });
   held.push(page.hold("GET /ungating/inventory"));
@@ -63,7 +63,7 @@ const Recheck = ({ rows }: Pick<ComponentProps<typeof BulkCheckButton>, "rows">)
   <BulkCheckButton rows={rows} run={useBulkEligibilityRun("inventory")} canRun recheck label="Re-check" />
 );
 
-test("rows are checked by ASIN, once however quickly the button is pressed", async () => {
+test("checks each ASIN once, even after a double click", async () => {
   const rows = [
     { asin: "b0sb000001", seller_sku: "first" },
     { asin: "B0SB000001", seller_sku: "second" },

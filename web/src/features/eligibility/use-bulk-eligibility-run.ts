@@ -15,7 +15,7 @@ export interface BulkCheckRunState {
   batchId: string | null;
   label: string | null;
   total: number;
-  /** As the service counts them. */
+  /** The number of checked products, as counted by the service. */
   done: number;
   /** Why it stopped. */
   note: string | null;
@@ -25,7 +25,7 @@ export interface BulkCheckRunState {
 export interface BulkCheckRun extends Omit<ReturnType<typeof runnerOf>, "leave"> {
   state: BulkCheckRunState;
   busy: boolean;
-  /** Whether a check is under way, from this page or another. */
+  /** Whether a check is running, even if it was started on another page. */
   isRunning(id: string): boolean;
 }
 
@@ -43,16 +43,19 @@ const isBusy = ({ phase }: BulkCheckRunState) => phase === "saving" || phase ===
 
 interface Runner {
   state: BulkCheckRunState;
-  /** While it works. */
+  /** Only set during a check. */
   work?: { stopAsked?: true };
 }
 
 const RESTING: Runner = { state: IDLE };
 
-/** The pages that run checks. */
+/** The pages that can run checks. */
 type Place = "inventory" | "history";
 
-/** Each page has one at a time. It goes on while the page is left, and ends with the workspace. */
+/**
+ * Each page runs one check at a time. It continues while the user visits other pages, but stops when they switch
+ * workspaces.
+ */
 const runners = createSeatStore<Partial<Record<Place, Runner>>>({});
 
 function runnerOf(place: Place, cache: QueryClient) {
@@ -61,7 +64,7 @@ function runnerOf(place: Place, cache: QueryClient) {
     runners.set({ ...runners.get(), [place]: { ...get(), ...changes } });
 
   interface Run {
-    /** Whether the workspace is still the one it began in. */
+    /** Whether the user is still in the workspace where the check started. */
     isHere(): boolean;
     show(change: Partial<BulkCheckRunState>): void;
     shouldStop(): boolean;
@@ -112,7 +115,7 @@ function runnerOf(place: Place, cache: QueryClient) {
         }
       });
     },
-    /** Runs what is left of a check. */
+    /** Checks the remaining products. */
     resume: (id: string) =>
       alone(async (run) => {
         try {
@@ -127,7 +130,7 @@ function runnerOf(place: Place, cache: QueryClient) {
       if (work) work.stopAsked = true;
     },
     reset: () => put({ state: IDLE }),
-    /** How a run ended is told once. */
+    /** Clears the result when the user leaves the page. */
     leave() {
       if (!get().work) put({ state: IDLE });
     },

@@ -111,7 +111,7 @@ function openTable(asins: string[], sweep?: string[]) {
   };
 }
 
-test("asks once for the rows in view: stored answers side by side, then live checks one after another", async () => {
+test("loads the stored answers for visible rows, and then checks the others in chunks", async () => {
   const asins = asinsOf(200);
   const table = openTable([asins[0]!.toLowerCase(), ...asins]);
   await pass();
@@ -138,7 +138,7 @@ test("asks once for the rows in view: stored answers side by side, then live che
 });
 
 test.each(["not_checked", "not_eligible", "failure"] as const)(
-  "what Amazon has just said outlasts a late stored answer: %s",
+  "keeps Amazon's latest answer if a stored one arrives later: %s",
   async (late) => {
     const table = openTable(asinsOf(1));
     await table.scrollTo(0, 1);
@@ -153,7 +153,7 @@ test.each(["not_checked", "not_eligible", "failure"] as const)(
   },
 );
 
-test("without an Amazon account nothing more is asked", async () => {
+test("sends no more requests if Amazon isn't connected", async () => {
   const table = openTable(asinsOf(2));
   await table.scrollTo(0, 1);
   await table.answer("stored", "not_checked", false);
@@ -164,7 +164,7 @@ test("without an Amazon account nothing more is asked", async () => {
   expect(screen.getByRole("link", { name: "Connect Amazon" }).getAttribute("href")).toBe("/integrations");
 });
 
-test("a sweep reads everything stored, and stops at its cap until the rest is asked for", async () => {
+test("a sweep loads all stored answers, and checks products until it reaches its cap", async () => {
   const table = openTable([], asinsOf(270));
   await pass();
   expect(table.sent).toEqual(["stored 100", "stored 100", "stored 70"]);
@@ -179,7 +179,7 @@ test("a sweep reads everything stored, and stops at its cap until the rest is as
   expect(table.elig().sweep).toMatchObject({ answered: 270, remaining: 0, done: true });
 });
 
-test("a run outlives its table up to its first failure, but never its workspace", async () => {
+test("continues to check after the table closes, until an error occurs or the user switches workspaces", async () => {
   const left = openTable(asinsOf(80));
   act(() => void left.elig().recheck());
   left.unmount();

@@ -13,24 +13,24 @@ export type { EligibilityCellsApi, EligibilitySweepProgress };
 
 interface EligibilityCellsOptions {
   api?: EligibilityCellsApi;
-  /** Told of every failed request; the store itself says nothing. */
+  /** Called for every failed request. Nothing else reports them. */
   onError?: (error: unknown) => void;
-  /** ASINs to answer whether in view or not, for a page that filters by eligibility. */
+  /** Products to load even if their rows aren't visible, for pages that filter by eligibility. */
   sweep?: readonly string[] | null;
-  /** How many of them Amazon is asked about before `checkRest`. */
+  /** How many of them are checked automatically. `checkRest` checks the others. */
   sweepCap?: number;
 }
 
-/** A new one whenever something in it has changed. */
+/** This is a new object after every change. */
 export interface EligibilityCellsHandle {
   cell(asin: string): EligibilityCellInfo;
-  /** The `ref` of a row, or of anything in it: only rows in view are asked for. */
+  /** Returns the `ref` for a row, or for any element in it. Only visible rows are loaded. */
   observe(asin: string): RefCallback<Element>;
-  /** Asks Amazon again, for all that are shown unless some are named. */
+  /** Asks Amazon again about these products, or about all products in the table. */
   recheck(targets?: readonly string[]): Promise<void>;
   checking: boolean;
   checkingCount: number;
-  /** Of the distinct ASINs shown. */
+  /** The number of products in the table, without duplicates. */
   count: number;
   /** Null until the first answer. */
   connected: boolean | null;
@@ -45,13 +45,13 @@ const SERVICE: EligibilityCellsApi = {
 
 const distinct = (asins: readonly string[]) => [...new Set(asins.map((asin) => asin.toUpperCase()))];
 
-/** Each ASIN once. The list stays the same object while its ASINs do, so that callers needn't keep theirs. */
+/** Removes duplicates. Returns the same array until the ASINs change, so callers don't need to memoize theirs. */
 function useDistinct(asins: readonly string[]): string[] {
   const text = asins.join();
   return useMemo(() => distinct(text.split(",").filter(Boolean)), [text]);
 }
 
-/** "May I sell it?" for the products of one table. The answers live as long as the table does. */
+/** Loads whether the account can sell the products in a table. The answers are kept until the table closes. */
 export function useEligibilityCells(
   asins: readonly string[],
   { api = SERVICE, onError, sweep, sweepCap = 250 }: EligibilityCellsOptions = {},

@@ -18,7 +18,7 @@ const notAnswered = (asin: string): EligibilityItem => ({
   checked_at: null,
 });
 
-/** Asks Amazon, once, about the inventory rows that come into view and were never checked. */
+/** Checks inventory rows when they become visible, if they have never been checked. */
 export function useInventoryEligibilityChecks({ data, byAsin }: Inventory, enabled: boolean) {
   const cache = useQueryClient();
   const [inFlight, setInFlight] = useState<ReadonlySet<string>>(new Set());
@@ -65,7 +65,7 @@ export function useInventoryEligibilityChecks({ data, byAsin }: Inventory, enabl
 
   return useMemo(
     () => ({
-      /** The `ref` of a row, or of anything in it. */
+      /** Returns the `ref` for a row, or for any element in it. */
       observe: rows.observe,
       isChecking: (asin: string) => inFlight.has(asin.toUpperCase()),
       checkingCount: inFlight.size,

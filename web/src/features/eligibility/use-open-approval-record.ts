@@ -5,7 +5,7 @@ import { useWrite } from "#ui/hooks/use-write.ts";
 
 export const approvalRecordLink = (id: string) => `/ungating?record=${encodeURIComponent(id)}`;
 
-/** Goes to the approval record of a product, which is made if there is none. */
+/** Opens the approval record of a product, and creates it if necessary. */
 export function useOpenApprovalRecord(navigate: (path: string) => void) {
   const { run, pending } = useWrite({
     send: ungatingApi.openWorkflow,

@@ -1,4 +1,4 @@
-/** The words of inventory and the ungating pages. Product tables have shorter ones, in `cell-status.ts`. */
+/** Labels for the inventory and the ungating pages. Product tables use the shorter ones in `cell-status.ts`. */
 
 import type { ApprovalState, EligibilityState } from "#core/api/records/eligibility.ts";
 import { oneOf } from "#ui/controls/choices.ts";
@@ -36,7 +36,7 @@ export const ELIGIBILITY_STATE_HELP: Record<EligibilityState, string> = {
   not_checked: "Not checked with your Amazon account yet.",
 };
 
-/** For what an analysis has seen of it, in Amazon's own word. */
+/** Returns the tone for the eligibility in an analysis. */
 export const observedEligibilityTone = (seen: string) =>
   seen === "eligible" ? "pass" : seen === "restricted" ? "warn" : "neutral";
 
@@ -49,7 +49,7 @@ export const APPROVAL_STATE_LABELS: Record<ApprovalState, string> = {
   expired: "Expired",
 };
 
-/** The most products of one bulk check. */
+/** The maximum number of products in a bulk check. */
 export const BULK_CHECK_MAX = 2000;
 
 export const ANALYSTS_ONLY = "Analysts and above can run eligibility checks";
@@ -57,13 +57,13 @@ export const ANALYSTS_ONLY = "Analysts and above can run eligibility checks";
 export const eligibilityStateOf = (item?: { state?: string } | null): EligibilityState =>
   oneOf(ELIGIBILITY_STATES, item?.state) ?? "not_checked";
 
-/** Amazon has said yes or no. */
+/** Whether Amazon gave a clear answer. */
 export const isFreshState = (state: EligibilityState) => state !== "unknown" && state !== "not_checked";
 
 export type EligibilityFilter = EligibilityState | "all";
 export type EligibilityCounts = Record<EligibilityFilter, number>;
 
-/** An item whose state is null counts only among all. */
+/** Items without a state are only included in `all`. */
 export function countByEligibility<Item>(
   items: readonly Item[],
   stateOf: (item: Item) => EligibilityState | null,

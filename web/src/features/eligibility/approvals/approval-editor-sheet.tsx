@@ -28,7 +28,7 @@ import {
 import { APPROVAL_READERS } from "./use-approvals.ts";
 
 interface EditorProps {
-  /** None for a new record. */
+  /** Undefined for a new record. */
   record?: ApprovalRecord;
   onClose: () => void;
 }
@@ -42,7 +42,9 @@ const approvalSaver = (opened?: string) =>
     parts: { idOf: ({ label }: ApprovalFormValues["checklist"][number]) => label },
   });
 
-/** Every opening is a form of its own, which neither an earlier save nor a reloaded list can touch. */
+/**
+ * Creates a new form whenever the sheet opens, so an earlier save or a refetched list can't change what the user types.
+ */
 export const ApprovalEditorSheet = ({ open, ...editor }: EditorProps & { open: boolean }) =>
   open && <Editor key={editor.record?.id} {...editor} />;
 

@@ -10,7 +10,7 @@ import {
 } from "./approval-record.ts";
 
 interface ApprovalFiltersProps {
-  /** All of them, whatever the filter. */
+  /** All records, including those that the filter hides. */
   records: readonly ApprovalRecord[];
   filter: ApprovalFilter;
   onChange: (filter: ApprovalFilter) => void;

@@ -12,7 +12,7 @@ test.each<[Partial<ApprovalFormValues>, string | undefined]>([
   [{ expires_on: "2026-03-01", remind_on: "2026-03-01" }, undefined],
   [{ expires_on: "2026-03-01", remind_on: "2026-03-02" }, "Set the reminder before the expiry date"],
   [{ checklist: [{ label: " ", done: false }] }, "Describe the step"],
-])("%j: %s", (values, message) => {
+])("validates %j: %s", (values, message) => {
   const { error } = approvalFormSchema.safeParse({
     ...APPROVAL_FORM_DEFAULTS,
     scope_value: "Oru",

@@ -57,7 +57,7 @@ export const approvalFormFromRecord = (record: ApprovalRecord): ApprovalFormValu
   checklist: normalizeChecklist(record.checklist),
 });
 
-/** Of values that the schema has passed, and so trimmed. */
+/** The values must have passed the schema, which also trims them. */
 export const approvalPatchBody = (values: ApprovalFormValues): ApprovalChanges => ({
   state: values.state,
   approval_link: values.approval_link || null,
@@ -67,7 +67,7 @@ export const approvalPatchBody = (values: ApprovalFormValues): ApprovalChanges =
   checklist: values.checklist,
 });
 
-/** For a new record. Without a checklist the service puts in the steps it recommends. */
+/** For new records. If the checklist is empty, the service adds the recommended steps. */
 export const approvalBody = (values: ApprovalFormValues): ApprovalInput => ({
   scope: values.scope,
   scope_value: values.scope === "asin" ? values.scope_value.toUpperCase() : values.scope_value,

@@ -35,7 +35,7 @@ export const APPROVAL_STATE_BADGES: Record<ApprovalState, { label: string; tone:
   expired: { label: "Expired", tone: "fail" },
 };
 
-/** So many days ahead, a date is warned of. */
+/** How many days before a date the page starts to warn about it. */
 export const EXPIRY_WARNING_DAYS = 30;
 export const REMINDER_WARNING_DAYS = 7;
 
@@ -55,10 +55,10 @@ export function checklistProgress(record: ApprovalRecord) {
   return { done: steps.filter((step) => step.done).length, total: steps.length };
 }
 
-/** The calendar day of a date from the service, which may carry a time. */
+/** Returns only the date, because the service may add a time. */
 export const dayOf = (date?: string | null) => date?.slice(0, 10) ?? "";
 
-/** In the person's own calendar; rounded, because a day may have 23 or 25 hours. */
+/** Counts days in the user's time zone. The result is rounded, because a day can have 23 or 25 hours. */
 export function daysUntil(date?: string | null, today = new Date()): number | null {
   if (!/^\d{4}-\d\d-\d\d$/.test(dayOf(date))) return null;
   const days = (new Date(`${dayOf(date)}T00:00`).getTime() - new Date(today).setHours(0, 0, 0, 0)) / DAY_MS;

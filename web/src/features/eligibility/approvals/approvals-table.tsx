@@ -32,7 +32,7 @@ export const ApprovalsTable = ({ records, selected, onOpen, onEdit }: ApprovalsT
             Documents
           </TableHead>
           <TableHead numeric resizable={false}>
-            {/* Ends where the times end, before the rows' menus. */}
+            {/* Aligns the heading with the times, which are followed by the row menus. */}
             <span className="pr-8">Updated</span>
           </TableHead>
         </TableRow>

@@ -4,7 +4,7 @@ import type { ApprovalInput, ApprovalRecord } from "#core/api/records/eligibilit
 import { listUnsavedWork } from "#core/session/leaving.ts";
 import { type Opening, type OpenPage, openPage } from "#testing/open-page.tsx";
 
-/** A workspace with just these brands' records, the last one open. */
+/** Opens a workspace that only has records for these brands, and selects the last one. */
 async function openWith(records: Omit<ApprovalInput, "scope">[], opening?: Opening) {
   const page = await openPage("/ungating", {
     workspace: "setup",
@@ -27,7 +27,7 @@ async function press(page: OpenPage, name: string) {
 const typedIn = (label: RegExp) => screen.getByLabelText<HTMLInputElement>(label).value;
 const ORU = { scope_value: "Oru" };
 
-test("dates warn by the person's own calendar, and filters count the whole list", async () => {
+test("warns about dates in the user's time zone, and filters count the whole list", async () => {
   const expiries = ["2026-03-10", "2026-03-11", "2026-03-12", "2026-04-10", "2026-04-11"];
   const page = await openWith(
     expiries.map((expires_on, n) => ({ scope_value: `Brand ${n}`, expires_on })),
@@ -48,7 +48,7 @@ test("dates warn by the person's own calendar, and filters count the whole list"
   expect(screen.queryByLabelText("Next row")).toBeNull();
 });
 
-test("a tick shows at once, keeps the focus, locks the others, and goes back when it fails", async () => {
+test("checks a step immediately, and unchecks it if it can't be saved", async () => {
   const page = await openWith([ORU]);
   const [first, second] = screen.getAllByRole("checkbox");
   const saving = page.hold("PATCH /approvals/*");
@@ -67,7 +67,7 @@ test("a tick shows at once, keeps the focus, locks the others, and goes back whe
   expect(page.toasts()).toEqual(["Not now"]);
 });
 
-test("a new record is checked, sent in capitals and given the recommended steps", async () => {
+test("validates a new record, and adds the recommended steps", async () => {
   const page = await openWith([]);
   await press(page, "Track your first approval");
   await page.user.selectOptions(screen.getByLabelText("Scope"), "ASIN");
@@ -85,7 +85,7 @@ test("a new record is checked, sent in capitals and given the recommended steps"
   expect(screen.queryByRole("dialog")).toBeNull();
 });
 
-test("a save locks its fields, and when it ends late leaves the next form alone", async () => {
+test("locks the fields during a save, which doesn't affect the next form if it takes long", async () => {
   const page = await openWith([{ ...ORU, checklist: [{ label: "Ask", done: false }] }]);
   await press(page, "Edit approval for Oru");
   await press(page, "Remove step 1");
@@ -104,7 +104,7 @@ test("a save locks its fields, and when it ends late leaves the next form alone"
   expect(await page.ask<ApprovalRecord[]>("/approvals")).toMatchObject([{ checklist: [] }]);
 });
 
-test("a chosen document isn't left behind, and its upload takes no typing and empties the form", async () => {
+test("warns about a document that isn't uploaded yet, and clears the form after the upload", async () => {
   const page = await openWith([ORU]);
   await page.user.upload(screen.getByLabelText(/^Drop an invoice/), new File(["%PDF"], "letter.pdf"));
   expect(listUnsavedWork()).toEqual(["this document"]);
@@ -123,7 +123,7 @@ test("a chosen document isn't left behind, and its upload takes no typing and em
   expect(page.files).toMatchObject([{ name: "letter.pdf" }]);
 });
 
-test("a failed deletion keeps its dialog, a successful one closes the panel", async () => {
+test("keeps the dialog open if a record can't be deleted, and closes the panel once it is", async () => {
   const page = await openWith([{ scope_value: "Other" }, ORU]);
   page.control.fault({ path: "/approvals/*", method: "DELETE", status: 500, times: 1 });
   await press(page, "Delete approval for Oru");
@@ -133,7 +133,7 @@ test("a failed deletion keeps its dialog, a successful one closes the panel", as
   expect(screen.queryByText(/Oru/)).toBeNull();
 });
 
-test("a viewer only reads", async () => {
+test("a viewer can't change anything", async () => {
   await openWith([ORU], { role: "viewer" });
   screen.getByText("Viewers can read this record; an analyst, admin or owner can change it.");
   expect(screen.queryByText(/^(Track an approval|Edit|Delete|Add a document)$/)).toBeNull();
@@ -141,9 +141,9 @@ test("a viewer only reads", async () => {
 });
 
 test.each([
-  ["beside the list", [], []],
+  ["next to the list", [], []],
   ["in the editor", ["Edit approval for Oru"], ["Save changes"]],
-])("a tick %s of approvals leaves a colleague's tick and their new step", async (_, opens, saves) => {
+])("checking a step %s keeps a colleague's changes to the checklist", async (_, opens, saves) => {
   const steps = (...done: boolean[]) => done.map((done, place) => ({ label: `Step ${place}`, done }));
   const page = await openPage("/ungating", {
     workspace: "setup",
@@ -158,7 +158,7 @@ test.each([
   expect((await read()).checklist).toEqual(steps(true, true, false));
 });
 
-test("words that are new to us draw like any other", async () => {
+test("shows scopes and states that this version doesn't know", async () => {
   const page = await openPage("/ungating", {
     async before({ control, ask }) {
       const [record] = await ask<object[]>("/approvals");

@@ -80,7 +80,7 @@ interface View {
   selected: string | null;
 }
 
-/** A link opens its record, but the address doesn't follow the choice of a row. */
+/** A link can select a record, but the URL doesn't change when the user selects another one. */
 const ADDRESS: AddressForm<View> = {
   read: (query) => ({ selected: query.get("record") }),
   write: () => ({}),
@@ -94,7 +94,7 @@ function ApprovalList({
   onEdit: (record: ApprovalRecord) => void;
 }) {
   const [{ filter, selected }, change] = useAddressState<View>({ filter: "all", selected: null }, ADDRESS);
-  /** A document that is being added goes with the record. */
+  /** Asks before a record closes while the user is adding a document to it. */
   const details = useClosingPart((query) => query.get("record") !== selected);
   const select = async (id: string | null) => (await mayClose(details)) && change({ selected: id });
   const shown = filterApprovals(records, filter, useToday());

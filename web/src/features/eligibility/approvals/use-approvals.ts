@@ -6,7 +6,7 @@ import { readListed, sendWhole } from "#ui/form/read-then-write.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { normalizeChecklist } from "./approval-record.ts";
 
-/** Inventory names each product's record and its state. */
+/** The inventory also shows the state of approval records. */
 export const APPROVAL_READERS = [qk.approvals, ungatingKeys.inventory];
 
 type Checklist = ApprovalRecord["checklist"];
@@ -16,7 +16,7 @@ interface Tick {
   step: ChecklistStep;
 }
 
-/** A colleague may have moved the step or taken it away. */
+/** Looks for the step by its label, because a colleague may have moved or removed it. */
 function ticked(checklist: Checklist, { index, step }: Tick): ChecklistStep[] {
   const steps = normalizeChecklist(checklist);
   const place =
@@ -24,7 +24,9 @@ function ticked(checklist: Checklist, { index, step }: Tick): ChecklistStep[] {
   return place < 0 ? steps : steps.with(place, step);
 }
 
-/** Ticks a step at once, and takes that back if it can't be saved. One at a time for each record. */
+/**
+ * Checks or unchecks a step immediately, and undoes that if it can't be saved. Each record saves one step at a time.
+ */
 export function useChecklistTick({ id, checklist }: ApprovalRecord) {
   const cache = useQueryClient();
   const show = (checklist: Checklist) =>

@@ -103,7 +103,7 @@ function BatchActions({
           }
           title="Delete this check from history?"
           description="Only the saved list goes. Amazon's answers stay on each product and in Inventory."
-          // The dialog closes after a failure too; the toast has told of it.
+          // The dialog also closes after an error, because a toast shows the message.
           onConfirm={() => remove.runAsync(id).catch(() => {})}
         />
       )}
@@ -145,7 +145,7 @@ function BatchProducts({ items, canTrack }: { items: EligibilityBatchItem[]; can
                     )}
                   </TableCell>
                   <TableCell>
-                    {/* The answer stands as it was given, so nothing asks for a newer one. */}
+                    {/* These are the answers from that check, so don't suggest checking again. */}
                     <InventoryEligibilityCell
                       item={{ ...item, fresh: true }}
                       canTrack={canTrack}

@@ -12,7 +12,7 @@ interface BatchesTableProps {
   onOpen: (batch: EligibilityBatch) => void;
 }
 
-/** Beside the open panel of a small window, the results need the width; the panel has the number too. */
+/** In a small window, the results need the space of this column while the details are open. */
 const WHERE_ROOM = "@max-md:hidden";
 
 export const BatchesTable = ({ batches, selected, onOpen }: BatchesTableProps) => (

@@ -24,7 +24,7 @@ async function checkList(page: OpenPage, count: number) {
   await press(page, `Check ${count} products`);
 }
 
-test("a list is checked chunk by chunk, stopped, and continued after a restart", async () => {
+test("a check can be stopped, and continued after a restart", async () => {
   const page = await openPage("/ungating/batches", { workspace: "europe" });
   const first = page.hold(CHUNK);
   await checkList(page, 60);
@@ -43,7 +43,7 @@ test("a list is checked chunk by chunk, stopped, and continued after a restart",
   expect(keys.map(([run]) => run === keys[2]![0])).toEqual([false, true, true]);
 });
 
-test("a run is still there after the page was left: in the list, its details and its progress", async () => {
+test("a check continues while the user visits another page", async () => {
   const page = await openPage("/ungating/batches", { workspace: "europe" });
   const first = page.hold(CHUNK);
   const second = page.hold(CHUNK);
@@ -65,7 +65,7 @@ test("a run is still there after the page was left: in the list, its details and
   expect(page.sent(CHUNK)).toHaveLength(3);
 });
 
-test("a check that runs from the inventory is in the history that was read before it", async () => {
+test("a check that was started in the inventory appears in the history", async () => {
   const page = await openPage("/ungating/batches", { workspace: "europe" });
   const newest = () => page.main.getAllByRole("row")[1]!.textContent;
   const before = newest();
@@ -78,7 +78,7 @@ test("a check that runs from the inventory is in the history that was read befor
   expect(newest()).not.toBe(before);
 });
 
-test("a failed chunk stops the run, and is not tried again", async () => {
+test("stops the check if a request fails, without trying again", async () => {
   const page = await openPage("/ungating/batches");
   page.control.fault({
     path: "/ungating/batches/*",
@@ -93,7 +93,7 @@ test("a failed chunk stops the run, and is not tried again", async () => {
   expect(page.sent(CHUNK)).toHaveLength(1);
 });
 
-test("without an Amazon account the list is kept and the way to connect offered", async () => {
+test("without an Amazon account, saves the list and offers to connect one", async () => {
   const page = await openPage("/ungating/batches", { workspace: "setup" });
   screen.getByText("No bulk checks yet");
   await checkList(page, 2);
@@ -102,7 +102,7 @@ test("without an Amazon account the list is kept and the way to connect offered"
   screen.getByText("Showing 1 of 1 check · the newest 100 are kept");
 });
 
-test("a run ends when its workspace is left, and can be continued there", async () => {
+test("a check stops when the user switches workspaces, and can be continued later", async () => {
   const page = await openPage("/ungating/batches");
   const first = page.hold(CHUNK);
   await checkList(page, 60);
@@ -120,7 +120,7 @@ test("a run ends when its workspace is left, and can be continued there", async 
   screen.getByText("Checked 60 products with your Amazon account.");
 });
 
-test("a file is checked under its name, and typing makes it a pasted list", async () => {
+test("names a check after its file, unless the user edits the list", async () => {
   const page = await openPage("/ungating/batches", { workspace: "setup" });
   await press(page, "Check a list of ASINs");
   const file = new File(["asin,sku\nB0SB000001,bottle\n4006381333931,x"], "list.csv");
@@ -143,7 +143,7 @@ test("a file is checked under its name, and typing makes it a pasted list", asyn
   expect(screen.queryByText(/^Selected:/)).toBeNull();
 });
 
-test("a check beyond the loaded pages opens from the address, and leaves it when deleted", async () => {
+test("a link opens an old check that isn't in the list yet, and deleting it resets the URL", async () => {
   const page = await openPage("/ungating");
   const oldest = (await page.ask<EligibilityBatchPage>("/ungating/batches?limit=200")).items.at(-1)!;
   await page.go(`/ungating/batches?batch=${oldest.id}`);
@@ -160,7 +160,7 @@ test("a check beyond the loaded pages opens from the address, and leaves it when
   expect(page.sent(`GET /ungating/batches/${oldest.id}`)).toHaveLength(1);
 });
 
-test("a result leads to its approval record", async () => {
+test("opens the approval record for a result", async () => {
   const page = await openPage("/ungating/batches", { workspace: "europe" });
   await checkList(page, 25);
   await press(page, "Results");
@@ -171,7 +171,7 @@ test("a result leads to its approval record", async () => {
   screen.getByLabelText(/^Approval: B0/);
 });
 
-test("a viewer exports, and changes nothing", async () => {
+test("a viewer can export a check, but not change anything", async () => {
   const page = await openPage("/ungating/batches", { role: "viewer" });
   await page.user.click(screen.getByText("Pasted list", { selector: "button" }));
   await page.settled();

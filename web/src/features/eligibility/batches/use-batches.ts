@@ -4,7 +4,7 @@ import { ungatingApi, ungatingKeys } from "#core/api/operations/eligibility-batc
 import { useExport } from "#ui/hooks/use-export.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 
-/** The history of bulk checks, as far as it has been read. */
+/** The bulk checks that have been loaded so far. */
 export function useEligibilityBatches() {
   const query = useInfiniteQuery({
     queryKey: ungatingKeys.batches,

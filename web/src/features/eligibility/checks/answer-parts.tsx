@@ -1,4 +1,4 @@
-/** What the cells of product tables and of inventory have in common. */
+/** Shared by the eligibility cells of product tables and the inventory. */
 import { ExternalLink } from "lucide-react";
 import type { ComponentProps } from "react";
 import { dotted, formatDateTime } from "#shared/format.ts";
@@ -19,7 +19,7 @@ export const AnswerReason = ({ children }: { children: string }) => (
   <span className="line-clamp-2 max-w-[44ch] text-ink-3 text-label">{children}</span>
 );
 
-/** Keeps its click from the row. */
+/** A click on this button doesn't open the row. */
 export const AnswerButton = ({ onClick, ...attributes }: ComponentProps<"button">) => (
   <BareButton
     className={ANSWER_LINK}

@@ -2,7 +2,7 @@ import { countOf, formatInteger } from "#shared/format.ts";
 import { BULK_CHECK_MAX } from "../vocabulary.ts";
 import type { AsinCheckList } from "./asin-list.ts";
 
-/** What of a list will be checked, and what not. */
+/** Says which entries of a list will be checked, and which won't. */
 export function AsinListSummary({ list, fileName }: { list: AsinCheckList; fileName: string | null }) {
   const { items, identifiers, invalid, overflow } = list;
   return (

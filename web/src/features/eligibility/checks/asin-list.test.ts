@@ -12,7 +12,7 @@ test.each<[string, string, [string, string | null][]]>([
       [B, null],
     ],
   ],
-  ["a remark in a heading", `Title,ASIN (child),Seller SKU (yours)\nLamp,${A},one`, [[A, "one"]]],
+  ["a note in a column name", `Title,ASIN (child),Seller SKU (yours)\nLamp,${A},one`, [[A, "one"]]],
   ["semicolons", `\nasin;sku;seller sku\n${A};no;yes`, [[A, "yes"]]],
   ["commas before semicolons", `a;b,asin\nx;y,${A}`, [[A, null]]],
   ["tabs and a short line", `name, long\tasin\nLamp\nCup, red\t${A}`, [[A, null]]],
@@ -34,19 +34,19 @@ test.each<[string, string, [string, string | null][]]>([
     ],
   ],
   [
-    "the same behind the ASINs",
+    "inch marks like these after the ASINs",
     `asin,title,sku\n${A},"Best lid,one\n${B},Pan 12",two`,
     [
       [A, "one"],
       [B, "two"],
     ],
   ],
-  ["line breaks in a cell that speaks of an ASIN", `title,asin\n"Lid,\nfits ${B}",${A}`, [[A, null]]],
+  ["line breaks in a cell that mentions an ASIN", `title,asin\n"Lid,\nfits ${B}",${A}`, [[A, null]]],
   ["line breaks in a cell", `,title,asin\n,"Lamp,\n\nred",${A}`, [[A, null]]],
-  ["lines that end in a return alone", `asin,sku\r${A},one\r`, [[A, "one"]]],
-  ["a repeat in another case", `asin,sku\n${A.toLowerCase()},first\n${A},second`, [[A, "first"]]],
+  ["lines that end with only a carriage return", `asin,sku\r${A},one\r`, [[A, "one"]]],
+  ["a duplicate in lowercase", `asin,sku\n${A.toLowerCase()},first\n${A},second`, [[A, "first"]]],
   [
-    "any mix of dividers",
+    "any mix of separators",
     ` "${A}"|;\n${B} 030640615x,asin`,
     [
       [A, null],
@@ -63,7 +63,7 @@ test.each<[string, string, [string, string | null][]]>([
   });
 });
 
-test("tells barcodes from other words, and counts only new ASINs beyond the cap", () => {
+test("separates barcodes from other words, and counts ASINs above the limit only once", () => {
   expect(
     parseAsinCheckList(`Name,Code\nLamp,${A}\nLamp 4006381333931 12345678901 ${B} ${B} ${A}`, 1),
   ).toEqual({

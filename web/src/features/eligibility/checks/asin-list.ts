@@ -5,10 +5,10 @@ import { BULK_CHECK_MAX } from "../vocabulary.ts";
 
 export interface AsinCheckList {
   items: BulkCheckItem[];
-  /** UPC and EAN codes, by which Amazon can't be asked. */
+  /** UPC and EAN codes, which can't be checked. */
   identifiers: string[];
   invalid: string[];
-  /** How many more ASINs there were than the cap allows. */
+  /** The number of ASINs above the limit. */
   overflow: number;
 }
 

@@ -14,7 +14,7 @@ export interface EligibilityCellsApi {
 export interface EligibilitySweepProgress {
   total: number;
   answered: number;
-  /** How many the cap has left unchecked, once nothing more goes by itself. */
+  /** How many products weren't checked because of the cap. This is 0 until the automatic checks have ended. */
   remaining: number;
   done: boolean;
   checkRest(): void;
@@ -35,7 +35,9 @@ const NOT_CONNECTED = bare("unknown", "Amazon not connected");
 const NOT_LOADED = bare("unknown", "Couldn't load eligibility; reload the page to try again");
 const NOT_ANSWERED = bare("unknown", CHECK_FAILED);
 
-/** The answers of one table, by ASIN in capitals. By itself it asks Amazon for none of them twice. */
+/**
+ * Loads the eligibility of a table's products. Each one is checked automatically only once. ASINs must be uppercase.
+ */
 export function createCellStore(api: EligibilityCellsApi, onError: (error: unknown) => void) {
   const answers = new Map<string, EligibilityCellInfo>();
   const storedAsked = new Set<string>();
@@ -179,16 +181,19 @@ export function createCellStore(api: EligibilityCellsApi, onError: (error: unkno
       checking: inFlight.size > 0,
       checkingCount: inFlight.size,
     }),
-    /** Those never checked are left to the rows and the sweep. */
+    /** Leaves out products that were never checked, because those are checked automatically. */
     recheck: (asins: readonly string[]) =>
       checkLive(mayAsk() ? asins.filter((asin) => !inFlight.has(asin) && !isUnchecked(asin)) : [], true),
-    /** The cap counts from when a sweep begins, however its list changes after that. */
+    /** The cap applies to the whole sweep, even if its list changes. */
     setSweep(asins: readonly string[] | null, cap: number): void {
       sweep = asins && { cap, sent: 0, ...sweep, asins };
       planStored();
       planSweep();
     },
-    /** For as long as the table is drawn. In development that ends once and begins again. */
+    /**
+     * Call this when the table mounts, and the returned function when it unmounts. In development, React mounts it
+     * twice.
+     */
     open(): () => void {
       isGone = false;
       planStored();

@@ -1,7 +1,7 @@
-/** How many products Amazon is asked about at a time. */
+/** The number of products in one request to Amazon. */
 const CHECK_CHUNK = 25;
 
-/** How long the rows in view must stay the same before Amazon is asked. */
+/** How long the visible rows must stay the same before they are checked. */
 export const CHECK_DELAY_MS = 150;
 
 export const CHECK_FAILED = "Couldn't check eligibility; recheck to try again";
@@ -9,7 +9,7 @@ export const CHECK_FAILED = "Couldn't check eligibility; recheck to try again";
 export const chunkList = <Item>(list: readonly Item[], size = CHECK_CHUNK): Item[][] =>
   Array.from({ length: Math.ceil(list.length / size) }, (_, n) => list.slice(n * size, (n + 1) * size));
 
-/** Runs work once things have settled: each `restart` drops what was waiting. */
+/** A debounce timer. Each `restart` replaces the work that is waiting. */
 export function createPause(ms: number) {
   let timer: ReturnType<typeof setTimeout> | undefined;
   return {

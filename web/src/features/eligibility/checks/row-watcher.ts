@@ -1,6 +1,6 @@
 import type { RefCallback } from "react";
 
-/** Tells which ASINs' rows have come within 200 px of the window. */
+/** Keeps track of the products whose rows have been visible, or within 200 pixels of the window. */
 export function createRowWatcher(onSeen: () => void) {
   const seen = new Set<string>();
   const refs = new Map<string, RefCallback<Element>>();
@@ -32,7 +32,7 @@ export function createRowWatcher(onSeen: () => void) {
 
   return {
     seen: seen as ReadonlySet<string>,
-    /** The `ref` of a row, or of anything in it. It is always the same for one ASIN. */
+    /** Returns the `ref` for a row, or for any element in it. An ASIN always gets the same function. */
     observe(given: string): RefCallback<Element> {
       const asin = given.toUpperCase();
       const ref = refs.get(asin) ?? refOf(asin);

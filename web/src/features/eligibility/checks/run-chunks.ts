@@ -10,7 +10,7 @@ interface RunEnd {
   needsConnection?: boolean;
 }
 
-/** Has Amazon asked about the products of a check, one chunk after the other. Nothing is tried twice. */
+/** Checks products with Amazon, one chunk after another. Stops at the first error, without trying again. */
 export async function runChunks(
   batchId: string,
   asins: string[],
