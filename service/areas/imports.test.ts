@@ -16,11 +16,11 @@ import { EXAMPLE } from "#service/world/products.ts";
 
 const { ask, workspace } = testService();
 
-/** What became of the first row: its amount and its text, or why it was refused. */
+/** The amount and text that were imported from the first row, or the error that refused it. */
 type Outcome = { amount: number; text?: string | null } | string;
 
 interface Import {
-  /** The columns for an id, an amount and a text, and what else a row needs. */
+  /** The columns for the ID, the amount and the text. `others` contains the rest of the row. */
   columns: [id: string, amount: string, text: string];
   others?: Record<string, string>;
   send: (file: File, id: string) => Promise<Outcome>;
@@ -80,7 +80,7 @@ const IMPORTS: Record<string, Import> = {
     async send(file) {
       const path = "POST /repricer/imports/generic/preview";
       const { errors, sample } = await ask<CostImportPreview>(path, file);
-      // A row that would lose money is imported all the same.
+      // Rows that would lose money are imported with a warning.
       const refusal = errors.find(({ code }) => code !== "warning");
       return refusal?.error ?? { amount: Number(sample[0]!.buy_cost), text: String(sample[0]!.asin) };
     },
@@ -103,7 +103,9 @@ const IMPORTS: Record<string, Import> = {
   },
 };
 
-/** A file whose first row holds the amount and "Käse", and whose second may hold another amount. */
+/**
+ * Creates a file with the given amount and "Käse" in the first row. `besides` adds a second row with another amount.
+ */
 function fileOf({ columns, others = {} }: Import, id: string, { separator = ",", ...it }: Written): File {
   const lines = [
     [...Object.keys(others), ...columns],
@@ -129,19 +131,19 @@ const marked = (text: string) => Buffer.from(`\ufeff${text}`);
 
 const FILES: [name: string, written: Written, outcome: number | RegExp][] = [
   ["UTF-8", { amount: "8.50" }, 8.5],
-  ["UTF-8 with a mark", { amount: '"1,250.00"', encode: marked }, 1250],
+  ["UTF-8 with a byte order mark", { amount: '"1,250.00"', encode: marked }, 1250],
   ["Windows, grouped in quotes", { amount: '"$1,250.00"', encode: windows }, 1250],
   ["Windows, semicolons", { amount: "1250.5", separator: ";", encode: windows }, 1250.5],
-  ["a line that tells the separator", { amount: "8.50", separator: ";", encode: told }, 8.5],
+  ["a line that defines the separator", { amount: "8.50", separator: ";", encode: told }, 8.5],
   ["UTF-16 with tabs", { amount: '"1,250.00"', separator: "\t", encode: utf16 }, 1250],
-  ["commas, where a point is a point", { amount: "1.250" }, 1.25],
+  ["a 1.250 between commas", { amount: "1.250" }, 1.25],
   ["an unquoted 1,250.00", { amount: "1,250.00" }, /^(Line 2: )?More cells than the header row/],
   ["an unquoted 1,250.00 before a blank cell", { amount: "1,250.00", text: "" }, /More cells/],
   ["a German 1.250", { amount: "1.250", separator: ";" }, /“1.250” can mean 1250 or 1.25/],
-  ["8,50 alone", { amount: "8,50", separator: ";", encode: windows }, 8.5],
+  ["a single 8,50", { amount: "8,50", separator: ";", encode: windows }, 8.5],
   ["a German 1.250,50 $, with commas", { amount: '"1.250,50 $"' }, 1250.5],
   ["another currency", { amount: "€8.50" }, /“€8.50” isn't in USD/],
-  ["zeros as a spreadsheet shows them", { amount: "8.50", besides: "$ -" }, 8.5],
+  ["a zero that a spreadsheet shows as a dash", { amount: "8.50", besides: "$ -" }, 8.5],
   ["a German 1.250,50", { amount: "1.250,50", separator: ";" }, 1250.5],
   ["a German 3,333", { amount: "3,333", separator: ";" }, /can mean 3333 or 3.3330/],
   ["an error", { amount: "#N/A" }, /number|amount|price/],
@@ -151,7 +153,7 @@ test.each(
   FILES.flatMap(([name, written, outcome]) =>
     Object.keys(IMPORTS).map((to) => ({ name, to, written, outcome })),
   ),
-)("$name, into $to", async ({ to, written, outcome }) => {
+)("imports $name into $to", async ({ to, written, outcome }) => {
   const it = IMPORTS[to]!;
   const id = to === "listings" ? EXAMPLE.asin : repriced;
   const got = await it.send(fileOf(it, id, written), id);
@@ -168,7 +170,7 @@ test.each([
   ["01.12.2026,5 25.11.2026,4", "5.00"],
   [",5 2026-11-25,4 ,6", "4.00"],
   ["25/12/2026,5", /“25.12.2026” is not a date/],
-])("of the costs %j the newest is kept", async (rows, outcome) => {
+])("keeps the newest of the costs %j", async (rows, outcome) => {
   const lines = [
     "sku,prep cost,date,cost",
     ...rows.split(/ (?=[^ ]*,)/).map((row) => `${repriced},0,${row}`),
@@ -180,7 +182,7 @@ test.each([
   else expect(items.find(({ sku }) => sku === repriced)?.unit_cost).toBe(outcome);
 });
 
-test("buy costs take the days and counts that a spreadsheet writes", async () => {
+test("buy costs accept dates and numbers in the formats that spreadsheets use", async () => {
   const rows = [
     "sku;units;unit_cost;purchase_date",
     "A;1.000;1;02/01/26",
@@ -197,7 +199,7 @@ test("buy costs take the days and counts that a spreadsheet writes", async () =>
   ]);
 });
 
-test("a settlement that a spreadsheet has saved counts nothing twice", async () => {
+test("a settlement that was saved with a spreadsheet isn't imported twice", async () => {
   const upload = (time: string) => {
     const header =
       "settlement-id;transaction-type;order-id;amount-type;amount-description;amount;posted-date-time;sku";
@@ -209,7 +211,7 @@ test("a settlement that a spreadsheet has saved counts nothing twice", async () 
   expect(await upload("10.02.2025 03:15")).toMatchObject({ inserted: 0, duplicates_skipped: 1 });
 });
 
-test("a list of sold products takes a min to the repricer", async () => {
+test("the repricer reads a min that was added to the export of sold products", async () => {
   const csv = await ask<string>("GET /analytics/profit/export.csv?table=losing");
   const lines = csv.trim().split("\r\n");
   const filled = lines.map((line, i) => `${line},${i === 0 ? "min,unit_cost" : "9,4"}`).join("\n");

@@ -24,7 +24,7 @@ import { settingsRoutes } from "./settings/routes.ts";
 import { shipmentRoutes } from "./shipments/routes.ts";
 import { sourcingRoutes } from "./sourcing/routes.ts";
 
-/** Every route below /api/v1 that needs a signed-in user. */
+/** All routes under /api/v1 that require a signed-in user. */
 export const routes: readonly Route[] = [
   ...jobRoutes,
   ...uploadRoutes,

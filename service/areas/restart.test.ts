@@ -19,7 +19,7 @@ const PAGES = [
 ];
 const read = () => Promise.all(PAGES.map((page) => ask(`GET ${page}`)));
 
-test("whatever a seller does, no page goes on with figures that a restart would work out anew", async () => {
+test("after all kinds of changes, a restart doesn't change any figures", async () => {
   const dice = random("a busy week");
   const own = accountOf(workspace()).skus.filter(isListed).slice(0, 4);
   const amount = (cents: number) => ((cents / 100) * dice.between(0.7, 1.1)).toFixed(2);

@@ -14,7 +14,7 @@ const signIn = (email: string) => ({
   },
 });
 
-test("only an owner who types the name deletes a workspace", async () => {
+test("only an owner can delete a workspace, after typing its name", async () => {
   const { name } = WORKSPACES.live;
   expect((await call("DELETE /organization")).status).toBe(422);
   expect((await call(deletion(name.toLowerCase()))).status).toBe(400);
@@ -27,7 +27,7 @@ test("only an owner who types the name deletes a workspace", async () => {
   expect((await call("GET /me", undefined, { as: "viewer" })).status).toBe(403);
 });
 
-test("the last workspace is replaced by a new one", async () => {
+test("deleting the last workspace creates a new one", async () => {
   const how = signIn("kim@example.com");
   const me = await ask<MeRecord>("GET /me", undefined, how);
   const next = await ask<OrganizationDeletionResult>(deletion(me.organization_name!), undefined, how);
@@ -35,7 +35,7 @@ test("the last workspace is replaced by a new one", async () => {
   expect(next.next_organization_id).not.toBe(me.organization_id);
 });
 
-test("a deleted account takes what it owned alone, and the address returns as somebody else", async () => {
+test("deletes an account with the workspaces that only it owned, and signing in again creates a new account", async () => {
   const how = signIn(PEOPLE.owner.email);
   const { user_id } = await ask<MeRecord>("GET /me", undefined, how);
   expect((await call("DELETE /me", undefined, how)).status).toBe(409);

@@ -12,7 +12,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 
 const outcome = switchOf("settings.deletion", ["finishes", "stops"]);
 
-/** What the record of the signed-in person says of a deletion that stopped partway. */
+/** Shown in the user's record if a deletion stopped partway. */
 export const deletionProgress = stateOf(
   "account.deletion",
   (_: Workspace): Pick<MeRecord, "workspace_deletion"> => ({}),
@@ -29,14 +29,14 @@ function deleteWorkspace({ service, user, now }: Context, workspace: Workspace):
   closeWorkspace(service, workspace);
 }
 
-const ownedAlone = ({ service, user }: Context) =>
+const ownedOnlyBy = ({ service, user }: Context) =>
   workspacesOf(service, user).filter(({ members }) =>
     [...members].every(([id, role]) => (role === "owner") === (id === user.id)),
   );
 
 export const deletionRoutes = [
   get("/me/deletion-preview", "member", (member): DeletionPreview => {
-    const going = ownedAlone(member);
+    const going = ownedOnlyBy(member);
     return {
       sole_owned: going.map(({ name, mode, members }) => ({
         name,
@@ -46,7 +46,7 @@ export const deletionRoutes = [
       other_workspaces: workspacesOf(member.service, member.user).length - going.length,
     };
   }),
-  // Its log goes with it.
+  // The workspace's audit log is deleted with it.
   del("/organization", { right: "team.delete", audit: false }, (member): OrganizationDeletionResult => {
     const { service, workspace, user } = member;
     if (member.query(z.object({ confirm: z.string() })).confirm !== workspace.name)
@@ -56,12 +56,12 @@ export const deletionRoutes = [
     const { id, name } = other ?? openPrivateWorkspace(service, user);
     return { provisioned: !other, next_organization_id: id, next_organization_name: name };
   }),
-  // Every workspace that stays hears of it, not this one alone.
+  // This is recorded in all remaining workspaces, not just in the current one.
   del("/me", { right: "member", audit: false }, (member) => {
     const { service, user, now, search } = member;
-    const going = ownedAlone(member);
+    const going = ownedOnlyBy(member);
     if (going.length > 0 && search.get("delete_workspaces") !== "true")
-      refuse(409, "You're the only owner of a workspace. Delete it too, or make somebody else an owner.");
+      refuse(409, "You're the only owner of a workspace. Delete it too, or make someone else an owner.");
     for (const workspace of going) deleteWorkspace(member, workspace);
     for (const workspace of workspacesOf(service, user)) {
       workspace.members.delete(user.id);

@@ -9,7 +9,7 @@ import type { Product } from "#service/world/world.ts";
 import { sumOf } from "#shared/arithmetic.ts";
 import { MOST_EXAMPLES, type Summary, TOPICS } from "./topics.ts";
 
-/** What an answer is made of; `facts` is all that its figures may come from. */
+/** An answer, with the facts that its figures should come from. */
 interface Finding extends Partial<Omit<ChatAnswer, "answer">> {
   answer: string;
   facts?: unknown;
@@ -21,7 +21,7 @@ interface Proposal {
   tries: number;
   isDone: boolean;
 }
-/** The lookups that a member was offered, by token. */
+/** The lookups that were suggested to a member, by token. */
 export const proposals = memberStateOf("assistant.proposals", () => new Map<string, Proposal>());
 
 const LOOKUPS = { offers: offersOf, stock: stockOf };
@@ -32,7 +32,7 @@ function propose(member: Context, label: string, lookup: Proposal["lookup"], asi
   return { token, label };
 }
 
-/** Counting stock fails at the first try. */
+/** Counting the stock fails on the first try, to show what an error looks like. */
 export function runLookup(member: Context, proposal: Proposal): string {
   if (proposal.tries++ === 0 && proposal.lookup === "stock") {
     refuse(503, "Amazon took too long to answer. Try again.");
@@ -45,7 +45,7 @@ const money = (amount: number) => `$${amount.toFixed(2)}`;
 const count = (amount: number) => amount.toLocaleString("en-US");
 const plural = (amount: number, one: string, more: string) => `${count(amount)} ${amount === 1 ? one : more}`;
 
-/** What the marketplace shows of a product, and as much more as the question asks for. */
+/** Describes a product. The answer includes revenue or fees if the question asks for them. */
 export function aboutProduct(member: Context, asin: string, message: string): Finding {
   const { world, now } = member;
   const product = world.product(asin);
@@ -66,12 +66,12 @@ export function aboutProduct(member: Context, asin: string, message: string): Fi
   const [low, high] = [Math.min(...prices), Math.max(...prices)];
   const lines = [
     price === null
-      ? "Nobody offers it right now."
-      : `It sells at **${money(price)}** [product.price]. In the last 90 days that was ${money(low)} to ${money(high)}.`,
+      ? "No one is selling it right now."
+      : `It sells at **${money(price)}** [product.price]. Over the last 90 days, the price ranged from ${money(low)} to ${money(high)}.`,
     rank !== null && `It ranks ${count(rank)} in ${product.category.name}.`,
     price !== null && `${plural(offerCount, "seller offers", "sellers offer")} it.`,
     price !== null && `About ${count(monthlySales)} are sold a month.`,
-    product.hazmat && "It's dangerous goods: check the storage rules first.",
+    product.hazmat && "It's classed as dangerous goods: check the storage rules first.",
   ];
   const finding: Finding = {
     facts: [product.title, { price, rank, offerCount, monthlySales, low, high, days: 90 }],
@@ -87,14 +87,14 @@ export function aboutProduct(member: Context, asin: string, message: string): Fi
     answer: "",
   };
   if (/revenue|turnover|earn/i.test(message) && price !== null) {
-    // Worked out here, so no lookup vouches for it.
-    lines.push(`All sellers together take roughly $${count(Math.round(price * monthlySales))} a month.`);
+    // This figure isn't in the facts, so the answer marks it as unverified.
+    lines.push(`All sellers together take in roughly $${count(Math.round(price * monthlySales))} a month.`);
   }
   if (/\b(fees?|profit|eligib\w*)\b/i.test(message)) {
     finding.tools_used?.push(lookup("account_fees", { withheld: true }));
     finding.sources?.push({ tool: "account_fees", label: "your fees", as_of: null, source: "amazon_spapi" });
     finding.not_shared = [{ what: "Fees and selling eligibility", ...page }];
-    finding.policy_notes = ["Figures of your Amazon account were left out of this answer."];
+    finding.policy_notes = ["Figures from your Amazon account were left out of this answer."];
   }
   finding.answer = `**${product.title}**\n${bullets(lines)}`;
   return finding;
@@ -102,7 +102,7 @@ export function aboutProduct(member: Context, asin: string, message: string): Fi
 
 function offersOf({ world }: Context, product: Product): string {
   const offers = world.offers(product).slice(0, 5);
-  if (!offers.length) return "Nobody offers it right now.";
+  if (!offers.length) return "No one is selling it right now.";
   return bullets(
     offers.map(
       ({ seller, price, fulfillment, buyBox }) =>
@@ -117,7 +117,7 @@ function stockOf({ world }: Context, product: Product): string {
   return `${plural(offers.length, "seller has", "sellers have")} ${count(stock)} in stock.`;
 }
 
-/** What the workspace holds of the things that the question names. */
+/** Answers a question about the workspace's records, such as leads or shipments. */
 export async function aboutRecords(member: Context, message: string): Promise<Finding> {
   const topic = TOPICS.find(({ words }) => words.test(message));
   if (!topic) {

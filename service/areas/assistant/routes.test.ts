@@ -12,7 +12,7 @@ const { call, world } = testService();
 const ask = async (message: string, history: unknown[] = []) =>
   (await call<ChatAnswer>("POST /ai/chat", { message, history })).body;
 
-test("an answer about a product names its sources, and the figures that none vouches for", async () => {
+test("an answer about a product lists its sources, and the figures that couldn't be verified", async () => {
   const product = world().products.find((it) => world().market(it).price)!;
   const plain = await ask(`What about ${product.asin.toLowerCase()}?`);
   expect(plain.answer).toContain(product.title);
@@ -28,7 +28,7 @@ test("an answer about a product names its sources, and the figures that none vou
   expect(more.tools_used?.some(({ withheld }) => withheld)).toBe(true);
 });
 
-test("an answer about the workspace says what its pages say", async () => {
+test("an answer about the workspace matches its pages", async () => {
   await call("POST /lead-tags", { name: "Only here", color: null });
   expect((await ask("Which tags do I have?")).answer).toMatch(/^Your lead tags: \*\*5\*\*\n.*- Only here$/s);
   const unknown = await ask("What about B0NOSUCH00?");
@@ -40,15 +40,18 @@ test.for([
   ["How many of my shipments are still drafts?", "/shipments?status=draft", " in draft"],
   ["Do any of my listing submissions need attention?", "/listings/submissions?limit=1", ""],
   ["How many repriced listings are missing a min or max?", "/repricer/dashboard?limit=1", ""],
-])("“%s” is answered with the count of the whole list", async ([question = "", path, state]) => {
-  const { total } = (await call<{ total: number }>(`GET ${path}`)).body;
-  const { answer, ungrounded_numbers } = await ask(question);
-  expect(total).toBeGreaterThan(0);
-  expect(answer).toContain(state ? `(${total}${state})` : `**${total.toLocaleString("en-US")}**`);
-  expect(ungrounded_numbers).toEqual([]);
-});
+])(
+  "“%s” is answered with the number of all records, not just one page",
+  async ([question = "", path, state]) => {
+    const { total } = (await call<{ total: number }>(`GET ${path}`)).body;
+    const { answer, ungrounded_numbers } = await ask(question);
+    expect(total).toBeGreaterThan(0);
+    expect(answer).toContain(state ? `(${total}${state})` : `**${total.toLocaleString("en-US")}**`);
+    expect(ungrounded_numbers).toEqual([]);
+  },
+);
 
-test("stock, transit and profit are answered with the figures of their pages", async () => {
+test("answers about stock, shipments and profit match the figures on their pages", async () => {
   const { rows, kpis } = (await call<Required<InventoryOverview>>("GET /inventory/overview")).body;
   const soldOut = rows.find(({ hidden, status }) => !hidden && status === "out_of_stock")!;
   const { answer } = await ask("Which SKUs are out of stock?");
@@ -74,25 +77,28 @@ test.for([
   ["Who sells that?", true],
   ["Where do I see my profit for this month?", false],
   ["Which leads that I saved have the best ROI?", false],
-] as const)("after a product, “%s” is about it: %s", async ([question, isAboutIt]) => {
-  const { asin, title } = world().products[0]!;
-  const { answer } = await ask(question, [{ role: "user", text: asin }]);
-  expect(answer.startsWith(`**${title}**`)).toBe(isAboutIt);
-});
+] as const)(
+  "after a question about a product, “%s” refers to that product: %s",
+  async ([question, isAboutIt]) => {
+    const { asin, title } = world().products[0]!;
+    const { answer } = await ask(question, [{ role: "user", text: asin }]);
+    expect(answer.startsWith(`**${title}**`)).toBe(isAboutIt);
+  },
+);
 
-test("alert rules are those of both planes, and leads those of the stage that is asked for", async () => {
+test("counts Amazon and Keepa alert rules, and lists the leads at the requested stage", async () => {
   const rules = await Promise.all(["", "/keepa"].map((at) => call<unknown[]>(`GET ${at}/alerts/rules`)));
   expect((await ask("My alerts?")).answer).toContain(`**${rules.flatMap(({ body }) => body).length}**`);
   const { body } = await call<LeadListPage>("GET /leads?status=rejected&sort=-roi_pct");
   expect((await ask("Which leads were rejected?")).answer).toContain(`Rejected:\n- ${body.items[0]!.title}`);
 });
 
-test("a campaign that nobody authorizes any more isn't counted as on", async () => {
+test("a campaign that is no longer authorized doesn't count as on", async () => {
   const { campaigns_active } = (await call<{ campaigns_active: number }>("GET /reviews/overview")).body;
   expect((await ask("Summarise my review request campaigns.")).answer).toContain(`${campaigns_active} on`);
 });
 
-test("a proposed lookup runs once; one that fails may run again", async () => {
+test("a suggested lookup runs only once, but can be retried after an error", async () => {
   const { asin } = world().products[0]!;
   const [offers, stock] = (await ask(asin)).proposed_actions!;
   const run = async (action: unknown) => (await call("POST /ai/chat/confirm", { action })).status;
@@ -101,6 +107,6 @@ test("a proposed lookup runs once; one that fails may run again", async () => {
   expect(await run({ ...offers, token: "made up" })).toBe(404);
 });
 
-test("viewers can't ask", async () => {
+test("viewers can't ask questions", async () => {
   expect((await call("POST /ai/chat", { message: "Hello", history: [] }, { as: "viewer" })).status).toBe(403);
 });

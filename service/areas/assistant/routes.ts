@@ -47,7 +47,7 @@ export const assistantRoutes = [
   }),
   post("/ai/chat/confirm", { right: "ai.chat", needs: ["amazon"], audit: false }, (member) => {
     const { token } = member.body(z.object({ action: z.object({ token: z.string() }) })).action;
-    const lookup = found(proposals(member).get(token), "This lookup wasn't proposed here.");
+    const lookup = found(proposals(member).get(token), "The assistant didn't suggest this lookup.");
     if (lookup.isDone) refuse(409, "This lookup has already run.");
     return { answer: runLookup(member, lookup) };
   }),
@@ -55,10 +55,10 @@ export const assistantRoutes = [
 
 const sign = ({ id }: Workspace, answer: string) => createHmac("sha256", id).update(answer).digest("hex");
 
-/** Means the product that was spoken of; "this month" and "leads that need approval" don't. */
+/** Matches words that refer to the product mentioned last, but not "this month" or "leads that need approval". */
 const POINTS_BACK = /\b(its?|(this|that) (one|product|item|asin|listing))\b|\b(this|that)\W*$/i;
 
-/** The last product that the texts name; a SKU may hold an ASIN, too. */
+/** Returns the last ASIN in the texts, ignoring SKUs that contain an ASIN. */
 const asinIn = (...texts: string[]) =>
   texts
     .join(" ")
@@ -68,7 +68,7 @@ const asinIn = (...texts: string[]) =>
 
 const NUMBER = /(?<![\w.])\d[\d,]*(?:\.\d+)?(?!\w)/g;
 
-/** The figures of an answer that none of its facts holds. */
+/** Returns the figures of an answer that aren't in its facts. */
 function ungrounded(answer: string, facts: unknown): string[] {
   const amountOf = (figure: string) => Number(figure.replaceAll(",", ""));
   const known = new Set(

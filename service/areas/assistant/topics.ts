@@ -1,4 +1,4 @@
-/** What a question about the workspace may be about, counted as the pages count it. */
+/** The topics of questions about the workspace. The figures match those on the pages. */
 
 import type { BusinessOverview } from "#core/api/records/business.ts";
 import type { ApprovalRecord, ApprovalState } from "#core/api/records/eligibility.ts";
@@ -20,7 +20,7 @@ export interface Summary {
   total?: number;
   /** Parts of the total. */
   counts: [state: string, count: number][];
-  /** Says which records the examples are. */
+  /** Describes the examples, such as "Out of stock". */
   heading?: string;
   examples: string[];
 }
@@ -29,7 +29,7 @@ interface Topic {
   things: string;
   words: RegExp;
   link: { href: string; label: string };
-  /** Without one, the answer only names the page. */
+  /** If undefined, the answer only links to the page. */
   summarize?: (member: Context, question: string) => Promise<Summary>;
 }
 
@@ -44,9 +44,9 @@ interface Named {
   status?: string;
   enabled?: boolean;
   active?: boolean;
-  /** Of a review campaign. */
+  /** Only set for review campaigns. */
   authorized?: boolean;
-  /** Of an alert rule. */
+  /** Only set for alert rules. */
   amazon_authorized?: boolean;
 }
 
@@ -58,7 +58,7 @@ function standingOf({ status, enabled, active, ...granted }: Named): string | nu
   return isOn ? "on" : "off";
 }
 
-/** Of lists that come whole. */
+/** Summarizes lists that aren't split into pages. */
 const named =
   (...paths: string[]) =>
   async (member: Context) => {
@@ -219,7 +219,7 @@ const topic = (
   summarize,
 });
 
-/** The first whose words a question has is meant. */
+/** The first topic that matches the question is used. */
 export const TOPICS = [
   topic("lead tags", /\btags?\b/i, "/leads", "Leads", named("/lead-tags")),
   topic("leads", /\b(leads?|pipeline)\b/i, "/leads", "Leads", leads),

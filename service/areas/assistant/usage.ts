@@ -21,7 +21,7 @@ export function countQuestion(member: Context): void {
   asked.count++;
 }
 
-/** This service answers by rules, which cost nothing. */
+/** The sample service answers with built-in rules, which cost nothing. */
 export const usageOf = (member: Context): AiUsageStatus => ({
   enabled: false,
   model_id: null,

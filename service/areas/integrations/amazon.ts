@@ -1,4 +1,6 @@
-/** A workspace's Amazon account: from "setup" over "connecting", while the checks run, to "live". */
+/**
+ * A workspace's connection to Amazon. Its mode goes from "setup" to "connecting" during the checks, and then to "live".
+ */
 import type { SpapiCheck, SpapiCheckReport } from "#core/api/records/integrations.ts";
 import { syncedOf } from "#service/areas/inventory/sync.ts";
 import { missingRoles } from "#service/kernel/access.ts";
@@ -25,7 +27,7 @@ const WITHHELD = { granted: null, optional_missing: "Finance and Accounting", re
 const roles = switchOf("integrations.roles", ["granted", "optional_missing", "required_missing"]);
 const activation = switchOf("integrations.activation", ["started", "manual", "dispatch_failed"]);
 
-/** How things stand when the first `tried` operations have been tried. */
+/** Returns the report after the first `tried` operations have been checked. */
 function reportOf(at: number, withheld: string | null, tried: number = OPERATIONS.length): SpapiCheckReport {
   const checks = OPERATIONS.slice(0, tried).map(([key, label, operation, role]) => ({
     key,
@@ -51,7 +53,7 @@ function reportOf(at: number, withheld: string | null, tried: number = OPERATION
   };
 }
 
-/** `run` rises when the checks under way are to be dropped. */
+/** Increasing `run` cancels the running checks. */
 const connection = stateOf("integrations.amazon", ({ mode, clock }: Workspace) => ({
   run: 0,
   report: mode === "live" ? reportOf(clock.now() - 6 * HOUR, null) : null,
@@ -82,7 +84,7 @@ const tryNext = task("integrations.activate", (workspace, { run, tried }: Step, 
   if (run === connection(workspace).run) check(workspace, at, tried);
 });
 
-/** What needs a missing role isn't even sent, so its return shows only by another check. */
+/** Requests that need a missing role aren't sent, so only a new check can find out that Amazon has granted it. */
 routine("integrations.missing-roles", { every: HOUR }, (workspace, at) => {
   if (missingRoles(workspace).size > 0 && connection(workspace).report?.status !== "running")
     check(workspace, at);
@@ -102,7 +104,7 @@ export function disconnectAmazon(workspace: Workspace): void {
   keepReport(workspace, null);
 }
 
-/** Says how the checks come about: by themselves, or when somebody runs them. */
+/** Returns whether the checks have started, or why the user has to start them. */
 export function connectAmazon(workspace: Workspace, now: number) {
   disconnectAmazon(workspace);
   workspace.mode = "connecting";
@@ -115,7 +117,7 @@ export function connectAmazon(workspace: Workspace, now: number) {
   return how;
 }
 
-/** What the record of the signed-in person says of the connection. */
+/** The state of the connection, for the user's record. */
 export function amazonProgress(workspace: Workspace) {
   const detail = connection(workspace).report?.detail ?? "Waiting for the connection check";
   return {

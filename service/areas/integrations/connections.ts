@@ -3,7 +3,7 @@ import { found } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 
-/** The keys of the outside accounts that are connected, but for Amazon: that is the workspace's mode. */
+/** The connected services, except for Amazon, whose connection is the workspace's mode. */
 export const linkedAccounts = stateOf(
   "integrations.linked",
   ({ sample }: Workspace) => new Set<string>(sample === "live" ? ["google_sheets"] : []),
@@ -27,9 +27,9 @@ function keepaStanding({ mode, hasKeepa }: Workspace): Standing {
 }
 
 const sampleStanding = ({ mode }: Workspace): Standing =>
-  mode === "demo" ? { status: "demo" } : { status: "disabled", reason: "Only the Demo Workspace shows it." };
+  mode === "demo" ? { status: "demo" } : { status: "disabled", reason: "Shown only in the Demo Workspace." };
 
-/** The integrations that a person authorizes in the browser. */
+/** Integrations that the user authorizes in the browser. */
 export const PROVIDERS = ["amazon_spapi", "google_sheets"];
 
 const entry = (

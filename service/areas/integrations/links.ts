@@ -20,13 +20,13 @@ interface Link {
   until: number;
 }
 
-/** The authorizations under way, by their codes. These are secrets, so they are never written down. */
+/** Started authorizations by code. The codes are secret, so they are never saved. */
 const links = derivedOf((_: Service) => new Map<string, Link>());
 
 const completion = z.object({ link_code: z.string().regex(/^[\w-]{16,128}$/) });
 
 function checkProvider(workspace: Workspace, provider: string): void {
-  if (!PROVIDERS.includes(provider)) refuse(404, "This integration takes no authorization.");
+  if (!PROVIDERS.includes(provider)) refuse(404, "This integration doesn't need authorization.");
   if (provider === "amazon_spapi") need(workspace, "real");
 }
 
@@ -67,7 +67,8 @@ export const linkRoutes = [
       const code = body(completion).link_code;
       const link = links(service).get(code);
       links(service).delete(code);
-      if (link?.provider !== provider || link.until < now) refuse(400, "This link has expired or was used.");
+      if (link?.provider !== provider || link.until < now)
+        refuse(400, "This link has expired or has already been used.");
       if (link.userId !== user.id || link.workspaceId !== workspace.id) {
         tellOfCancelled(service, link);
         refuse(403, "Another person or workspace started this link.");

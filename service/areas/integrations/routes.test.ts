@@ -30,14 +30,14 @@ async function standingAfter(ms: number) {
   return [me.data_mode, report?.checks?.length, ...me.missing_amazon_roles];
 }
 
-test("consent leads over connecting, while the checks fill, to a live workspace with a business", async () => {
+test("a newly authorized workspace is connecting while the checks run, and then goes live with its data", async () => {
   await connect();
   expect(await standingAfter(7 * SECOND)).toEqual(["connecting", 2]);
   expect(await standingAfter(15 * SECOND)).toEqual(["live", 7]);
   expect(accountOf(workspace("setup")).skus.length).toBeGreaterThan(0);
 });
 
-test("a missing role holds it at connecting until a check passes, and nothing is read from Amazon", async () => {
+test("a missing role keeps the workspace connecting and blocks imports until a check passes", async () => {
   const imports = async () =>
     [
       await call("POST /inventory/sync", undefined, SETUP),
@@ -56,7 +56,7 @@ test("a missing role holds it at connecting until a check passes, and nothing is
   expect(await imports()).toEqual([200, 200]);
 });
 
-test("nothing is sent to Amazon for which the last check found the role missing", async () => {
+test("sends no requests to Amazon if the last check found that their role is missing", async () => {
   const statusesWith = async (roles: string) => {
     control.flip({ "integrations.roles": roles });
     await ask(`POST ${AMAZON}/check`);
@@ -75,7 +75,7 @@ test("nothing is sent to Amazon for which the last check found the role missing"
   expect(await statusesWith("granted")).toEqual([202, 202, 202]);
 });
 
-test("a role that Amazon gives back is found within the hour, without anybody's check", async () => {
+test("notices within an hour when Amazon grants a missing role", async () => {
   const { missing_amazon_roles: before } = await ask<MeRecord>("GET /me");
   control.flip({ "integrations.roles": "required_missing" });
   await ask(`POST ${AMAZON}/check`);
@@ -87,7 +87,7 @@ test("a role that Amazon gives back is found within the hour, without anybody's 
   expect(() => sendToAmazon(workspace(), "Pricing")).not.toThrow();
 });
 
-test("an account that was just connected has fresh stock, and has asked no buyer for a review", async () => {
+test("a newly connected account has fresh stock and no review campaigns", async () => {
   await connect();
   await standingAfter(MINUTE);
   const { fba_as_of } = await ask<{ fba_as_of: string }>("GET /inventory/overview", undefined, SETUP);
@@ -95,7 +95,7 @@ test("an account that was just connected has fresh stock, and has asked no buyer
   expect(await ask("GET /reviews/campaigns", undefined, SETUP)).toEqual([]);
 });
 
-test("stock and orders are as old as what was last read, also while the next connection lacks a role", async () => {
+test("stock and orders keep the time of their last sync, even while the next connection lacks a role", async () => {
   const readAt = async () => {
     const { fba_as_of } = await ask<InventoryOverview>("GET /inventory/overview");
     const { orders_synced_at } = await ask<ReviewOverview>("GET /reviews/overview");
@@ -117,14 +117,14 @@ test("stock and orders are as old as what was last read, also while the next con
   expect(Math.min(...(await readAt()))).toBeGreaterThan(left + 10 * DAY);
 });
 
-test("disconnecting ends the checks under way", async () => {
+test("disconnecting cancels the running checks", async () => {
   await connect();
   await ask(`POST ${AMAZON}/revoke`, undefined, SETUP);
   expect(await standingAfter(MINUTE)).toEqual(["setup", undefined]);
 });
 
 test.each(["/inventory/sync", "/listings/import", "/shipments/amazon/import"])(
-  "%s fails when the connection ends before it does",
+  "%s fails if Amazon is disconnected while it runs",
   async (path) => {
     const { job_id } = await ask<{ job_id: string }>(`POST ${path}`, undefined, { follow: false });
     await ask(`POST ${AMAZON}/revoke`);
@@ -133,7 +133,7 @@ test.each(["/inventory/sync", "/listings/import", "/shipments/amazon/import"])(
   },
 );
 
-test("what watches Amazon's figures says that it can't, until the connection is back", async () => {
+test("alert rules, seller checks and inventory aging report an error while Amazon is disconnected", async () => {
   const rules = async () =>
     (await ask<AlertRule[]>("GET /alerts/rules")).map(({ last_check_status: status }) => status);
   const before = await rules();
@@ -149,21 +149,24 @@ test("what watches Amazon's figures says that it can't, until the connection is 
 });
 
 test.each([
-  ["by whom it began", SETUP, 0, 200],
+  ["by the person who started it", SETUP, 0, 200],
   ["too late", SETUP, 11 * MINUTE, 400],
   ["by another person", { ...SETUP, as: "admin" }, 0, 403],
   ["in another workspace", { in: "bare" }, 0, 403],
-] as const)("a link completed %s is used up, and in no log", async (_, how, wait, status) => {
-  const link = await authorize();
-  control.advance(wait);
-  expect((await call(`POST ${AMAZON}/complete`, link, how)).status).toBe(status);
-  expect((await call(`POST ${AMAZON}/complete`, link, SETUP)).status).toBe(400);
-  expect(JSON.stringify(await ask("GET /audit-logs", undefined, SETUP))).not.toContain(link.link_code);
-});
+] as const)(
+  "a link completed %s can't be used again and never appears in the audit log",
+  async (_, how, wait, status) => {
+    const link = await authorize();
+    control.advance(wait);
+    expect((await call(`POST ${AMAZON}/complete`, link, how)).status).toBe(status);
+    expect((await call(`POST ${AMAZON}/complete`, link, SETUP)).status).toBe(400);
+    expect(JSON.stringify(await ask("GET /audit-logs", undefined, SETUP))).not.toContain(link.link_code);
+  },
+);
 
 const report = (...rows: string[]) => new File([rows.join("\n").replaceAll("|", "\t")], "report.txt");
 
-test("a settlement report joins the ledger once, without Amazon too", async () => {
+test("a settlement report is imported only once, and doesn't need a connection to Amazon", async () => {
   const file = report(
     "settlement-id|transaction-type|order-id|amount-type|amount-description|amount|posted-date|sku|quantity-purchased",
     "771||||||||",
@@ -199,7 +202,7 @@ test("a settlement report joins the ledger once, without Amazon too", async () =
 const pnl = (month: string) =>
   ask<ProfitAndLoss>(`GET /finance/pnl?start=${month}-01&end=${month}-28`, undefined, SETUP);
 
-test("an uploaded settlement names its deposit, and Amazon's reserve is cash but no profit", async () => {
+test("an uploaded settlement includes its deposit, and Amazon's reserve changes the cash but not the profit", async () => {
   const upload = (...summary: string[]) =>
     ask(
       "POST /finance/settlements/import",
@@ -228,7 +231,7 @@ test("an uploaded settlement names its deposit, and Amazon's reserve is cash but
   });
 });
 
-test("a settlement that Amazon brings itself counts once, also if it was uploaded before Amazon was connected", async () => {
+test("a settlement that was uploaded before Amazon was connected isn't counted twice", async () => {
   const [own] = accountOf(workspace()).settlements().slice(-1);
   const day = own!.from + 3;
   const upload = () =>
@@ -253,7 +256,7 @@ test("a settlement that Amazon brings itself counts once, also if it was uploade
   expect(account.paidOut(own!.to, paid)).toBe(payout);
 });
 
-test("another shop's settlement report is refused, unless a buy cost makes one of its SKUs known", async () => {
+test("refuses another seller's settlement report, unless one of its SKUs has a buy cost", async () => {
   const file = report(
     "settlement-id|transaction-type|order-id|amount-type|amount-description|amount|posted-date|sku",
     "771|Order|111-1|ItemPrice|Principal|40.00|2026-02-10|MUG",
@@ -270,7 +273,7 @@ test("another shop's settlement report is refused, unless a buy cost makes one o
   expect((await upload()).body).toMatchObject({ inserted: 2 });
 });
 
-test("a settlement report in another currency is refused", async () => {
+test("refuses a settlement report in another currency", async () => {
   const file = report(
     "settlement-id|currency|transaction-type|amount-type|amount-description|amount|posted-date",
     "771|EUR|||||",

@@ -28,7 +28,7 @@ export const integrationRoutes = [
     "/integrations/discord",
     { right: "team.connections", audit: "integration.connect" },
     ({ workspace, body, note }) => {
-      // This service posts nothing, so it doesn't keep the address either.
+      // The sample service doesn't post to Discord, so it doesn't save the URL.
       body(discordWebhookSchema);
       note({ details: { replaces: linkedAccounts(workspace).has("discord") } });
       linkedAccounts(workspace).add("discord");
@@ -52,7 +52,7 @@ export const integrationRoutes = [
       marketplace_id: id,
       ...marketplace,
       participating: true,
-      // The listing abroad never sells.
+      // The sample listing abroad never sells, so it is reported as suspended.
       has_suspended_listings: skus.some((sku) => sku.story === "abroad" && sku.marketplace.id === id),
     }));
   }),

@@ -1,4 +1,4 @@
-/** Amazon's settlement report has one row for each amount: an item's price, each of its fees, each charge. */
+/** Imports Amazon's settlement reports, which have a row for every price, fee and charge. */
 import type { SettlementImportResult } from "#core/api/records/business.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { post } from "#service/kernel/route.ts";
@@ -36,7 +36,9 @@ const CHARGES: [words: RegExp, kind: ImportedLine["kind"]][] = [
   [/fee/i, "fee"],
 ];
 
-/** A time of day, which is UTC, decides the marketplace's day. A spreadsheet writes it as "3:15" or "3:15 PM". */
+/**
+ * Times are in UTC, so the day can be different in the marketplace. Spreadsheets write times as "3:15" or "3:15 PM".
+ */
 function dayOf(text: string, { dayAt }: Calendar): Day {
   const [, date = "", time] =
     /^(\d{4}-\d\d-\d\d)(?:[ T](\d\d?:\d\d(?::\d\d)?(?: [AP]M)?))?/i.exec(text) ?? [];
@@ -46,7 +48,7 @@ function dayOf(text: string, { dayAt }: Calendar): Day {
   return Number.isNaN(moment) ? day : dayAt(moment);
 }
 
-/** Where in a line the row's amount belongs. */
+/** Finds out what the row's amount is for, such as a sale, a fee or a promotion. */
 function figuresOf(row: Row, amount: number): Omit<ImportedLine, "key" | "day" | "sku" | "order"> {
   const {
     transaction_type: transaction = "",
@@ -68,10 +70,10 @@ function figuresOf(row: Row, amount: number): Omit<ImportedLine, "key" | "day" |
   };
 }
 
-/** The row as a line, or what is wrong with it. */
+/** Converts a row to a line of the ledger, or returns what is wrong with the row. */
 function lineOf(row: Row, { today, calendar }: Account): Omit<ImportedLine, "key"> | string {
   const { amount = "", quantity_purchased: quantity = "" } = row;
-  // A spreadsheet adds midnight to a day.
+  // Spreadsheets add midnight to dates.
   const date = row.posted_date?.replace(/ 0?0:00(:00)?$/, "");
   const day = dayOf(row.posted_date_time || date || "", calendar);
   if (!/^-?\d{1,9}(\.\d{1,2}0*)?$/.test(amount)) return `"${amount}" isn't an amount.`;
@@ -84,7 +86,7 @@ function lineOf(row: Row, { today, calendar }: Account): Omit<ImportedLine, "key
   return { day, sku: row.sku || null, order: row.order_id || null, ...figures };
 }
 
-/** The row about the whole settlement tells what reached the bank, if anything did. */
+/** The row about the whole settlement contains its deposit, if there was one. */
 const isSummary = (row: Row) => !row.transaction_type && !row.amount;
 
 function depositOf(
@@ -113,7 +115,7 @@ export const settlementImport = post(
     if (missing)
       refuse(422, `This isn't a settlement report: it has no column "${missing.replaceAll("_", "-")}".`);
 
-    // Nothing is converted: its amounts would count as the workspace's own currency.
+    // Amounts aren't converted, so another currency would give wrong totals.
     const foreign = records.find(({ values }) => (values?.currency || currency).toUpperCase() !== currency);
     if (foreign)
       refuse(422, `This report is in ${foreign.written.currency}, but this workspace sells in ${currency}.`);
@@ -136,7 +138,7 @@ export const settlementImport = post(
         errors.push(`Line ${number}: ${line}`);
         continue;
       }
-      // Two equal rows in one report are two charges.
+      // Identical rows in a report are separate charges.
       const { settlement_id: settlement = "", amount_description: description = "" } = written;
       const content = lineKey(settlement, description, line);
       seen.set(content, (seen.get(content) ?? 0) + 1);
@@ -144,11 +146,11 @@ export const settlementImport = post(
     }
 
     const skus = lines.flatMap(({ sku }) => sku ?? []);
-    // It couldn't be taken out again.
+    // An import can't be undone.
     if (account.hasBusiness && skus.length > 0 && !skus.some((sku) => account.sku(sku)))
       refuse(
         422,
-        `You have none of this report's SKUs, such as ${skus[0]}, so it seems to be another shop's. If you sold them before Amazon's list of your products begins, add a buy cost for one of them in Inventory first.`,
+        `This report's SKUs, such as ${skus[0]}, aren't yours, so it seems to be from another seller. If you sold them before your product list on Amazon begins, add a buy cost for one of them in Inventory first.`,
       );
 
     const inserted = account.importLines(lines, deposits);

@@ -13,7 +13,7 @@ const { ask, call, control, workspace } = testService();
 
 const log = (query: string) => ask<ListPage<AuditLogEntry>>(`GET /audit-logs?${query}`);
 
-test("sign-ins, writes and exports are recorded once; what is refused or changes nothing is not", async () => {
+test("records sign-ins, changes and exports once, but nothing that was refused or had no effect", async () => {
   devToken(control.service, PEOPLE.analyst);
   const how = { as: "analyst", headers: { "idempotency-key": "k" } } as const;
   const add = () => ask<LeadTag>("POST /lead-tags", { name: "New", color: null }, how);
@@ -44,7 +44,7 @@ test("sign-ins, writes and exports are recorded once; what is refused or changes
   expect(items.slice(2, 4).map(({ details }) => details)).toEqual([{ rows: 1 }, { rows }]);
 });
 
-test("who saves a colleague's lead again isn't taken for the one who found it", async () => {
+test("saving a colleague's lead again isn't recorded as finding it", async () => {
   const [lead] = (await ask<{ items: Lead[] }>("GET /leads")).items;
   await ask("POST /leads", { asin: lead!.asin }, { as: "analyst" });
   expect((await log("action=lead.create&limit=1")).items).toMatchObject([
@@ -52,14 +52,14 @@ test("who saves a colleague's lead again isn't taken for the one who found it", 
   ]);
 });
 
-test("the log doesn't name what somebody saves for oneself", async () => {
+test("doesn't name items that people save only for themselves", async () => {
   const brand = { entity_type: "brand", entity_key: "Acme", label: "Acme", data: {}, workspace_id: null };
   for (const shared of [true, false]) await ask("POST /saved", { ...brand, entity_key: `${shared}`, shared });
   const { items } = await log("action=saved_item.create&limit=2");
   expect(items.map(({ target }) => target)).toEqual([null, "Acme"]);
 });
 
-test("the log doesn't name a sheet of one's own", async () => {
+test("doesn't name personal sheets", async () => {
   const sheet = { name: "Hush", scope: "personal", mode: "create", sheet_name: "Leads" };
   const { id } = await ask<SheetsTarget>("POST /sheets/targets", sheet);
   await ask(`POST /sheets/targets/${id}/sync-leads`, {});
@@ -70,7 +70,7 @@ test("the log doesn't name a sheet of one's own", async () => {
   expect(JSON.stringify(items)).not.toMatch(/Hush|docs\.google/);
 });
 
-test("an event outlasts a busy time", async () => {
+test("keeps an event even if thousands follow", async () => {
   await ask("POST /lead-tags", { name: "New", color: null });
   const now = control.service.clock.now();
   const user = userByEmail(control.service, PEOPLE.owner.email)!;
@@ -79,7 +79,7 @@ test("an event outlasts a busy time", async () => {
   expect((await log(`since=${TEST_TIME}`)).total).toBe(12_001);
 });
 
-test("a category matches by its beginning, an action as a whole, and both ends of a time count", async () => {
+test("filters by category, by action and by time, including both ends of the period", async () => {
   await ask("POST /lead-tags", { name: "New", color: null });
   const leads = await log("action=lead.&limit=500");
   expect(new Set(leads.items.map(({ action }) => action))).toEqual(

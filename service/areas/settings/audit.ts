@@ -19,7 +19,7 @@ type Deed = [action: AuditAction, least: Role, note: (dice: Random, product: Pro
 
 const costOf = (dice: Random, { basePrice }: Product) => (basePrice * dice.between(0.3, 0.55)).toFixed(2);
 
-/** What people do on an ordinary day; the first two need no Amazon account. */
+/** Sample events of an ordinary day. The first two don't need an Amazon account. */
 const DEEDS: Deed[] = [
   [
     "lead.create",
@@ -44,13 +44,13 @@ const DEEDS: Deed[] = [
   ["integration.check", "admin", () => ({ target: "Amazon Seller Account" })],
 ];
 
-/** The 60 days before anybody used this service, the oldest first. */
+/** Sample events from the 60 days before the first recorded one, oldest first. */
 const past = stateOf("settings.audit-past", (workspace: Workspace): AuditLogEntry[] => {
   if (!workspace.sample) return [];
   const dice = random(`${workspace.id} audit`);
   const [first] = auditEvents(workspace);
   const today = dayOf(first ? Date.parse(first.created_at) : workspace.clock.now()) * DAY;
-  // As the workspace was seeded: who has joined or connected since has no part in it.
+  // Uses the original members and connection, because the current ones may be newer than these events.
   const { isSolo, mode } = WORKSPACES[workspace.sample];
   const people = isSolo ? [PEOPLE.owner] : Object.values(PEOPLE);
   const hadAmazon = mode !== "setup";
@@ -86,7 +86,7 @@ const filter = z.object({
   until: moment.optional(),
 });
 
-/** An action that ends in its point stands for all of that category. */
+/** An action that ends with a dot matches its whole category. */
 const matching = (
   workspace: Workspace,
   { action, since = -Infinity, until = Infinity }: z.output<typeof filter>,

@@ -1,4 +1,4 @@
-/** Where each figure comes from. */
+/** The source of every figure in the product. */
 import type { DataSourceRow } from "#core/api/records/settings.ts";
 
 type Origin = Omit<DataSourceRow, "feature" | "metric" | "freshness" | "coverage">;
@@ -13,13 +13,13 @@ const amazon = (klass: string, retention: string) => (operation: string, role: s
   cost: "Free, within Amazon's request limits",
 });
 const account = amazon("actual", "Until the workspace is deleted");
-const market = amazon("public", "As long as your data retention says");
+const market = amazon("public", "Set by your data retention");
 
 const keepa = (operation: string): Origin => ({
   klass: "licensed",
   source: "Keepa",
   operation,
-  authorization: "Zanquill's Keepa licence",
+  authorization: "Zanquill's Keepa license",
   retention: "Cached for a short time",
   redistribution: "For your own research; not to be resold or published",
   cost: "Keepa tokens, from your daily budget",
@@ -34,13 +34,13 @@ const own = (klass: string, retention: string) => (source: string) => ({
   redistribution: "Yours to export",
   cost: "Free",
 });
-const estimate = own("estimate", "Not stored: worked out when shown");
-const observed = own("history", "As long as your data retention says")("Your workspace's SP-API lookups");
+const estimate = own("estimate", "Not stored: calculated when shown");
+const observed = own("history", "Set by your data retention")("Your workspace's SP-API lookups");
 const entered = own("actual", "Until you delete it")("What your team enters or imports");
-const none = { ...own("unavailable", "Nothing is stored")("None"), redistribution: "Nothing to pass on" };
+const none = { ...own("unavailable", "Nothing is stored")("None"), redistribution: "Nothing to share" };
 
 const ON_LOOKUP = "When you look it up";
-const ON_CHANGE = "Follows its inputs";
+const ON_CHANGE = "Updated with its inputs";
 const DAILY = "Daily, and when you sync";
 
 const FEATURES: Record<string, [metric: string, Origin, freshness: string | null, coverage: string][]> = {
@@ -60,13 +60,8 @@ const FEATURES: Record<string, [metric: string, Origin, freshness: string | null
       ON_CHANGE,
       "Products with a price and fees",
     ],
-    [
-      "Observed price and rank",
-      observed,
-      "Grows with every lookup",
-      "Only the moments at which somebody looked",
-    ],
-    ["Other sellers' exact sales", none, null, "Amazon discloses them to nobody"],
+    ["Observed price and rank", observed, "Grows with every lookup", "Only the times someone looked it up"],
+    ["Other sellers' exact sales", none, null, "Amazon doesn't disclose them"],
   ],
   "Eligibility and IP risk": [
     [
@@ -82,20 +77,20 @@ const FEATURES: Record<string, [metric: string, Origin, freshness: string | null
       "Products that your team checked",
     ],
     ["IP risk", estimate("Keepa seller history"), ON_CHANGE, "Warning signs, not legal advice"],
-    ["Complaints against other sellers", none, null, "Amazon tells only the seller concerned"],
+    ["Complaints against other sellers", none, null, "Amazon only tells the affected seller"],
   ],
   "Keepa analysis": [
     [
       "Price and rank history",
       keepa("product"),
       "Up to an hour old",
-      "From the day Keepa began to follow a product",
+      "From the day Keepa started tracking a product",
     ],
-    ["Buy Box share", keepa("product"), "Up to an hour old", "Days on which Keepa read the offers"],
+    ["Buy Box share", keepa("product"), "Up to an hour old", "Days when Keepa checked the offers"],
     ["Monthly sales", estimate("Keepa sales rank history"), ON_CHANGE, "Products with a rank"],
-    ["Product Finder results", keepa("query"), "When you search", "Products that Keepa follows"],
+    ["Product Finder results", keepa("query"), "When you search", "Products that Keepa tracks"],
     ["Best sellers", keepa("bestsellers"), "Daily", "Any category"],
-    ["Price drops", keepa("deal"), "When you search", "Products that Keepa follows"],
+    ["Price drops", keepa("deal"), "When you search", "Products that Keepa tracks"],
   ],
   "Sellers and brands": [
     ["Seller rating and address", keepa("seller"), ON_LOOKUP, "Sellers that Keepa has seen"],
@@ -117,7 +112,7 @@ const FEATURES: Record<string, [metric: string, Origin, freshness: string | null
       "Available FBA units",
     ],
     ["Buy costs", entered, "As entered", "SKUs with a cost lot"],
-    ["Restock quantity", estimate("SP-API sales and your lead times"), ON_CHANGE, "SKUs that sold lately"],
+    ["Restock quantity", estimate("SP-API sales and your lead times"), ON_CHANGE, "SKUs with recent sales"],
   ],
   "Listings and repricer": [
     ["Your offers", account("getListingsItem", "Product Listing"), DAILY, "All your SKUs"],
@@ -165,7 +160,7 @@ const FEATURES: Record<string, [metric: string, Origin, freshness: string | null
       "Net profit",
       estimate("SP-API transactions and your buy costs"),
       ON_CHANGE,
-      "The oldest lot is sold first",
+      "Sells the oldest lot first",
     ],
   ],
   "Review requests": [

@@ -17,7 +17,7 @@ const invite = (role: string, email = NEW) =>
 const signIn = () => ({ authorization: `Bearer ${devToken(control.service, { email: NEW }).access_token}` });
 const idOf = (email: string) => userByEmail(control.service, email)!.id;
 
-test("a colleague joins with the invited role, is held to it, loses access at once, and all is in the log", async () => {
+test("a colleague joins with the invited role, can do only what it allows, and loses access immediately when removed", async () => {
   await invite("viewer");
   const how = { headers: signIn() };
   expect(await ask<MeRecord>("GET /me", undefined, how)).toMatchObject({
@@ -49,13 +49,13 @@ test.each<[string, () => unknown]>([
     "whose invitation was revoked",
     () => invite("viewer").then(({ body }) => ask(`DELETE /organization/invitations/${body.id}`)),
   ],
-])("somebody %s gets only a workspace of their own", async (_, before) => {
+])("someone %s only gets their own workspace", async (_, before) => {
   await before();
   const me = await ask<MeRecord>("GET /me", undefined, { headers: { ...signIn(), "x-organization-id": "" } });
   expect(me.organizations.map(({ name }) => name)).toEqual(["My workspace"]);
 });
 
-test("who is invited elsewhere goes on in the workspace where they last worked, until they lose it", async () => {
+test("an invited user stays in the workspace where they last worked until they lose access to it", async () => {
   const startsIn = async () => {
     const how = { headers: { ...signIn(), "x-organization-id": "" } };
     return (await ask<MeRecord>("GET /me", undefined, how)).organization_name;
@@ -69,7 +69,7 @@ test("who is invited elsewhere goes on in the workspace where they last worked, 
   expect(await startsIn()).toBe("My workspace");
 });
 
-test("the sheet of someone who left takes no more leads", async () => {
+test("a sheet accepts no more leads after the person who added it has left", async () => {
   const sheet = { name: "Buying", scope: "workspace", mode: "create", sheet_name: "Leads" };
   const { id } = await ask<SheetsTarget>("POST /sheets/targets", sheet, { as: "analyst" });
   const send = async () => (await call(`POST /sheets/targets/${id}/sync-leads`, {})).status;
@@ -85,12 +85,12 @@ test.each<[Person, Person, string, number]>([
   ["admin", "analyst", "admin", 403],
   ["admin", "analyst", "viewer", 200],
   ["analyst", "viewer", "analyst", 403],
-])("%s makes %s a %s: %i", async (as, who, role, status) => {
+])("when the %s changes the %s's role to %s, the status is %i", async (as, who, role, status) => {
   const path = `/organization/members/${idOf(PEOPLE[who].email)}`;
   expect((await call(`PATCH ${path}`, { role }, { as })).status).toBe(status);
 });
 
-test("invitations are refused for a member, above an admin's rights, and beyond 20 a day even if revoked", async () => {
+test("refuses to invite members, to invite above an admin's rights, and to send more than 20 invitations a day", async () => {
   expect((await invite("viewer", PEOPLE.admin.email)).status).toBe(409);
   expect(
     (await call("POST /organization/invitations", { email: NEW, role: "admin" }, { as: "admin" })).status,

@@ -29,7 +29,9 @@ const membersOf = ({ members, users }: Workspace): WorkspaceMember[] =>
     return { user_id: id, email, display_name: name, role };
   });
 
-/** The colleague whom a request changes. Since that is never the sender, an owner always remains. */
+/**
+ * Returns the colleague whose membership changes. Users can't change their own, so a workspace always keeps an owner.
+ */
 function colleagueAt(member: Context & { params: { user: string } }): WorkspaceMember {
   const colleague = found(
     membersOf(member.workspace).find(({ user_id }) => user_id === member.params.user),
@@ -54,7 +56,7 @@ const answer = (invitation: Invitation, now: number): WorkspaceInvitation => ({
   expires_at: iso(invitation.sentAt + INVITATION_MS),
 });
 
-/** It takes the place of an earlier one to the same address. */
+/** Replaces an earlier invitation to the same email address. */
 function invite(member: Context): Invitation {
   const { service, workspace, now } = member;
   const { email, role } = member.body(newInvitation);

@@ -6,10 +6,10 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 
 const setting = z.object({ retention_days_observations: z.int().min(1).max(3650) });
 
-/** What lies before `deletedBefore` is gone, and a longer period doesn't bring it back. */
+/** History from before `deletedBefore` stays deleted, even if the user chooses a longer period later. */
 const retention = stateOf("settings.retention", (_: Workspace) => ({ days: 365, deletedBefore: 0 }));
 
-/** The earliest moment of which the workspace still has observations. */
+/** Returns how far back the workspace's observations go. */
 export function keptSince(workspace: Workspace): number {
   const { days, deletedBefore } = retention(workspace);
   return Math.max(deletedBefore, workspace.clock.now() - days * DAY);

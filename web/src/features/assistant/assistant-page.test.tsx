@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { openPage } from "#testing/open-page.tsx";
 
-test("the field has the focus on arrival and after another try, but not on a return", async () => {
+test("focuses the text field on arrival and after a retry, but not when the user comes back", async () => {
   const page = await openPage("/");
   const field = () => page.main.getByRole("textbox", { name: "Message the assistant" });
   await page.go("/assistant");

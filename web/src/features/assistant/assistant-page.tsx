@@ -2,7 +2,7 @@ import { AssistantConversation } from "#frame/assistant/assistant-conversation.t
 import { useIsReturn } from "#ui/keyboard/use-arrival-focus.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
 
-/** The conversation of the side panel, with the whole page for it. */
+/** Shows the same conversation as the side panel, but on a full page. */
 export const AssistantPage = () => (
   <div className="mx-auto flex min-h-[calc(100dvh-9rem)] max-w-[760px] flex-col">
     <PageHeader

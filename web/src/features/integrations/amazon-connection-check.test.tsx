@@ -5,7 +5,7 @@ import { AmazonConnectionCheck } from "./amazon-connection-check.tsx";
 
 const PATH = "/integrations/amazon_spapi/check";
 
-test("a run asks Amazon once and shows its report without reading it again", async () => {
+test("checks the connection once, and shows the report without refetching it", async () => {
   const page = await openPart(<AmazonConnectionCheck />);
   await page.user.dblClick(screen.getByRole("button", { name: "Check connection" }));
   await screen.findByText("Amazon connection works");
@@ -13,7 +13,7 @@ test("a run asks Amazon once and shows its report without reading it again", asy
   expect(page.sent(PATH).map(({ method }) => method)).toEqual(["GET", "POST"]);
 });
 
-test("a refused run leaves the report as it was", async () => {
+test("a refused check keeps the earlier report", async () => {
   const page = await openPart(<AmazonConnectionCheck />, { role: "viewer" });
   const before = screen.getByRole("region", { name: "Amazon connection check" }).textContent;
   await page.user.click(screen.getByRole("button", { name: "Check connection" }));

@@ -27,7 +27,7 @@ const lastChecked = (report?: SpapiCheckReport | null) =>
     ? `Last checked ${formatRelativeTime(report.checked_at)}${report.sandbox ? " · sandbox (test data)" : ""}`
     : "Runs on its own after you connect your seller account.";
 
-/** Which of Amazon's operations work with the roles that the seller granted. */
+/** Shows which Amazon operations work with the roles that the seller has granted. */
 export function AmazonConnectionCheck() {
   const { data, isError } = useQuery({
     queryKey: qk.spapiCheck,

@@ -17,6 +17,6 @@ export const discordWebhookSchema = z.object({
     ),
 });
 
-/** Enough to recognise a webhook by, and nothing to post with. */
+/** Shows enough of the URL to recognize the webhook, but not enough to post with it. */
 export const maskDiscordWebhook = (address: string) =>
   `discord.com/api/webhooks/…${/webhooks\/(\d*)/.exec(address)?.[1]?.slice(-4) ?? ""}/••••••`;

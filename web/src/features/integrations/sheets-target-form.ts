@@ -4,12 +4,12 @@ import type { SheetsTargetInput } from "#core/api/records/integrations.ts";
 const SHEET_LINK_PATTERN = /\/spreadsheets\/d\/[\w-]{20}|^[\w-]{20,100}$/;
 const TAB_NAME_PATTERN = /^[^'![\]*?/\\:]{1,100}$/;
 
-/** Checks the form and makes the request's body of it. */
+/** Validates the form and converts it to the request's body. */
 export const sheetsTargetSchema = z
   .object({
     name: z.string().trim().min(1, "Give the sheet a name you'll recognise"),
     mode: z.enum(["create", "existing"]),
-    /** A link or id; counts only for an existing spreadsheet. */
+    /** A link or an ID. Ignored for a new spreadsheet. */
     spreadsheet: z.string().trim(),
     sheetName: z.string().regex(TAB_NAME_PATTERN, "Tab names can't contain ' ! [ ] * ? / \\ or :"),
     scope: z.enum(["workspace", "personal"]),

@@ -24,7 +24,7 @@ export const useSheetsTargets = (enabled = true) =>
 
 const NOT_ADDED = "Couldn't add the sheet";
 
-/** The form of a new target, and what its page says of a failure: the prompt to connect, or `error`. */
+/** The form for a new sheet. After a failed save, either `needsConnect` or `error` is set. */
 export function useCreateSheetsTarget(onCreated?: (target: SheetsTarget) => void) {
   const [failure, setFailure] = useState<unknown>(null);
   const form = useForm({
@@ -58,7 +58,7 @@ export function sheetsSendMessage(
     .join(". ");
 }
 
-/** Without ids every lead is sent. */
+/** Sends all leads if `leadIds` is undefined. */
 export const useSendLeadsToSheet = (leadIds?: string[]) =>
   useWrite({
     send: ({ id }: Pick<SheetsTarget, "id" | "name">) => endpoints.syncSheetsTarget(id, leadIds),

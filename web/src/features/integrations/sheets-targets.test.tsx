@@ -17,12 +17,12 @@ test.each<[Partial<SheetsTargetForm>, string[]]>([
   [existing("a".repeat(101)), ["spreadsheet"]],
   [{ name: " ", sheetName: "" }, ["name", "sheetName"]],
   [{ sheetName: "Q3\\Q4" }, ["sheetName"]],
-])("a new sheet is checked: %#", (changes, fields) => {
+])("validates a new sheet (%#)", (changes, fields) => {
   const issues = sheetsTargetSchema.safeParse({ ...FORM, ...changes }).error?.issues ?? [];
   expect(issues.map(({ path }) => path[0])).toEqual(fields);
 });
 
-test("a new spreadsheet ignores the link, and the tab's name goes as typed", () => {
+test("ignores the link for a new spreadsheet, and keeps the tab's name exactly as typed", () => {
   expect(sheetsTargetSchema.parse({ ...FORM, sheetName: " Leads" })).toMatchObject({
     name: "Q4",
     spreadsheet: null,
@@ -30,7 +30,7 @@ test("a new spreadsheet ignores the link, and the tab's name goes as typed", () 
   });
 });
 
-test("what was sent is told with what wasn't", () => {
+test("says how many leads were sent, and how many weren't", () => {
   expect(sheetsSendMessage("Q4", { updated: 1, appended: 0, collapsed: 2, not_found: 1 })).toBe(
     "Sent 1 lead to Q4 (1 updated, 0 new). 2 other leads for the same ASIN: newest kept. 1 selected lead was not found",
   );
@@ -49,7 +49,7 @@ function NewTarget() {
   );
 }
 
-test("without Google the form asks to connect and keeps its values; a success empties it", async () => {
+test("asks to connect Google and keeps the typed values, and clears the form after a successful save", async () => {
   const page = await openPart(<NewTarget />);
   page.control.fault({ path: "/sheets/targets", status: 424, times: 1 });
   const name = screen.getByLabelText<HTMLInputElement>("Name");

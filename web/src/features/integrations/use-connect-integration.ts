@@ -3,13 +3,13 @@ import { endpoints } from "#core/api/endpoints.ts";
 import { openExternalLink } from "#ui/external.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 
-/** The normal form of an address that the host opens, which a plain `http` one isn't. */
+/** Returns the normalized URL, or null if it doesn't use HTTPS. The host opens no other URLs. */
 function webUrlOrNull(address: unknown): string | null {
   const url = typeof address === "string" ? URL.parse(address) : null;
   return url?.protocol === "https:" ? url.href : null;
 }
 
-/** Takes an integration's `connect_url` and opens its consent page in the browser. A deep link brings the person back. */
+/** Opens an integration's authorization page in the browser. A deep link then leads back to the application. */
 export const useConnectIntegration = ({
   fails,
   invalidLink = "The authorization link from the server was not a valid URL.",

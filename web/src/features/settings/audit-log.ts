@@ -1,14 +1,14 @@
-/** What the audit log asks, and what it writes to a file. */
+/** The filters of the audit log. */
 import type { AuditLogEntry, AuditLogFilter } from "#core/api/records/settings.ts";
 import { type DateRange, parseCalendarDay } from "#ui/filter/date-range.ts";
 
 export const AUDIT_PAGE_SIZE = 50;
 
-/** Offered even when the service knows no action of them. */
+/** These categories are always listed, even if the service has no actions for them. */
 const AUDIT_ACTION_PREFIXES = ["lead.", "finance.", "integration."];
 
 export interface AuditFilters extends DateRange {
-  /** An action, or a category with its point; empty for all. */
+  /** An action, or a category that ends with a dot. Empty for all actions. */
   action: string;
 }
 
@@ -19,7 +19,7 @@ export function auditCategories(actions: readonly string[]): string[] {
   return [...new Set([...AUDIT_ACTION_PREFIXES, ...known])].sort();
 }
 
-/** The first or the last moment of a local day. */
+/** Returns the start or end of a day in the user's time zone. */
 export function dayBoundaryIso(day: string | null, edge: "start" | "end"): string | null {
   const date = parseCalendarDay(day ?? "");
   if (edge === "start") date?.setHours(0, 0, 0, 0);

@@ -4,7 +4,7 @@ import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 
-/** Stands in for what needs the person's own record, while that loads or has failed. */
+/** Shown instead of settings that need the user's record, while it loads or after an error. */
 export function MissingMe({ thing, rows }: { thing: string; rows: number }) {
   const cache = useQueryClient();
   const { meError } = useAuth();

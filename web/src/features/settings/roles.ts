@@ -16,7 +16,7 @@ export const ROLE_DESCRIPTIONS: Record<WorkspaceRole, string> = {
 
 export interface CapabilityRow {
   label: string;
-  /** The lowest role that may do it. */
+  /** The lowest role with this right. */
   min: WorkspaceRole;
   note: string | null;
 }
@@ -34,7 +34,10 @@ const from = (min: WorkspaceRole, label: string, note: string | null = null): Ca
   note,
 });
 
-/** Who may do what, by "area.action". The service's routes name these rights, so what is shown is what is checked. */
+/**
+ * The lowest role for each "area.action". The service's routes use the same list, so the page shows what the service
+ * checks.
+ */
 export const CAPABILITIES = {
   "inventory.see": from("viewer", "See stock, costs, aging, restock and export CSV"),
   "inventory.marketplaces": from("viewer", "See the connected account's marketplaces"),

@@ -14,7 +14,7 @@ const texts = (list: string) =>
 test.each([
   ["admin", ["Data sources", "Audit log"]],
   ["analyst", ["Data sources"]],
-] as const)("an %s finds the page, its sections and its neighbours", async (role, neighbours) => {
+] as const)("shows an %s the page, its sections and the related pages", async (role, neighbours) => {
   const { main } = await openPage("/settings/workspace", { role });
   const sections = ["Team members", "AI usage", "Data retention", "Delete workspace"];
   main.getByRole("heading", { level: 1, name: "Workspace" });
@@ -25,7 +25,7 @@ test.each([
   ).toBe("Team & data");
 });
 
-test("every settings page stands in the frame and has the sections that it lists", async () => {
+test("every settings page is in the frame and has the sections that it lists", async () => {
   const page = await openPage("/settings");
   for (const { href, title, sections = [] } of SETTINGS_PAGES) {
     await page.go(href);
@@ -34,7 +34,7 @@ test("every settings page stands in the frame and has the sections that it lists
   }
 });
 
-test("a path finds its page, with a closing slash too", () => {
+test("finds the page of a path, even with a trailing slash", () => {
   const labels = ["/", "/settings/", "/settings/about/", "/settings/other"].map(
     (path) => settingsPageFor(path)?.label,
   );
@@ -45,7 +45,7 @@ test.each([
   ["/settings?tab=sourcing", 1],
   ["/settings#/settings?tab=sourcing", 1],
   ["/settings?tab=other#?tab=sourcing", 0],
-])("arriving at %s scrolls to the targets %i times", async (address, times) => {
+])("%s scrolls to the targets %i times", async (address, times) => {
   const scrollTo = vi.spyOn(window, "scrollTo").mockClear();
   const page = await openPart(
     <SettingsFrame>
@@ -68,7 +68,7 @@ function Prompt() {
   );
 }
 
-test("a new user is prompted once, and led to the targets", async () => {
+test("prompts a new user once, and leads to the targets", async () => {
   const page = await openPart(
     <>
       <Prompt />

@@ -7,18 +7,18 @@ import { SettingsNav } from "./frame/settings-nav.tsx";
 import { useTargetsOnArrival } from "./frame/targets-section.ts";
 import { settingsPageFor } from "./settings-pages.ts";
 
-/** What isn't given comes from the page's entry in `SETTINGS_PAGES`. */
+/** The defaults come from the page's entry in `SETTINGS_PAGES`. */
 interface SettingsFrameProps {
   title?: ReactNode;
   description?: ReactNode;
   actions?: ReactNode;
   wide?: boolean;
-  /** All sections on one sheet, as on every narrow page, or each on a card of its own. */
+  /** Shows all sections on one sheet instead of on separate cards. Narrow pages always do. */
   sheet?: boolean;
   children?: ReactNode;
 }
 
-/** What every settings page stands in. */
+/** The frame of every settings page. */
 export function SettingsFrame({ title, description, actions, wide, sheet, children }: SettingsFrameProps) {
   const page = settingsPageFor(usePathname());
   const isWide = wide ?? page?.wide ?? false;
@@ -28,7 +28,7 @@ export function SettingsFrame({ title, description, actions, wide, sheet, childr
       className={mergeClasses(
         "grid grid-cols-[minmax(0,var(--settings-width))] gap-x-5 @max-3xl/main:[--settings-nav:164px] @5xl/main:gap-x-10",
         "roomy:grid-cols-[var(--settings-nav,220px)_minmax(0,var(--settings-width))] roomy:grid-rows-[auto_1fr]",
-        // Navigation, list and details don't fit a narrow page: the navigation gives way while details are open.
+        // If the page is too narrow for the navigation, list and details, open details hide the navigation.
         "group/settings @max-4xl/main:has-data-split-panel:gap-x-0 @max-4xl/main:has-data-split-panel:[--settings-nav:0px]",
         isWide ? "[--settings-width:1120px]" : "[--settings-width:760px]",
       )}

@@ -1,19 +1,19 @@
-/** The settings pages. The frame takes its header, navigation, anchors and width from here. */
+/** The settings pages. Their headers, links and widths come from this list. */
 
 export const SETTINGS_GROUPS = ["Targets & costs", "Features", "Workspace", "Account"] as const;
 
 export interface SettingsPageEntry {
   href: string;
-  /** In the navigation. */
+  /** The name in the navigation. */
   label: string;
-  /** In the page's header. */
+  /** The title in the page's header. */
   title: string;
   description: string;
   group: (typeof SETTINGS_GROUPS)[number];
   wide?: boolean;
-  /** Listed only for owners and admins. */
+  /** Only listed for owners and admins. */
   admin?: boolean;
-  /** The page's sections that the navigation leads to, by their ids. */
+  /** The sections that the navigation links to. Each ID is in the page. */
   sections?: readonly { id: string; label: string }[];
 }
 

@@ -4,12 +4,12 @@ import { Surface } from "#ui/page/surface.tsx";
 import { Contained } from "#ui/status/contained.tsx";
 
 interface SettingsSectionProps {
-  /** What the navigation's anchors lead to. */
+  /** The target of links in the navigation. */
   id?: string;
   title: ReactNode;
   description?: ReactNode;
   actions?: ReactNode;
-  /** Where a form's save button stands. */
+  /** Holds a form's save button. */
   footer?: ReactNode;
   tone?: "default" | "danger";
   className?: string;
@@ -17,11 +17,10 @@ interface SettingsSectionProps {
   children?: ReactNode;
 }
 
-/** On the sheet a section lies flat, and a rule sets it off from the one before. */
+/** On a shared sheet, sections have no card, so a line separates them. */
 export const FOLLOWS_ON_SHEET =
   "border-rule [[data-settings-sheet]_[data-settings-group]+&]:border-t [[data-settings-sheet]_[data-settings-group]+&]:pt-7!";
 
-/** A group of settings. */
 export function SettingsSection({
   id,
   title,
@@ -38,7 +37,7 @@ export function SettingsSection({
   return (
     <Surface
       id={id}
-      // An anchor takes the focus along, so that the keyboard goes on from here.
+      // Links to this section also focus it, so that the Tab key continues from here.
       tabIndex={id ? -1 : undefined}
       aria-labelledby={headingId}
       data-settings-group={tone}
@@ -73,15 +72,14 @@ export function SettingsSection({
 interface SettingsRowProps {
   label: ReactNode;
   description?: ReactNode;
-  /** The id of the control that the label names. */
+  /** The ID of the control that the label belongs to. */
   htmlFor?: string;
-  /** The control stands under the label, however wide the window is. */
+  /** Always puts the control below the label, even in a wide window. */
   stacked?: boolean;
   className?: string;
   children?: ReactNode;
 }
 
-/** One setting in a section. */
 export function SettingsRow({ label, description, htmlFor, stacked, className, children }: SettingsRowProps) {
   const Name = htmlFor ? "label" : "p";
   return (

@@ -19,7 +19,7 @@ export const SETTINGS_TEMPLATE_NAMES: Partial<Record<string, string>> = {
 const isPending = (record: unknown): record is object =>
   isRecord(record) && record.settings_setup_pending === true;
 
-/** Tells a new user, once, which targets and costs the figures rest on. */
+/** Shows new users, once, which targets and costs their figures are based on. */
 export function useSettingsSetupPrompt(active = true) {
   const cache = useQueryClient();
   const router = useAppRouter();
@@ -32,7 +32,7 @@ export function useSettingsSetupPrompt(active = true) {
 
   useEffect(() => {
     const records = { queryKey: qk.me };
-    // The cache knows whether another prompt, opened in the same moment, has told the service.
+    // The cache shows whether another prompt, opened at the same time, has already told the service.
     if (!open || !cache.getQueriesData(records).some(([, record]) => isPending(record))) return;
     cache.setQueriesData(records, (record) =>
       isPending(record) ? { ...record, settings_setup_pending: false } : undefined,

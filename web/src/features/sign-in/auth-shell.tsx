@@ -12,7 +12,7 @@ interface AuthShellProps {
   children: ReactNode;
 }
 
-/** The frame of the pages for people who aren't signed in. */
+/** The frame of all pages that don't need a sign-in. */
 export function AuthShell({ title, description, children }: AuthShellProps) {
   useEffect(() => {
     document.title = "Zanquill";
@@ -56,7 +56,7 @@ function Pitch() {
           buy from lead to inventory.
         </p>
       </div>
-      {/* The picture takes the height that is left, and gives the page none. */}
+      {/* The image fills the remaining height, but never makes the page taller. */}
       <figure className="ml-14 flex min-h-0 flex-[1_1_0] flex-col justify-end-safe contain-size">
         <img
           src={picture}

@@ -16,7 +16,7 @@ const frameClass = (className?: string) =>
 
 const SOFT_EDGE = Array.from({ length: 14 }, (_, step) => 12 + 12 * step);
 
-/** A soft wave of the accent colour with a bright edge. */
+/** A soft wave in the accent color with a bright edge. */
 function Wave({ className }: ArtProps) {
   const id = useId();
   const crest = "M-80 640C220 420 420 760 760 610S1250 250 1690 330";
@@ -34,7 +34,7 @@ function Wave({ className }: ArtProps) {
         </linearGradient>
       </defs>
       <path d={`${crest}V980H-80Z`} fill={`url(#${id}-body)`} />
-      {/* Broad faint strokes soften the crest; a real blur would hold up the first picture. */}
+      {/* Wide, faint strokes look like a blur, but render much faster. */}
       {SOFT_EDGE.map((width) => (
         <path
           key={width}
@@ -50,7 +50,6 @@ function Wave({ className }: ArtProps) {
   );
 }
 
-/** Thin rings around one point, with three dots that travel on them. */
 const Rings = ({ className }: ArtProps) => (
   <svg aria-hidden="true" {...FRAME} fill="none" stroke="var(--line-2)" className={frameClass(className)}>
     <g strokeWidth="1.5">
@@ -73,5 +72,5 @@ const Rings = ({ className }: ArtProps) => (
   </svg>
 );
 
-/** The decoration behind pages that stand outside of the frame. */
+/** The background of pages outside the frame. */
 export const NotFoundArt = byLayout(Wave, Rings);

@@ -10,7 +10,10 @@ import { AuthNotice } from "./auth-notice.tsx";
 
 type Completion = ReturnType<typeof completeSignInCallback>;
 
-/** By query text: an answer of the identity provider can be used only once, however often this is drawn. */
+/**
+ * Completions by query string. The identity provider accepts each answer only once, but the panel may render several
+ * times.
+ */
 const completions = new Map<string, Completion>();
 
 function complete(query: string): Completion {
@@ -19,7 +22,7 @@ function complete(query: string): Completion {
   return completion;
 }
 
-/** Finishes a sign-in that the page started by itself. */
+/** Finishes a sign-in that the page started without the host. */
 export function CallbackPanel() {
   const query = useSearchParams().toString();
   const router = useAppRouter();

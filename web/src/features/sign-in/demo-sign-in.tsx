@@ -16,7 +16,7 @@ export const DemoNotice = () => (
   </AuthNotice>
 );
 
-/** For services in development: signs in as anybody, without a password. */
+/** Signs in as anyone without a password. Only services in development allow this. */
 export function DemoSignIn({ next }: { next: string }) {
   const { signIn } = useAuth();
   const router = useAppRouter();

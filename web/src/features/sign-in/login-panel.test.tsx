@@ -40,13 +40,13 @@ test.each<[string, Settings, RegExp, RegExp]>([
   ["/register", {}, /Your name/, /Demo mode/],
   ["/register", { signup_enabled: false }, /Ask your workspace owner/, /Your name/],
   ["/register", { auth_mode: "dev", signup_enabled: false }, /Demo mode.*Your name/, /invitation/],
-])("%s with the settings %j", (address, settings, shown, hidden) => {
+])("shows the right options at %s with the settings %j", (address, settings, shown, hidden) => {
   open(address, settings);
   expect(document.body.textContent).toMatch(shown);
   expect(document.body.textContent).not.toMatch(hidden);
 });
 
-test("sign-in settings that can't be read can be asked for again", () => {
+test("sign-in settings that couldn't be loaded can be retried", () => {
   const authConfigError = new ApiError("server", 200, "Unreadable", { detail: { retryable: false } });
   const refetchAuthConfig = vi.fn();
   open("/login", {}, { authConfig: null, authConfigError, refetchAuthConfig });
@@ -54,7 +54,7 @@ test("sign-in settings that can't be read can be asked for again", () => {
   expect(refetchAuthConfig).toHaveBeenCalled();
 });
 
-test("somebody already signed in goes straight on", async () => {
+test("redirects users who are already signed in", async () => {
   open("/register?next=/leads", {}, { session: {} as AuthContextValue["session"] });
   await screen.findByText("another page");
 });
@@ -62,7 +62,7 @@ test("somebody already signed in goes straight on", async () => {
 test.each([
   ["The browser sign-in timed out.", "The browser sign-in timed out."],
   ["access_denied", "You cancelled sign-in, or the sign-in service denied access."],
-])("signing in asks for the safe return path and says why it failed: %s", async (failure, told) => {
+])("returns only to a safe path after sign-in, and shows why it failed: %s", async (failure, told) => {
   const startOidc = vi.fn(() => Promise.reject(new Error(failure)));
   open("/login?next=//elsewhere.example", {}, { startOidc });
   fireEvent.click(screen.getByRole("button", { name: "Continue to sign in" }));
@@ -70,7 +70,7 @@ test.each([
   expect(startOidc).toHaveBeenCalledWith("login", "/");
 });
 
-test("signing up checks both fields, then keeps the name for the new account", async () => {
+test("signing up validates both fields, and keeps the name for the new account", async () => {
   const { startOidc } = open("/register?next=/leads", {});
   const name = screen.getByLabelText("Your name");
   const submit = screen.getByRole("button", { name: "Create account" });

@@ -14,13 +14,13 @@ import { SignUpForm } from "./sign-up-form.tsx";
 
 type Intent = "signin" | "signup";
 
-/** Says why the person is here and offers the one way of signing in that the service has. */
+/** Explains why the user has to sign in, and offers the sign-in method that the service supports. */
 export function LoginPanel({ intent = "signin" }: { intent?: Intent }) {
   const { session } = useAuth();
   const router = useAppRouter();
   const query = useSearchParams();
   const next = safeRedirect(query.get("next"));
-  // Ended by the service in the middle of work, which the address doesn't tell.
+  // The service ended the session. In this case, the URL doesn't say so.
   const refused = sessionStore.use().host?.endReason === "unauthorized";
 
   useEffect(() => {
@@ -62,11 +62,11 @@ function Reasons({ expired, mfa }: { expired: boolean; mfa: boolean }) {
 
 function Body({ intent, next }: { intent: Intent; next: string }) {
   const { ready, session, authConfig, authConfigLoading, authConfigError, refetchAuthConfig } = useAuth();
-  // Somebody already signed in is on the way to another page.
+  // A user who is already signed in is being redirected.
   if (!ready || session || authConfigLoading) return <LoadingOptions />;
   if (!authConfig) {
     const error = authConfigError ?? new Error("Sign-in settings are unavailable.");
-    // Nothing else leads on from here, so that any failure can be tried again.
+    // The user can't continue without these settings, so every error gets a retry button.
     const retryable = classifyApiError(error).retryable ? error : new Error(error.message);
     return <ErrorState thing="the sign-in settings" error={retryable} onRetry={refetchAuthConfig} />;
   }

@@ -5,7 +5,6 @@ import { Input } from "#ui/controls/input.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { AuthNotice } from "./auth-notice.tsx";
 
-/** The one large button of a sign-in page. */
 export const MainButton = ({ busy, children, ...attributes }: ButtonProps & { busy: boolean }) => (
   <Button
     variant="primary"
@@ -46,7 +45,7 @@ export const FootLine = ({ children }: { children: ReactNode }) => (
   <p className="mt-2 border-rule border-t pt-5 text-copy text-ink-2">{children}</p>
 );
 
-/** Leads to the other sign-in page, which then returns to the same place. */
+/** Links to the other sign-in page, and keeps the path to return to. */
 export const AuthLink = ({ to, next, children }: { to: string; next: string; children: ReactNode }) => (
   <Link
     href={next === "/" ? to : `${to}?next=${encodeURIComponent(next)}`}

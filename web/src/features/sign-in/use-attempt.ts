@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { OIDC_ERROR_MESSAGES } from "#core/session/web-sign-in.ts";
 
-/** One try at signing in: whether it runs, and why the last one failed. */
+/** Runs a sign-in attempt, and keeps its progress and error. */
 export function useAttempt(unexplained: string) {
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState("");
@@ -13,7 +13,7 @@ export function useAttempt(unexplained: string) {
       await action();
     } catch (failure) {
       const message = (failure instanceof Error && failure.message) || unexplained;
-      // An identity provider may give no more than its code.
+      // Some identity providers only return an error code.
       setError(Object.hasOwn(OIDC_ERROR_MESSAGES, message) ? OIDC_ERROR_MESSAGES[message]! : message);
     } finally {
       setBusy(false);

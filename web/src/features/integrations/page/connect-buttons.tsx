@@ -13,7 +13,7 @@ const INTEGRATION_CONNECT_LABELS: Partial<Record<string, string>> = {
   google_sheets: "Connect Google account",
 };
 
-/** What a connection changes. The record of the signed-in person carries the workspace's data mode. */
+/** The queries that a new or removed connection changes. The user's record contains the workspace's data mode. */
 export const CONNECTION_KEYS = [qk.integrations, qk.me, qk.marketplaces];
 
 export function ConnectButton({ integration }: { integration: Integration }) {

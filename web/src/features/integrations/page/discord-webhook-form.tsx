@@ -26,7 +26,7 @@ export const DiscordWebhookBlock = ({ isSaved }: { isSaved: boolean }) => (
 function DiscordWebhookForm({ isSaved }: { isSaved: boolean }) {
   const [mask, setMask] = useState<string>();
   const [wasSaved, setWasSaved] = useState(isSaved);
-  // It can also be removed by disconnecting, or by a colleague.
+  // Disconnecting Discord also removes the webhook, and so can a colleague.
   if (isSaved !== wasSaved) {
     setWasSaved(isSaved);
     if (!isSaved) setMask(undefined);
@@ -72,7 +72,7 @@ function DiscordWebhookForm({ isSaved }: { isSaved: boolean }) {
       </p>
       <p className="text-ink-3 text-label">
         Only alerts that have Discord ticked are posted: choose it in each of your{" "}
-        <TextLink href="/alerts">alert rules</TextLink>. Those that Keepa checks can't be posted.
+        <TextLink href="/alerts">alert rules</TextLink>. Rules that use Keepa data can't post to Discord.
       </p>
       <div className="flex flex-wrap gap-2">
         <SubmitButton form={form} size="sm">

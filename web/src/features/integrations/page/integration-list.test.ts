@@ -25,9 +25,9 @@ test.each([
     "1 connected · 1 on sample data · 1 needs attention.",
   ],
   [[entry("keepa", "paused"), entry("google_sheets", "paused")], "2 need attention."],
-])("summary %#", (list, summary) => expect(connectionSummary(list)).toBe(summary));
+])("summarizes the connections (%#)", (list, summary) => expect(connectionSummary(list)).toBe(summary));
 
-test("groups stand in their order, and rows by status", () => {
+test("sorts the groups, and the integrations in each group by status", () => {
   const groups = integrationGroups([
     entry("sample", "demo", "Development"),
     entry("a", "paused", "AI"),
@@ -51,7 +51,7 @@ test.each([
   ["https://discord.com/api/webhooks/x9", "discord.com/api/webhooks/…/••••••"],
   ["https://discord.com/api/webhooks/", "Paste a Discord webhook URL: https://discord.com/api/webhooks/…"],
   ["https://discord.com/api/webhooks/".padEnd(301, "1"), "300 characters max"],
-])("webhook %#", (webhook_url, shown) => {
+])("checks and masks a webhook URL (%#)", (webhook_url, shown) => {
   const { data, error } = discordWebhookSchema.safeParse({ webhook_url });
   expect(data ? maskDiscordWebhook(data.webhook_url) : error?.issues[0]?.message).toBe(shown);
 });

@@ -1,4 +1,4 @@
-/** What the page says of the integrations, and in which order. */
+/** The texts of the integrations page, and the order of its groups and rows. */
 import type { DataPlane } from "#core/api/records/common.ts";
 import type { Integration } from "#core/api/records/integrations.ts";
 import { integrationStatusInfo } from "../integration-status.tsx";
@@ -39,7 +39,7 @@ export function integrationSubtitle(integration: Integration): string | null {
   return (!isConnected(integration) && reason) || INTEGRATION_DESCRIPTIONS[key] || reason;
 }
 
-/** The description, where a reason has taken its place in the row. */
+/** Returns the description if the row shows a reason instead of it. */
 export function displacedDescription(integration: Integration): string | undefined {
   const description = INTEGRATION_DESCRIPTIONS[integration.key];
   return description === integrationSubtitle(integration) ? undefined : description;
@@ -96,7 +96,7 @@ export function integrationGroups(integrations: readonly Integration[]): Integra
     },
     ...["Export", "Notifications", ...others, "Development"].map((category) => ({
       id: `cat-${category.toLowerCase().replace(/\W+/g, "-")}`,
-      // A blank would part it into two ids where it labels the group.
+      // An ID with a space would count as two in `aria-labelledby`.
       headingId: `grp-${category.replace(/\s+/g, "-")}`,
       title: INTEGRATION_CATEGORIES.get(category) ?? category,
       rows: (byCategory.get(category) ?? []).sort((a, b) => order(a) - order(b)),
@@ -104,7 +104,7 @@ export function integrationGroups(integrations: readonly Integration[]): Integra
   ].filter(({ rows }) => rows.length > 0);
 }
 
-/** The key of the row that a hash leads into. */
+/** Returns the key of the integration that a URL hash leads to. */
 export function anchorIntegration(hash: string): string | undefined {
   if (hash === "amazon-data" || hash === "data-planes") return "amazon_spapi";
   return hash === "discord" ? hash : /^int-(.+)/.exec(hash)?.[1];

@@ -42,7 +42,7 @@ interface IntegrationRowProps {
   integration: Integration;
   open: boolean;
   onOpenChange(open: boolean): void;
-  /** More for the detail. */
+  /** More content for the row's details. */
   children?: ReactNode;
 }
 

@@ -9,14 +9,14 @@ async function press(page: OpenPage, name: string | RegExp, place = page.main) {
   await page.settled();
 }
 
-/** Gives the address at which the browser brings the person back. */
+/** Starts connecting Amazon, and returns the URL that leads back from the browser. */
 async function consent(page: OpenPage): Promise<string> {
   const opened = vi.spyOn(page.bridge.shell, "openExternal");
   await press(page, "Sign in with Amazon");
   return `/integrations${new URL(opened.mock.lastCall![0]).search}`;
 }
 
-test("Amazon is connected with one click here and one there, and can be disconnected", async () => {
+test("connects Amazon with one click, and disconnects it", async () => {
   const page = await openPage("/integrations", { workspace: "setup" });
   await page.go(await consent(page));
   await page.pass(100);
@@ -31,7 +31,7 @@ test("Amazon is connected with one click here and one there, and can be disconne
 });
 
 test.each(["manual", "dispatch_failed"])(
-  "a connection that ends as %s opens the row of its check",
+  "opens the row with the connection check if the activation is %s",
   async (activation) => {
     const page = await openPage("/integrations", {
       workspace: "setup",
@@ -42,7 +42,7 @@ test.each(["manual", "dispatch_failed"])(
   },
 );
 
-test("after a lost answer the address stays, and the same link still finishes", async () => {
+test("after a lost answer, the URL stays the same and can still finish the connection", async () => {
   const page = await openPage("/integrations", { workspace: "setup" });
   const back = await consent(page);
   const held = page.hold(COMPLETE);
@@ -62,7 +62,7 @@ test("after a lost answer the address stays, and the same link still finishes", 
 test.each([
   ["amazon_spapi", 1],
   ["unheard_of", 0],
-])("a dead link for %s is told and leaves the address", async (provider, requests) => {
+])("shows an error for a dead link to %s, and removes it from the URL", async (provider, requests) => {
   const address = `/integrations?link=${"a".repeat(20)}&provider=${provider}`;
   const page = await openPage(address);
   await page.main.findByText(/^This authorization link expired/);
@@ -72,7 +72,7 @@ test.each([
 });
 
 test.each(["http://a.example", 7, null])(
-  "the address %s, which the host won't open, is told",
+  "shows an error for the URL %s, which the host wouldn't open",
   async (address) => {
     const page = await openPage("/integrations", { workspace: "setup" });
     page.control.fault({
@@ -85,7 +85,7 @@ test.each(["http://a.example", 7, null])(
   },
 );
 
-test("the hash opens the webhook form, which shows a saved address masked until it is removed", async () => {
+test("the hash opens the webhook form, which masks the saved URL until it is removed", async () => {
   const page = await openPage("/integrations#discord");
   await press(page, "Remove saved webhook");
   await screen.findByText("No Discord webhook is saved.");
@@ -103,14 +103,14 @@ test.each([
   ["viewer", "live", "Viewers can't sync. Ask an owner or admin.", true],
   ["viewer", "setup", "Connect your Amazon account above first.", true],
   ["owner", "demo", "The Demo Workspace uses sample data, so there is nothing to sync.", false],
-] as const)("a %s of %s can't sync", async (role, workspace, reason, hasUpload) => {
+] as const)("a %s of the %s workspace can't sync", async (role, workspace, reason, hasUpload) => {
   const { main } = await openPage("/integrations#amazon-data", { role, workspace });
   main.getByRole("button", { name: "Sync everything", description: reason });
   expect(main.queryByText("Upload a settlement report") !== null).toBe(hasUpload);
   expect(main.queryByRole("button", { name: /Disconnect|Sign in with|Check connection/ })).toBeNull();
 });
 
-test("a webhook is removed also where replacing it has just failed", async () => {
+test("removes the webhook even if replacing it has just failed", async () => {
   const page = await openPage("/integrations#discord", {
     before: ({ ask }) =>
       ask("PUT /integrations/discord", { webhook_url: "https://discord.com/api/webhooks/1/a" }),
@@ -124,7 +124,7 @@ test("a webhook is removed also where replacing it has just failed", async () =>
   expect(page.toasts()).toContain("Discord webhook removed");
 });
 
-test("a settlement report is sent as it is chosen", async () => {
+test("uploads a settlement report as soon as it is chosen", async () => {
   const page = await openPage("/integrations#amazon-data", { workspace: "setup" });
   const text =
     "settlement-id\ttransaction-type\tamount-type\tamount-description\tamount\tposted-date\n7\tother\tother\tStorage Fee\t-2.00\t2026-03-01";
@@ -136,7 +136,7 @@ test("a settlement report is sent as it is chosen", async () => {
   await page.main.findByText("Settlement ID: 7");
 });
 
-test("a sync brings the orders since the last one, and a failed one is told until the next", async () => {
+test("a sync loads new orders, and the error of a failed sync stays until the next one", async () => {
   const page = await openPage("/integrations#amazon-data");
   const newest = () => page.main.getAllByText(/^\d{3}-\d{7}-\d{7}$/)[0]!.textContent;
   async function sync() {
@@ -147,15 +147,15 @@ test("a sync brings the orders since the last one, and a failed one is told unti
   page.control.advance(50 * 60_000);
   page.control.flip({ jobs: "failing" });
   await sync();
-  page.main.getByText(/^The work stopped/);
+  page.main.getByText(/^This stopped because/);
 
   page.control.flip({ jobs: "usual" });
   await sync();
-  expect(page.main.queryByText(/^The work stopped/)).toBeNull();
+  expect(page.main.queryByText(/^This stopped because/)).toBeNull();
   expect(newest()).not.toBe(before);
 });
 
-test("a sync says that Amazon denies the payouts", async () => {
+test("a sync says so if Amazon denies access to the payouts", async () => {
   const page = await openPage("/integrations#amazon-data", {
     async before({ control, ask }) {
       control.flip({ "integrations.roles": "optional_missing" });

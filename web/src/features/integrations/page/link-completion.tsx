@@ -27,7 +27,7 @@ const WANTS_CHECK = ["dispatch_failed", "manual"];
 const completionMessage = (provider: string, activation = "") =>
   `${LINK_PROVIDER_NAMES.get(provider)} connected${WHAT_FOLLOWS.get(activation) ?? ""}`;
 
-/** The words for a link that is of no more use; nothing for a failure that may pass. */
+/** Returns a message if the link can't be used again, or undefined if a retry may work. */
 function linkErrorText(error: unknown): string | undefined {
   if (!isApiError(error)) return undefined;
   if (error.status === 403)
@@ -47,7 +47,7 @@ async function complete({ provider, code }: Link) {
   return endpoints.completeIntegration(provider, code);
 }
 
-/** Finishes an authorization that has come back from the browser. */
+/** Finishes a connection after the user has authorized it in the browser. */
 export function IntegrationLinkCompletion() {
   const router = useAppRouter();
   const query = useSearchParams();
@@ -69,7 +69,7 @@ export function IntegrationLinkCompletion() {
     setFailure(undefined);
     const settle = (place = "") => started.current === link.code && router.replace(`/integrations${place}`);
     completion.run(link, {
-      // The row of that name opens, and its check is in it.
+      // The hash opens the row with the connection check.
       onSuccess: ({ activation = "" }) =>
         settle(WANTS_CHECK.includes(activation) ? `#int-${link.provider}` : undefined),
       onError(error) {

@@ -5,13 +5,13 @@ import { qk } from "#core/api/endpoints.ts";
 import { scrollToAnchor } from "#frame/navigation/anchor-links.ts";
 import { anchorIntegration } from "./integration-list.ts";
 
-/** Time for a row's detail to be drawn. */
+/** Gives the row's details time to render. */
 const SCROLL_AFTER_MS = 50;
 
 const useIsFirstRead = (queryKey: readonly unknown[]) =>
   useIsFetching({ queryKey, predicate: ({ state }) => state.dataUpdateCount + state.errorUpdateCount === 0 });
 
-/** The key of the one open row. A hash opens its row first and then scrolls to its place. */
+/** Only one row is open at a time. A URL hash opens its row, and then scrolls there. */
 export function useOpenRow() {
   const hash = useLocation().hash.slice(1);
   const [openKey, setOpenKey] = useState<string>();

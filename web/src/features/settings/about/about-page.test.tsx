@@ -34,13 +34,13 @@ test.each<[Partial<UpdateState>, string[]]>([
   ],
   [{ status: "error", latestVersion: null }, ["Retry"]],
   [{ status: "downloaded" }, ["Check for updates", "Restart to update"]],
-])("%j offers %j", async (state, buttons) => {
+])("in the state %j, the buttons are %j", async (state, buttons) => {
   const page = await openAbout();
   page.push(state);
   expect(page.main.getAllByRole("button").map(({ textContent }) => textContent)).toEqual(buttons);
 });
 
-test("a download shows its progress, and a restart yields to running work unless forced", async () => {
+test("shows the download's progress, and doesn't interrupt a running task unless the user insists", async () => {
   const page = await openAbout();
   const MB = 1024 * 1024;
   page.push({
@@ -59,14 +59,14 @@ test("a download shows its progress, and a restart yields to running work unless
   expect(install.mock.calls).toEqual([[false], [true]]);
 });
 
-test("a browser that won't open is answered with the build's download page", async () => {
+test("shows the download page's address if the browser can't be opened", async () => {
   const page = await openAbout();
   page.push({ status: "disabled" });
   await page.user.click(page.main.getByRole("button", { name: "Open the download page" }));
   await screen.findByText("Zanquill couldn't open your browser. Go to www.zanquill.example/download.");
 });
 
-test("release notes are paragraphs and lists", () => {
+test("splits release notes into paragraphs and lists", () => {
   expect(parseReleaseNotes("New\r\n- one\r\n* two\r\n\r\n-three")).toEqual([
     { text: "New" },
     { items: ["one", "two"] },

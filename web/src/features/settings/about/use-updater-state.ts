@@ -7,7 +7,7 @@ import { installResultNotice } from "./update-texts.ts";
 
 export type Updater = ReturnType<typeof useUpdaterState>;
 
-/** The host's updater as last heard of, by push or by answer, and what can be asked of it. */
+/** The latest state of the host's updater, and functions to control it. */
 export function useUpdaterState() {
   const { updates } = desktopBridge();
   const downloadPageFailure = useDownloadPageFailure();

@@ -7,7 +7,7 @@ import type { TestService } from "#testing/test-service.ts";
 
 const ADDRESS = "/settings/account";
 
-test("a name is saved only when it differs, and a refusal stands at its field", async () => {
+test("saves a name only if it has changed, and shows an error next to the field", async () => {
   const page = await openPage(ADDRESS);
   const field = page.main.getByRole<HTMLInputElement>("textbox", { name: "Your name" });
   await page.user.type(field, "  {Enter}");
@@ -23,7 +23,7 @@ test("a name is saved only when it differs, and a refusal stands at its field", 
   expect(field.value).toBe("Nora Lindqvist Berger");
 });
 
-test("a name whose answer was lost can be taken back", async () => {
+test("a name can be changed back after its save got no answer", async () => {
   const page = await openPage(ADDRESS);
   const field = page.main.getByRole<HTMLInputElement>("textbox", { name: "Your name" });
   const before = field.value;
@@ -36,7 +36,7 @@ test("a name whose answer was lost can be taken back", async () => {
   await screen.findByText("Name saved");
 });
 
-test("the looks are kept on the device, and the defaults aren't", async () => {
+test("stores the appearance settings on this device, except for defaults", async () => {
   const page = await openPage(ADDRESS);
   const choose = async (...names: string[]) => {
     for (const name of names) await page.user.click(page.main.getByRole("radio", { name }));
@@ -48,7 +48,7 @@ test("the looks are kept on the device, and the defaults aren't", async () => {
   expect(document.documentElement.dataset.ui).toBe("aura");
 });
 
-test("deleting the account tells what goes with it, then signs out", async () => {
+test("says what will be deleted with the account, then deletes it and signs out", async () => {
   const page = await openPage(ADDRESS);
   const signOut = vi.spyOn(page.bridge.auth, "signOut");
   page.main.getByText(
@@ -65,7 +65,7 @@ test("deleting the account tells what goes with it, then signs out", async () =>
   expect(page.toasts()).toEqual(["Your account was deleted"]);
 });
 
-test("a workspace whose other owner leaves meanwhile isn't deleted before the dialog has said so", async () => {
+test("if another owner leaves a workspace, the dialog says that it will be deleted before it is", async () => {
   const { id, name } = WORKSPACES.live;
   const make = ({ service }: TestService["control"], role: "owner" | "admin") =>
     service.workspaces.get(id)!.members.set(userByEmail(service, PEOPLE.admin.email)!.id, role);

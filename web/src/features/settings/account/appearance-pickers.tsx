@@ -30,7 +30,7 @@ interface ChipsProps<Value extends string> {
   onChange(value: Value): void;
 }
 
-/** Chips with their radio buttons in the sleek layout, segments in the aura layout. */
+/** Looks like separate buttons in the sleek layout, and like one segmented control in aura. */
 const Chips = <Value extends string>({ name, options, value, onChange }: ChipsProps<Value>) => (
   <RadioGroup
     aria-label={name}

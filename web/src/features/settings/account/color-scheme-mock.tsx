@@ -18,7 +18,7 @@ interface ColorSchemeMockProps {
   layout: LayoutName;
 }
 
-/** A miniature of the window in a scheme's colours, drawn on 160 by 100. */
+/** A small preview of the window in a color scheme. */
 export function ColorSchemeMock({ palette, theme, layout }: ColorSchemeMockProps) {
   const colors = useMemo(() => layoutPreviewColors(palette, theme, layout), [palette, theme, layout]);
   const { canvas, ambient, line, ink, ink2, series1, series2 } = colors;

@@ -4,13 +4,13 @@ import { type Opening, openPage } from "#testing/open-page.tsx";
 
 const open = (opening?: Opening) => openPage("/settings/audit-log", opening);
 
-test("an analyst is told whom to ask, and nothing is requested", async () => {
+test("tells an analyst whom to ask, and sends no request", async () => {
   const page = await open({ role: "analyst" });
   page.main.getByText(/only available to organization owners and admins/);
   expect(page.sent("/audit-logs*")).toEqual([]);
 });
 
-test("what was just done is there, and its row narrows the log to that action", async () => {
+test("lists a new action, which can be used as a filter", async () => {
   const page = await open({ before: ({ ask }) => ask("POST /lead-tags", { name: "Autumn", color: null }) });
   const row = page.main.getByText("Autumn").closest("tr")!;
   await page.user.click(row);
@@ -23,7 +23,7 @@ test("what was just done is there, and its row narrows the log to that action", 
   expect(page.sent("GET /audit-logs").at(-1)?.query).toEqual({ action, limit: "50", offset: "0" });
 });
 
-test("while the next page loads, words and file belong to the rows on screen; a filter goes back to the first", async () => {
+test("while the next page loads, the text and the CSV file match the rows on screen, and a new filter goes back to the first page", async () => {
   const page = await open();
   const next = page.hold("GET /audit-logs");
   await page.user.click(page.main.getByRole("button", { name: "Next" }));
@@ -40,7 +40,7 @@ test("while the next page loads, words and file belong to the rows on screen; a 
   expect(page.sent("GET /audit-logs/export.csv").map(({ query }) => query)).toEqual([{ action: "lead." }]);
 });
 
-test("a failed read keeps the filters, and a retry brings the rows", async () => {
+test("keeps the filters after an error, and loads the rows on a retry", async () => {
   const page = await open({
     before: ({ control }) => control.fault({ path: "/audit-logs", status: 500, times: 2 }),
   });
@@ -50,7 +50,7 @@ test("a failed read keeps the filters, and a retry brings the rows", async () =>
   await page.main.findByText(/^Showing 1–50 of/);
 });
 
-test("the audit log doesn't turn an owner away while their role can't be read", async () => {
+test("doesn't turn an owner away if their role can't be loaded", async () => {
   const page = await open({
     before: ({ control }) => control.fault({ path: "/me", status: 503 }),
   });

@@ -53,7 +53,7 @@ const COLUMNS: DataTableColumn<AuditLogEntry>[] = [
 
 interface AuditTableProps {
   log: AuditLog;
-  /** The id of the event shown beside the table. */
+  /** The ID of the event whose details are open. */
   selected: string | null;
   onSelect: (id: string | null) => void;
 }
@@ -97,7 +97,7 @@ export function AuditTable({ log: { events, total, list, filters }, selected, on
         rowActions={actionsOf}
         rowProps={({ id }) => ({ "aria-current": id === selected || undefined })}
         onRowOpen={toggle}
-        // Open details follow the keyboard.
+        // If details are open, they follow the focused row.
         onRowFocus={({ id }) => selected && onSelect(id)}
       />
       <Pager

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { openPage } from "#testing/open-page.tsx";
 import { dataSourcePlane, freshnessText } from "./data-sources.ts";
 
-test("a search opens every group it finds, keeps the selected row, and gives the groups back as they were", async () => {
+test("a search opens the groups with matches and keeps the selection, and clearing it restores the open groups", async () => {
   const { main, user } = await openPage("/settings/data-sources");
   const open = () => main.queryAllByRole("table").map((table) => table.getAttribute("aria-label"));
   expect(open()).toEqual(["Product research"]);
@@ -24,11 +24,11 @@ test.each([
   ["actual", "Amazon Ads", "amazon"],
   ["actual", "Amazon Advertising", null],
   ["unavailable", "Keepa", null],
-])("%s from %s is of the plane %s", (klass, source, plane) =>
+])("data of the class %s from %s belongs to %s", (klass, source, plane) =>
   expect(dataSourcePlane({ klass, source })).toBe(plane),
 );
 
-test("a lone dash is no freshness", () => {
+test("treats a single dash as no date", () => {
   expect([null, " — ", "--"].map(freshnessText)).toEqual([
     "Nothing recorded yet",
     "Nothing recorded yet",

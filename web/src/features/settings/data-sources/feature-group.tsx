@@ -80,7 +80,7 @@ interface SourceRowProps {
   onSelect(key: string | null): void;
 }
 
-/** A press of its button reaches the row, like any other click in it. */
+/** The button inside the row needs no handler, because its clicks reach the row. */
 const SourceRow = ({ row, isSelected, onSelect }: SourceRowProps) => (
   <TableRow
     aria-current={isSelected || undefined}

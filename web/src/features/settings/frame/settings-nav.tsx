@@ -9,7 +9,7 @@ import { SETTINGS_GROUPS, type SettingsPageEntry, visibleSettingsPages } from ".
 
 const LABEL = "Settings sections";
 
-/** A column beside the page; where there is no room for it, a row above. */
+/** A column beside the page, or a row above it if the window is narrow. */
 export function SettingsNav({ className }: { className?: string }) {
   const pages = visibleSettingsPages(isOwnerOrAdmin(useOptionalAuth()?.me?.role));
   return (

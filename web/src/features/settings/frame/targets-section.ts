@@ -6,7 +6,7 @@ const ATTEMPTS = 30;
 const PAUSE_MS = 100;
 const GAP = 12;
 
-/** Waits about three seconds for the section, whose page and record may still be loading. */
+/** Waits up to three seconds for the section, because the page and its data may still be loading. */
 export function scrollToTargetsSection(): void {
   let attempts = 0;
   const timer = setInterval(() => {
@@ -14,7 +14,7 @@ export function scrollToTargetsSection(): void {
   }, PAUSE_MS);
 }
 
-/** Links to the targets say `tab=sourcing`, in the query or behind the hash. */
+/** Scrolls to the targets if the URL contains `tab=sourcing`, either in the query or in the hash. */
 export function useTargetsOnArrival(): void {
   const [{ search, hash }] = useState(useLocation());
   useEffect(() => {

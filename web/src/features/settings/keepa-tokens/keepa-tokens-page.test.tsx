@@ -4,7 +4,7 @@ import { keepaUsageRows } from "./keepa-tokens.ts";
 
 const ADDRESS = "/settings/keepa-tokens";
 
-test("the bucket is asked for on demand, and regrouping asks nothing", async () => {
+test("checks Keepa's token balance on request, and regroups the usage without refetching it", async () => {
   const page = await openPage(ADDRESS);
   await page.user.click(page.main.getByRole("button", { name: "Check Keepa's token bucket (free)" }));
   await page.main.findByText(/tokens left · refills \d+\/min$/);
@@ -13,7 +13,7 @@ test("the bucket is asked for on demand, and regrouping asks nothing", async () 
   expect(page.sent("/keepa/usage")).toHaveLength(1);
 });
 
-test("usage that can't be read has a retry", async () => {
+test("usage that couldn't be loaded can be retried", async () => {
   const page = await openPage(ADDRESS);
   page.control.fault({ path: "/keepa/usage", status: 409, times: 1 });
   await page.user.click(page.main.getByRole("button", { name: "Today" }));
@@ -22,7 +22,7 @@ test("usage that can't be read has a retry", async () => {
   await page.main.findByRole("heading", { name: /^Usage [\d,]+ tokens$/ });
 });
 
-test("people are named where they can be, the most tokens first", () => {
+test("shows people's names if they are known, sorted by token usage", () => {
   const by_user = ["gone", "None", "u1"].map((key, tokens) => ({ key, tokens, calls: 1 }));
   const usage = { total_tokens: 4, by_user, by_endpoint: [], by_purpose: [], by_outcome: [] };
   expect(keepaUsageRows(usage, "by_user", { u1: "Kim" }).map(({ label, share }) => [label, share])).toEqual([

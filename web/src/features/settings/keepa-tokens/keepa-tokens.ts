@@ -37,11 +37,11 @@ export const spacedKey = (key: string) => key.replaceAll("_", " ");
 
 export type KeepaUsageRow = KeepaUsage[KeepaUsageGroup][number] & {
   label: string;
-  /** A percentage of the period's total. */
+  /** The percentage of the period's total. */
   share: number | null;
 };
 
-/** The most tokens first. */
+/** Sorted by tokens, highest first. */
 export function keepaUsageRows(
   usage: KeepaUsage,
   group: KeepaUsageGroup,

@@ -16,7 +16,7 @@ import { PartMissing } from "#ui/status/states.tsx";
 import { SettingsSection } from "../settings-section.tsx";
 import { accountDeletionSummary, workspaceDeletionIncompleteText } from "./deletion.ts";
 
-/** A deletion that failed may have come partway, which the record of the signed-in person tells. */
+/** A failed deletion may have deleted some of the data. The user's record says how much. */
 const DELETION = { refreshes: [qk.me], fails: "Something went wrong. Try again." };
 
 interface DangerSectionProps {
@@ -99,8 +99,10 @@ export function DeleteWorkspaceSection() {
   );
 }
 
-/** An owner who leaves a workspace makes the next one its only owner, and it would go with their account. */
-const CHANGED = new Error("What goes with your account has changed. Read it again before you confirm.");
+/**
+ * If another owner has left a workspace, the user is now its only owner, and it would be deleted with their account.
+ */
+const CHANGED = new Error("What will be deleted with your account has changed. Check it before you confirm.");
 
 export function DeleteAccountSection() {
   const { me, signOut } = useAuth();

@@ -11,11 +11,11 @@ interface UsageBarProps {
   label: string;
   used: number;
   limit: number;
-  /** A meter tells the figures themselves, a progress bar their percentage. */
+  /** Makes screen readers read the figures instead of a percentage. */
   isMeter?: boolean;
 }
 
-/** How much of an allowance is used. It warns as the end comes near. */
+/** Shows how much of an allowance is used. The color changes when it's almost used up. */
 export function UsageBar({ label, used, limit, isMeter }: UsageBarProps) {
   const percent = usagePercent(used, limit);
   return (

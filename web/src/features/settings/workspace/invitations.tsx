@@ -17,14 +17,14 @@ import { INVITATION_STATE_LABELS, invitationState } from "./members.ts";
 import { RoleSelect } from "./role-select.tsx";
 import { useTeamWrite } from "./use-team-write.ts";
 
-/** The address is checked by the field itself, with the system's own messages. */
+/** The browser validates the email address and shows its own messages. */
 export function InviteForm({ roles }: { roles: WorkspaceRole[] }) {
   const [email, setEmail] = useState("");
   const [role, setRole] = useState<WorkspaceRole>("analyst");
   const invite = useTeamWrite({
     send: endpoints.invite,
     says: (invitation) => `Invitation sent to ${invitation.email}`,
-    // The next address may have been begun already.
+    // The user may have started typing the next address.
     onSuccess: (_, sent) => setEmail((typed) => (typed.trim() === sent.email ? "" : typed)),
   });
   useTypedWork("your invitation", email.trim() ? { email, role } : undefined, (left) => {
@@ -82,10 +82,10 @@ const RoleLead = byLayout(
   ),
 );
 
-/** Those who haven't joined yet. */
+/** Lists the people who haven't joined yet. */
 export function InvitationList({ invitations }: { invitations: WorkspaceInvitation[] }) {
   const revoke = useTeamWrite({ send: endpoints.revokeInvitation, says: "Invitation revoked" });
-  // Drawn anew once one expires.
+  // Renders again when an invitation expires.
   useAsTimePasses(() => invitations.map((invitation) => invitationState(invitation)).join());
   const open = invitations.filter((invitation) => invitationState(invitation) !== "accepted");
   if (open.length === 0) return null;

@@ -9,7 +9,7 @@ export function assignableRoles(role?: WorkspaceRole): WorkspaceRole[] {
   return role === "admin" ? ["analyst", "viewer"] : [];
 }
 
-/** Why this user may not change or remove that member. */
+/** Returns why a user can't change or remove a member, or undefined if they can. */
 export function memberChangeBlockReason(
   { role, email }: { role?: WorkspaceRole; email?: string },
   member: Pick<WorkspaceMember, "role" | "email">,

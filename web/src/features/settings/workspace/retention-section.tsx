@@ -78,7 +78,7 @@ export function RetentionSection() {
         {asked !== null && (
           <ConfirmDialog
             title={`Delete all history older than ${countOf(asked, "day")}?`}
-            description="It goes at once, for the whole workspace, and a longer time doesn't bring it back."
+            description="This deletes it immediately for the whole workspace. Choosing a longer period later won't bring it back."
             confirmLabel="Delete older history"
             onConfirm={form.submit}
             onClose={() => setAsked(null)}

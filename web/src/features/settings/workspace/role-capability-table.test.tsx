@@ -9,11 +9,11 @@ test.each([
   ["owner", "owner", true],
   [undefined, "viewer", false],
   ["constructor", "viewer", false],
-] as const)("%s against %s: %s", (role, required, passes) => {
+] as const)("whether the role %s includes %s: %s", (role, required, passes) => {
   expect(hasRole(role, required)).toBe(passes);
 });
 
-test("a row says Yes from its lowest role on, and one's own column is marked", () => {
+test("says Yes for the lowest role and those above it, and marks the user's own role", () => {
   const { rerender } = render(<RoleCapabilityTable currentRole="admin" />);
   const answers = (label: string) =>
     [...screen.getByText(label).closest("tr")!.children].slice(1).map((cell) => cell.textContent);

@@ -17,7 +17,6 @@ interface Props {
   currentRole?: WorkspaceRole | null;
 }
 
-/** What each role can do, closed at first. */
 export function RoleCapabilityTable({ currentRole }: Props) {
   const headingId = useId();
   return (

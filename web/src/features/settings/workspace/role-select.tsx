@@ -5,7 +5,7 @@ import { ROLE_LABELS } from "../roles.ts";
 
 interface RoleSelectProps extends Omit<ComponentProps<"select">, "onChange"> {
   value: WorkspaceRole;
-  /** The value is an option even where it isn't among them. */
+  /** The roles to choose from. The current value is always an option too. */
   roles: WorkspaceRole[];
   onChange(role: WorkspaceRole): void;
 }

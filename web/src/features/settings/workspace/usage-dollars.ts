@@ -1,6 +1,6 @@
 import { toNumberOrNull } from "#shared/format.ts";
 
-/** Below one dollar, a fraction of a cent still shows. */
+/** Amounts below one dollar show up to four decimals. */
 export function formatUsageDollars(amount: unknown): string {
   const dollars = toNumberOrNull(amount);
   if (dollars === null) return "Unknown";

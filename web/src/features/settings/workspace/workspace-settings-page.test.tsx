@@ -19,14 +19,14 @@ async function confirm(page: OpenPage, name: string, typed?: string) {
   await page.settled();
 }
 
-test("an analyst asks for no members and can't delete", async () => {
+test("an analyst can't see members or delete the workspace, and no requests are sent", async () => {
   const page = await openPage(ADDRESS, { role: "analyst" });
   page.main.getByText("Only owners and admins can manage members.");
   page.main.getByText(/Only an owner can do this\.$/);
   expect([...page.sent("/organization/*"), ...page.sent("/me/deletion-preview")]).toEqual([]);
 });
 
-test("an admin changes analysts and viewers only, and a refusal changes nothing", async () => {
+test("an admin can only change analysts and viewers, and a refused change has no effect", async () => {
   const page = await openPage(ADDRESS, { role: "admin" });
   expect([PEOPLE.admin, PEOPLE.owner].map(({ email }) => removeOf(email).title)).toEqual([
     "You can't change your own role or remove yourself.",
@@ -48,7 +48,7 @@ test("an admin changes analysts and viewers only, and a refusal changes nothing"
   expect(page.main.queryByText(email)).toBeNull();
 });
 
-test("an invitation is sent, listed and revoked", async () => {
+test("sends, lists and revokes an invitation", async () => {
   const page = await openPage(ADDRESS, { workspace: "quiet" });
   const field = page.main.getByLabelText<HTMLInputElement>("Invite by email");
   await page.user.selectOptions(page.main.getByLabelText("Role for the invitation"), "Admin");
@@ -63,7 +63,7 @@ test("an invitation is sent, listed and revoked", async () => {
   expect(page.main.queryByText("Invitations")).toBeNull();
 });
 
-test("retention takes whole days from 1 to 3650, and asks before history is deleted", async () => {
+test("keeps history for 1 to 3650 whole days, and asks before it is deleted", async () => {
   const page = await openPage(ADDRESS);
   const field = page.main.getByLabelText("Keep history for");
   for (const text of ["0", "3651", "12.5", " 030 "]) {
@@ -79,7 +79,7 @@ test("retention takes whole days from 1 to 3650, and asks before history is dele
   expect(page.sent("PUT /settings/retention")).toHaveLength(2);
 });
 
-test("history isn't deleted unasked while nobody knows how long it is kept", async () => {
+test("asks before it deletes history if the current period couldn't be loaded", async () => {
   const page = await openPage(ADDRESS, {
     before: ({ control }) => control.fault({ path: "/settings/retention", method: "GET", status: 500 }),
   });
@@ -88,7 +88,7 @@ test("history isn't deleted unasked while nobody knows how long it is kept", asy
   expect(page.sent("PUT /settings/retention")).toEqual([]);
 });
 
-test("a deletion that stops partway says so, and the next one moves on", async () => {
+test("says how far an interrupted deletion got, and a second one finishes it", async () => {
   const page = await openPage(ADDRESS);
   page.control.flip({ "settings.deletion": ["stops", "finishes"] });
   async function remove() {
@@ -109,7 +109,7 @@ test.each([
   [{ accepted_at: "2026-01-01T00:00:00Z", expires_at: "2026-01-02T00:00:00Z" }, "accepted"],
   [{ accepted_at: null, expires_at: "2026-01-02T00:00:00Z" }, "expired"],
   [{ accepted_at: null, expires_at: "soon" }, "pending"],
-])("an invitation without a status: %j is %s", (invitation, state) => {
+])("the state of an invitation %j is %s", (invitation, state) => {
   expect(invitationState(invitation, Date.parse("2026-02-01"))).toBe(state);
 });
 
@@ -118,4 +118,4 @@ test.each([
   ["25", "$25.00"],
   [12.499, "$12.50"],
   ["much", "Unknown"],
-])("%s is %s", (amount, text) => expect(formatUsageDollars(amount)).toBe(text));
+])("shows %s as %s", (amount, text) => expect(formatUsageDollars(amount)).toBe(text));
