@@ -15,7 +15,7 @@ import {
 
 export interface DateRangePickerProps {
   value: DateRange;
-  /** What the dates mean, such as "Created" or "Ordered". */
+  /** The meaning of the dates, such as "Created" or "Ordered". */
   label?: string;
   emptyLabel?: string;
   /** The presets to show. This doesn't change their order. */

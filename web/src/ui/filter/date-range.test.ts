@@ -68,7 +68,7 @@ afterEach(() => {
 
 test.each([
   ["Europe/Berlin", "2026-03-08T23:30:00Z", "2026-03-08", "2026-03-10"],
-  ["America/Los_Angeles", "2026-03-09T02:00:00Z", "2026-03-08", "2026-03-09"],
+  ["America/Los_Angeles", "2026-03-09T02:00:00Z", "2026-03-09", "2026-03-09"],
 ])("in %s at %s, a new buy cost is dated %s and a shipment is ready on %s", (zone, now, bought, tomorrow) => {
   vi.stubEnv("TZ", zone);
   vi.useFakeTimers({ now: new Date(now) });

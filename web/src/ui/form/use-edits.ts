@@ -30,7 +30,7 @@ export function useEdits<Values extends FieldValues>(
    * edit.
    */
   const submitted = useRef<Values>(undefined);
-  /** What unanswered saves may have stored. Changing a field back from this is an edit too. */
+  /** The values that unanswered saves may have stored. Changing a field back from these is an edit too. */
   const doubted = useRef<Values>(undefined);
   const [isInDoubt, setInDoubt] = useState(false);
 

@@ -39,8 +39,8 @@ export interface AmazonResearchState<Kept, Vars> {
 }
 
 /**
- * For research that asks Amazon, and whose result the service stores. Loads the stored record, and runs the research
- * when asked to.
+ * For research that asks Amazon, and whose results the service stores. Loads the stored record. `run` creates it or
+ * brings it up to date.
  */
 export function useAmazonResearch<Kept, Vars = void>(
   options: AmazonResearchOptions<Kept, Vars>,

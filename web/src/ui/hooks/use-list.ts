@@ -33,8 +33,8 @@ export function useListFilters<Filters extends object>(
   { typed = [], waitMs = 300, address }: ListFilterOptions<Filters> = {},
 ): ListFilters<Filters> {
   const [values, change] = useAddressState<Paged<Filters>>({ ...defaults, page: 0 }, address);
-  // While the user is typing, the old values of these fields. This ends after a pause, or when a link or the Back
-  // button changes the filters.
+  // While the user is typing, the request keeps the old text, which is in `before`. This ends after a pause, or when a
+  // link or the Back button changes the filters.
   const [typing, setTyping] = useState<{ before: Partial<Filters>; now: Partial<Paged<Filters>> } | null>(
     null,
   );

@@ -6,8 +6,8 @@ const WAIT = 50;
 const SECOND_PRESS = 400;
 
 /**
- * The position of an element: its ancestors, starting with the parent, and for each the child that comes before the
- * element. It ends at `main`, because nothing outside can stand in for the page.
+ * The position of an element: all its ancestors up to `main`, the closest first. `after` is the child that comes before
+ * the element. Nothing outside `main` counts, so the focus stays on the page.
  */
 type Place = { holder: HTMLElement; after: Element | null }[];
 
@@ -43,7 +43,7 @@ function focusNear(place: Place, words?: string): HTMLElement | null {
   return heir ?? holder;
 }
 
-/** Returns keyboard users to where they were on the page. Returns the element that got the focus. */
+/** Moves a keyboard user's focus back to where it was on the page. Returns the element that now has it. */
 export const resumeOnPage = (): HTMLElement | null => (byKeyboard ? focusNear(lastPlaceOnPage) : null);
 
 function ignoreSecondPress(heir: HTMLElement): void {

@@ -54,7 +54,8 @@ export function steppedRows(list: HTMLElement | null): (() => void) | undefined 
     if (!next) return;
     event.preventDefault();
     const field = counterpartIn(next, control);
-    // If the next row doesn't show its costs, for example, the user would type a cost into the units.
+    // Don't move to another kind of field. If the next row's costs are hidden, for example, the user would type a cost
+    // into the units.
     if (control.matches(PLAIN_FIELD) && field?.matches(PLAIN_FIELD) && field.inputMode !== control.inputMode)
       return;
     field?.focus();

@@ -3,7 +3,7 @@ import { resolveDataMode, useDataMode } from "#core/api/data-mode.ts";
 import { integrationsQuery } from "#core/api/queries.ts";
 import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
 
-/** What determines how a user can get missing money figures. */
+/** Decides what a user can do about missing money figures. */
 export interface MoneyContext {
   demo: boolean;
   /** Whether the Amazon account is connected. Null until this has loaded. */

@@ -4,7 +4,7 @@ import { ErrorState } from "./states.tsx";
 
 interface AnsweredProps<Answer> {
   query: UseQueryResult<Answer>;
-  /** What the query loads, such as "your restock plan". Used in the error message. */
+  /** A name for the data in the error message, such as "your restock plan". */
   thing: string;
   loading: ReactNode;
   children: (answer: Answer) => ReactNode;

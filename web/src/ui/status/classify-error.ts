@@ -3,7 +3,7 @@ import { type ApiErrorKind, detailOf, isApiError } from "#core/api/api-error.ts"
 export interface ErrorClass {
   kind: "outage" | "refused" | "setup" | "connect" | "rate_limited" | "signed_out" | "not_found";
   retryable: boolean;
-  /** What the workspace is missing. Only for "setup" and "connect". */
+  /** The missing data source or service. Only for "setup" and "connect". */
   capability?: string;
   message: string;
 }

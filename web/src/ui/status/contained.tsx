@@ -7,7 +7,7 @@ import { StateBlock } from "./state-block.tsx";
 import { TryAgainButton } from "./states.tsx";
 
 interface ContainedProps {
-  /** What the children show, such as "the assistant". Used in the error message. */
+  /** A name for the children in the error message, such as "the assistant". */
   thing?: string;
   /** Shows nothing instead of an error message, for parts without room for one. */
   silent?: boolean;

@@ -128,7 +128,7 @@ export const NotSetUp = ({
 interface TooManyRequestsProps extends BlockProps {
   /** How many seconds to wait before trying again. */
   retryAfter?: number;
-  /** What has run out, if it isn't the number of requests. */
+  /** The limit that was reached, if it isn't the number of requests. */
   reason?: string;
   onRetry?: () => void;
 }
@@ -196,7 +196,7 @@ export const NoAccess = ({ message, className }: NoAccessProps) => (
 interface ErrorStateProps extends BlockProps {
   error: unknown;
   onRetry?: () => void;
-  /** What was being loaded, such as "your restock plan". */
+  /** The missing content, for the error message, such as "your restock plan". */
   thing?: string;
   /** The kind of record that the page shows, such as "upload". */
   object?: string;
