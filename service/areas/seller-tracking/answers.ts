@@ -35,7 +35,7 @@ const newInWeek = ({ checks }: Tracked, now: number) => sumOf(ofTheWeek(checks, 
 const removedInWeek = ({ checks }: Tracked, now: number) =>
   sumOf(ofTheWeek(checks, now), ({ removed }) => removed.length);
 
-/** By what its last checks cost. */
+/** Estimates the tokens per day from the cost of the last checks. */
 function tokensPerDay(seller: Tracked): number {
   if (!isScheduled(seller)) return 0;
   const latest = seller.checks.slice(-7);

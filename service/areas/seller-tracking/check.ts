@@ -18,9 +18,12 @@ import { type Finding, storefrontFindings } from "./storefront-findings.ts";
 const WEEK = 7 * DAY;
 const EVENTS_KEPT = 60 * DAY;
 const CHECKS_KEPT = 120;
-/** From so many new products, if they double the list, it is Keepa that changed and not the seller. */
+/**
+ * If at least this many products appear at once and more than double the list, Keepa's coverage has changed, not the
+ * storefront.
+ */
 const BULK = 25;
-const UNKNOWN_SELLER = "Keepa knows no seller with this ID.";
+const UNKNOWN_SELLER = "Keepa doesn't know a seller with this ID.";
 
 export const TRACKING_PURPOSE = "seller_tracking";
 
@@ -38,14 +41,14 @@ interface CheckOrder {
   at: number;
   trigger: Check["trigger"];
   newId(): string;
-  /** Gives what the reads cost. If it throws, nothing has changed. */
+  /** Returns the cost of the reads. If it throws, nothing has changed. */
   pay(...reads: KeepaRead[]): number;
 }
 
 export const listPrice = (...reads: KeepaRead[]) =>
   sumOf(reads, ({ kind, keys }) => TOKEN_COSTS[kind] * keys.length);
 
-/** Reads a storefront, and keeps the check and what it found. Gives the changes that are news. */
+/** Reads a storefront, and stores the check and its findings. Returns the changes to notify about. */
 export function runCheck(order: CheckOrder): Change[] {
   const { world, tracking, seller, at, trigger } = order;
   const prefs = prefsOf(seller);
@@ -150,7 +153,7 @@ const removal = (asin: string, { lastAt }: Sighting, more: Finding["details"]): 
   details: { last_seen: iso(lastAt), ...more },
 });
 
-/** The first list, and what Keepa can still tell of the week before. */
+/** Stores the first list, and what Keepa still knows about changes in the week before. */
 function baseline(
   { world, seller, at }: CheckOrder,
   check: Check,
@@ -177,7 +180,7 @@ function baseline(
   return findings;
 }
 
-/** A removal that the first check could only suspect. */
+/** Finds a removal that the first check suspected but couldn't confirm. */
 const suspicionOf = ({ events }: Tracked, asin: string) =>
   events.find((it) => it.asin === asin && it.details?.likely && !it.details.confirmed_at);
 
@@ -217,7 +220,7 @@ function arrivals({ tracking, seller, at }: CheckOrder, check: Check, listed: Pr
     : findings;
 }
 
-/** After the arrivals, which mark all that this check saw. */
+/** Runs after `arrivals`, which marks all products that this check found. */
 function departures({ seller, at }: CheckOrder, check: Check): Finding[] {
   const { removal_confirmations } = prefsOf(seller);
   const findings: Finding[] = [];

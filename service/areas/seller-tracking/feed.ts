@@ -26,7 +26,7 @@ interface Row {
   seller: Tracked;
   asin: string;
   sighting: Sighting;
-  /** The product today; absent while its details are. */
+  /** The product today, or undefined if its details haven't been fetched. */
   day: Day | undefined;
 }
 
@@ -50,7 +50,7 @@ const filterQuery = z.object({
   asins: listOf(asin),
 });
 
-/** A row for each seller and product. */
+/** Returns a row for each product of each seller. */
 function rowsOf(member: Context): Row[] {
   const { workspace } = member;
   const { competitor_id, state, q, sort, amazon, asins } = member.query(filterQuery);
@@ -116,7 +116,7 @@ function itemOf(
   };
 }
 
-/** Unconfirmed, it takes only what Keepa gave lately and so costs nothing. */
+/** Without confirmation, this only fills in details that Keepa returned recently, because those are free. */
 function fillDetails(member: Context) {
   const { workspace } = member;
   const { asins, confirm } = member.body(z.object({ asins: z.array(asin).max(200), confirm: flag }));

@@ -31,7 +31,7 @@ function bounded(name: NumberPref, what: string) {
 const whole = (name: NumberPref) => z.int("Enter a whole number.").refine(...bounded(name, "a whole number"));
 const amount = (name: NumberPref) => decimal.refine(...bounded(name, "a number"));
 
-/** Any of them; the others stay as they are. */
+/** Accepts some of the preferences. The others don't change. */
 export const somePrefs = z
   .object({
     interval_hours: z
@@ -62,7 +62,7 @@ export const somePrefs = z
   } satisfies Record<keyof StorefrontPrefs, z.ZodType>)
   .partial();
 
-/** The seller that a path names. */
+/** Returns the seller whose ID is in the path. */
 export const sellerAt = ({ workspace, params }: { workspace: Workspace; params: { id: string } }) =>
   found(trackingOf(workspace).sellers.get(params.id), "This seller isn't tracked.");
 

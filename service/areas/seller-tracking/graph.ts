@@ -34,7 +34,7 @@ const EDGE = { left: 52, right: 44, top: 28, bottom: 22 };
 const text = (x: number, y: number, words: string | null, anchor = "start", color = "#667") =>
   `<text x="${x}" y="${y}" text-anchor="${anchor}" fill="${color}">${words}</text>`;
 
-/** Prices against the left axis, the rank against the right one. */
+/** Prices use the left axis, and the sales rank uses the right one. */
 function draw(days: readonly Day[], { width, height, ...wanted }: z.output<typeof graphQuery>): string {
   const lines = LINES.filter(({ name }) => wanted[name]);
   const [right, bottom] = [width - EDGE.right, height - EDGE.bottom];
@@ -79,7 +79,7 @@ export const graphRoutes = [
   get("/keepa/products/:asin/graph", KEEPA_READ, (member) => {
     const product = found(
       member.world.product(member.params.asin.toUpperCase()),
-      "Keepa knows no such product.",
+      "Keepa doesn't know this product.",
     );
     const query = member.query(graphQuery);
     spendTokens(member, query.confirm, {

@@ -31,7 +31,7 @@ const COLUMNS = [
 
 const isColumn = (heading: string) => COLUMNS.some((name) => name.test(heading));
 
-/** With a header, the columns may stand in any order. */
+/** With a header, the columns can be in any order. */
 function entriesOf(rows: readonly TableRow[]): Entry[] {
   const named = COLUMNS.map((name) => rows[0]?.cells.findIndex((cell) => name.test(cell)) ?? -1);
   const hasHeader = named[0]! >= 0;
@@ -43,7 +43,10 @@ function entriesOf(rows: readonly TableRow[]): Entry[] {
 
 const isSeller = (word: string) => /[\d/]/.test(word) && readSellerInput(word) !== null;
 
-/** On a line, commas and blanks part sellers; what follows a seller behind a comma or a tab, and is none, describes it. */
+/**
+ * Commas and spaces separate several sellers on a line. After a comma or tab, text that isn't a seller describes the
+ * previous one.
+ */
 async function pastedRows(text: string): Promise<TableRow[]> {
   const lines = text.trim().split(/\r\n?|\n/);
   const first = lines[0]!.split(/[\t,;]/).map((cell) => cell.trim());
@@ -156,7 +159,7 @@ const PREVIEW = { right: "work", audit: false } as const;
 export const importRoutes = [
   post("/keepa/competitors/import/preview", PREVIEW, async ({ workspace, body }) => {
     const entries = entriesOf(await pastedRows(body(z.object({ text: z.string() })).text));
-    // Several may stand on one line, and each needs a number of its own.
+    // A line can contain several sellers, but each entry needs its own number.
     return preview(
       workspace,
       entries.map((entry, index) => ({ ...entry, line: index + 1 })),

@@ -6,7 +6,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { countOf, firstNames } from "#shared/format.ts";
 import { type Change, nameOf, prefsOf, type Tracked, type Tracking } from "./record.ts";
 
-/** For each kind of change: the preference that asks for it, and what a notification counts it as. */
+/** For each kind of change, the preference that turns on notifications, and the noun that they use. */
 const KINDS: Record<string, [keyof StorefrontPrefs, string]> = {
   sf_new_listing: ["alert_new_listing", "new listing"],
   sf_new: ["alert_new", "newly observed product"],
@@ -19,7 +19,7 @@ const KINDS: Record<string, [keyof StorefrontPrefs, string]> = {
   sf_resumed: ["alert_resumed", "resumed storefront"],
 };
 
-/** A seller's changes make one notification. Beyond its limit for the day they wait for the next. */
+/** Sends a seller's changes in one notification. Once the daily limit is reached, they wait until the next day. */
 export function tellChanges(
   workspace: Workspace,
   { detailed }: Tracking,
@@ -33,7 +33,7 @@ export function tellChanges(
     seller.untold = [];
     return;
   }
-  // The preferences may have changed while some waited.
+  // The preferences may have changed while changes were waiting.
   const waiting = [...seller.untold, ...changes.map(({ kind, asin }) => ({ kind, asin }))];
   seller.untold = waiting.filter(({ kind }) => prefs[KINDS[kind]![0]]);
   seller.toldAt = seller.toldAt.filter((then) => dayOf(then) === dayOf(at));

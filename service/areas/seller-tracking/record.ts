@@ -3,12 +3,12 @@ import { STOREFRONT_PREF_DEFAULTS } from "#features/seller-tracking/storefront-p
 import { HOUR, MINUTE } from "#service/kernel/clock.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 
-/** A product in one seller's storefront. It is kept when it leaves, and is the same one when it returns. */
+/** A product in a seller's storefront. The record is kept when the product leaves, and reused when it returns. */
 export interface Sighting {
   firstAt: number;
   lastAt: number;
   inBaseline: boolean;
-  /** How many checks in a row went without it. */
+  /** How many checks in a row didn't find it. */
   missed: number;
   removedAt: number | null;
 }
@@ -18,11 +18,11 @@ export interface Check {
   at: number;
   status: "ok" | "baseline" | "inconclusive" | "error";
   trigger: "schedule" | "manual" | "import";
-  /** Of the stored list, which holds a missing product until its removal is confirmed. */
+  /** The size of the stored list, which includes missing products until their removal is confirmed. */
   count: number | null;
   reported: number | null;
   added: string[];
-  /** How many of the added had been there before. */
+  /** How many of the added products had been there before. */
   returned?: number;
   removed: string[];
   tokens: number;
@@ -48,18 +48,18 @@ export interface Tracked {
   nextAt: number;
   baselineAt: number | null;
   problem: string | null;
-  /** When a check last found anything on offer. */
+  /** When a check last found any products. */
   activeAt: number | null;
   products: Map<string, Sighting>;
   /**
-   * What the next check is compared with: as last told, else as first seen. Only what the last check looked at is
-   * there, so whatever was gone or not asked for begins anew.
+   * What the next check is compared with: the values in the last notification, or else the first ones seen. This only
+   * includes values that the last check read, so all others start over.
    */
   told?: { count?: number; prices: Map<string, number> };
-  /** These two the oldest first. */
+  /** Checks and events are sorted from oldest to newest. */
   checks: Check[];
   events: Change[];
-  /** The changes that wait for a notification, and when the latest ones were sent. */
+  /** Changes that are waiting for a notification, and when today's notifications were sent. */
   untold: Pick<Change, "kind" | "asin">[];
   toldAt: number[];
 }
@@ -67,7 +67,7 @@ export interface Tracked {
 export interface Tracking {
   /** In the order in which they were added. */
   sellers: Map<string, Tracked>;
-  /** The products whose details Keepa has given. */
+  /** The ASINs of products whose details Keepa has returned. */
   detailed: Set<string>;
   budget: number;
 }
@@ -102,21 +102,24 @@ export const isComplete = ({ status }: Check) => status === "ok" || status === "
 export const stateOfSighting = ({ missed, removedAt }: Sighting) =>
   removedAt !== null ? "removed" : missed > 0 ? "missing" : "observed";
 
-/** What the latest list held. */
+/** Returns the products in the latest list. */
 export function observedAsins({ products }: Tracked): string[] {
   const asins: string[] = [];
   for (const [asin, { missed }] of products) if (missed === 0) asins.push(asin);
   return asins;
 }
 
-/** Keepa's name comes with the first check. */
+/** Keepa returns the name with the first check. */
 export const keepaNameOf = ({ world }: Workspace, { sellerId, baselineAt }: Tracked) =>
   baselineAt === null ? null : (world.seller(sellerId)?.name ?? null);
 
 export const nameOf = (workspace: Workspace, seller: Tracked) =>
   seller.name || keepaNameOf(workspace, seller) || seller.sellerId;
 
-/** Later checks follow the one before; a seller that was resting goes on at once. */
+/**
+ * Changes a seller's settings. A different interval moves the next check. When checks resume, the first one runs right
+ * away.
+ */
 export function changeTracked(seller: Tracked, changes: Partial<Tracked>, now: number): void {
   const [wasScheduled, hours] = [isScheduled(seller), prefsOf(seller).interval_hours];
   Object.assign(seller, changes, { prefs: { ...seller.prefs, ...changes.prefs } });

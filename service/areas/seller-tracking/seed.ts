@@ -10,7 +10,7 @@ import { newTracked, type Tracked, type Tracking } from "./record.ts";
 
 export const TURN = 5 * MINUTE;
 
-/** How many sellers each workspace follows, in the small world and in the large one. */
+/** How many sellers each workspace tracks, in the small and in the large sample data. */
 const FOLLOWED = {
   live: { small: 12, large: 200 },
   quiet: { small: 3, large: 6 },
@@ -30,10 +30,10 @@ const WATCHES_PRICES = { alert_price: true, price_watch_limit: 8, count_change_m
 const THRIFTY = { interval_hours: 48, enrich_new_limit: 0, enrich_backfill_limit: 0 };
 const HABITS: Partial<StorefrontPrefs>[] = [{}, WATCHES_PRICES, {}, { mix_shift_points: 3 }, THRIFTY, {}, {}];
 
-/** How many of them notify. */
+/** How many of them send notifications. */
 const MOST_TOLD = 5;
 
-/** The followed sellers, after the checks of the last 30 days. */
+/** Creates the tracked sellers, including their checks of the last 30 days. */
 export function seedTracking(workspace: Workspace): Tracking {
   const { world, sample, hasKeepa } = workspace;
   const tracking: Tracking = {
@@ -59,7 +59,7 @@ export function seedTracking(workspace: Workspace): Tracking {
       name: place % 9 === 2 ? `${shop.city} warehouse` : null,
       tags: dice.sample(TAGS, dice.int(0, 2)),
       notes: dice.chance(0.2) ? dice.pick(NOTES) : null,
-      // Nobody wants to hear of more every day.
+      // Only the first few sellers notify, because more would be too much every day.
       prefs: {
         ...HABITS[place % HABITS.length],
         ...(place >= MOST_TOLD && { in_app: false, desktop: false }),

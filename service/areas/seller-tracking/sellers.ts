@@ -132,7 +132,7 @@ const enteredIn = (seller: Tracked) => {
   return { name, notes, tags, status, isWatched, ...prefsOf(seller) };
 };
 
-/** Counts only the sellers that it changed. */
+/** Only counts the sellers that it changed. */
 function bulk(member: Context) {
   const { ids, action, tags, prefs } = member.body(bulkRequest);
   const { sellers } = trackingOf(member.workspace);

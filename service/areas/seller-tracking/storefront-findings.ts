@@ -10,15 +10,15 @@ interface Comparison {
   world: World;
   seller: Tracked;
   at: number;
-  /** The complete check before, and the ASINs of its list. */
+  /** The previous complete check, and the ASINs in its list. */
   since: number;
   before: readonly string[];
   listed: readonly Product[];
-  /** Those whose price was looked up. */
+  /** The products whose price was looked up. */
   priced: readonly Product[];
 }
 
-/** What changed beside single products coming and going, as far as the seller's preferences ask for it. */
+/** Returns changes in prices and in the storefront as a whole, if the seller's preferences ask for them. */
 export function storefrontFindings(comparison: Comparison): Finding[] {
   const { seller, priced } = comparison;
   const prefs = prefsOf(seller);
@@ -74,7 +74,7 @@ function mixShift({ world, seller, before, listed }: Comparison): string | false
   const { mix_shift_points } = prefsOf(seller);
   const fewest = Math.min(before.length, listed.length);
   const stayed = listed.filter(({ asin }) => seller.products.get(asin)?.missed === 0).length;
-  // Most days too few come and go to shift anything.
+  // On most days, too few products change to shift the mix.
   if (fewest === 0 || (100 * (before.length + listed.length - 2 * stayed)) / fewest < mix_shift_points - 1)
     return false;
   const [old, now] = [sharesOf(before.flatMap((asin) => world.product(asin) ?? [])), sharesOf(listed)];

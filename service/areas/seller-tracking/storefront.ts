@@ -21,7 +21,7 @@ import { checkStorefront, trackedOf, trackingOf } from "./tracked.ts";
 
 const PAUSE_BETWEEN_CHECKS = 15 * MINUTE;
 
-/** Finds a product, once Keepa has given its details. */
+/** Returns a function that finds a product, if Keepa has already returned its details. */
 export function detailsOf(workspace: Workspace) {
   const { detailed } = trackingOf(workspace);
   return (asin: string | null) => (asin && detailed.has(asin) ? workspace.world.product(asin) : undefined);
@@ -53,7 +53,10 @@ function events({ workspace, now, query }: Context): StorefrontEvent[] {
   }));
 }
 
-/** A version is the moment of a check. No product ever leaves the store, so later checks can only add to its pages. */
+/**
+ * The time of a check identifies a version of the list. Products are never deleted, so a version always has the same
+ * pages.
+ */
 function asins({ workspace, now, query }: Context, seller: Tracked): StorefrontAsinPage {
   const { as_of = seller.checks.at(-1)?.at ?? now, ...paging } = query(
     numberedQuery.extend({ as_of: moment.optional() }),
@@ -94,11 +97,11 @@ function compare({ workspace, query }: Context, seller: Tracked): StorefrontComp
   const earlier = since
     ? found(
         checks.find(({ id }) => id === since),
-        "There is no such check.",
+        "This check doesn't exist.",
       )
     : checks.at(-2);
 
-  // What came and went again in between is neither.
+  // Products that came and went in between count as neither added nor removed.
   const [added, removed] = [new Set<string>(), new Set<string>()];
   for (const check of earlier ? checks.slice(checks.indexOf(earlier) + 1) : []) {
     for (const asin of check.added) if (!removed.delete(asin)) added.add(asin);
@@ -133,7 +136,7 @@ function compare({ workspace, query }: Context, seller: Tracked): StorefrontComp
       ...(missing > 0
         ? [`Not in the latest list, but not counted as removed yet: ${countOf(missing, "product")}.`]
         : []),
-      "That this seller offers a product doesn't say that it earns anything.",
+      "A product in this storefront isn't necessarily profitable.",
     ],
   };
 }

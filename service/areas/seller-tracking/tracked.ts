@@ -12,9 +12,9 @@ import { tellChanges } from "./news.ts";
 import { isScheduled, newTracked, type Tracked, type Tracking } from "./record.ts";
 import { seedTracking, TURN } from "./seed.ts";
 
-/** Scheduled checks leave so many of Keepa's tokens to the people. */
+/** Scheduled checks leave this many Keepa tokens for users. */
 const TOKEN_RESERVE = 600;
-/** After a longer absence only these last days are checked: a year of them would hold up the start. */
+/** After a long break, only these last days are simulated. A whole year would delay the start. */
 const MOST_MADE_UP = 10 * DAY;
 
 export const trackingOf = stateOf("seller-tracking.sellers", (workspace: Workspace): Tracking => {
@@ -22,7 +22,7 @@ export const trackingOf = stateOf("seller-tracking.sellers", (workspace: Workspa
   return seedTracking(workspace);
 });
 
-/** The followed sellers, in the order in which they were added. */
+/** Returns the tracked sellers, in the order in which they were added. */
 export const trackedOf = (workspace: Workspace): Tracked[] => [...trackingOf(workspace).sellers.values()];
 
 export const trackedSellerOf = (workspace: Workspace, sellerId: string): Tracked | undefined =>
@@ -36,7 +36,9 @@ export const noRoomText = (workspace: Workspace) =>
 export const roomOf = (workspace: Workspace) =>
   Math.max(0, trackingLimit(workspace) - trackingOf(workspace).sellers.size);
 
-/** The caller has seen to it that there is room, and that the seller isn't followed yet. First checks queue up. */
+/**
+ * The caller must check that there is room, and that the seller isn't tracked yet. First checks run one after another.
+ */
 export function startTracking(
   workspace: Workspace,
   given: Pick<Tracked, "sellerId"> & Partial<Tracked>,
@@ -53,19 +55,22 @@ export function startTracking(
   return seller;
 }
 
-/** Their alerts go with them. */
+/** Also deletes the sellers' alerts. */
 export function stopTracking(workspace: Workspace, ids: ReadonlySet<string>): void {
   for (const id of ids) trackingOf(workspace).sellers.delete(id);
   takeBack(workspace, ({ payload }) => ids.has(String(payload?.competitor_id)));
 }
 
-/** By scheduled checks, since 00:00 UTC. */
+/** The tokens that scheduled checks have spent since 00:00 UTC. */
 export const spentToday = (workspace: Workspace, now: number) =>
   tokenUses(workspace)
     .filter(({ day, user, purpose }) => day === dayOf(now) && user === null && purpose === TRACKING_PURPOSE)
     .reduce((sum, { tokens }) => sum + tokens, 0);
 
-/** By a person, or with `user` null by the schedule. Says whether a list was read; if not, `problem` says why. */
+/**
+ * Runs a check for a user, or on schedule if `user` is null. Returns false if it couldn't read the list, and `problem`
+ * explains why.
+ */
 export function checkStorefront(
   by: { workspace: Workspace; user: User | null; now: number },
   seller: Tracked,
@@ -90,7 +95,7 @@ export function checkStorefront(
   return seller.problem === null;
 }
 
-/** Checks the sellers that are due, the longest waiting first, for as long as the day's budget lasts. */
+/** Checks the sellers that are due, longest overdue first, until the daily budget is used up. */
 const takeTurn = task<void>("seller-tracking.turn", (workspace, _, now, today): void => {
   takeTurn(workspace, Math.max(now + TURN, Math.floor((today - MOST_MADE_UP) / TURN) * TURN));
   if (!workspace.hasKeepa) return;

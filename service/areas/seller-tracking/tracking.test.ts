@@ -31,7 +31,7 @@ const largest = () => control.service.world.sellers[1]!;
 const trackLargest = () => ask<TrackedSeller>(`POST ${ROOT}`, { input: largest().id });
 const sum = (figures: (number | null)[]) => figures.reduce<number>((total, it) => total + (it ?? 0), 0);
 
-it("tells one story in the overview, the list, the events, the checks and the feed", async () => {
+it("shows the same figures in the overview, the list, the events, the checks and the feed", async () => {
   await overview();
   control.advance(9 * DAY);
   const [all, whole] = [await sellers(), await overview()];
@@ -54,7 +54,7 @@ it("tells one story in the overview, the list, the events, the checks and the fe
   }
 });
 
-it("calls a listing new by the product's own date, which a restart on another day leaves as it is", async () => {
+it("decides by the product's own date whether a listing is new, even after a restart on another day", async () => {
   const listings = await events("kind=sf_new_listing");
   expect(listings.length).toBeGreaterThan(0);
   control.advance(3 * DAY);
@@ -67,7 +67,7 @@ it("calls a listing new by the product's own date, which a restart on another da
   }
 });
 
-it("still finds new listings after a year's absence, of which it makes up for the last days only", async () => {
+it("still finds new listings after a year without checks, but only simulates the last days of it", async () => {
   await events("");
   control.advance(400 * DAY);
   let found = 0;
@@ -77,7 +77,7 @@ it("still finds new listings after a year's absence, of which it makes up for th
   expect((await checks((await sellers())[0]!.id)).length).toBeLessThan(110);
 });
 
-it("stores a baseline without a word, and then tells of changes by name, a removal only when it is confirmed", async () => {
+it("stores a baseline without notifying, then names the changes, and only reports confirmed removals", async () => {
   const { id, sf_baseline_at } = await trackLargest();
   await ask(`PATCH ${ROOT}/${id}`, { prefs: { removal_confirmations: 3 } });
   const told = async () =>
@@ -107,7 +107,7 @@ it("stores a baseline without a word, and then tells of changes by name, a remov
 it.each([
   ["usual", []],
   ["bounce", ["Not sent by email: email to the address is paused."]],
-])("tells changes by email alone, and in the app where that fails (%s)", async (mailbox, lines) => {
+])("notifies only by email, or in the app if that fails (%s)", async (mailbox, lines) => {
   control.flip({ "notifications.email": mailbox });
   const { id } = await trackLargest();
   await ask(`PATCH ${ROOT}/${id}`, { prefs: { in_app: false, email: true } });
@@ -117,7 +117,7 @@ it.each([
   expect([...new Set(told.map(({ body }) => body!.split("\n")[1]))]).toEqual(lines);
 });
 
-it("tells a price and a storefront that change slowly, each against what it told last", async () => {
+it("compares slow changes of a price or storefront with the last reported value", async () => {
   const { id } = await trackLargest();
   const { world, clock } = control.service;
   const [{ market }, today] = [world, dayOf(clock.now())];
@@ -143,7 +143,7 @@ it("tells a price and a storefront that change slowly, each against what it told
   ]);
 });
 
-it("leaves sellers overdue when the day's budget is used, and catches up when it is raised", async () => {
+it("leaves sellers overdue when the daily budget is used up, and catches up when it's raised", async () => {
   await ask(`PUT ${ROOT}/settings`, { storefront_daily_tokens: 20 });
   control.advance(2 * DAY);
   const short = await overview();
@@ -157,7 +157,7 @@ it("leaves sellers overdue when the day's budget is used, and catches up when it
   expect(await overview()).toMatchObject({ budget_short: false, storefront_on_schedule: short.storefront });
 });
 
-it.each(["usual", "always"])("checks on demand, but not twice in minutes (jobs: %s)", async (jobs) => {
+it.each(["usual", "always"])("checks on request, but not twice within minutes (jobs: %s)", async (jobs) => {
   control.flip({ jobs });
   const check = (id: string) => call<StorefrontCheckResult>(`POST ${ROOT}/${id}/storefront/check`);
   const { id } = await trackLargest();
@@ -170,11 +170,11 @@ it.each(["usual", "always"])("checks on demand, but not twice in minutes (jobs: 
   const nobody = await ask<TrackedSeller>(`POST ${ROOT}`, { input: "A0000000000000" });
   expect((await check(nobody.id)).body).toMatchObject({
     ran: false,
-    seller: { sf_status: "error", sf_last_error: "Keepa knows no seller with this ID." },
+    seller: { sf_status: "error", sf_last_error: "Keepa doesn't know a seller with this ID." },
   });
 });
 
-it("keeps a version's pages together while checks run", async () => {
+it("the pages of a version don't change while checks run", async () => {
   const { id } = await trackLargest();
   control.advance(HOUR);
   const read = (query = "") =>
@@ -186,7 +186,7 @@ it("keeps a version's pages together while checks run", async () => {
   expect((await read()).total).toBeGreaterThan(first.total);
 });
 
-it("fills in details for nothing only where they are free", async () => {
+it("only fills in details without confirmation if they are free", async () => {
   const { id } = await trackLargest();
   control.advance(HOUR);
   const { items } = await feed(`competitor_id=${id}&page_size=100`);
@@ -198,7 +198,7 @@ it("fills in details for nothing only where they are free", async () => {
   expect(ids.asins.slice(0, 100)).toEqual(items.map((it) => it.asin));
 });
 
-it("reads a pasted list, and imports what is ready", async () => {
+it("reads a pasted list, and imports the rows that are ready", async () => {
   const [known] = await sellers();
   const { rows } = await preview(
     `a1b2c3d4e5f6g7 amazon.com/shops/A2B2C3D4E5F6G7?ref=a\nhttps://www.amazon.com/s?me=A3B2C3D4E5F6G7, Appliances Inc\n\nA1B2C3D4E5F6G7,${AMAZON.id}\nnobody\n${known!.seller_id}\tOurs\tx;y\tA note`,
@@ -230,11 +230,11 @@ it.each([
   ["Name\tSeller ID\nAcme Tools\tA1B2C3D4E5F6G7", [["ready", "Acme Tools"]]],
   ['seller, name\nA1B2C3D4E5F6G7,"Acme, Inc"', [["ready", "Acme, Inc"]]],
   ["Adventures", [["invalid", null]]],
-])("takes no heading and no name for a seller in %j", async (text, expected) => {
+])("doesn't mistake a heading or a name for a seller in %j", async (text, expected) => {
   expect((await preview(text)).rows.map(({ status, name }) => [status, name])).toEqual(expected);
 });
 
-it("reads a file by its header, up to 500 entries, and stops importing at the limit", async () => {
+it("reads up to 500 entries of a file by its header, and stops importing at the seller limit", async () => {
   const lines = Array.from({ length: 501 }, (_, n) => `Shop ${n},A${String(n).padStart(13, "0")}`);
   const file = new File([["Name,Seller", ...lines].join("\n")], "sellers.csv");
   const how = { in: "setup" } as const;
@@ -255,7 +255,7 @@ it("reads a file by its header, up to 500 entries, and stops importing at the li
   expect((await call(`POST ${ROOT}`, { input: largest().id }, how)).status).toBe(409);
 });
 
-it("counts only the sellers that a bulk action changed, and refuses preferences out of bounds", async () => {
+it("only counts the sellers that a bulk action changed, and refuses preferences that are out of range", async () => {
   const all = await sellers();
   const ids = all.map(({ id }) => id);
   const bulk = (action: string, more = {}) => call(`POST ${ROOT}/bulk`, { ids, action, ...more });
@@ -268,7 +268,7 @@ it("counts only the sellers that a bulk action changed, and refuses preferences 
   expect([await events(), (await feed("")).total]).toEqual([[], 0]);
 });
 
-it("takes the alerts of a seller along who is no longer tracked", async () => {
+it("deletes the alerts of a seller that is no longer tracked", async () => {
   const told = async () =>
     (await ask<NotificationPage>("GET /keepa/notifications?group=tracking&limit=200")).items.map(
       ({ payload }) => payload?.competitor_id,

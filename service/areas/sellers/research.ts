@@ -76,7 +76,7 @@ export function refreshSeller(member: Context, id: string): SellerRefreshResult 
 
 const comparisonRequest = z.object({
   seller_ids: z
-    .array(z.string().trim().toUpperCase().regex(SELLER_ID, "This isn't a seller ID."))
+    .array(z.string().trim().toUpperCase().regex(SELLER_ID, "That isn't a seller ID."))
     .min(2)
     .max(5),
 });

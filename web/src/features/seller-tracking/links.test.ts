@@ -12,7 +12,7 @@ it.each([
   ["tab=new&change=prices", "changes", "new"],
   ["tab=changes&change=removed", "changes", "removed"],
   ["tab=settings&change=removed", "alerts", "removed"],
-])("opens ?%s on %s, %s", (query, tab, change) => {
+])("?%s opens the tab %s, with the changes %s", (query, tab, change) => {
   expect(readTrackingTab(new URLSearchParams(query))).toEqual({ tab, change });
 });
 
@@ -25,11 +25,11 @@ it.each([
   ["source=amazon&tab=status", "/alerts?activity=runs"],
   ["source=amazon", "/alerts?activity=sellers"],
   ["tab=status", null],
-])("sends ?%s to %s", (query, link) => {
+])("redirects ?%s to %s", (query, link) => {
   expect(legacyTrackingRedirect(new URLSearchParams(query))).toBe(link);
 });
 
-it("leaves what is empty out of a link, and takes a tab only to the letter", () => {
+it("leaves empty values out of a link, and only accepts exact tab names", () => {
   expect(sellerActivityLink("edit", { asin: "B 1", seller: "A1", name: "" })).toBe(
     "/alerts?alert=seller_activity&seller=A1&asin=B+1",
   );

@@ -42,7 +42,7 @@ const LEGACY_SELLER_ACTIVITY_VIEWS = new Map<unknown, SellerActivityView | "edit
   ["settings", "edit"],
 ]);
 
-/** The tabs from when this page also showed what the Amazon account sees. */
+/** Tabs from when this page also showed data from the Amazon account. */
 const LEGACY_AMAZON_TABS = new Map<unknown, SellerActivityView | "edit">([
   ["feed", "observed"],
   ["status", "runs"],
@@ -50,7 +50,7 @@ const LEGACY_AMAZON_TABS = new Map<unknown, SellerActivityView | "edit">([
   ["settings", "edit"],
 ]);
 
-/** Into the seller activity of the alerts page; "edit" is the alert's form. */
+/** Links to the seller activity on the alerts page. "edit" opens the alert's form. */
 export function sellerActivityLink(
   view: SellerActivityView | "edit",
   options: { seller?: string | null; name?: string | null; asin?: string | null } = {},
@@ -76,7 +76,7 @@ export function readTrackingTab(query?: Query): TrackingView {
 export const normalizeSellerDetailTab = (text?: string | null): SellerDetailTab =>
   text === "changes" ? "alerts" : (oneOf(SELLER_DETAIL_TABS, text) ?? "products");
 
-/** The place on the alerts page that an old address stands for; null for a current one. */
+/** Returns the new address on the alerts page for an old link, or null if the link is current. */
 export function legacyTrackingRedirect(query?: Query): string | null {
   const tab = query?.get("tab");
   if (tab === "known_asin")

@@ -33,7 +33,7 @@ export const CHECK_INTERVALS = new Map([
   [168, "Week"],
 ]);
 
-/** The least and the most of each number. */
+/** The minimum and maximum of each number. */
 export const PREF_BOUNDS = {
   new_listing_days: [1, 365],
   price_change_pct: [0, 100],
@@ -51,7 +51,7 @@ export const PREF_BOUNDS = {
 
 export type NumberPref = keyof typeof PREF_BOUNDS;
 
-/** The most that one check may cost. */
+/** The maximum cost of a check. */
 export function storefrontTokensPerCheck(prefs: StorefrontPrefs): number {
   const backfill = prefs.enrich_backfill_limit || 0;
   return 10 + prefs.enrich_new_limit + backfill + prefs.price_watch_limit + (backfill ? 1 : 0);

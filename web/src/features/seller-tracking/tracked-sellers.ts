@@ -4,7 +4,7 @@ import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
 export const sellerDisplayName = (seller: Pick<TrackedSeller, "display_name" | "keepa_name" | "seller_id">) =>
   seller.display_name || seller.keepa_name || seller.seller_id;
 
-/** A side that names no marketplace matches every one. */
+/** A seller without a marketplace matches any marketplace. */
 export function findTrackedSeller(
   sellers: readonly TrackedSeller[] | null | undefined,
   target: { seller_id: string; marketplace_id?: string | null } | null | undefined,
@@ -25,5 +25,5 @@ export const trackErrorText = (error: unknown) =>
 export const trackingErrorText = (error: unknown, otherwise: string) =>
   isApiError(error) ? error.reason || error.message : otherwise;
 
-/** Each piece once, in capitals, whatever its form. */
+/** Returns each entry once, in uppercase, without checking its format. */
 export const parseAsinList = (text: string): string[] => [...new Set(text.toUpperCase().match(/[^\s,;]+/g))];

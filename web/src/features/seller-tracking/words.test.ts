@@ -50,7 +50,7 @@ it.each([
   expect(storefrontEventDetail({ kind, details, line: "The service's line" })).toBe(sentence);
 });
 
-it("shortens the feed's figures", () => {
+it("shortens the figures in the feed", () => {
   expect([0.004, 0.05, 0.5, 2.25, 5, 12.6].map(formatTopPercent)).toEqual([
     "Top <0.01%",
     "Top 0.05%",
@@ -88,7 +88,7 @@ it.each([
   [1, 0, false, "Tracking 1 new seller"],
   [0, 2, true, "Tracking 0 new sellers · 2 already tracked were updated"],
   [3, 1, false, "Tracking 3 new sellers · 1 was already tracked"],
-])("sums up an import of %i and %i", (created, already, updated, text) => {
+])("summarizes an import of %i new and %i tracked sellers", (created, already, updated, text) => {
   expect(trackingResultText(created, already, updated)).toBe(text);
 });
 
@@ -99,12 +99,12 @@ it.each([
     { display_name: null, tags: ["b", "a"], notes: " New " },
   ],
   [{ name: "Rival", tags: " , ", notes: "Seen" }, { tags: [] }],
-])("sends of %j only what changed", (typed, patch) => {
+])("only sends the changed fields of %j", (typed, patch) => {
   const before = sellerEditValues({ display_name: "Rival", tags: ["a", "b"], notes: "Seen" });
   expect(sellerEditPatch(typed, before)).toEqual(patch);
 });
 
-it("sums up the categories that have no bar of their own", () => {
+it("combines the smallest categories into one row", () => {
   const rows = topCategories({ b: 9, a: 9, "": 7, d: 6, e: 5, f: 4, g: 3, h: 2, i: 1, none: 0 });
   expect(rows.map(({ name, count }) => `${name} ${count}`).join()).toBe(
     "a 9,b 9,Uncategorised 7,d 6,e 5,f 4,g 3,Other 3",

@@ -78,7 +78,10 @@ export function EventsByDay({ events, namesSellers }: EventsByDayProps) {
   );
 }
 
-/** A pinned heading isn't where it belongs, so an empty item marks its place. Each covers the one before. */
+/**
+ * A sticky heading can be away from its original position, so an empty item marks that position. Each heading covers
+ * the previous one.
+ */
 const DayHeading = ({ label, marks }: { label: string; marks: RowMarks }) => (
   <>
     <li {...marks} aria-hidden="true" />

@@ -5,23 +5,23 @@ import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { CompactEventList, EventsByDay } from "./event-lists.tsx";
 
 interface StorefrontChangesFeedProps {
-  /** All unless given. */
+  /** By default, all kinds are shown. */
   kinds?: string[];
-  /** All tracked sellers unless given. */
+  /** By default, all tracked sellers are included. */
   competitorId?: string;
   empty: { title: string; body: string };
-  /** Absent while the page doesn't know yet. */
+  /** Undefined until the page has loaded this. */
   keepaAvailable: boolean | undefined;
   compact?: boolean;
 }
 
-/** The `empty` of one seller's feed. */
+/** The `empty` text for a single seller. */
 export const NO_CHANGES_YET = {
   title: "No storefront changes yet",
   body: "Changes appear after the baseline check.",
 };
 
-/** What the checks of the last 30 days found. */
+/** Shows what the checks of the last 30 days found. */
 export function StorefrontChangesFeed({
   kinds,
   competitorId,

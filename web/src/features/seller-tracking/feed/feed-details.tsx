@@ -8,7 +8,7 @@ import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import { refresh, useWrite } from "#ui/hooks/use-write.ts";
 import { Callout } from "#ui/status/callout.tsx";
 
-/** Asks once for each product, for what costs nothing. */
+/** Requests details once for each product, but only if they are free. */
 function useAutoFeedDetails(stale: readonly string[]) {
   const cache = useQueryClient();
   const sent = useRef(new Set<string>());
@@ -26,7 +26,7 @@ function useAutoFeedDetails(stale: readonly string[]) {
 
 const useFetchFeedDetails = () =>
   useWrite({
-    // The page may be left and come back to meanwhile.
+    // The key prevents a second fetch if the user leaves the page and returns.
     key: ["competitors", "feed-details"],
     send: (asins: string[]) => endpoints.storefrontDetails(asins, true),
     refreshes: [qk.competitorsAll],
@@ -34,7 +34,7 @@ const useFetchFeedDetails = () =>
     fails: "Couldn't fetch details",
   });
 
-/** Sees to the rows that wait for their details, and says so while there are any. */
+/** Fetches missing product details, and shows a message while there are any. */
 export function FeedDetails({ items = [] }: { items: readonly StorefrontFeedItem[] | undefined }) {
   const stale = items.filter(({ details_stale }) => details_stale).map(({ asin }) => asin);
   const canEdit = useCanEdit();

@@ -79,7 +79,7 @@ export function FeedProductRow({ marks, item, elig, namesSeller, showsChart, onO
   );
 }
 
-/** A badge in one layout, a coloured word in the other. */
+/** A badge in one layout, and colored text in the other. */
 const MARK = "sleek:bg-transparent! sleek:px-0 sleek:text-label";
 
 function Facts({ item, namesSeller }: Pick<FeedProductRowProps, "item" | "namesSeller">) {
@@ -133,7 +133,7 @@ function Figures({ item, children }: { item: StorefrontFeedItem; children: React
       <span className="whitespace-nowrap text-positive">{formatTopPercent(item.rank_pct)}</span>
     </>
   );
-  // In a window of 1366 px, the eight columns just hold what usually stands in them.
+  // In a window that is 1366 px wide, typical values just fit into the eight columns.
   return (
     <dl className="col-span-full grid grid-cols-[1fr_1.15fr_1.15fr] gap-x-2.5 gap-y-1.5 @min-[490px]:grid-cols-[3.6fr_2.5fr_4fr_3.3fr] @3xl:grid-cols-[4.8fr_6.5fr_12.4fr_8.1fr_11.3fr_7.1fr_7.6fr_minmax(7.5rem,9fr)]">
       {figure("Buy Box", formatCurrency(item.price))}

@@ -58,7 +58,7 @@ export interface FeedSweepProgress {
   matched: number;
   remaining: number;
   done: boolean;
-  /** The service cut the list short, at `total` of `feedTotal`. */
+  /** True if the service cut off the list after `total` of `feedTotal` products. */
   truncated: boolean;
   feedTotal: number;
 }

@@ -2,7 +2,7 @@ import { useCallback, useState } from "react";
 import { Spinner } from "#ui/status/spinner.tsx";
 import { CHART_SIZE, useKeepaGraphImage } from "./use-keepa-charts.ts";
 
-/** Turns true for good when the element first comes near the window. */
+/** Becomes true when the element first gets close to the visible area, and stays true. */
 function useLazyVisible() {
   const [isVisible, setVisible] = useState(typeof IntersectionObserver === "undefined");
   const watch = useCallback((element: Element | null) => {

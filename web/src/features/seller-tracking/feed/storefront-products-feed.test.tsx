@@ -20,7 +20,7 @@ async function press(page: OpenPage, text: string) {
 
 afterEach(() => vi.unstubAllGlobals());
 
-it("searches after a pause from the first page, and leaves a page that is no more", async () => {
+it("searches from the first page after a pause, and leaves a page that no longer exists", async () => {
   const page = await open();
   await press(page, "Next");
   await page.user.type(screen.getByLabelText("Search products"), "B0");
@@ -42,7 +42,7 @@ it("searches after a pause from the first page, and leaves a page that is no mor
   expect(place()).toBe("Page 1 of 1");
 });
 
-it("pages the ungated products itself, and stays on its page while they are rechecked", async () => {
+it("pages through ungated products, and stays on the page while they are rechecked", async () => {
   const page = await open();
   await choose(page, "Your eligibility", "Ungated only");
   for (let turn = 0; turn < 3; turn++) await page.pass(300);
@@ -60,7 +60,7 @@ it("pages the ungated products itself, and stays on its page while they are rech
   expect(place()).toBe(last);
 });
 
-it("falls back to any eligibility without an Amazon account", async () => {
+it("shows products with any eligibility if there is no Amazon account", async () => {
   const page = await open({ workspace: "setup" });
   await choose(page, "Your eligibility", "Gated only");
   await page.pass(300);
@@ -68,7 +68,7 @@ it("falls back to any eligibility without an Amazon account", async () => {
   screen.getByText(/^Eligible to sell is your Amazon account's result/);
 });
 
-it("asks once for free details, and pays only when told to", async () => {
+it("requests free details once, and only pays for details if the user asks for them", async () => {
   const page = await open({
     async before({ ask, control }) {
       const { id } = await ask<{ id: string }>("POST /keepa/competitors", {
@@ -86,7 +86,7 @@ it("asks once for free details, and pays only when told to", async () => {
   expect(screen.queryByText(/^Details not fetched yet/)).toBeNull();
 });
 
-it("releases the charts with the cache's entries", async () => {
+it("revokes the URLs of charts when their cache entries are removed", async () => {
   vi.stubGlobal("IntersectionObserver", undefined);
   const revoke = vi.spyOn(URL, "revokeObjectURL");
   const page = await open();

@@ -21,9 +21,9 @@ import { useFeedKeepaCharts } from "./use-keepa-charts.ts";
 import { type FeedPaging, useStorefrontFeedPaging } from "./use-storefront-feed-paging.ts";
 
 interface StorefrontProductsFeedProps {
-  /** Absent while the page doesn't know yet. */
+  /** Undefined until the page has loaded this. */
   keepaAvailable: boolean | undefined;
-  /** The one tracked seller whose feed it is; without one, a rail offers them all. */
+  /** Shows only this seller's products. Without it, users can choose a seller from a list. */
   sellerId?: string;
 }
 
@@ -60,7 +60,7 @@ function Feed({ sellerId }: { sellerId?: string }) {
 
   const { set } = filters;
   const cannotFilter = eligibility !== "any" && elig.connected === false;
-  // Products that are being rechecked match no filter, and the page would turn by itself.
+  // Products that are being rechecked match no filter. That shouldn't change the page.
   const isSettled = !paging.updating && !(eligibility !== "any" && elig.checking);
   const isPastEnd = paging.total > 0 && page >= pages && isSettled;
   useLayoutEffect(() => {
@@ -90,7 +90,7 @@ function Feed({ sellerId }: { sellerId?: string }) {
   );
 }
 
-/** A product has some fifty elements. */
+/** Each product renders about 50 elements. */
 const MOST_DRAWN = 10;
 
 interface FeedContentProps {

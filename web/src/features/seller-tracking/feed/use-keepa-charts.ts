@@ -8,7 +8,7 @@ const STORAGE_KEY = "zq-feed-keepa-charts";
 
 export const CHART_SIZE = { width: 480, height: 220 };
 
-/** What was chosen in this window; it holds even where it can't be stored. */
+/** The choice in this window. It applies even if it can't be stored. */
 const chosen = createStore<boolean | null>(null);
 
 export const useFeedKeepaCharts = () => chosen.use() ?? readStorage(STORAGE_KEY) === "on";
@@ -18,7 +18,7 @@ export function setFeedKeepaCharts(isOn: boolean): void {
   chosen.set(isOn);
 }
 
-/** An address for the picture, which lives as long as the cache's entry holds it. */
+/** Creates a URL for the image, and revokes it when the cache entry no longer uses it. */
 function addressFor(picture: Blob, cache: QueryClient, queryKey: QueryKey): string {
   const entries = cache.getQueryCache();
   const entry = entries.find({ queryKey });

@@ -22,8 +22,9 @@ const useFeedRows = (query: StorefrontFeedQuery, enabled: boolean) =>
 const onError = (error: unknown) => tellFailure(error, failureText(error, "Couldn't check eligibility"));
 
 /**
- * One page of the feed, counted from 0. The service doesn't know what the person may sell, so for that filter all the
- * feed's ASINs are checked and paged here, and only their rows are asked for.
+ * Loads a page of the feed, counted from 0. The service doesn't know what the user is allowed to sell. So for the
+ * eligibility filter, this checks all ASINs in the feed, splits them into pages, and only requests the rows of the
+ * current page.
  */
 export function useStorefrontFeedPaging(
   filter: StorefrontFeedFilter,

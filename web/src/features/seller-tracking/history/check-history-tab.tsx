@@ -85,7 +85,7 @@ const COLUMNS: PlainColumn<StorefrontCheck>[] = [
     header: "Products",
     numeric: true,
     cell: ({ asin_count }) =>
-      formatInteger(asin_count) ?? <PlainUnknownValue why="This check read no complete list" />,
+      formatInteger(asin_count) ?? <PlainUnknownValue why="This check couldn't read the full list" />,
   },
   { header: "New", numeric: true, cell: ({ new_count }) => formatInteger(new_count) },
   { header: "Removed", numeric: true, cell: ({ removed_count }) => formatInteger(removed_count) },

@@ -84,7 +84,7 @@ function SaveStorefrontLeadButton({
   sellerId: string;
   origin: string;
 }) {
-  // One write for both buttons of a product that stands in two lists.
+  // A product can be in two lists. With this key, both of its buttons share one save.
   const { run, pending, last } = useSaveLead({
     key: ["storefront-lead", sellerId, asin],
     fails: `Couldn't save ${asin} as a lead`,

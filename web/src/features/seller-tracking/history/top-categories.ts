@@ -2,7 +2,7 @@ import { sumOf } from "#shared/arithmetic.ts";
 
 const MOST_BARS = 8;
 
-/** The largest categories; where there are too many, the last row sums up the rest. */
+/** Returns the largest categories. If there are too many, the last row combines the rest. */
 export function topCategories(counts: Record<string, unknown>) {
   const rows = Object.entries(counts)
     .flatMap(([name, count]) =>

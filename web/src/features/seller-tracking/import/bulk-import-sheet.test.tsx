@@ -24,7 +24,7 @@ async function review(text: (known: TrackedSeller) => string, file?: File) {
   return { page, press, known: known! };
 }
 
-it("imports a corrected list with its options, and keeps the result until more are added", async () => {
+it("imports a corrected list with its options, and keeps the result until the user adds more", async () => {
   const { page, press, known } = await review((it) => `${idOf(1)}, First\ntypo\nnobody\n${it.seller_id}`);
   expect(status()).toMatch(/^1 ready · 2 need attention · 1 already tracked/);
   fill("Seller for line 2", idOf(2));
@@ -53,7 +53,7 @@ it("imports a corrected list with its options, and keeps the result until more a
   expect(field("Paste sellers").value).toBe("");
 });
 
-it("keeps names through a check, which locks the list, but not where a row falls apart", async () => {
+it("locks the list during a check, and keeps the names unless a row is split", async () => {
   const { page, press } = await review(() => [1, 2].map((n) => `${idOf(n)}, Shop ${n}`).join("\n"));
   const column = (name: RegExp) => screen.getAllByLabelText<HTMLInputElement>(name).map(({ value }) => value);
   fill("Seller for line 2", idOf(3));
@@ -72,7 +72,7 @@ it("keeps names through a check, which locks the list, but not where a row falls
   expect(column(/^Seller for/)).toEqual(["A000000", "0000001", idOf(3)]);
 });
 
-it("checks more than 500 rows in turns, loses none, and keeps the file after Back", async () => {
+it("checks more than 500 rows in several requests without losing any, and keeps the file after Back", async () => {
   const ids = Array.from({ length: 510 }, (_, n) => idOf(n));
   const { page, press } = await review(
     () => ids.slice(0, 10).join("\n"),
@@ -90,14 +90,14 @@ it("checks more than 500 rows in turns, loses none, and keeps the file after Bac
   screen.getByText(/Selected: more.csv/);
 });
 
-it("imports nothing by a second Enter on Review list", async () => {
+it("pressing Enter twice on Review list doesn't import anything", async () => {
   const { page } = await review(() => idOf(1));
   await page.user.keyboard("{Enter}");
   await page.settled();
   expect(page.sent("POST /keepa/competitors/import")).toEqual([]);
 });
 
-it("drops the answer for a list that was closed", async () => {
+it("ignores a response if the list has been closed", async () => {
   const { page, press } = await review(() => idOf(1));
   await press("Back");
   const answer = page.hold(PREVIEW);
@@ -108,7 +108,7 @@ it("drops the answer for a list that was closed", async () => {
   expect(field("Paste sellers").value).toBe("");
 });
 
-it("says at its field why a preference is refused, also when it was folded away", async () => {
+it("shows at its field why a preference is refused, even in a collapsed section", async () => {
   const { page, press } = await review(() => idOf(1));
   const limit = screen.getByLabelText("Notifications per day");
   fireEvent.change(limit, { target: { value: "99" } });

@@ -56,7 +56,8 @@ export function BulkImportSheet({ disabled }: { disabled?: boolean }) {
             <InputStep {...work} />
           )}
         </SheetBody>
-        {/* Each step's button stands where the one before stood. By its key it doesn't inherit the focus. */}
+        {/* The next step's button replaces this one. The key keeps it from inheriting the focus, or pressing Enter
+            twice would import the list. */}
         <SheetFooter>
           {outcome && <Button onClick={work.reset}>Add more</Button>}
           {outcome ? (

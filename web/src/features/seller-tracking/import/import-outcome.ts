@@ -13,7 +13,7 @@ export interface AlreadyTrackedRow {
   competitorId: string | null;
 }
 
-/** Each seller once, as the preview has it where both do. */
+/** Lists each seller once. If a seller is in both lists, the preview's entry is used. */
 export function alreadyTrackedRows(
   preview: readonly SellerImportRow[],
   { skipped }: Pick<SellerImportResult, "skipped">,

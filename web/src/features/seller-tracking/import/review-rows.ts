@@ -1,7 +1,7 @@
 import type { SellerImportPreview, SellerImportRow } from "#core/api/records/seller-tracking.ts";
 import type { Tone } from "#ui/display/tone.tsx";
 
-/** Edits and drops find a row by its key, which outlives a check. */
+/** The key identifies a row for edits, and stays the same after a check. */
 export interface ReviewRow extends SellerImportRow {
   key: number;
 }
@@ -27,17 +27,17 @@ export const needsAttention = ({ status }: SellerImportRow) =>
 let lastKey = 0;
 const withKey = (row: SellerImportRow): ReviewRow => ({ ...row, key: ++lastKey });
 
-/** Several answers as one list. */
+/** Combines several responses into one list. */
 export const joinPreviews = (answers: readonly SellerImportPreview[]): Review => ({
   rows: answers.flatMap(({ rows }) => rows.map(withKey)),
   room: Math.min(...answers.map(({ room }) => room ?? 0)),
   truncated: answers.some(({ truncated }) => truncated),
 });
 
-/** A check reads each row as one line. */
+/** Returns one line per row, because a check reads the list as lines. */
 export const textOf = (rows: readonly ReviewRow[]) => rows.map(({ input }) => input.trim() || "-").join("\n");
 
-/** The list after a check. Names, tags and notes are lost where a row was read as several. */
+/** Applies the rows' names, tags and notes to the checked list. They are lost if a row was split into several. */
 export function withEdits(checked: Review, sent: readonly ReviewRow[]): Review {
   if (checked.rows.length !== sent.length) return checked;
   const rows = checked.rows.map((row, index) => {

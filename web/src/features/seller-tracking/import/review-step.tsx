@@ -71,7 +71,7 @@ export function ReviewStep({
             : `and won't be added again. Tick “${UPDATE_BOX}” below to update them instead.`}
         </Callout>
       )}
-      {/* The answer replaces the whole list. */}
+      {/* Locked during a check, because the response replaces the whole list. */}
       <fieldset disabled={work.isChecking} className="contents">
         <ReviewTable rows={rows} editRow={work.editRow} dropRow={work.dropRow} />
       </fieldset>

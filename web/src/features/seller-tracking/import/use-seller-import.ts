@@ -35,8 +35,8 @@ interface ImportInputs {
 const NO_INPUTS: ImportInputs = { text: "", tags: "", updatesExisting: false };
 
 /**
- * The three steps of an import: the list, its review, the outcome. `onResumed` is told of a list that a session's end
- * cut off.
+ * Manages the three steps of an import: the list, its review and the result. `onResumed` is called if an unfinished
+ * list is restored after the user signs in again.
  */
 export function useSellerImport(isOpen: boolean, onResumed: () => void) {
   const [inputs, setInputs] = useState(NO_INPUTS);
@@ -59,7 +59,7 @@ export function useSellerImport(isOpen: boolean, onResumed: () => void) {
     ({ status }) => status === "ready" || (updatesExisting && status === "already_tracked"),
   );
 
-  // An answer belongs to the list that it was asked for, and "Back" or a reset ends that.
+  // Responses to an earlier list are ignored after "Back" or a reset.
   const round = useRef(0);
   function inThisRound<Answer>(take: (answer: Answer) => void) {
     const asked = round.current;

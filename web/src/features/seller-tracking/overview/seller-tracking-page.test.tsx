@@ -10,14 +10,14 @@ async function press(page: OpenPage, element: HTMLElement) {
   await page.settled();
 }
 
-it("asks nothing of Keepa where there is none, and says why", async () => {
+it("without Keepa, requests no data and explains why", async () => {
   const page = await openPage("/competitors?tab=changes", { workspace: "quiet" });
   page.main.getByText("No storefront changes to show");
   page.main.getByText(/Keepa isn't connected to this workspace\. Track the sellers/);
   expect([page.sent("GET */events"), screen.queryByText("Analyze a storefront…")]).toEqual([[], null]);
 });
 
-it("acts on the selected sellers, and keeps dialog and selection when that fails", async () => {
+it("changes the selected sellers, and keeps the dialog and the selection if that fails", async () => {
   const page = await openPage("/competitors?tab=sellers");
   for (const box of page.main.getAllByLabelText(/^Select (?!all)/).slice(0, 2)) await page.user.click(box);
   await page.user.click(within(screen.getByRole("toolbar", { name: "Bulk actions" })).getByText("Tags"));
@@ -32,7 +32,7 @@ it("acts on the selected sellers, and keeps dialog and selection when that fails
   expect([page.toasts().at(-1), screen.queryByText("2 selected")]).toEqual(["Updated 2 sellers", null]);
 });
 
-it("a late answer leaves alone what was selected and opened since", async () => {
+it("a late response doesn't affect what was selected and opened since", async () => {
   const page = await openPage("/competitors?tab=sellers");
   const [first, second] = page.main.getAllByLabelText(/^Select (?!all)/);
   await page.user.click(first!);
@@ -50,7 +50,7 @@ it("a late answer leaves alone what was selected and opened since", async () => 
   screen.getByText("1 selected");
 });
 
-it("remembers the inspected seller while a search hides it, and closes when it is removed", async () => {
+it("reopens a seller's details after a search that hid it, and closes them when it's removed", async () => {
   const page = await openPage("/competitors?tab=sellers");
   const panel = () => document.querySelector<HTMLElement>("[data-slot=inspector]");
   await press(page, page.main.getAllByText("Monitoring")[0]!);
@@ -67,7 +67,7 @@ it("remembers the inspected seller while a search hides it, and closes when it i
   expect([page.toasts(), panel()]).toEqual([["Stopped tracking 1 seller"], null]);
 });
 
-it("takes the alerts of sellers who are no longer tracked off the bell at once", async () => {
+it("immediately removes alerts from the bell when their sellers are no longer tracked", async () => {
   const page = await openPage("/competitors?tab=sellers");
   const unread = () => Number(screen.getByLabelText(/^Notifications: /).textContent);
   const before = unread();
@@ -77,7 +77,7 @@ it("takes the alerts of sellers who are no longer tracked off the bell at once",
   expect(unread()).toBeLessThan(before);
 });
 
-it("sends only the touched preferences, and a cleared number doesn't come back as a leading zero", async () => {
+it("only sends edited preferences, and a cleared number doesn't leave a leading zero", async () => {
   const page = await openPage("/competitors?tab=alerts");
   await page.user.click(page.main.getByText(/^Edit preferences for all/));
   const limit = screen.getByLabelText<HTMLInputElement>("Notifications per day");
@@ -95,14 +95,17 @@ it("sends only the touched preferences, and a cleared number doesn't come back a
   });
 });
 
-it.each(["sellers", "status"])("calls no check overdue that ran while the page was open: %s", async (tab) => {
-  const page = await openPage(`/competitors?tab=${tab}`);
-  vi.setSystemTime(Date.now() + 12 * HOUR_MS);
-  await page.pass(MINUTE_MS);
-  expect(page.main.queryAllByText("Overdue")).toEqual([]);
-});
+it.each(["sellers", "status"])(
+  "doesn't call a check overdue that ran while the page was open: %s",
+  async (tab) => {
+    const page = await openPage(`/competitors?tab=${tab}`);
+    vi.setSystemTime(Date.now() + 12 * HOUR_MS);
+    await page.pass(MINUTE_MS);
+    expect(page.main.queryAllByText("Overdue")).toEqual([]);
+  },
+);
 
-it("shows the budget that was saved when the service lowered it", async () => {
+it("shows the saved budget if the service has lowered it", async () => {
   const page = await openPage("/competitors?tab=alerts");
   const budget = page.main.getByLabelText<HTMLInputElement>(/^Daily storefront monitoring budget/);
   const body = { storefront_daily_tokens: 10_000, max_storefront_daily_tokens: 10_000, clamped: true };
@@ -116,7 +119,7 @@ it("shows the budget that was saved when the service lowered it", async () => {
   ]);
 });
 
-it("doesn't count sellers that can't be read", async () => {
+it("doesn't show a number of sellers if they couldn't be loaded", async () => {
   const page = await openPage("/competitors?tab=alerts", {
     before: ({ control }) => control.fault({ path: "/keepa/competitors", status: 500 }),
   });
@@ -124,7 +127,7 @@ it("doesn't count sellers that can't be read", async () => {
   expect(page.main.queryByText(/^Edit preferences for all/)).toBeNull();
 });
 
-it("lets a viewer look but not change", async () => {
+it("a viewer can't change anything", async () => {
   const page = await openPage("/competitors", { role: "viewer" });
   const buttons = ["Track a seller", "Add sellers in bulk", "Save as lead"].flatMap((text) =>
     page.main.getAllByText<HTMLButtonElement>(text),

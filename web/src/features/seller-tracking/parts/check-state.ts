@@ -14,7 +14,10 @@ type Checked = Pick<
 
 const OVERDUE_MS = 600_000;
 
-/** `readAt` is when the service told it: what it said before a check was due can't know whether that has run. */
+/**
+ * `readAt` is when the data was fetched. If that was before a check was due, the data can't show whether the check has
+ * run.
+ */
 export function storefrontCheckStatus(
   seller: Checked,
   readAt: number,

@@ -3,7 +3,7 @@ import type { SavedItemInput } from "#core/api/records/sourcing.ts";
 import { formatInteger } from "#shared/format.ts";
 import { sellerDisplayName } from "../tracked-sellers.ts";
 
-/** Where leads, saved items and watched products from here say they were found. */
+/** The source that is saved with leads, saved items and watched products from Seller Tracking. */
 export const TRACKING_SOURCE = "keepa_seller_tracking";
 
 export const storefrontSize = (seller: TrackedSeller) =>
@@ -12,7 +12,7 @@ export const storefrontSize = (seller: TrackedSeller) =>
 export const tokensPerDayText = ({ tokens_per_day }: TrackedSeller) =>
   tokens_per_day ? tokens_per_day.toFixed(1) : null;
 
-/** Keepa's name, where the workspace's own stands in its place. */
+/** Returns Keepa's name for the seller, if the workspace has given it a different one. */
 export const marketplaceNameOf = ({ display_name, keepa_name }: TrackedSeller) =>
   (display_name && keepa_name) || null;
 

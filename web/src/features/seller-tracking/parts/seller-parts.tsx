@@ -85,7 +85,7 @@ const TrackedSellerNameLink = ({ seller }: OfSeller) => (
   </Link>
 );
 
-/** The name as a link, over the seller's id. */
+/** Shows the name as a link, with the seller ID below it. */
 export const SellerNameCell = ({ seller, children }: OfSeller & { children?: ReactNode }) => (
   <>
     <TrackedSellerNameLink seller={seller} />
@@ -118,7 +118,7 @@ export function CheckStorefrontButton({ seller, ...look }: OfSeller & Pick<Butto
   );
 }
 
-/** Whether the seller is in the seller activity alert, and the way there. */
+/** Shows whether the seller is in the seller activity alert, with a link to the alert. */
 export const SellerAlertOffer = ({ seller, inAlert }: OfSeller & { inAlert: boolean }) => (
   <div className="grid justify-items-start gap-2.5">
     <p className="text-copy text-ink-2">

@@ -13,7 +13,10 @@ export const useTrackingOverview = (refetchInterval?: number) =>
 const alertedIds = (sellers: OfferWatchSeller[]) =>
   new Set(sellers.flatMap(({ known_asin_enabled, seller_id }) => (known_asin_enabled ? seller_id : [])));
 
-/** Tells whether a seller is in the seller activity alert; none is while that is unknown. */
+/**
+ * Returns a function that checks whether a seller is in the seller activity alert. It returns false until the alert has
+ * loaded.
+ */
 export function useIsInSellerAlert(amazonConnected: boolean) {
   const { data } = useQuery({ ...alertedSellersQuery, enabled: amazonConnected, select: alertedIds });
   return ({ seller_id }: { seller_id: string }) => data?.has(seller_id) ?? false;

@@ -24,7 +24,10 @@ interface BulkAlertPreferencesSheetProps {
   onDone?: () => void;
 }
 
-/** Changes the touched preferences of many sellers. "Cancel" keeps them for the next time; any other way out doesn't. */
+/**
+ * Changes only the edited preferences of many sellers. "Cancel" keeps the edits for the next time. Closing the sheet in
+ * any other way discards them.
+ */
 export function BulkAlertPreferencesSheet({ ids, open, onClose, onDone }: BulkAlertPreferencesSheetProps) {
   const prefs = useChangedPrefs("selected sellers");
   useLeaveGuard(open && prefs.changed.size > 0, "these alert preferences");

@@ -2,7 +2,7 @@ import { fieldErrorsOf } from "#ui/form/messages.ts";
 import { PREF_BOUNDS } from "../storefront-prefs.ts";
 import { trackingErrorText } from "../tracked-sellers.ts";
 
-/** What the service says of single numbers. */
+/** Returns the service's errors for individual numbers. */
 export const refusedPrefs = (failure: unknown): Partial<Record<string, string>> =>
   Object.fromEntries(
     fieldErrorsOf(failure).flatMap(({ loc, msg }) => {
@@ -11,6 +11,6 @@ export const refusedPrefs = (failure: unknown): Partial<Record<string, string>> 
     }),
   );
 
-/** The `fails` of a save whose form shows `refusedPrefs`. */
+/** For the `fails` option of a form that shows `refusedPrefs` itself. */
 export const unlessRefused = (words: string) => (failure: unknown) =>
   Object.keys(refusedPrefs(failure)).length === 0 && trackingErrorText(failure, words);

@@ -19,9 +19,9 @@ import type { ChangePref } from "./use-changed-prefs.ts";
 interface StorefrontPrefsFormProps {
   value: StorefrontPrefs;
   onChange: ChangePref;
-  /** The keys that are marked "Changed". */
+  /** The preferences to mark as "Changed". */
   changed?: ReadonlySet<string>;
-  /** Why the last save failed. What it says of a number stands there. */
+  /** The error of the last save. If it's about a number, it's shown at that field. */
   failure?: unknown;
   disabled?: boolean;
   idPrefix?: string;
@@ -189,7 +189,10 @@ interface NumberInputProps extends Omit<ComponentProps<"input">, "onChange"> {
   onChange: ChangePref;
 }
 
-/** Shows what is typed until it is left: a cleared field is 0, but showing that would make the next digit 07. */
+/**
+ * Shows the typed text until the field loses focus. A cleared field counts as 0, but showing the 0 would turn the next
+ * digit into "07".
+ */
 function NumberInput({ name, value, onChange, ...attributes }: NumberInputProps) {
   const [typed, setTyped] = useState<string>();
   const [min, max] = PREF_BOUNDS[name];

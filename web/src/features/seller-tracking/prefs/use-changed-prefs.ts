@@ -5,12 +5,15 @@ import { STOREFRONT_PREF_DEFAULTS } from "../storefront-prefs.ts";
 
 export type ChangePref = <Key extends keyof StorefrontPrefs>(key: Key, value: StorefrontPrefs[Key]) => void;
 
-/** Preferences as the fields that were touched, over the stored ones and the defaults. `whose` tells them apart. */
+/**
+ * Keeps the edited preferences on top of the stored ones and the defaults. `whose` identifies the edits if they have to
+ * be restored after the user signs in again.
+ */
 export function useChangedPrefs(whose: string, stored?: Partial<StorefrontPrefs> | null, unsaved?: string) {
   const [touched, setTouched] = useState<Partial<StorefrontPrefs>>({});
   const value: StorefrontPrefs = { ...STOREFRONT_PREF_DEFAULTS, ...stored, ...touched };
 
-  // A field that has been stored as it stands is no longer touched, and follows what is stored next.
+  // Once an edited value has been stored, it's no longer an edit, and follows later changes.
   const [seen, setSeen] = useState(stored);
   if (seen !== stored) {
     const now = new Map(Object.entries(stored ?? {}));

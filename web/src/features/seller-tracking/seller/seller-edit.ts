@@ -13,7 +13,7 @@ export const sellerEditValues = ({
   notes: notes ?? "",
 });
 
-/** Only what was edited, so that a colleague's change to another field stays. */
+/** Only includes edited fields, so that a colleague's changes to other fields are kept. */
 export function sellerEditPatch(typed: SellerEdit, before: SellerEdit): TrackedSellerChanges {
   const name = typed.name.trim();
   const tags = splitTags(typed.tags);

@@ -17,7 +17,7 @@ function list(totalOn: (page: number) => number, asinAt: (place: number) => stri
 it.each([
   [200, [undefined]],
   [401, [undefined, "v1", "v1"]],
-])("reads %i products from the first answer's version", async (total, asked) => {
+])("reads %i products from the version of the first response", async (total, asked) => {
   const { all, versions } = list(() => total);
   expect([(await all).length, versions]).toEqual([total, asked]);
 });
@@ -26,7 +26,7 @@ it.each([
   ["The seller's product list changed while exporting.", (page: number) => 499 + page, String],
   ["Only 200 of 201 products could be read.", () => 201, (place: number) => String(place % 200)],
   ["Only 100,000 of 100,001 products could be read.", () => 100_001, String],
-])("gives no short list: %s", async (message, totalOn, asinAt) => {
+])("rejects an incomplete list: %s", async (message, totalOn, asinAt) => {
   await expect(list(totalOn, asinAt).all).rejects.toMatchObject({
     name: "StorefrontExportIncomplete",
     message,

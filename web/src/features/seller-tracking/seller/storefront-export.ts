@@ -20,7 +20,7 @@ export class StorefrontExportIncomplete extends Error {
   }
 }
 
-/** One version of a seller's list, whole, or a failure. */
+/** Returns a complete version of a seller's list, or throws an error. */
 export async function readAllStorefrontAsins(
   readPage: (query: StorefrontAsinQuery) => Promise<StorefrontAsinPage>,
 ): Promise<StorefrontAsin[]> {

@@ -15,7 +15,7 @@ import {
   storefrontAsinRows,
 } from "./storefront-export.ts";
 
-/** Only its total and its source are of use. */
+/** Only used to get the total and the source. */
 const PROBE = { page: 1, page_size: 1 };
 
 export function StorefrontProductsTab({ seller, keepaOk }: OfSeller & { keepaOk: boolean }) {

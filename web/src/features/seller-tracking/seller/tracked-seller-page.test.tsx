@@ -17,7 +17,7 @@ async function open(tab: string) {
   return { page, press, seller: seller! };
 }
 
-it("checks on demand, says why not again, and exports the whole list", async () => {
+it("checks on request, explains why it can't check again yet, and exports the whole list", async () => {
   const { page, press, seller } = await open("products");
   await press("Check storefront now");
   await press("Check storefront now");
@@ -34,7 +34,7 @@ it("checks on demand, says why not again, and exports the whole list", async () 
   expect((await page.files[0]!.text()).trim().split("\n")).toHaveLength(total + 1);
 });
 
-it("keeps what is changed while a save runs, and takes a colleague's change of another field", async () => {
+it("keeps edits made during a save, and shows a colleague's change to another field", async () => {
   const { page, press, seller } = await open("settings");
   const isOn = (name: string) => screen.getByLabelText(name).getAttribute("aria-checked") === "true";
   await page.user.click(screen.getByLabelText("Email"));
@@ -58,7 +58,7 @@ it("keeps what is changed while a save runs, and takes a colleague's change of a
   page.main.getByText("Paused: no checks, no alerts.");
 });
 
-it("offers desktop pop-ups only beside in-app notifications, and keeps the choice", async () => {
+it("only offers desktop pop-ups with in-app notifications, and remembers the choice", async () => {
   const { page } = await open("settings");
   const popUps = screen.getByLabelText<HTMLButtonElement>("Desktop pop-ups");
   const stands = () => [popUps.disabled, popUps.getAttribute("aria-checked")];
@@ -80,7 +80,7 @@ it("says that price changes need products to be price-checked", async () => {
   expect(note()).toBeNull();
 });
 
-it("says at its field why a number is refused, and takes the focus there", async () => {
+it("shows at its field why a number is refused, and focuses the field", async () => {
   const { page, press } = await open("settings");
   const field = screen.getByLabelText("Notifications per day");
   await page.user.type(field, "{Control>}a{/Control}99");
@@ -89,7 +89,7 @@ it("says at its field why a number is refused, and takes the focus there", async
   expect([page.toasts(), document.activeElement]).toEqual([[], field]);
 });
 
-it("saves a product that stands in two lists once, and moves it in both", async () => {
+it("saves a product that is in two lists only once, and updates both", async () => {
   const { page } = await open("history");
   const select = screen.getByLabelText<HTMLSelectElement>("Compare the latest check with");
   await page.user.selectOptions(select, select.options[select.length - 1]!);
@@ -109,7 +109,7 @@ it("saves a product that stands in two lists once, and moves it in both", async 
   ]);
 });
 
-it("takes back a name whose save lost its answer, before the page has read it", async () => {
+it("a name can be changed back after the response to its save was lost", async () => {
   const { page, seller } = await open("settings");
   const stored = async () => (await page.ask<TrackedSeller[]>("GET /keepa/competitors"))[0]!.display_name;
   const name = screen.getByLabelText("Your name for this seller");
@@ -124,7 +124,7 @@ it("takes back a name whose save lost its answer, before the page has read it", 
   expect(await stored()).toBe(seller.display_name);
 });
 
-it("keeps what was typed about a seller that a colleague stops tracking", async () => {
+it("keeps the typed text if a colleague stops tracking the seller", async () => {
   const { page, seller } = await open("settings");
   const name = () => screen.getByLabelText<HTMLInputElement>("Your name for this seller");
   await page.ask(`DELETE /keepa/competitors/${seller.id}`);

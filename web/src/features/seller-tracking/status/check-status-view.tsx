@@ -14,7 +14,7 @@ import { type OfSeller, SellerNameCell, StorefrontSize } from "../parts/seller-p
 import { useTrackedSellersByName } from "../use-tracked-sellers.ts";
 
 interface Blocked {
-  /** Why no check of the workspace can run. */
+  /** Why none of the workspace's checks can run. */
   blockedReason?: string | null;
 }
 

@@ -18,7 +18,7 @@ const TRACKED_SELLER_SORTS = [
 
 export type SellerSort = (typeof TRACKED_SELLER_SORTS)[number][0];
 
-/** Tags are stored trimmed, so none is called this. */
+/** Tags are trimmed before they are stored, so no tag can have this value. */
 const ALL = " all ";
 
 const STATUSES = [
@@ -42,7 +42,7 @@ interface SellerFiltersProps {
 
 export function SellerFilters({ filter: { q, tag, status, sort }, onChange, count }: SellerFiltersProps) {
   const { data: counts = [] } = useQuery({ queryKey: qk.trackingTags, queryFn: endpoints.trackingTags });
-  // The chosen tag stays a choice when its last seller has lost it.
+  // The selected tag stays in the list, even if no seller has it anymore.
   const tags = !tag || counts.some((it) => it.tag === tag) ? counts : [...counts, { tag, sellers: 0 }];
   const chosen = (value: string) => (value === ALL ? "" : value);
   return (
@@ -77,7 +77,7 @@ export function SellerFilters({ filter: { q, tag, status, sort }, onChange, coun
         />
       </ToolbarGroup>
       <ToolbarSpacer />
-      {/* Its room is kept while a list loads, or the controls would move at every key. */}
+      {/* Reserves the space while a list loads. Otherwise, the controls would move with every keystroke. */}
       <span className="ml-auto min-w-22 pr-3 text-right text-ink-3 text-label">
         {count > 0 && countOf(count, "seller")}
       </span>

@@ -14,7 +14,7 @@ import {
 import { savedSeller } from "../parts/seller-facts.ts";
 import { sellerDisplayName } from "../tracked-sellers.ts";
 
-/** What the list does with one seller. */
+/** The actions for a single seller in the list. */
 export interface SellerActions {
   canEdit: boolean;
   pending: boolean;
@@ -31,7 +31,7 @@ interface SellerActionsProps {
 const pausingOf = ({ status }: TrackedSeller) =>
   status === "paused" ? { label: "Resume tracking", Icon: Play } : { label: "Pause tracking", Icon: Pause };
 
-/** What the row's menu and its context menu share. */
+/** The entries that the row's menu and its context menu share. */
 export function SellerMenuEntries({ seller, actions, canSave }: SellerActionsProps & { canSave?: boolean }) {
   const { label, Icon } = pausingOf(seller);
   const isLocked = !actions.canEdit || actions.pending;

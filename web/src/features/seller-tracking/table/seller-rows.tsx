@@ -38,7 +38,7 @@ interface SellerRowsProps extends Sorting {
   actions: SellerActions;
 }
 
-/** The widest column gives way first, and the one that says the same for nearly all. */
+/** In a narrow table, hides the widest column, and the one that has nearly the same value in every row. */
 const WHERE_ROOM = "@max-5xl/table:hidden";
 
 const TIME =

@@ -1,7 +1,7 @@
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 
 interface StopTrackingDialogProps {
-  /** A name, or how many. */
+  /** A seller's name, or the number of sellers. */
   whom: string;
   pending: boolean;
   onConfirm: () => Promise<unknown>;

@@ -31,13 +31,13 @@ import { StopTrackingDialog } from "./stop-tracking-dialog.tsx";
 import { useBulkSellerAction } from "./use-bulk-seller-action.ts";
 
 interface TrackedSellerBulkBarProps {
-  /** The selected ones, in the list's order. */
+  /** The selected sellers, in the order of the list. */
   sellers: readonly TrackedSeller[];
   keepaAvailable: boolean | undefined;
   onDone: () => void;
 }
 
-/** A second line would move the rows from under the pointer. */
+/** A second line would move the rows away from the pointer. */
 const ONE_LINE =
   "@max-3xl/main:*:gap-0 @max-3xl/main:[&_.lucide-bookmark]:hidden @max-3xl/main:[&_.lucide-x]:hidden @max-3xl/main:[&_[role=separator]]:hidden @max-3xl/main:[&_button]:px-1.5";
 

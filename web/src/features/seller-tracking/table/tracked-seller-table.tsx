@@ -33,10 +33,10 @@ export function TrackedSellerTable({ keepaAvailable, amazonConnected }: TrackedS
   const isListedInAlert = useIsInSellerAlert(amazonConnected);
   const isInAlert = (seller: TrackedSeller) => amazonConnected && isListedInAlert(seller);
 
-  // Both outlast the list: a seller that it holds again is selected and inspected again.
+  // Both are kept if a seller disappears from the list. If it comes back, it's selected and open again.
   const [selection, setSelection] = useState<ReadonlySet<string>>(new Set());
   const [inspectedId, inspect] = useState<string | null>(null);
-  /** Called late, it leaves what was selected since. */
+  /** Only clears what was selected when this was created, because it may be called later. */
   const clearSelection = () => setSelection((now) => withKeys(now, [...selection], false));
   const selected = sellers.filter(({ id }) => selection.has(id));
   const inspected = sellers.find(({ id }) => id === inspectedId);

@@ -3,7 +3,7 @@ import type { SellerBulkRequest } from "#core/api/records/seller-tracking.ts";
 import { countOf } from "#shared/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 
-/** One action at a time, for one seller or for many. */
+/** Runs one action at a time, for one or many sellers. */
 export function useBulkSellerAction(onDone?: () => void) {
   const { run, runAsync, pending } = useWrite({
     send: (request: SellerBulkRequest) => endpoints.bulkSellers({ tags: [], ...request }),

@@ -12,7 +12,10 @@ const TRACK_INPUT_KIND_LABELS = new Map([
   ["offer_url", "Offer link (smid)"],
 ]);
 
-/** What was understood of the text. Its room is kept: an answer comes while a button below is being pressed. */
+/**
+ * Shows how the text was understood. The space is reserved, because the answer can arrive while the user is clicking a
+ * button below it.
+ */
 export function SellerReading({ id, form }: { id: string; form: TrackSellerForm }) {
   const { duplicate, reading } = form;
   const close = () => form.setOpen(false);

@@ -13,7 +13,7 @@ async function open() {
   return page;
 }
 
-it("shows what it read of a link, and tracks the seller", async () => {
+it("shows which seller a link leads to, and tracks it", async () => {
   const page = await open();
   await page.user.paste(`https://www.amazon.com/sp?ie=UTF8&seller=${ID}`);
   await page.user.tab();
@@ -27,7 +27,7 @@ it("shows what it read of a link, and tracks the seller", async () => {
   ]);
 });
 
-it.each([ID, "nonsense"])("drops what is said of %s once another text stands there", async (text) => {
+it.each([ID, "nonsense"])("drops the result for %s once the text has changed", async (text) => {
   const page = await open();
   const answer = page.hold("POST /competitors/parse");
   await page.user.paste(text);
@@ -37,7 +37,7 @@ it.each([ID, "nonsense"])("drops what is said of %s once another text stands the
   screen.getByText(/^Supported: seller IDs/);
 });
 
-it("names a seller that somebody else has just added", async () => {
+it("names a seller that someone else has just added", async () => {
   const page = await open();
   await page.ask("POST /keepa/competitors", { input: ID, display_name: "Rival" });
   await page.user.paste(ID);
@@ -50,7 +50,7 @@ it("names a seller that somebody else has just added", async () => {
   expect(field().value).toBe(ID);
 });
 
-it("keeps the seller typed while the one before was still being added", async () => {
+it("keeps a seller that was typed while the previous one was being added", async () => {
   const page = await open();
   const added = page.hold("POST /keepa/competitors");
   await page.user.paste(ID);

@@ -8,7 +8,7 @@ import { useWrite } from "#ui/hooks/use-write.ts";
 import { findTrackedSeller, isAlreadyTrackedError, trackErrorText } from "../tracked-sellers.ts";
 import { useTrackedSellersByName } from "../use-tracked-sellers.ts";
 
-/** What the service made of a text; neither result nor error while it is asked. */
+/** How the service understood a text. There is neither a result nor an error while the request is running. */
 export interface Reading {
   input: string;
   result?: ParsedSellerInput;
@@ -36,7 +36,7 @@ export function useTrackSeller() {
 
   function read() {
     if (!input) return;
-    // The seller stays known while the same text is read again, so that a link to it can be pressed.
+    // Keeps the seller while the same text is read again, so that the link to the seller stays clickable.
     setReading((now) => ({ input, result: now?.result }));
     const settle = (outcome: Omit<Reading, "input">) =>
       setReading((now) => (now?.input === input ? { input, ...outcome } : now));
@@ -58,7 +58,7 @@ export function useTrackSeller() {
     type("");
   }
 
-  /** Unless another seller was typed since. */
+  /** Closes the dialog, unless the user has typed another seller since. */
   const finish = useLatestCallback((sent: string) => {
     if (input === sent) closeAndClear();
   });
