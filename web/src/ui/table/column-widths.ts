@@ -113,7 +113,7 @@ function leastWidths(table: HTMLTableElement, cells: HTMLElement[]): number[] {
   return widths;
 }
 
-/** The last column widths that were held for each table, and the `settingOf` that they apply to. */
+/** The column widths that are held for each table, and the layout that they apply to. */
 const held = new WeakMap<HTMLTableElement, { setting: string; widths: string }>();
 
 /**

@@ -19,8 +19,8 @@ import { rowMarks } from "./use-row-focus.ts";
 export type RowAttributes = ComponentProps<"tr"> & { [mark: `data-${string}`]: unknown };
 
 /**
- * How a page renders its rows. Pass the same functions each time, or all rows render again. Only those that
- * return a string can change.
+ * How a page renders its rows. Pass the same functions each time, or all rows render again. Functions that
+ * return a string, such as `rowLabel`, can change.
  */
 export interface RowOptions<Row> {
   rowLabel?: (row: Row) => string;

@@ -68,7 +68,7 @@ export const MOST_ROWS_ON_ONE_PAGE = 500;
 export const columnLabel = ({ id, header, label }: AnyColumn): string =>
   label || (typeof header === "string" ? header : id);
 
-/** The first column names the row, so it can't be hidden unless it allows that explicitly. */
+/** The first column names the row, so it can only be hidden if `hideable` is true. */
 export const isColumnHideable = ({ hideable, sticky }: AnyColumn, position: number): boolean =>
   hideable !== false && !sticky && (position > 0 || hideable === true);
 

@@ -22,7 +22,7 @@ interface TableProps extends ComponentProps<"table"> {
   onColumnsHidden?: (ids: string) => void;
 }
 
-/** The frame of a table with a custom layout. `DataTable` and `PlainTable` cover most cases. */
+/** A table with a custom layout. Use `DataTable` or `PlainTable` if one of them fits. */
 export function Table({
   density,
   stickyHeader = false,
