@@ -42,7 +42,7 @@ const recordsOf = (text: string) => parse<Record<string, string>>(text, { bom: t
 const DAYS = "start=2025-07-01&end=2025-09-30";
 const QUARTER = `preset=custom&${DAYS}`;
 
-test("every view and every file of the same days comes to the same cent", async () => {
+test("all views and exports of a period add up to exactly the same amounts", async () => {
   const { totals, kpis } = await profit<ProfitDashboard>("dashboard", QUARTER);
   const expected = { revenue: cents(totals.revenue), profit: cents(totals.net_profit_partial) };
   expect(totals).toMatchObject({ net_profit: null, cogs_complete: false });
@@ -98,7 +98,7 @@ test("every view and every file of the same days comes to the same cent", async 
 });
 
 test.each(["seller_performance", "product_profitability"])(
-  "the columns of %s stay where they are when a cost is missing",
+  "the columns of %s keep their positions if a buy cost is missing",
   async (type) => {
     const columnsUntil = async (end: string) => {
       const options = { period: "custom", start: "2025-07-01", end };
@@ -111,18 +111,21 @@ test.each(["seller_performance", "product_profitability"])(
   },
 );
 
-test.each(["periods", "trend"])("the file of %s leaves empty what isn't posted yet", async (table) => {
-  const rows = recordsOf(
-    await ask<string>(`GET /analytics/profit/export.csv?table=${table}&preset=30d`, undefined, {
-      in: "quiet",
-    }),
-  );
-  const { revenue, units } = rows[table === "trend" ? rows.length - 1 : 0]!;
-  expect([revenue, units]).toEqual(["", ""]);
-  expect(rows.some((row) => Number(row.revenue) > 0)).toBe(true);
-});
+test.each(["periods", "trend"])(
+  "the export of %s has empty cells for days that aren't posted yet",
+  async (table) => {
+    const rows = recordsOf(
+      await ask<string>(`GET /analytics/profit/export.csv?table=${table}&preset=30d`, undefined, {
+        in: "quiet",
+      }),
+    );
+    const { revenue, units } = rows[table === "trend" ? rows.length - 1 : 0]!;
+    expect([revenue, units]).toEqual(["", ""]);
+    expect(rows.some((row) => Number(row.revenue) > 0)).toBe(true);
+  },
+);
 
-test("sales by period say up to which day they are posted", async () => {
+test("sales by period end with the last posted day", async () => {
   const { periods } = await ask<ProfitSales>("GET /analytics/profit/sales");
   const { today, postedThrough } = accountOf(workspace());
   const endOf = (preset: string) => periods.find((it) => it.preset === preset)?.end;
@@ -134,7 +137,7 @@ test("sales by period say up to which day they are posted", async () => {
   ]);
 });
 
-test("a business at two marketplaces adds up amounts of one currency only", async () => {
+test("a business in two marketplaces only adds up amounts in the same currency", async () => {
   const { provenance, rows } = await ask<ProfitBreakdown>(
     `GET /analytics/profit/breakdown?dimension=marketplace&${QUARTER}`,
     undefined,
@@ -144,7 +147,7 @@ test("a business at two marketplaces adds up amounts of one currency only", asyn
   expect(Object.keys(provenance.currencies ?? {})).toEqual(["EUR"]);
 });
 
-test("a running period is held against as many days as it has posted", async () => {
+test("compares the current period with as many earlier days as it has posted", async () => {
   const { today, postedThrough } = accountOf(workspace());
   const posted = `preset=custom&start=${dayText(today - 59)}&end=${dayText(postedThrough - 30)}`;
   const { totals } = await profit<ProfitDashboard>("dashboard", posted);
@@ -158,7 +161,7 @@ test("a running period is held against as many days as it has posted", async () 
   expect(await notesTo(postedThrough)).not.toContain("Posted up to");
 });
 
-test("at the beginning of a month, before Amazon has posted any of it, no product has dropped", async () => {
+test("shows no drops for a period that Amazon hasn't posted yet", async () => {
   const { today, postedThrough } = accountOf(workspace());
   const drops = async (start: number) =>
     (await profit<ProfitSales>("sales", `preset=custom&start=${dayText(start)}&end=${dayText(today)}`))
@@ -167,14 +170,14 @@ test("at the beginning of a month, before Amazon has posted any of it, no produc
   expect(await drops(postedThrough)).not.toEqual([]);
 });
 
-test("the repricer's results are the business's, less the SKUs that it says it leaves out", async () => {
+test("the repricer has the same revenue as the analytics, except for the SKUs that it leaves out", async () => {
   const { totals, notes } = await ask<RepricerAnalytics>(`GET /repricer/analytics?period=custom&${DAYS}`);
   const leftOut = /another \$([\d,.]+), /.exec(notes.join())?.[1]?.replaceAll(",", "");
   const whole = await profit<ProfitDashboard>("dashboard", QUARTER);
   expect(cents(totals.revenue, leftOut)).toBe(cents(whole.totals.revenue));
 });
 
-test("the repricer's profit is what its revenue, fees, COGS and notes come to", async () => {
+test("the repricer's revenue, fees, COGS and notes add up to its profit", async () => {
   control.advance(60 * DAY);
   const { totals, notes } = await ask<RepricerAnalytics>("GET /repricer/analytics?period=30d");
   const { revenue, fees, cogs, net_profit } = totals;
@@ -182,7 +185,7 @@ test("the repricer's profit is what its revenue, fees, COGS and notes come to", 
   expect(cents(net_profit, others, cogs, fees)).toBe(cents(revenue));
 });
 
-test("an answer is kept for two minutes, but not past a buy cost that completes the profit", async () => {
+test("caches an answer for two minutes, unless a new buy cost changes the profit", async () => {
   const dashboard = () => profit<ProfitDashboard>("dashboard", QUARTER);
   await dashboard();
   expect((await dashboard()).provenance.cached).toBe(true);
@@ -207,15 +210,18 @@ test("an answer is kept for two minutes, but not past a buy cost that completes 
 test.each([
   [0, 7, null],
   [6, 7, 1000],
-])("%i of 100 units without a cost before, and %i now: the profit before is %j", (before, now, profit) => {
-  const withMissing = (withoutCost: number) =>
-    figuresOf({ ...addUp([]), lines: 1, revenue: 1000, units: 100, withoutCost });
-  const valueBefore = (measure: Measure) =>
-    measuredBefore(measure, withMissing(before), withMissing(now)).value;
-  expect([valueBefore(MEASURES.revenue), valueBefore(MEASURES.net_profit)]).toEqual([1000, profit]);
-});
+])(
+  "with %i of 100 units without a cost before, and %i now, the previous profit is %j",
+  (before, now, profit) => {
+    const withMissing = (withoutCost: number) =>
+      figuresOf({ ...addUp([]), lines: 1, revenue: 1000, units: 100, withoutCost });
+    const valueBefore = (measure: Measure) =>
+      measuredBefore(measure, withMissing(before), withMissing(now)).value;
+    expect([valueBefore(MEASURES.revenue), valueBefore(MEASURES.net_profit)]).toEqual([1000, profit]);
+  },
+);
 
-test("a report says of either period that its profit lacks buy costs", async () => {
+test("a report mentions missing buy costs in either period", async () => {
   const notesOf = async (start: string, end: string) => {
     const { sections } = await ask<Report>("POST /reports/seller_performance", {
       period: "custom",
@@ -229,7 +235,7 @@ test("a report says of either period that its profit lacks buy costs", async () 
   expect((await notesOf("2025-10-01", "2025-12-31"))?.at(-1)).toBe(`Previous period: ${before}`);
 });
 
-test("days that Amazon hasn't posted yet are an empty report and an empty comparison, not a failure", async () => {
+test("returns an empty report and an empty comparison for days that Amazon hasn't posted yet", async () => {
   const { sections } = await ask<Report>("POST /reports/seller_performance", { period: "yesterday" });
   expect(sections.find(({ title }) => title === "Daily trend")).toMatchObject({
     rows: [],
@@ -242,7 +248,7 @@ test("days that Amazon hasn't posted yet are an empty report and an empty compar
   expect(items.map(({ points }) => points)).toEqual([[], []]);
 });
 
-test("a comparison that begins before the data do says so, and shows no growth", async () => {
+test("shows no growth if the comparison period starts before the data", async () => {
   const since = accountOf(workspace()).postedSince!;
   const days = `start=${dayText(since + 20)}&end=${dayText(since + 49)}`;
   const { comparison, kpis, previous_totals } = await profit<ProfitDashboard>(
@@ -254,13 +260,13 @@ test("a comparison that begins before the data do says so, and shows no growth",
   expect(previous_totals).toBeNull();
 });
 
-test("a year is compared with the one before, although its first sale was posted on January 4", async () => {
+test("compares a year with the previous one, even if that one's data only starts on January 4", async () => {
   const { comparison, previous_totals } = await profit<ProfitDashboard>("dashboard", "preset=last_year");
   expect(comparison!.label).toBe("Previous period, from Jan 4");
   expect(previous_totals).not.toBeNull();
 });
 
-test("buy costs are used up only when no unit is left of them", async () => {
+test("only says that buy costs are used up if no units are left", async () => {
   const account = accountOf(workspace());
   const told = (name: string) => account.skus.find(({ story }) => story === name)!.sku;
   const day = parseDay("2025-09-30");
@@ -270,7 +276,7 @@ test("buy costs are used up only when no unit is left of them", async () => {
   expect(["used-up", "no-cost"].map((name) => isUsedUp.get(told(name)))).toEqual([true, false]);
 });
 
-test("the overview holds a running week against the same days as its analytics do", async () => {
+test("the overview compares the current week with the same days as the analytics", async () => {
   const { metrics } = await ask<BusinessOverview>("GET /business/overview?period=7d");
   const { kpis } = await ask<ProfitDashboard>("GET /analytics/profit/dashboard?preset=7d&compare=previous");
   const before = (rows: { key: string; previous: unknown }[]) =>
@@ -279,7 +285,7 @@ test("the overview holds a running week against the same days as its analytics d
   expect(before(metrics)).toBe(before(kpis));
 });
 
-test("what was only refunded is among the products, where it lost money, but not ranked among those sold", async () => {
+test("products that were only refunded are listed with their loss, but not ranked", async () => {
   const days = "period=custom&start=2026-01-11&end=2026-01-11";
   const products = await ask<ProductProfitRow[]>(`GET /business/products?${days}`);
   const refunded = products.filter(({ units }) => units === 0);
@@ -289,7 +295,7 @@ test("what was only refunded is among the products, where it lost money, but not
   expect([...top_products, ...worst_products].filter(({ units }) => units === 0)).toEqual([]);
 });
 
-test("the overview counts stock as the inventory does", async () => {
+test("the overview shows the same stock figures as the inventory", async () => {
   const { metrics } = await ask<BusinessOverview>("GET /business/overview");
   const value = Object.fromEntries(metrics.map((it) => [it.key, Number(it.value)]));
   const { kpis, rows } = await ask<Inventory>("GET /inventory/overview");
@@ -306,7 +312,7 @@ test.each<[Preset, "previous" | "last_year", string, string]>([
   ["mtd", "last_year", "2024-02-01 2024-02-29", "2023-02-01 2023-02-28"],
   ["qtd", "previous", "2024-01-01 2024-02-29", "2023-11-02 2023-12-31"],
   ["last_year", "last_year", "2023-01-01 2023-12-31", "2022-01-01 2022-12-31"],
-])("on a leap day, %s against %s", (period, compare, ...expected) => {
+])("on a leap day, compares %s with %s", (period, compare, ...expected) => {
   const span = spanOf({ period }, parseDay("2024-02-29"));
   expect(
     [span, comparedSpan(span, compare)].map(({ from, to }) => `${dayText(from)} ${dayText(to)}`),
@@ -320,20 +326,23 @@ test.each<[start: string, end: string, compare: "previous" | "last_year", step: 
     ["2025-02-01", "2025-03-31", "last_year", "month", ["Feb 2024", "Mar 2024"]],
     ["2026-03-04", "2026-03-15", "previous", "week", ["Feb 20 5", "Feb 25 7"]],
   ],
-)("%s to %s against %s by %s: each piece begins where its own does", (start, end, compare, step, pieces) => {
-  const span = { from: parseDay(start), to: parseDay(end), label: "" };
-  const buckets = comparedBuckets(span, compare, step);
-  expect(
-    buckets.map(({ label, from, to }) => (step === "week" ? `${label} ${to - from + 1}` : label)),
-  ).toEqual(pieces);
-});
+)(
+  "splits the comparison for %s to %s (%s) by %s, to match the period itself",
+  (start, end, compare, step, pieces) => {
+    const span = { from: parseDay(start), to: parseDay(end), label: "" };
+    const buckets = comparedBuckets(span, compare, step);
+    expect(
+      buckets.map(({ label, from, to }) => (step === "week" ? `${label} ${to - from + 1}` : label)),
+    ).toEqual(pieces);
+  },
+);
 
-test.each([365, 366, 800])("no label comes twice in %i days", (days) => {
+test.each([365, 366, 800])("all labels for %i days are different", (days) => {
   const from = parseDay("2025-01-01");
   expect(new Set(bucketsOf({ from, to: from + days - 1 }, "day").map(({ label }) => label)).size).toBe(days);
 });
 
-test.each(Object.keys(REPORT_TYPE_FIELDS))("a viewer builds and exports the report %s", async (type) => {
+test.each(Object.keys(REPORT_TYPE_FIELDS))("a viewer can create and export the report %s", async (type) => {
   const [product] = observationsOf(workspace()).products();
   const options = { brand: product!.brand.toLowerCase(), asins: [product!.asin] };
   const { sections } = await ask<Report>(`POST /reports/${type}`, options, { as: "viewer" });
@@ -347,7 +356,7 @@ test.each(Object.keys(REPORT_TYPE_FIELDS))("a viewer builds and exports the repo
 test.each([
   ["America/Los_Angeles", "Mar 1, 2026"],
   ["Asia/Tokyo", "Mar 2, 2026"],
-])("a workbook has the days that the page shows in %s", async (zone, shown) => {
+])("a workbook has the same dates as the page in %s", async (zone, shown) => {
   vi.stubEnv("TZ", zone);
   onTestFinished(() => void vi.unstubAllEnvs());
   const saved = "2026-03-01T23:30:00Z";
@@ -373,7 +382,7 @@ test.each([
   expect(strFromU8(unzipSync(workbook)["xl/styles.xml"]!)).toContain("[$€]#,##0.00");
 });
 
-test("a year that is still being typed is refused with a plain sentence", async () => {
+test("rejects a half-typed year with a clear message", async () => {
   expect(
     await call("GET /analytics/profit/dashboard?preset=custom&start=0202-01-01&end=2026-01-01"),
   ).toMatchObject({
@@ -386,7 +395,7 @@ test.each([
   ["seller_performance", { period: "custom", start: "2023-01-01", end: "2025-01-01" }, "end"],
   ["comparison", { asins: Array.from({ length: 51 }, (_, i) => `B0000000${10 + i}`) }, "asins"],
   ["brand", { brand: "No Such Brand" }, "brand"],
-])("%s is refused at its field", async (type, options, field) => {
+])("shows the error for %s at its field", async (type, options, field) => {
   expect(await call(`POST /reports/${type}`, options)).toMatchObject({
     status: 422,
     body: { detail: [{ loc: ["body", field] }] },

@@ -1,4 +1,4 @@
-/** The account's sums as they travel. Every answer of this area takes its amounts from here. */
+/** Converts the account's totals to figures. All answers in this area use them for their amounts. */
 import type { FigureStatus } from "#core/api/records/business.ts";
 import type { ProfitFigures, ProfitOutcome } from "#core/api/records/business-analytics.ts";
 import type { Account, Only } from "#service/shop/account.ts";
@@ -10,14 +10,20 @@ import { type Bucket, bucketsOf, type Span } from "./periods.ts";
 
 export const totalOf = (account: Account, { from, to }: Span) => figuresOf(account.total(from, to));
 
-/** What two periods may differ by, as a share of their days or units. Where more is missing, it would pass for growth. */
+/**
+ * How much data can be missing from one of two compared periods, as a share of its days or units. With more missing,
+ * the other period would seem to have grown.
+ */
 const NEGLIGIBLE = 0.02;
 
-/** Whether the data cover a period. They begin with the first posting, which may be days after the first of January. */
+/**
+ * Whether there is data for nearly the whole period. A year can be compared even if its first posting is a few days
+ * late.
+ */
 export const isComparable = ({ postedSince }: Account, { from, to }: Span) =>
   (postedSince ?? 0) - from <= NEGLIGIBLE * (to - from + 1);
 
-/** What a period is held against. */
+/** Returns the totals of a comparison period. They are empty if there isn't enough data. */
 export const totalBefore = (account: Account, span: Span) =>
   isComparable(account, span) ? totalOf(account, span) : figuresOf(addUp([]));
 
@@ -25,7 +31,7 @@ export const bucketed = (account: Account, span: Span, step: ChartStep, only?: O
   figuresIn(account, bucketsOf(span, step), only);
 
 export function figuresIn(account: Account, buckets: readonly Bucket[], only?: Only) {
-  // As in a period of which nothing is posted yet.
+  // This happens if nothing in the period is posted yet.
   if (buckets.length === 0) return [];
   const [start, end] = [buckets[0]!.from, buckets.at(-1)!.to];
   const days = account.daily(start, end, only);
@@ -35,7 +41,7 @@ export function figuresIn(account: Account, buckets: readonly Bucket[], only?: O
   }));
 }
 
-/** The SKUs that anything was posted for. */
+/** Returns the figures of all SKUs with postings in the period. */
 export const bySku = (account: Account, { from, to }: Span) =>
   [...account.grouped(from, to, (sku) => sku)].flatMap(([sku, sums]) =>
     sku ? { sku, figures: figuresOf(sums) } : [],
@@ -75,7 +81,7 @@ export const profitFigures = (figures: Figures): ProfitFigures => ({
   roi_pct: figures.roiPct,
   profit_per_unit: money(figures.profitPerUnit),
   refund_rate_pct: figures.refundRatePct,
-  // Rounding must not make it look complete.
+  // Don't let this round up to 100% while costs are missing.
   cogs_coverage_pct: figures.withoutCost
     ? Math.min(figures.costCoveragePct ?? 0, 99.9)
     : figures.costCoveragePct,
@@ -84,12 +90,12 @@ export const profitFigures = (figures: Figures): ProfitFigures => ({
 export interface Measure {
   label: string;
   unit: "money" | "pct" | "count";
-  /** In cents where it is money. */
+  /** In cents, for amounts of money. */
   of: (figures: Figures) => number | null;
-  /** It rests on buy costs, and is partial while one is missing. */
+  /** The figure depends on buy costs. It's partial if any are missing. */
   costed?: true;
   lowerIsBetter?: true;
-  /** Why it can be unknown although something is posted. */
+  /** Why the figure can be unknown even though there are postings. */
   unknown?: string;
 }
 
@@ -103,7 +109,7 @@ const amount = (label: string, of: Measure["of"], more?: Partial<Measure>): Meas
 const share = (label: string, of: Measure["of"], more?: Partial<Measure>) =>
   amount(label, of, { unit: "pct", unknown: NO_SALES, ...more });
 
-/** The key figures. They count the costs that are known, or one missing cost would blank them all. */
+/** The key figures. They only include known costs. Otherwise, a single missing cost would make them all unknown. */
 export const MEASURES = {
   revenue: amount("Revenue", (it) => it.revenue),
   net_profit: amount("Net profit", (it) => it.partialProfit, { costed: true }),
@@ -113,7 +119,7 @@ export const MEASURES = {
   aov: amount("Average order", (it) => it.averageOrder, { unknown: NO_SALES }),
   roi_pct: share("ROI", (it) => percent(it.partialProfit, it.cost), {
     costed: true,
-    unknown: "No unit with a buy cost was sold in this period.",
+    unknown: "No units with a buy cost were sold in this period.",
   }),
   gross_profit: amount("Gross profit", (it) => it.revenue + it.refunds - it.cost, { costed: true }),
   refund_rate_pct: share("Refund rate", (it) => it.refundRatePct, { lowerIsBetter: true }),
@@ -147,7 +153,10 @@ export function measured(
 
 const uncostedShare = ({ units, withoutCost }: Figures) => (units > 0 ? withoutCost / units : 0);
 
-/** A figure of the period before, as far as this one can be held against it. */
+/**
+ * Returns a figure of the previous period. It's unknown if buy costs are missing from very different shares of the two
+ * periods, because they can't be compared.
+ */
 export const measuredBefore = (measure: Measure, before: Figures, now: Figures) =>
   measure.costed && Math.abs(uncostedShare(now) - uncostedShare(before)) > NEGLIGIBLE
     ? { value: null, status: "unknown" as const }

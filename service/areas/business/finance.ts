@@ -11,7 +11,10 @@ import type { Span } from "./periods.ts";
 
 const TAX_RATE = 0.072;
 
-/** Tax is no posting: buyers pay it on top, to Amazon. Rounded by day, so that periods add up. */
+/**
+ * Sales tax isn't posted, because buyers pay it to Amazon on top of the price. It's rounded per day, so that periods
+ * add up.
+ */
 const taxOf = (account: Account, span: Span) =>
   bucketed(account, span, "day").reduce(
     (tax, { figures: { revenue, refunds, promotions } }) =>
@@ -19,7 +22,7 @@ const taxOf = (account: Account, span: Span) =>
     0,
   );
 
-/** Costs are negative, so that each of the two columns adds up to its last line. */
+/** Costs are negative, so each of the two columns adds up to its last line. */
 export function profitAndLossOf(account: Account, span: Span, currency: string): ProfitAndLoss {
   const { from, to } = span;
   const figures = totalOf(account, span);
@@ -50,14 +53,14 @@ export function profitAndLossOf(account: Account, span: Span, currency: string):
     payouts: money(account.paidOut(from, to)),
     inventory_purchases: money(-purchases),
     cash_flow: money(figures.cash - purchases),
-    // An uploaded report says nothing of what Amazon collected.
+    // Uploaded reports don't include the tax that Amazon collected.
     tax_collected_excluded: account.hasUploadedSales(from, to) ? null : money(taxOf(account, span)),
     notes: [
       ...(isPartlyPosted
-        ? [`Posted up to ${formatDate(dayText(account.postedThrough))}: the days after it are still missing.`]
+        ? [`Posted up to ${formatDate(dayText(account.postedThrough))}: later days are still missing.`]
         : []),
-      "Cash flow is the net amount posted minus what was spent on stock. Deposits are shown beside it and aren't added: they pay out settlements, which cover other days.",
-      "A refunded unit gives no cost of goods back.",
+      "Cash flow is the net amount posted minus what you spent on stock. Deposits are shown separately and aren't added, because they pay out settlements that cover other days.",
+      "Refunds don't reduce the cost of goods.",
     ],
   };
 }
@@ -75,7 +78,7 @@ export const seriesOf = (account: Account, span: Span, step: ChartStep): Busines
     units: figures.units,
   }));
 
-/** The newest first. */
+/** Returns the latest orders, newest first. */
 export function latestOrders(account: Account, syncedAt: string | null, limit: number): AmazonOrder[] {
   const orders: Order[] = syncedAt ? account.pendingOrders(Date.parse(syncedAt)) : [];
   for (let to = account.today; to >= FIRST_DAY && orders.length < limit; to -= 7) {

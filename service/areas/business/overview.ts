@@ -38,7 +38,7 @@ const MONEY_METRICS = {
   aov: MEASURES.aov,
 };
 
-/** The SKUs that were sold or refunded in the period. */
+/** Returns the SKUs that were sold or refunded in the period. */
 export const productsOf = (account: Account, span: Span): (ProductProfitRow & RankedProduct)[] =>
   bySku(account, span)
     .filter(({ figures }) => figures.units > 0 || figures.refunds !== 0)

@@ -7,7 +7,7 @@ import { shortDayLabel } from "#ui/filter/date-range.ts";
 import { formatDayRange } from "#ui/money/money.ts";
 import { type ChartStep, PROFIT_PERIOD_PRESETS } from "#ui/money/profit-period.ts";
 
-/** Days of the marketplace's calendar, both included. */
+/** A range of days in the marketplace's time zone, including the first and the last. */
 export interface Span {
   from: Day;
   to: Day;
@@ -20,15 +20,15 @@ export type Preset = z.output<typeof preset>;
 const day = z.iso.date("Enter a date as YYYY-MM-DD.").transform(parseDay).nullish();
 export const dayFields = { start: day, end: day };
 
-/** How the overview, the product list and the reports name their period. */
+/** The period options of the overview, the product list and the reports. */
 export const periodFields = z.object({ period: preset.default("30d"), ...dayFields });
 
-/** Longer than any business here; a year that is still being typed would ask for millions of days. */
+/** The longest custom period. Without a limit, a half-typed year would request centuries of data. */
 const LONGEST = { days: 7305, words: "twenty years" };
 
 const dateOf = (day: Day) => new Date(day * DAY);
 
-/** The first of a month, counted from the month of a day. */
+/** Returns the first day of the month, or of the month that is `months` later. */
 function monthStart(day: Day, months = 0): Day {
   const date = dateOf(day);
   return date.setUTCMonth(date.getUTCMonth() + months, 1) / DAY;
@@ -68,7 +68,7 @@ export function spanOf(
     const label = PROFIT_PERIOD_PRESETS.find(({ value }) => value === period)?.label ?? "Yesterday";
     return { from, to, label };
   }
-  // Only a form has a field to put it under; elsewhere the page would show "query.end: " before the sentence.
+  // Only a form can show the error at its field. Other pages would show "query.end: " before the message.
   const refuseAt = (field: string, words: string): never =>
     place === "body" ? refuseField(place, field, words) : refuse(422, words);
   const from = start ?? refuseAt("start", "Choose a start date.");
@@ -78,13 +78,13 @@ export function spanOf(
   return { from, to, label: rangeText({ from, to }) };
 }
 
-/** February 29 becomes the 28th. */
+/** February 29 becomes February 28. */
 const yearBefore = (day: Day) =>
   Math.min(monthStart(day, -12) + day - monthStart(day), monthStart(day, -11) - 1);
 
 type Compared = "previous" | "last_year";
 
-/** A day of a period as its place in the one that is compared. */
+/** Returns the matching day in the comparison period. */
 const comparedDay = (day: Day, { from, to }: Span, compare: Compared) =>
   compare === "previous" ? day - (to - from + 1) : yearBefore(day);
 
@@ -94,18 +94,21 @@ export const comparedSpan = (span: Span, compare: Compared): Span => ({
   label: compare === "previous" ? "Previous period" : "Same period last year",
 });
 
-/** The days of a period that its figures cover: all, if none are posted yet. */
+/** Returns the posted part of a period, or the whole period if nothing is posted yet. */
 export const postedDays = (span: Span, postedThrough: Day): Span =>
   span.from <= postedThrough && postedThrough < span.to ? { ...span, to: postedThrough } : span;
 
-/** What totals are held against: as many days as are posted, or every running period would seem to fall. */
+/**
+ * Returns the comparison period for totals. It only has as many days as are posted. Otherwise, every current period
+ * would seem to have declined.
+ */
 export function likeForLike(span: Span, compare: Compared, postedThrough: Day): Span {
   const whole = comparedSpan(span, compare);
   const posted = postedDays(span, postedThrough);
   return posted === span ? whole : { ...whole, to: Math.min(whole.to, whole.from + posted.to - span.from) };
 }
 
-/** As it stands in the name of a file. */
+/** Formats a period for file names. */
 export const spanInName = ({ from, to }: Span) => `${dayText(from)}-to-${dayText(to)}`;
 
 export const labelledDays = ({ from, to, label }: Span): LabelledDays => ({
@@ -114,7 +117,7 @@ export const labelledDays = ({ from, to, label }: Span): LabelledDays => ({
   label,
 });
 
-/** Names the first day with data if the compared days begin before it. */
+/** If the data starts during the comparison period, the label names the first day with data. */
 export const labelledComparison = (span: Span, postedSince: Day | null) =>
   labelledDays(
     postedSince !== null && span.from < postedSince && postedSince <= span.to
@@ -123,7 +126,7 @@ export const labelledComparison = (span: Span, postedSince: Day | null) =>
   );
 
 export interface Bucket extends Span {
-  /** The period cuts its week or month short. */
+  /** Whether the bucket only covers part of its week or month. */
   partial: boolean;
 }
 
@@ -136,7 +139,7 @@ const WHOLE: Record<ChartStep, (day: Day) => [first: Day, last: Day]> = {
   month: (day) => [monthStart(day), monthStart(day, 1) - 1],
 };
 
-/** No two of a period have one label: charts place their marks by it. */
+/** Labels must be unique within a period, because charts use them as positions. */
 const labelOf = (day: Day, step: ChartStep, { from, to }: Omit<Span, "label">) =>
   step === "month" ? MONTH_NAME.format(day * DAY) : shortDayLabel(dayText(day), to - from >= 365);
 
@@ -151,7 +154,10 @@ export function bucketsOf(span: Omit<Span, "label">, step: ChartStep): Bucket[] 
   return buckets;
 }
 
-/** What the buckets of a period stand beside, by position. Each begins where its own does, and every day counts once. */
+/**
+ * Returns the buckets of the comparison period. Each one matches the bucket at the same position in the period itself,
+ * and together they cover every day once.
+ */
 export function comparedBuckets(span: Span, compare: Compared, step: ChartStep): Bucket[] {
   const firsts = bucketsOf(span, step).map(({ from }) => comparedDay(from, span, compare));
   const { to: end } = comparedSpan(span, compare);

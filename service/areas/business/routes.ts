@@ -11,7 +11,7 @@ import { reportRoutes } from "./reports/routes.ts";
 import { stockOf } from "./stock.ts";
 import { ordersSyncedAt, syncRoutes } from "./syncs.ts";
 
-/** Days that come without a period's name are a custom one. */
+/** If there are dates but no period, the period is a custom one. */
 function asked({ workspace, query, search }: Context) {
   const account = accountOf(workspace);
   const named = query(periodFields);

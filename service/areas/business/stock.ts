@@ -2,7 +2,7 @@ import { inventoryOf } from "#service/areas/inventory/inventory.ts";
 import { sorted } from "#service/kernel/lists.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 
-/** The inventory's rows and totals, as the overview and the report count them. */
+/** Returns the inventory's rows and totals, for the overview and the report. */
 export function stockOf(workspace: Workspace) {
   const { rows: all, kpis } = inventoryOf(workspace);
   const rows = all.filter(({ hidden }) => !hidden);
@@ -16,13 +16,13 @@ export function stockOf(workspace: Workspace) {
   return {
     rows,
     kpis,
-    /** Null without a buy cost; else what `uncosted` SKUs hold is left out. */
+    /** Null if there are no buy costs at all. Otherwise, this leaves out the stock of `uncosted` SKUs. */
     atCost: isValued ? value : null,
     uncosted,
     inStock,
-    /** A SKU with neither stock nor sales isn't missed. */
+    /** Leaves out SKUs that have neither stock nor sales. */
     active: inStock + kpis.out_of_stock,
-    /** Low or out of stock, by when they run out. */
+    /** SKUs that are low or out of stock, sorted by when they run out. */
     short: sorted(bestSellersFirst, (row) => row.days_left),
     medianDays: days.length ? (middle[0]! + middle.at(-1)!) / 2 : null,
   };

@@ -1,4 +1,6 @@
-/** The account follows Amazon by itself, so a sync asks whether Amazon still answers and tells what is on file. */
+/**
+ * The sample account is always up to date. A sync only checks that Amazon responds, and returns how much data there is.
+ */
 import { z } from "zod";
 import { syncedOf } from "#service/areas/inventory/sync.ts";
 import { missingRoles } from "#service/kernel/access.ts";
@@ -21,7 +23,7 @@ const range = z.object({ days: z.number().int().min(1).max(730) });
 
 const lastSync = stateOf("business.synced", (_: Workspace) => ({ at: 0 }));
 
-/** Orders also come in by themselves, on the hour. */
+/** Orders are also synced automatically, every hour. */
 export function ordersSyncedAt(workspace: Workspace): string | null {
   const { readAt } = accountOf(workspace);
   return isoOrNull(readAt && Math.max(lastSync(workspace).at, Math.floor(readAt / HOUR) * HOUR));
@@ -51,7 +53,7 @@ function onFile(workspace: Workspace, days: number) {
 const ORDERS = "Inventory and Order Tracking";
 const FINANCE = "Finance and Accounting";
 
-/** Unless the extent does, the body names the days. */
+/** If `extent` doesn't set the number of days, the request must. */
 const syncRoute = (path: string, audit: AuditAction, role: string, extent: Partial<Extent> = {}) =>
   post(path, { right: "analytics.sync", needs: ["checked"], audit }, (context) => {
     const asked = { ...extent, days: extent.days ?? context.body(range).days };
@@ -61,7 +63,7 @@ const syncRoute = (path: string, audit: AuditAction, role: string, extent: Parti
   });
 
 export const syncRoutes = [
-  // A connection may lack the finance role: its orders and stock still come.
+  // This doesn't require the finance role. A connection without it can still sync orders and stock.
   syncRoute("/business/sync", "finance.sync", ORDERS, { days: 30, withOrders: true, withStock: true }),
   syncRoute("/orders/sync", "order.sync", ORDERS, { withOrders: true }),
   syncRoute("/finance/transactions/sync", "finance.sync", FINANCE),

@@ -4,7 +4,7 @@ import { testService } from "#service/testing.ts";
 
 const { ask } = testService({ size: "large" });
 
-test("whoever searches and sorts a breakdown in memory has every row", async () => {
+test("returns all rows of a breakdown, because pages search and sort them without asking again", async () => {
   const { rows, total_rows } = await ask<ProfitBreakdown>("GET /analytics/profit/breakdown?preset=last_year");
   expect(rows).toHaveLength(total_rows);
 });

@@ -89,7 +89,7 @@ const SORTS: Record<string, (row: ProfitBreakdownRow) => string | number> = {
   ),
 };
 
-/** Every row unless a limit is asked for; the account's own amounts stand last and are never cut off. */
+/** Returns all rows, unless the question has a limit. Account-level amounts are always included, as the last row. */
 export function breakdownOf(question: Question): ProfitBreakdown {
   const { account, span, q, sort, order, limit = Number.POSITIVE_INFINITY } = question;
   const found = searched(rowsOf(question), q, (row) => [
@@ -120,7 +120,7 @@ export function comparisonOf(question: Question): ProfitComparison {
   const step =
     question.granularity ??
     defaultChartStep({ preset: "custom", start: dayText(span.from), end: dayText(span.to) });
-  // Days that aren't posted yet would look like days without a sale.
+  // Leave out days that aren't posted yet, because they would look like days without sales.
   const posted = { ...span, to: Math.min(span.to, account.postedThrough) };
   return {
     ...frameOf(question),
@@ -130,8 +130,8 @@ export function comparisonOf(question: Question): ProfitComparison {
       return { key, label: row?.label ?? key, row, points };
     }),
     notes: [
-      "Charges of the account itself, such as the subscription, are in none of these figures.",
-      "An order with several products counts for each of them.",
+      "Account-level charges, such as the subscription, aren't included in these figures.",
+      "An order with several products is counted for each of them.",
     ],
   };
 }

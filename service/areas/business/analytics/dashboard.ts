@@ -54,7 +54,7 @@ export function dashboardOf(question: Question): ProfitDashboard {
       previous: written(measure, previous),
       previous_status: earlier?.status ?? null,
       delta_abs: written(measure, value === null || previous === null ? null : value - previous),
-      // A percentage changes in points.
+      // Percentages change in points, so they have no relative change.
       delta_pct: measure.unit === "pct" ? null : changePct(value, previous),
       higher_is_better: !measure.lowerIsBetter,
       status,
@@ -78,10 +78,10 @@ export function dashboardOf(question: Question): ProfitDashboard {
       ? { ...profitFigures(before), cogs: money(measuredBefore(MEASURES.cogs, before, now).value) }
       : null,
     notes: [
-      "An amount counts on the day Amazon posted it, so a refund can fall in a later period than its sale.",
+      "Amounts count on the day Amazon posts them, so a refund can fall in a later period than its sale.",
       ...(unposted.from <= unposted.to
         ? [
-            `Nothing is posted yet for ${rangeText(unposted)}, so totals will still move. Changes compare the days posted so far.`,
+            `Amazon hasn't posted ${rangeText(unposted)} yet, so the totals aren't final. Changes compare the days posted so far.`,
           ]
         : []),
       ...(now.withoutCost > 0 ? [missingCostsText(now)] : []),

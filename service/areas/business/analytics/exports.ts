@@ -1,4 +1,4 @@
-/** The views as files: the same answers, uncut, with every line that their profit is made of. */
+/** Exports the views as CSV files, with all rows and all the amounts that the profit consists of. */
 import type { CsvValue } from "#core/api/csv.ts";
 import type {
   ProfitBreakdownRow,
@@ -25,7 +25,7 @@ const tableOf = <Row>(rows: readonly Row[], columns: Columns<Row>) => ({
   rows: rows.map((row) => Object.values(columns).map((cell) => cell(row))),
 });
 
-/** Columns that are named as the fields they hold. */
+/** Creates columns that are named after their fields. */
 const fields = <const Name extends string>(...names: Name[]): Columns<{ [Field in Name]?: CsvValue }> =>
   Object.fromEntries(names.map((name) => [name, (row) => row[name]]));
 
@@ -45,7 +45,7 @@ const LINES: Columns<Partial<ProfitFigures>> = {
   fees: ({ fees }) => fees?.total,
   advertising: ({ fees }) => fees?.advertising,
   ...fields("promotions", "reimbursements", "other", "profit_before_cogs"),
-  // Imports read a column "cogs" as the cost of one unit.
+  // Don't name this column "cogs", because imports read that as the cost of one unit.
   cost_of_goods: ({ cogs }) => cogs,
   ...OUTCOME,
   ...fields("missing_cost_units", "roi_pct", "profit_per_unit", "refund_rate_pct", "cogs_coverage_pct"),

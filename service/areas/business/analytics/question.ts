@@ -22,7 +22,7 @@ const options = z.object({
   limit: z.coerce.number().int().min(1).max(500).optional(),
 });
 
-/** What is asked of profit analytics. A view and its export read the same options. */
+/** The options for profit analytics. A view and its export use the same ones. */
 export interface Question extends z.output<typeof options> {
   account: Account;
   span: Span;
@@ -36,7 +36,7 @@ export function questionOf({ workspace, query }: Context): Question {
   return { ...asked, account, span, currency: workspace.marketplace.currency };
 }
 
-/** What every answer begins with: its days, and where its money comes from. */
+/** Returns what all answers have in common: the period, and where the amounts come from. */
 export function frameOf({ account, span, currency }: Question): ProfitAnswer {
   const { postedSince, postedThrough, settledThrough, today } = account;
   const through = (day: number) =>

@@ -24,7 +24,10 @@ const aboutOf = ({ subtitle, generated_at, data_sources, is_sample, disclaimer }
     .flat()
     .map((remark) => [remark]);
 
-/** One table stands alone, so that it can be read as it is. Several follow one another under their titles. */
+/**
+ * A single table is exported without any other text, so that other programs can read it. Several tables are listed with
+ * their titles.
+ */
 export function reportCsv(name: string, report: Report): Response {
   const [only, ...others] = report.sections.filter(({ columns }) => columns);
   if (only && others.length === 0) return csv(name, only.columns!, only.rows!);
@@ -50,7 +53,7 @@ const FORMATS: Partial<Record<string, string>> = {
   datetime: "yyyy-mm-dd hh:mm",
 };
 
-/** Amounts in their currency, and days as this computer's clock has them, which is how the page shows them. */
+/** Formats amounts in their currency, and dates in this computer's time zone, like the page does. */
 const sheetRows = (section: ReportSection): SheetCell[][] =>
   section.rows!.map((cells, row) =>
     cells.map((cell, column) => {
@@ -64,7 +67,7 @@ const sheetRows = (section: ReportSection): SheetCell[][] =>
     }),
   );
 
-/** A sheet for each table, and one for all that is said about them. */
+/** Creates a sheet for each table, and one for all the notes. */
 export const reportWorkbook = (name: string, report: Report) =>
   xlsx(name, [
     ...report.sections.flatMap((section) =>

@@ -43,7 +43,7 @@ export function leadsReport(reader: Reader): ReportBody {
       ),
       notesSection(
         ofKeepa > 0 &&
-          `Counts ${countOf(leads.length - ofKeepa, "lead")} of Amazon research and ${countOf(ofKeepa, "lead")} of Keepa research together.`,
+          `Combines ${countOf(leads.length - ofKeepa, "lead")} from Amazon research and ${countOf(ofKeepa, "lead")} from Keepa research.`,
         "Profit and ROI are estimates, from each product's last analysis and your buying criteria.",
       ),
     ],

@@ -1,4 +1,4 @@
-/** Reports on what the workspace has observed. They ask Amazon nothing. */
+/** Reports on products that the workspace has researched. They only use stored observations, without asking Amazon. */
 import { observationsOf } from "#service/areas/research/observations.ts";
 import {
   brandFigures,
@@ -23,11 +23,11 @@ import {
 
 const OBSERVED = {
   source: "Your workspace's observations",
-  empty_message: "Nothing observed yet. Products show here once you have researched them.",
+  empty_message: "Nothing observed yet. Products appear here once you have researched them.",
 };
 const COVERAGE = "Only products your workspace has researched are included, each as it was last observed.";
 const SCORE_NOTE =
-  "Opportunity scores run from 0 to 10 and leave profitability out: no buy cost is known here.";
+  "Opportunity scores range from 0 to 10. They don't include profitability, because it depends on your buy cost.";
 const HISTORY_DAYS = 180;
 
 const lastSeen = (workspace: Workspace, asins: readonly string[]) =>
@@ -137,7 +137,7 @@ export function categoryReport(workspace: Workspace, category?: string, subcateg
   };
 }
 
-/** A report on chosen ASINs says which of them it has nothing about. */
+/** Creates a report on chosen ASINs, which also lists the ones without any data. */
 const onAsins =
   (title: string, sectionsOf: (seen: Seen[], workspace: Workspace) => ReportBody["sections"], note: string) =>
   (workspace: Workspace, asins: readonly string[]): ReportBody => {
@@ -202,7 +202,7 @@ export const priceHistoryReport = onAsins(
           .filter(({ at }) => at >= since)
           .map((observation): Seen => {
             const { at, market, offers } = observations.seen(observation);
-            // A product that Amazon tells no offers of has had none to see.
+            // If Amazon doesn't return a product's offers, past observations don't have any either.
             return {
               ...latest,
               at,
@@ -228,7 +228,7 @@ export const priceHistoryReport = onAsins(
       tableSection("Observations", histories.flat(), [ASIN, WHEN, ...MARKET], OBSERVED),
     ];
   },
-  `Covers the moments of the last ${HISTORY_DAYS} days at which your workspace looked at a product; prices between them are not known.`,
+  `Shows only the times your workspace looked up a product in the last ${HISTORY_DAYS} days. Prices in between are unknown.`,
 );
 
 export const comparisonReport = onAsins(

@@ -25,7 +25,7 @@ const NOTHING_POSTED = "Amazon posted nothing in this period.";
 
 const line = (label: string, of: Measure["of"]): Measure => ({ label, unit: "money", of });
 
-/** They add up to the net profit under them. */
+/** These lines add up to the net profit at the end. */
 const STATEMENT: Measure[] = [
   MEASURES.revenue,
   MEASURES.refunds,
@@ -61,8 +61,8 @@ const REVENUE_AND_COSTS: Column<Posted>[] = [
 const NET_PROFIT: Column<Posted> = ["Net profit", "usd", ({ figures }) => money(figures.profit), NO_COST];
 
 /**
- * Net profit is blank where a cost is missing, so it takes another column to add up to the period's. It is the last one,
- * as spreadsheets find the others by their place.
+ * If a buy cost is missing, the net profit is empty, and only this column adds up to the profit of the period. It's the
+ * last column, so the others keep their positions for spreadsheets that refer to them.
  */
 const KNOWN_COSTS: Column<Posted> = [
   "Profit at known costs",
@@ -80,7 +80,7 @@ function basisOf(workspace: Workspace, span: Span) {
   const account = accountOf(workspace);
   const total = totalOf(account, span);
   const days = postedDays(span, account.postedThrough);
-  const range = rangeText(days) + (days === span ? "" : ", as far as Amazon has posted");
+  const range = rangeText(days) + (days === span ? "" : ", up to the last day Amazon has posted");
   const ledger = account.source(span.from, span.to);
   return {
     account,
@@ -94,7 +94,7 @@ function basisOf(workspace: Workspace, span: Span) {
       empty_message: NOTHING_POSTED,
     },
     notes: [
-      "Days are the marketplace's. An amount counts on the day Amazon posted it; costs are negative.",
+      "Days are in the marketplace's time zone. Amounts count on the day Amazon posts them. Costs are negative.",
       span.to > account.postedThrough && "Amazon hasn't posted the last days of this period yet.",
       total.withoutCost > 0 && missingCostsText(total),
     ] as const,

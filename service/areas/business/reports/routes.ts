@@ -36,7 +36,7 @@ const options = periodFields.extend({
 });
 
 type Member = { workspace: Workspace; user: User };
-/** Checks the options, and gives what builds the report from them. */
+/** Validates the options, and returns a function that builds the report. */
 type Plan = (member: Member, given: z.output<typeof options>) => () => ReportBody;
 
 const overPeriod =
@@ -55,9 +55,9 @@ const overAsins =
     const asins = [...new Set(given.asins)];
     const wrong = asins.find((asin) => !/^[A-Z0-9]{10}$/.test(asin));
     if (asins.length === 0) refuseField("body", "asins", "Add at least one ASIN.");
-    if (asins.length > 50) refuseField("body", "asins", "A report takes at most 50 ASINs.");
+    if (asins.length > 50) refuseField("body", "asins", "A report can have up to 50 ASINs.");
     if (wrong !== undefined)
-      refuseField("body", "asins", `“${wrong}” isn't an ASIN: one has 10 letters and digits.`);
+      refuseField("body", "asins", `“${wrong}” isn't an ASIN. An ASIN is 10 letters and digits.`);
     return () => build(workspace, asins);
   };
 
@@ -73,7 +73,7 @@ const PLANS: Record<ReportType, Plan> = {
       inventoryReport(workspace),
   brand({ workspace }, { brand = refuseField("body", "brand", "Choose a brand.") }) {
     const known = spelling(workspace.world.brands.keys(), brand);
-    if (!known) refuseField("body", "brand", `No brand named “${brand}” is known. Check its spelling.`);
+    if (!known) refuseField("body", "brand", `No brand named “${brand}” was found. Check the spelling.`);
     return () => brandReport(workspace, known);
   },
   category({ workspace }, { category, subcategory }) {
@@ -105,7 +105,7 @@ function reportOf(workspace: Workspace, { title, subtitle, sections }: ReportBod
     data_sources: [...new Set(sections.flatMap(({ source }) => source ?? []))],
     is_sample: workspace.mode === "demo",
     disclaimer:
-      "Built from the data this workspace held when the report was generated. It is not tax or accounting advice, and no prediction of sales.",
+      "Built from the data this workspace held when the report was generated. It isn't tax or accounting advice, or a sales forecast.",
   };
 }
 
@@ -121,7 +121,7 @@ const build = job("business.report", 2 * SECOND, (member, order: Order) =>
 export const reportRoutes = [
   post("/reports/:type", { right: "analytics.see", audit: false }, (context) => {
     const order = orderOf(context);
-    // Wrong options are refused at once, not by the job.
+    // Reject invalid options immediately, instead of in the job.
     planOf(context, order);
     return build(context, order);
   }),

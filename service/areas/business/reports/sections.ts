@@ -3,13 +3,13 @@ import type { Span } from "../periods.ts";
 
 type CellType = "usd" | "pct" | "count" | "number" | "days" | "date" | "datetime" | "bool" | "text";
 
-/** `blank` is what an empty cell of the column says. */
+/** `blank` is the text for empty cells. */
 export type Column<Row> = [heading: string, type: CellType, cell: (row: Row) => ReportCell, blank?: string];
 export type MetricRow = [label: string, type: CellType, ...values: ReportCell[]];
 
-/** What differs from report to report. */
+/** The parts that each report defines itself. */
 export interface ReportBody extends Pick<Report, "title" | "subtitle" | "sections"> {
-  /** Of a report over a period; they name its files. */
+  /** The period of the report, if it has one. It's part of the names of its files. */
   days?: Span;
 }
 
@@ -27,7 +27,7 @@ export const metricsSection = (
   ...more,
 });
 
-/** With `most`, the rows are in the order that `ordering` names. */
+/** `most` limits the number of rows. If it's set, `ordering` must describe their order. */
 export function tableSection<Row>(
   title: string,
   all: readonly Row[],

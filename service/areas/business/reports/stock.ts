@@ -65,7 +65,7 @@ export function inventoryReport(workspace: Workspace): ReportBody {
           [`Over ${AGED_AFTER_DAYS} days`, "count", ({ units }) => units],
           ["Oldest", "days", ({ oldest }) => oldest],
         ],
-        { ...stock, empty_message: `No unit has been at Amazon for over ${AGED_AFTER_DAYS} days.` },
+        { ...stock, empty_message: `No units have been at Amazon for more than ${AGED_AFTER_DAYS} days.` },
       ),
       notesSection(
         "Days of supply and restock quantities are estimates, from recent sales and your restock plan.",

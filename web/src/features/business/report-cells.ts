@@ -8,7 +8,7 @@ import {
   formatPercent,
 } from "#shared/format.ts";
 
-/** Their cells stand at the right. */
+/** Cells of these types are right-aligned. */
 export const NUMERIC_REPORT_CELL_TYPES: readonly string[] = ["usd", "pct", "count", "number", "days"];
 
 export function reportCellType(section: ReportSection, row: number, column: number): string {

@@ -18,7 +18,7 @@ import {
 const form = (values: object) => ({ ...reportFormDefaults(), ...values });
 const custom = (start: string, end: string) => form({ period: "custom", start, end });
 
-test("saved reports keep their keys", () => {
+test("the keys of saved reports don't change", () => {
   expect(reportSavedKey("seller_performance", { brand: "left over" })).toBe(
     "v2:seller_performance:9a417c55ab14941f2173f1fb675023f6bab49c00f5a53b9c9706b8c52317b2ef",
   );
@@ -31,7 +31,7 @@ test("saved reports keep their keys", () => {
   expect(legacyReportSavedKey("comparison", { asins: Array(50).fill("B000000001") })).toBeNull();
 });
 
-test("case, order, repeats and blanks make no other report, but the request keeps them", () => {
+test("ignores case, order, duplicates and spaces when it compares reports, but not in requests", () => {
   const params = reportRequestParams("comparison", form({ asins: "b2;B1,\nb2 " }));
   expect(params).toEqual({ asins: ["B2", "B1", "B2"] });
   const typed = { type: "comparison", params };
@@ -52,11 +52,11 @@ test.each([
   ["category", { category: "Home & Kitchen", period: "7d" }, "type=category&category=Home+%26+Kitchen"],
   ["comparison", { asins: ["B2", "B1"] }, "type=comparison&asins=B2%2CB1"],
   ["constructor", { asins: ["B1"] }, "type=constructor"],
-])("the link of %s %j", (type, params, query) => {
+])("creates a link to %s with %j", (type, params, query) => {
   expect(reportUrl(type, params)).toBe(`/reports?${query}`);
 });
 
-test("a link fills the form with what is usable of it", () => {
+test("fills the form with the valid options of a link", () => {
   const prefill = reportParamsFromUrl(
     new URLSearchParams("type=toString&period=custom&start=2025-1-1&end=2025-02-01&asins=B2,+,B1"),
   );
@@ -72,11 +72,11 @@ test.each([
   ["inventory", custom("", ""), undefined],
   ["brand", form({ brand: " " }), "Choose a brand."],
   ["comparison", form({ asins: ",\n" }), "Add at least one ASIN."],
-] as const)("the form of %s is checked: %#", (type, values, message) => {
+] as const)("validates the form of %s (%#)", (type, values, message) => {
   expect(validateReportForm(type, values)?.message).toBe(message);
 });
 
-test("a refusal finds its field", () => {
+test("finds the field that an error belongs to", () => {
   const refusals = [
     { loc: ["body", "period"], msg: "a" },
     { loc: ["body", "asins", 3], msg: "b" },
@@ -94,6 +94,6 @@ test.each<[string | number | boolean | null, Partial<ReportSection>, string]>([
   [true, {}, "Yes"],
   [null, { blank: "—", blanks: ["No cost"] }, "No cost"],
   ["", {}, "Unknown"],
-])("the cell %j of %j reads %j", (value, section, text) => {
+])("formats the cell %j of %j as %j", (value, section, text) => {
   expect(formatReportCell(value, { title: "", kind: "table", ...section }, 0, 0)).toBe(text);
 });

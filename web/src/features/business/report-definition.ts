@@ -5,7 +5,7 @@ import { digestOf } from "#ui/digest.ts";
 
 type ReportOption = "period" | "brand" | "category" | "asins";
 
-/** The option of each report; "category" stands for category and subcategory. */
+/** The options of each report. "category" includes the subcategory. */
 export const REPORT_TYPE_FIELDS = {
   seller_performance: ["period"],
   product_profitability: ["period"],
@@ -22,7 +22,7 @@ export type ReportType = keyof typeof REPORT_TYPE_FIELDS;
 
 export const isReportType = (value: string): value is ReportType => Object.hasOwn(REPORT_TYPE_FIELDS, value);
 
-/** A saved report may name a type that is unknown here, which takes nothing. */
+/** Returns false if the type is unknown, which can happen with a saved report. */
 export const reportTakes = (type: string, option: ReportOption): boolean =>
   isReportType(type) && REPORT_TYPE_FIELDS[type].some((taken) => taken === option);
 
@@ -42,7 +42,7 @@ export const reportPeriodOr30d = (value: unknown) => knownPeriod(value)?.value ?
 
 export const reportPeriodLabel = (value: string): string => knownPeriod(value)?.label ?? value;
 
-/** Only those of the report's type are present. */
+/** Only contains the options of the report's type. */
 export interface ReportOptions {
   period?: string;
   start?: string | null;
@@ -57,13 +57,13 @@ export interface ReportParams extends ReportOptions {
   type: string;
 }
 
-/** Options as they were stored or linked. */
+/** Options from a saved report or a link, which may be invalid. */
 type Unchecked = { [Name in keyof ReportOptions]?: unknown };
 
 const dayOf = (value: unknown) => (typeof value === "string" && value) || null;
 const nameOf = (value: unknown) => (typeof value === "string" && singleSpaced(value)) || null;
 
-/** The one form of all options that ask for the same report. */
+/** Returns the options in a standard form, which is the same for all options that create the same report. */
 export function canonicalReportParams(type: string, params: Unchecked): ReportParams {
   const period = reportPeriodOr30d(params.period);
   const asins = textsIn(params.asins).map((asin) => asin.trim().toUpperCase());
@@ -93,19 +93,21 @@ export const sameReport = (a: { type: string; params: Unchecked }, b: typeof a):
 export const reportSavedKey = (type: string, params: Unchecked) =>
   `v2:${type}:${digestOf(identityOf(type, params))}`;
 
-/** What the Saved Research page reopens a report from. */
+/** The data that the Saved Research page needs to open a report again. */
 export interface SavedReportItem extends SavedItemInput {
   entity_type: "report";
   data: { type: ReportType; params: ReportOptions; version: 2 };
 }
 
-/** Only to recognise what was saved under the older key. */
+/** Only used to recognize reports that were saved under an older key. */
 export function legacyReportSavedKey(type: string, params: ReportOptions): string | null {
   const key = `${type}:${JSON.stringify(params)}`;
   return key.length > 300 ? null : key;
 }
 
-/** Reopens a report. Its ASINs keep their order, which a comparison shows. */
+/**
+ * Returns a link that opens the report again. The ASINs keep their order, because a comparison shows them like that.
+ */
 export function reportUrl(type: string, params: Unchecked): string {
   const query = new URLSearchParams();
   for (const [name, value] of Object.entries(canonicalReportParams(type, params))) {

@@ -16,7 +16,7 @@ test.each([
   ["pct", -0.04, "±0.0 pts"],
   ["count", 1200, "+1,200"],
   ["count", null, null],
-] as const)("a change of %s by %s reads %s", (unit, delta_abs, text) => {
+] as const)("formats a change of %s by %s as %s", (unit, delta_abs, text) => {
   expect(formatKpiDelta({ unit, delta_abs })).toBe(text);
 });
 
@@ -29,14 +29,14 @@ test.each([
   ],
   [{ preset: "30d", start: "2025-05-01" }, undefined, { period: "30d", start: null, end: null }],
   [{ preset: "custom", start: "2025-05-02", end: "2025-05-01" }, undefined, null],
-] as const)("the report period of %o", (range, resolved, expected) => {
+] as const)("converts %o to a report period", (range, resolved, expected) => {
   expect(reportPeriodOf(range, resolved)).toEqual(expected);
 });
 
 test.each([
   ["desc", "ACBU"],
   ["asc", "CABU"],
-] as const)("sorted %s, unknown and unattributed rows stay last", (order, expected) => {
+] as const)("sorts rows %s, with unknown and unattributed ones last", (order, expected) => {
   const rows = [
     { key: "U", kind: "unattributed", net_profit: "50" },
     { key: "A", kind: "item", net_profit: "10" },
@@ -54,7 +54,7 @@ test.each([
   [[100, 100, 5], false, 0, null],
   [[null, 3, null], false, null, null],
   [[4, null, 0], true, 2, 2],
-])("the best of %o, where a tie counts and where it doesn't", (values, lowerIsBetter, ...best) => {
+])("finds the best of %o, with and without ties", (values, lowerIsBetter, ...best) => {
   expect([bestCompareKey(values, lowerIsBetter), bestCompareIndex(values, lowerIsBetter)]).toEqual(best);
 });
 
@@ -63,11 +63,11 @@ test.each([
   ["http://m.media-amazon.com/a.jpg", false],
   ["https://m.media-amazon.com.example.org/a.jpg", false],
   ["a.jpg", false],
-])("the picture at %s", (address, isAllowed) => {
+])("only allows images from Amazon: %s", (address, isAllowed) => {
   expect(allowedProductImageUrl(address)).toBe(isAllowed ? address : null);
 });
 
-test("the statement counts in cents, and drops an optional line only when neither period has it", () => {
+test("the statement adds up cents, and only hides an optional line if neither period has it", () => {
   const figures = (more: object) =>
     ({
       revenue: "1000.00",
@@ -91,7 +91,7 @@ test("the statement counts in cents, and drops an optional line only when neithe
   expect(uncounted.find(({ id }) => id === "cogs")?.note).toMatch(/^Some sold units have no buy cost/);
 });
 
-test("buckets after the latest posted day, in the marketplace's calendar, are gaps, and one it cuts is partial", () => {
+test("buckets after the last posted day are gaps, and the bucket that contains it is partial", () => {
   const point = (day: string, end = day) => ({
     bucket_start: day,
     bucket_end: end,
@@ -112,21 +112,21 @@ test("buckets after the latest posted day, in the marketplace's calendar, are ga
 
 test.each<[string, (number | null)[][]]>([
   [
-    "profits alone",
+    "only profits",
     [
       [120, 30],
       [20, 25],
     ],
   ],
   [
-    "a loss in money",
+    "a loss in the amounts",
     [
       [120, -30],
       [20, 25],
     ],
   ],
-  ["a loss alone", [[-500], [null]]],
-])("both axes have their zero at one height: %s", (_, series) => {
+  ["only a loss", [[-500], [null]]],
+])("both axes have zero at the same height: %s", (_, series) => {
   const scales = scalesOnOneZero(series);
   const zeros = scales.map(({ domain: [low, top] }) => -low! / top!);
   expect(zeros[1]).toBeCloseTo(zeros[0]!);
@@ -137,13 +137,13 @@ test.each<[string, (number | null)[][]]>([
   }
 });
 
-test("a margin takes at most a third of the chart from the money, and one bad day is cut", () => {
+test("negative margins take up at most a third of the chart, and a single bad day is cut off", () => {
   const marginsWith = (...margins: number[]) => scalesOnOneZero([[120, 30], margins]);
   expect(marginsWith(20, 25, -335)).toMatchObject([{ domain: [-62.5, 125] }, { domain: [-12.5, 25] }]);
   expect(marginsWith(-40, -45, -41)[1]!.domain[0]).toBeLessThanOrEqual(-45);
 });
 
-test("a sparkline breaks at a gap, and marks zero only where it crosses it", () => {
+test("a sparkline breaks at gaps, and only marks zero if it crosses it", () => {
   expect(placeSpark([5, null, 7, 9], false)).toMatchObject({
     runs: [[{ x: "0.0", y: "30.0" }], [{ x: "80.0" }, { x: "120.0", y: "2.0" }]],
     zero: null,

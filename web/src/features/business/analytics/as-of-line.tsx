@@ -22,7 +22,7 @@ const WORDS = byLayout(
   },
 );
 
-/** One of the small facts that follow another. At the start of a line its dot is out of sight. */
+/** A short fact in a row of several. The dot before it is hidden at the start of a line. */
 export const NextFact = ({ children }: { children: ReactNode }) =>
   children && (
     <span className="relative inline-flex">
@@ -36,7 +36,7 @@ export const NextFact = ({ children }: { children: ReactNode }) =>
 export const FACTS_LINE =
   "flex flex-wrap items-center gap-x-4 gap-y-0.5 overflow-x-clip text-ink-3 text-label";
 
-/** Where the figures come from, and how far they reach. */
+/** Says where the figures come from, and up to which day they go. */
 export function ProfitAsOfLine({ answer: { provenance, period } }: { answer: ProfitAnswer }) {
   const currencies = Object.keys(provenance.currencies ?? {});
   return (

@@ -23,7 +23,7 @@ import { useOverviewDashboard } from "./use-profit-queries.ts";
 
 export function ProfitExportMenu(choice: ProfitChoice) {
   const dashboard = useOverviewDashboard(choice);
-  // The answer that stays on screen while another loads is of other days.
+  // While another period loads, the answer is still for the previous one.
   const answer = dashboard.isPlaceholderData ? undefined : dashboard.data;
   const isEmpty = answer?.has_data === false;
   const download = useExport({
@@ -48,7 +48,7 @@ export function ProfitExportMenu(choice: ProfitChoice) {
         ) : (
           answer?.period.data_incomplete && (
             <p className="px-2 py-1.5 text-ink-3 text-label">
-              Without the period's last days: Amazon posts them later.
+              Leaves out the last days of the period, which Amazon hasn't posted yet.
             </p>
           )
         )}

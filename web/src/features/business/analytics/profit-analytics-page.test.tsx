@@ -16,7 +16,7 @@ test.each([
   ["/business?tab=products", "/profit-analytics?tab=products", "Products"],
   ["/business?tab=ledger", "/profit-analytics", "Overview"],
   ["/profit-analytics?tab=cash", "/profit-analytics?tab=cash", "Payouts & cash"],
-])("%s leads to %s", async (opened, address, tab) => {
+])("%s opens %s", async (opened, address, tab) => {
   const page = await openPage(opened);
   expect([page.address(), page.main.getByRole("tab", { selected: true }).textContent]).toEqual([
     address,
@@ -27,14 +27,17 @@ test.each([
 test.each([
   ["sleek", "week", undefined],
   ["aura", "day", "day"],
-] as const)("%s: the step after a period that didn't allow it", async (layout, step, dashboardStep) => {
-  const page = await openPage("/profit-analytics", { layout });
-  await choose(page, "Weekly", "Custom", "7D", "90D");
-  expect(lastAsked(page, "trend")).toEqual({ preset: "90d", granularity: step, compare: "previous" });
-  expect(lastAsked(page, "dashboard")?.granularity).toBe(dashboardStep);
-});
+] as const)(
+  "%s: restores or replaces the chart step after a period that didn't allow it",
+  async (layout, step, dashboardStep) => {
+    const page = await openPage("/profit-analytics", { layout });
+    await choose(page, "Weekly", "Custom", "7D", "90D");
+    expect(lastAsked(page, "trend")).toEqual({ preset: "90d", granularity: step, compare: "previous" });
+    expect(lastAsked(page, "dashboard")?.granularity).toBe(dashboardStep);
+  },
+);
 
-test("while another period loads, no export and no link takes the days of the one on screen", async () => {
+test("while another period loads, exports and links don't use the dates of the one on screen", async () => {
   const page = await openPage("/profit-analytics");
   const answer = page.hold("GET /analytics/profit/dashboard");
   await choose(page, "MTD");
@@ -59,7 +62,7 @@ test("while another period loads, no export and no link takes the days of the on
   expect(page.files).toHaveLength(1);
 });
 
-test("an export's name ends with the last day that Amazon has posted", async () => {
+test("the name of an export ends with the last posted day", async () => {
   const page = await openPage("/profit-analytics");
   await choose(page, "MTD");
   await page.user.click(page.main.getByRole("button", { name: "Export" }));
@@ -73,18 +76,21 @@ test("an export's name ends with the last day that Amazon has posted", async () 
 test.each([
   ["Key figures (CSV)", "GET /analytics/profit/export.csv"],
   ["Products: profit per SKU (CSV)", "POST /reports/*/export"],
-])("the file of a seller who was left meanwhile isn't saved: %s", async (name, request) => {
-  const page = await openPage("/profit-analytics");
-  const answer = page.hold(request);
-  await page.user.click(page.main.getByRole("button", { name: "Export" }));
-  await page.user.click(screen.getByRole("menuitem", { name }));
-  act(() => chooseWorkspace(WORKSPACES.quiet.id));
-  await answer.release();
-  await page.settled();
-  expect([page.files, page.toasts()]).toEqual([[], []]);
-});
+])(
+  "doesn't save an export if the user has switched workspaces in the meantime: %s",
+  async (name, request) => {
+    const page = await openPage("/profit-analytics");
+    const answer = page.hold(request);
+    await page.user.click(page.main.getByRole("button", { name: "Export" }));
+    await page.user.click(screen.getByRole("menuitem", { name }));
+    act(() => chooseWorkspace(WORKSPACES.quiet.id));
+    await answer.release();
+    await page.settled();
+    expect([page.files, page.toasts()]).toEqual([[], []]);
+  },
+);
 
-test("the keyboard reads the trend, and a day that isn't posted has no figures", async () => {
+test("the arrow keys read the trend, which has no figures for unposted days", async () => {
   const page = await openPage("/profit-analytics");
   const chart = page.main.getByRole("group", { name: /^Revenue and net profit per day, 30 points/ });
   const after = (key: string, modifiers = {}) => [
@@ -103,7 +109,7 @@ test("the keyboard reads the trend, and a day that isn't posted has no figures",
   ]);
 });
 
-test("products are searched and sorted in the page", async () => {
+test("searches and sorts products without asking the service again", async () => {
   const page = await openPage("/profit-analytics?tab=products");
   const firstRow = () => page.main.getByRole("table").querySelector("tbody tr")!.textContent;
   await page.user.click(page.main.getByText("Net profit"));
@@ -114,7 +120,7 @@ test("products are searched and sorted in the page", async () => {
   expect(page.sent("GET /business/products")).toHaveLength(1);
 });
 
-test("up to four rows are compared in the order of ticking, and only once the sheet is open", async () => {
+test("compares up to four rows in the order in which they were selected", async () => {
   const page = await openPage("/profit-analytics?tab=breakdown");
   await choose(page, "Category");
   const boxes = page.main.getAllByRole("checkbox");
@@ -129,7 +135,7 @@ test("up to four rows are compared in the order of ticking, and only once the sh
   within(screen.getByRole("dialog")).getByRole("table", { name: "Comparison of 4 categories" });
 });
 
-test("aura leaves the breakdown's search to the service, after a pause", async () => {
+test("in aura, the service searches the breakdown once the user stops typing", async () => {
   const page = await openPage("/profit-analytics?tab=breakdown", { layout: "aura" });
   fireEvent.change(page.main.getByLabelText("Search SKUs"), { target: { value: " zzz " } });
   await page.pass(300);
@@ -142,7 +148,7 @@ test("aura leaves the breakdown's search to the service, after a pause", async (
   page.main.getByText('No SKUs match "zzz".');
 });
 
-test("movers are compared even without a comparison", async () => {
+test("top movers have a comparison period even if the user has chosen none", async () => {
   const page = await openPage("/profit-analytics?tab=sales");
   await page.user.selectOptions(page.main.getByLabelText("Compare with"), "none");
   await choose(page, "Units");
@@ -150,7 +156,7 @@ test("movers are compared even without a comparison", async () => {
   expect(page.main.getByTestId("gainers").textContent).not.toContain("$");
 });
 
-test("the comparison's statement is asked for only when the period has one", async () => {
+test("only requests the earlier statement if the chosen period has one", async () => {
   const page = await openPage("/profit-analytics?tab=payouts");
   const asked = () => page.sent("GET /finance/pnl").map(({ query }) => `${query.start} ${query.end}`);
   expect(asked()).toEqual(["2026-02-10 2026-03-11", "2026-01-11 2026-02-06"]);
@@ -160,7 +166,7 @@ test("the comparison's statement is asked for only when the period has one", asy
   page.main.getByText("Nothing posted yet in this period");
 });
 
-test("cash flow says where purchases are set against sales that aren't posted yet", async () => {
+test("cash flow warns if purchases already count but sales aren't posted yet", async () => {
   const page = await openPage("/profit-analytics?tab=payouts");
   const warning = () => page.main.queryByText(/^Amazon hasn't posted the last days' sales yet/);
   expect(warning()).not.toBeNull();
@@ -168,7 +174,7 @@ test("cash flow says where purchases are set against sales that aren't posted ye
   expect(warning()).toBeNull();
 });
 
-test("every product that lost money can be read, not only the first", async () => {
+test("can show all products that lost money", async () => {
   const page = await openPage("/profit-analytics?tab=sales");
   await choose(page, "YTD");
   const { losing } = await page.ask<ProfitSales>("GET /analytics/profit/sales?preset=ytd");
@@ -178,7 +184,7 @@ test("every product that lost money can be read, not only the first", async () =
   expect(panel.getAllByRole("listitem")).toHaveLength(losing.length);
 });
 
-test("profit and cash compare no profit that the overview doesn't", async () => {
+test("profit and cash only show a change in profit if the overview does", async () => {
   const page = await openPage("/profit-analytics", { workspace: "europe" });
   await choose(page, "7D");
   expect(page.main.getAllByText("Nothing to compare with")).not.toEqual([]);
@@ -193,14 +199,14 @@ test.each([
   ["live", /^Excluded: marketplace-facilitator tax of .*, which Amazon collects and remits for you/],
   ["europe", "VAT isn't deducted. Subtract what you owe from these figures."],
 ] as const)(
-  "who owes the sales tax is told as it is where the workspace sells (%s)",
+  "explains who owes the sales tax in the workspace's marketplace (%s)",
   async (workspace, words) => {
     const page = await openPage("/profit-analytics?tab=payouts", { workspace });
     page.main.getByText(words);
   },
 );
 
-test("rows that stay while another dimension loads keep their names and can't be picked", async () => {
+test("while another dimension loads, the old rows keep their names and can't be selected", async () => {
   const page = await openPage("/profit-analytics?tab=breakdown");
   await choose(page, "Channel");
   const answer = page.hold("GET /analytics/profit/breakdown");

@@ -65,7 +65,7 @@ interface ProfitAnalyticsTabsProps {
   header: (tabs: ReactNode) => ReactNode;
 }
 
-/** The period bar, and under it the tab that shows its period. */
+/** The period bar, and the open tab below it. */
 function ProfitAnalyticsTabs({ tab, onTab, header }: ProfitAnalyticsTabsProps) {
   const { choice, setRange, setCompare, setStep } = useProfitChoice();
   const View = VIEWS[tab];
@@ -106,7 +106,7 @@ function ProfitAnalyticsTabs({ tab, onTab, header }: ProfitAnalyticsTabsProps) {
   );
 }
 
-/** The figures of the period before stay until the new ones are there; a longer wait shows. */
+/** The old figures stay until the new ones arrive, and fade if that takes a while. */
 function FadedWhileLoading({ children }: { children: ReactNode }) {
   const waiting = useIsFetching({
     queryKey: profitAnalyticsKeys.all,

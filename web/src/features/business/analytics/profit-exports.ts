@@ -7,10 +7,10 @@ import { REPORT_PERIODS, reportUrl } from "../report-definition.ts";
 import { BREAKDOWN_DIMENSIONS, dimensionInSentence } from "./breakdown/breakdown-rows.ts";
 import type { ProfitChoice } from "./profit-tabs.ts";
 
-/** The days that the service made of the period. */
+/** The dates of the period, as calculated by the service. */
 type Resolved = { start: string; end: string } | undefined;
 
-/** The period as reports name it. Only the service knows the days of the presets that they lack. */
+/** Converts a period for reports. They don't have all the presets, so the others need the dates from the service. */
 export function reportPeriodOf(range: ProfitPeriod, resolved?: Resolved): PeriodQuery | null {
   if (resolved) return { period: "custom", start: resolved.start, end: resolved.end };
   const { preset: period, start, end } = range;
@@ -26,7 +26,7 @@ export function performanceReportLink(range: ProfitPeriod, resolved: Resolved): 
 export interface ProfitExport {
   id: string;
   label: string;
-  /** Without one, it is the report of product profitability. */
+  /** Undefined for the report on product profitability. */
   table?: ProfitTable;
   options?: (choice: ProfitChoice) => object;
 }

@@ -25,7 +25,7 @@ export function formatFigure(kind: FigureKind, value: unknown, currency?: string
 export const formatKpiValue = ({ unit, value }: Pick<ProfitKpi, "unit" | "value">, currency?: string) =>
   formatFigure(unit, value, currency);
 
-/** A change that rounds to nothing is none. */
+/** A change that rounds to zero gets the sign "±". */
 function signed(value: unknown, sizeText: (size: number) => string | null): string | null {
   const change = toNumberOrNull(value);
   if (change === null) return null;
@@ -33,7 +33,7 @@ function signed(value: unknown, sizeText: (size: number) => string | null): stri
   return `${size === sizeText(0) ? "±" : change > 0 ? "+" : "−"}${size}`;
 }
 
-/** A percentage changes in points. */
+/** Percentages change in points. */
 export const formatKpiDelta = (
   { unit, delta_abs }: Pick<ProfitKpi, "unit" | "delta_abs">,
   currency?: string,

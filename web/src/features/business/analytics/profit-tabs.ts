@@ -12,18 +12,18 @@ export const PROFIT_TAB_LABELS: Record<ProfitTab, string> = {
   payouts: "Payouts & cash",
 };
 
-/** What the period bar holds. */
+/** The choices in the period bar. */
 export interface ProfitChoice {
   range: ProfitPeriod;
   compare: Comparison;
   step: ChartStep;
 }
 
-/** Older links name the payouts in three ways. */
+/** Older links have other names for the payouts. */
 export const resolveProfitTab = (value: string | null): ProfitTab =>
   oneOf(PROFIT_TABS, value) ?? (["ledger", "pnl", "cash"].includes(value ?? "") ? "payouts" : "overview");
 
-/** Where an old link to /business leads. */
+/** Returns the new address for an old link to /business. */
 export function businessTabRoute(tab: string | null): string {
   if (tab === "inventory") return "/inventory";
   return tab === "products" ? "/profit-analytics?tab=products" : "/profit-analytics";

@@ -19,7 +19,7 @@ export function provenanceAsOfText({ settlement_through, transactions_through }:
     : "Nothing posted yet: no settlement report or Amazon transactions on file";
 }
 
-/** In the marketplace's calendar, which is the one of the buckets. */
+/** Returns the last posted day in the marketplace's time zone, which the buckets also use. */
 export function latestPostedDay(provenance: ProfitProvenance): string | null {
   const moments = [provenance.settlement_through, provenance.transactions_through]
     .map((time) => parseServerTime(time ?? ""))
@@ -27,7 +27,7 @@ export function latestPostedDay(provenance: ProfitProvenance): string | null {
   if (moments.length === 0) return null;
   const latest = new Date(Math.max(...moments));
   try {
-    // The Swedish write dates as YYYY-MM-DD.
+    // The Swedish locale formats dates as YYYY-MM-DD.
     return latest.toLocaleDateString("sv", { timeZone: provenance.timezone || "UTC" });
   } catch {
     return latest.toISOString().slice(0, 10);

@@ -9,7 +9,10 @@ import {
 } from "#ui/money/profit-period.ts";
 import type { ProfitChoice } from "./profit-tabs.ts";
 
-/** Sleek keeps a chosen step for the periods that allow it; aura keeps whichever step was in effect. */
+/**
+ * If a period doesn't allow the chosen step, sleek returns to that step with the next period that does. Aura keeps the
+ * replacement.
+ */
 const STEP = byLayout({ sticks: false }, { sticks: true });
 
 const stepFor = (range: ProfitPeriod, wanted?: ChartStep) =>

@@ -35,7 +35,7 @@ export const useProfitDashboard = (range: ProfitPeriod, compare: Comparison, ste
 
 const DASHBOARD = byLayout({ followsStep: false }, { followsStep: true });
 
-/** The one that the overview and the export menu share. */
+/** Shared by the overview and the export menu. */
 export const useOverviewDashboard = ({ range, compare, step }: ProfitChoice) =>
   useProfitDashboard(range, compare, DASHBOARD.followsStep ? step : undefined);
 

@@ -9,7 +9,7 @@ import { NOW, openPage } from "#testing/open-page.tsx";
 
 const region = (name: string) => within(screen.getByRole("region", { name }));
 
-test("the arrow keys choose a period, which is kept and compared by its posted days", async () => {
+test("the arrow keys choose a period, which is saved and compared by its posted days", async () => {
   localStorage.setItem("zq.home.period", "90d");
   const page = await openPage("/");
   page.main.getByRole("radio", { name: "90 days", checked: true }).focus();
@@ -29,7 +29,7 @@ test("the arrow keys choose a period, which is kept and compared by its posted d
   page.main.getByText("Amazon hasn't posted Mar 9–11 yet");
 });
 
-test("a week without postings says when the last was, and offers the month", async () => {
+test("if a week has no postings, shows the date of the last one and offers a longer period", async () => {
   localStorage.setItem("zq.home.period", "7d");
   const page = await openPage("/", { workspace: "quiet" });
   page.main.getByText(
@@ -40,7 +40,7 @@ test("a week without postings says when the last was, and offers the month", asy
   page.main.getByTestId("ov-net-profit");
 });
 
-test("a failed request takes only its own tiles", async () => {
+test("a failed request only affects its own tiles", async () => {
   const page = await openPage("/", {
     before: ({ control }) => control.fault({ path: "/leads", status: 500 }),
   });
@@ -50,7 +50,7 @@ test("a failed request takes only its own tiles", async () => {
   page.main.getByText(/^\d+ unread alerts\.$/);
 });
 
-test("leads of Keepa research count while there are no others", async () => {
+test("shows the leads from Keepa research if there are no others", async () => {
   const page = await openPage("/", {
     before: ({ control }) =>
       control.fault({
@@ -63,7 +63,7 @@ test("leads of Keepa research count while there are no others", async () => {
   page.main.getByText("2 of 3 done");
 });
 
-test("an alert leads only to a page of the application", async () => {
+test("alerts only link to pages of the application", async () => {
   const items = ["//example.org", "/\\example.org", "/leads"].map((link) => ({
     id: link,
     title: "Look",
@@ -85,7 +85,7 @@ test("an alert leads only to a page of the application", async () => {
   ]);
 });
 
-test("an alert that is opened from here is read", async () => {
+test("opening an alert marks it as read", async () => {
   const page = await openPage("/");
   const alerts = within(await screen.findByRole("list", { name: "Latest alerts" }));
   const [unread] = alerts.getAllByRole("link", { name: /, unread: / });
@@ -94,7 +94,7 @@ test("an alert that is opened from here is read", async () => {
   expect(page.sent("POST *read")).toHaveLength(1);
 });
 
-test("an alert that comes later stands in the list as soon as it is counted", async () => {
+test("a new alert appears in the list as soon as it's counted", async () => {
   const page = await openPage("/");
   const rule = {
     name: "Any price",
@@ -113,14 +113,14 @@ test.each([
   ['{"visited":7}', true],
   ["[", true],
   ['{"dismissed":true}', false],
-])("with the setup record %s the checklist shows: %s", async (stored, shows) => {
+])("with the stored setup %s, the checklist is visible: %s", async (stored, shows) => {
   localStorage.setItem("zq.setup", stored);
   const page = await openPage("/");
   page.main.getByTestId("ov-grid");
   expect(page.main.queryByText("Get set up") !== null).toBe(shows);
 });
 
-test("the targets of one workspace are set up, and those of the next still to do", async () => {
+test("each workspace has its own setup step for profit targets", async () => {
   const page = await openPage("/");
   const step = () => page.main.queryByRole("link", { name: "Set your profit targets" });
   await page.user.click(step()!);
@@ -135,14 +135,14 @@ test("the targets of one workspace are set up, and those of the next still to do
 test.each([
   [" b0sb000001 ", "/research/B0SB000001"],
   ["blue mug", "/research?q=blue%20mug"],
-])("the search for %j opens %s", async (typed, address) => {
+])("searching for %j opens %s", async (typed, address) => {
   const page = await openPage("/");
   await page.user.type(page.main.getByPlaceholderText("ASIN, UPC or keyword"), `${typed}{Enter}`);
   await page.settled();
   expect(page.address()).toBe(address);
 });
 
-test("a name is checked before it is sent, and then greets", async () => {
+test("validates the user's name, and then uses it in the greeting", async () => {
   const page = await openPage("/", { role: "nameless" });
   const field = page.main.getByLabelText("Your name");
   await page.user.type(field, "a@b.co{Enter}");
@@ -157,13 +157,13 @@ test("a name is checked before it is sent, and then greets", async () => {
 test.each([
   ["owner", ["Authorize Zanquill in Seller Central", "Live-data checks", "How do you source?"]],
   ["viewer", ["Try sample data", "Authorize Zanquill in Seller Central", "Live-data checks"]],
-] as const)("the first steps of a new workspace's %s", async (role, titles) => {
+] as const)("shows the first steps to the %s of a new workspace", async (role, titles) => {
   const page = await openPage("/", { workspace: "setup", role });
   const steps = within(page.main.getByRole("list", { name: "Steps to get started" }));
   expect(steps.getAllByRole("heading").map((title) => title.textContent)).toEqual(titles);
 });
 
-test("the template picker keeps the focus through a save, and the other settings stay", async () => {
+test("the template picker keeps the focus while it saves, and doesn't change other settings", async () => {
   const page = await openPage("/", { workspace: "setup" });
   const stored = () => page.ask<SourcingSettings>("GET /settings/sourcing");
   await page.ask("PUT /settings/sourcing", { ...(await stored()), excluded_brands: ["Acme"] });
@@ -180,7 +180,7 @@ test("the template picker keeps the focus through a save, and the other settings
   expect((await stored()).excluded_brands).toEqual(["Acme"]);
 });
 
-test("whoever has targets and costs of their own isn't offered typical ones while Amazon is disconnected", async () => {
+test("doesn't offer templates to users who have entered their own targets and costs", async () => {
   const page = await openPage("/", {
     async before({ ask }) {
       await ask("PUT /settings/sourcing", { min_roi_pct: "62" });
@@ -204,7 +204,7 @@ const openConnecting = (path: string) =>
     },
   });
 
-test("the connection also ends by itself on another page, which then has its figures", async () => {
+test("another page shows its figures as soon as Amazon is connected", async () => {
   const page = await openConnecting("/profit-analytics");
   screen.getByRole("note", { name: "Amazon connection notice" });
   page.control.advance(30_000);
@@ -213,7 +213,7 @@ test("the connection also ends by itself on another page, which then has its fig
   page.main.getByTestId("kpi-net_profit");
 });
 
-test("a connection that is being made ends by itself in a dashboard without the empty figures from before", async () => {
+test("the dashboard appears as soon as Amazon is connected, without the empty figures from before", async () => {
   const page = await openConnecting("/");
   page.main.getByText("Finishing your Amazon connection");
   page.cache.setQueryData(qk.businessOverview({ period: "30d" }), await page.ask("GET /business/overview"));
@@ -224,7 +224,7 @@ test("a connection that is being made ends by itself in a dashboard without the 
   page.main.getByTestId("ov-net-profit");
 });
 
-test("products watched in Keepa research count while Amazon research has no list", async () => {
+test("counts the watched products of Keepa research if Amazon research has no watchlists", async () => {
   const page = await openPage("/", {
     async before({ ask }) {
       for (const { id } of await ask<Watchlist[]>("GET /watchlists")) await ask(`DELETE /watchlists/${id}`);
@@ -235,7 +235,7 @@ test("products watched in Keepa research count while Amazon research has no list
   page.main.getByRole("link", { name: `${watched.length} watched products` });
 });
 
-test("one retry brings back all five tiles of a failed overview", async () => {
+test("a single retry reloads all five tiles after a failed request", async () => {
   const page = await openPage("/", {
     before: ({ control }) => control.fault({ path: "/business/overview", status: 500, times: 2 }),
   });

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { type Opening, openPage, openPart } from "#testing/open-page.tsx";
 import { HomeDashboard } from "./home-dashboard.tsx";
 
-/** Every text of the page for itself, so that neighbouring numbers don't run together. */
+/** Returns each text on the page separately, so that adjacent numbers don't run together. */
 function textsOf(root: Node): string[] {
   const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
   const texts: string[] = [];
@@ -11,36 +11,39 @@ function textsOf(root: Node): string[] {
   return texts.filter(Boolean);
 }
 
-/** The amount and its change. */
+/** Match an amount and its change. */
 const MONEY = [/\|Net profit\|[^$€]*([$€].*?%)/, /\|Revenue\|[^$€]*([$€].*?%)/];
 
 const main = () => textsOf(document.getElementById("main") ?? document.body).join("|");
 const read = (...patterns: RegExp[]) => patterns.map((pattern) => pattern.exec(main())?.[1] ?? main());
 
-test.each(["live", "europe"] as const)("home says what the pages behind it say (%s)", async (workspace) => {
-  const page = await openPage("/", { workspace });
+test.each(["live", "europe"] as const)(
+  "the dashboard shows the same figures as the pages that it links to (%s)",
+  async (workspace) => {
+    const page = await openPage("/", { workspace });
 
-  const [alerts] = read(/([\d,]+) unread alerts?/);
-  const [leads, open] = read(/([\d,]+) leads? in your pipeline/, /\|Open\|([\d,]+)\|/);
-  const stock = read(/\|Out of stock\|(\d+)\|/, /\|Running low\|(\d+)\|/);
-  const earned = read(...MONEY);
+    const [alerts] = read(/([\d,]+) unread alerts?/);
+    const [leads, open] = read(/([\d,]+) leads? in your pipeline/, /\|Open\|([\d,]+)\|/);
+    const stock = read(/\|Out of stock\|(\d+)\|/, /\|Running low\|(\d+)\|/);
+    const earned = read(...MONEY);
 
-  screen.getByRole("link", { name: `Notifications: ${alerts} unread` });
-  await page.go("/notifications");
-  expect(read(/\|(\d+) unread\|/)).toEqual([alerts]);
+    screen.getByRole("link", { name: `Notifications: ${alerts} unread` });
+    await page.go("/notifications");
+    expect(read(/\|(\d+) unread\|/)).toEqual([alerts]);
 
-  await page.go("/leads");
-  const counts = [/All leads\|(\d+)/, /Finding\|(\d+)/, /Approved\|(\d+)/];
-  const [all, finding, approved] = read(...counts).map(Number);
-  expect([all, finding! + approved!]).toEqual([Number(leads), Number(open)]);
+    await page.go("/leads");
+    const counts = [/All leads\|(\d+)/, /Finding\|(\d+)/, /Approved\|(\d+)/];
+    const [all, finding, approved] = read(...counts).map(Number);
+    expect([all, finding! + approved!]).toEqual([Number(leads), Number(open)]);
 
-  await page.go("/inventory");
-  expect(read(/\|Out of stock\|(\d+)\|/, /\|Low\|(\d+)\|/)).toEqual(stock);
-  await page.go("/profit-analytics");
-  expect(read(...MONEY)).toEqual(earned);
-});
+    await page.go("/inventory");
+    expect(read(/\|Out of stock\|(\d+)\|/, /\|Low\|(\d+)\|/)).toEqual(stock);
+    await page.go("/profit-analytics");
+    expect(read(...MONEY)).toEqual(earned);
+  },
+);
 
-test("days without a sale count in home's changes as in the analytics', the last posted one too", async () => {
+test("the dashboard and the analytics show the same changes if some days have no sales", async () => {
   const sales = [
     ["2026-01-08", 50],
     ["2026-01-13", 90],

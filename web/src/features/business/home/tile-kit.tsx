@@ -1,4 +1,4 @@
-/** What the dashboard's tiles are made of. */
+/** The parts that the dashboard's tiles share. */
 
 import { type ComponentProps, type ReactNode, useId } from "react";
 import { sumOf } from "#shared/arithmetic.ts";
@@ -20,11 +20,11 @@ type HomeTileTier = "surface" | "plain" | "group";
 interface HomeTileProps extends Omit<ComponentProps<"section">, "title"> {
   title: string;
   description?: string;
-  /** A small figure beside the title. */
+  /** A small figure next to the title. */
   context?: ReactNode;
   action?: { href: string; label: string } | false;
   actions?: ReactNode;
-  /** On a surface of its own, on the page, or on a surface that it shares. */
+  /** Whether the tile has its own surface, none at all, or shares one with other tiles. */
   tier?: HomeTileTier;
 }
 
@@ -81,7 +81,7 @@ interface HomeFigureProps {
   label: string;
   value: string | null;
   sub?: string;
-  /** The class of its colour. */
+  /** The CSS class for the color. */
   tone?: string | false;
 }
 
@@ -103,11 +103,11 @@ export const HomeFigure = ({ label, value, sub, tone }: HomeFigureProps) => (
 interface BarPart {
   key: string;
   value: number;
-  /** The class of its colour. */
+  /** The CSS class for the color. */
   color: string;
 }
 
-/** Parts of a whole, side by side. Its children stand over it. */
+/** A bar that shows the parts of a whole. Its children are drawn on top of it. */
 export function HomePartsBar({
   parts,
   className,
@@ -150,7 +150,7 @@ export const HomeEmptyNote = ({
   </div>
 );
 
-/** The lower part of a tile: a rule, a small heading, and what stands at that heading's end. */
+/** The lower part of a tile, with a line and a small heading at the top. `end` is shown at the end of the heading. */
 export const TileSection = ({
   title,
   end,
@@ -169,11 +169,11 @@ export const TileSection = ({
   </div>
 );
 
-/** A row that answers the pointer, and reaches a little past the text around it. */
+/** A row with a hover effect. It's slightly wider than the text around it. */
 export const TILE_ROW =
   "-mx-2 flex items-center gap-3 rounded-ctl px-2 py-1.5 transition-colors hover:bg-hover";
 
-/** Such a row as a link. It is read out as one sentence, not as its scattered parts. */
+/** A tile row that is a link. Screen readers read its `name` instead of its parts. */
 export const RowLink = ({
   name,
   className,

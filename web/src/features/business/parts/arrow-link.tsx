@@ -3,7 +3,6 @@ import type { ComponentProps } from "react";
 import { buttonVariants } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 
-/** A small link that leads on to another page. */
 export const ArrowLink = ({ className = "-mr-2", children, ...attributes }: ComponentProps<typeof Link>) => (
   <Link
     className={buttonVariants({

@@ -1,9 +1,12 @@
 import { toNumberOrNull } from "#shared/format.ts";
 
-/** Rounded as the service's own percentages are: what is shown is rounded once more, and would differ from them. */
+/** Rounds to two decimals, like the service does. Otherwise, the text could differ from the service's figures. */
 export const percentOf = (part: number, whole: number) => Math.round((part / whole) * 10_000) / 100;
 
-/** In percent of the size of what was, so a smaller loss is a rise. Nothing changes against nothing. */
+/**
+ * Returns the change in percent of the previous amount's size, so a smaller loss is an increase. Returns null if the
+ * previous amount is zero or unknown.
+ */
 export function pctChange(current: unknown, previous: unknown): number | null {
   const [now, before] = [toNumberOrNull(current), toNumberOrNull(previous)];
   return now === null || !before ? null : percentOf(now - before, Math.abs(before));

@@ -3,19 +3,18 @@ import { extentOf } from "#ui/chart/chart-series.ts";
 import { niceTicks } from "#ui/chart/value-axis.ts";
 import { formatCompactMoney } from "#ui/money/money-currency.tsx";
 
-/** As a share of its top: a third of the chart. */
+/** The most that an axis can extend below zero, as a share of its top. This is a third of the chart. */
 const MOST_BELOW = 0.5;
 
 /**
- * The scales of several axes beside one plot, with their zeros at one height: each goes as far below zero, as a share
- * of its top, as the one that needs most. All but the first take at most a third of the chart there, and are cut where
- * a few bad days need more.
+ * Returns the scales for several axes of one chart, with zero at the same height. The first axis gets all the space it
+ * needs below zero. The others get at most a third of the chart there, so a few very bad days can be cut off.
  */
 export function scalesOnOneZero(series: readonly (readonly (number | null)[])[]) {
   const extents = series.map((values, i) => {
     const known = values.filter((value) => value !== null).toSorted((a, b) => a - b);
     const [low, high] = extentOf([0, ...known]);
-    // An axis of losses alone has a top too.
+    // If an axis only has losses, it still needs a top.
     const losses = i === 0 ? low / 4 : (known[known.length >> 1] ?? 0) / MOST_BELOW;
     return { low, top: niceTicks(0, Math.max(high, -losses, 5), 6).at(-1)! };
   });
@@ -34,7 +33,10 @@ interface MoneyAxisProps {
   width: number;
 }
 
-/** From zero or the lowest value to a round top: one bad day doesn't cost a whole step of the scale. */
+/**
+ * The axis starts at its lowest value, or at zero. With a round number instead, a single bad day could take up a lot of
+ * space.
+ */
 export function MoneyAxis({ values, currency, width }: MoneyAxisProps) {
   const [low, high] = extentOf([0, ...values.filter((value) => value !== null)]);
   const ticks = niceTicks(low, Math.max(high, low + 5), 6).filter((tick) => tick >= low);

@@ -2,13 +2,13 @@ import { ReferenceArea } from "recharts";
 import { CHART_COLORS, CHART_TICK_STYLE } from "#ui/chart/chart-style.tsx";
 
 interface NotPostedBandProps {
-  /** Their places on the x axis. */
+  /** The labels of these days on the x-axis. */
   places: readonly string[];
-  /** How many places the axis has. */
+  /** How many days the axis has. */
   of: number;
 }
 
-/** Shades the days that Amazon hasn't posted yet. Only a wide band has room for its name. */
+/** Shades the days that Amazon hasn't posted yet. Only a wide band has room for a label. */
 export const NotPostedBand = ({ places, of }: NotPostedBandProps) =>
   places.length > 0 && (
     <ReferenceArea

@@ -4,17 +4,17 @@ import { mergeClasses } from "#ui/merge-classes.ts";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 
 interface ProductLineProps {
-  /** Null keeps an empty frame; without it there is no picture. */
+  /** Null shows an empty frame, and undefined shows nothing. */
   image?: string | null;
   name: string;
-  /** In place of the plain name. */
+  /** Shown instead of the plain name. */
   heading?: ReactNode;
   detail?: ReactNode;
   children?: ReactNode;
   className?: string;
 }
 
-/** A product in a list or a table: picture, name, and a line about it. */
+/** A product in a list or a table, with its image, its name and a line of details. */
 export const ProductLine = ({ image, name, heading, detail, children, className }: ProductLineProps) => (
   <div className={mergeClasses("flex min-w-0 flex-1 items-center gap-3", className)}>
     {image !== undefined && (

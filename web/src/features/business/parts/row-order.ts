@@ -5,7 +5,7 @@ export interface RowSort<Key extends string> {
   order: Order;
 }
 
-/** A press on the sorted column turns it round. */
+/** Clicking the sorted column reverses its order. */
 export const nextSort = <Key extends string>(
   now: RowSort<Key>,
   key: Key,

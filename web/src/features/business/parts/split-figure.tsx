@@ -3,7 +3,7 @@ import { Figure } from "#ui/display/figure.tsx";
 
 const PARTS = /^([−+-]?)(\D*)(\d[\d., ]*)(.*)$/;
 
-/** A formatted amount with its currency or percent sign set small. */
+/** Shows a formatted amount with a smaller currency or percent sign. */
 export function SplitFigure({
   text,
   ...look

@@ -13,7 +13,7 @@ const FORMATS = [
   { format: "xlsx", label: "Export Excel" },
 ] as const;
 
-/** The file that is offered is named after the window, whose title the shell puts back as soon as this ends. */
+/** The suggested file name is the title of the window, which the shell resets when this ends. */
 function print({ params, report: { title, subtitle, generated_at } }: ReportSnapshot): void {
   const day = !params.period && formatDate(generated_at);
   document.title = [title, subtitle, day].filter(Boolean).join(" · ").replaceAll(":", ",");

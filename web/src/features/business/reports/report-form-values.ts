@@ -11,7 +11,7 @@ import {
   reportTakes,
 } from "../report-definition.ts";
 
-/** One set serves every type, so choosing another keeps what was typed. */
+/** All report types share these values, so they are kept when the user chooses another type. */
 export type ReportFormValues = Record<keyof ReportOptions, string>;
 
 export const splitReportAsins = (text: string): string[] => piecesOf(text.toUpperCase(), /[\s,;]+/);
@@ -30,7 +30,7 @@ export function reportFormDefaults(prefill?: ReportOptions | null): ReportFormVa
   };
 }
 
-/** The body of the request. The order of its keys is part of the older saved key. */
+/** Returns the body of the request. Don't change the order of its keys, because older saved reports depend on it. */
 export const reportRequestParams = (type: ReportType, values: ReportFormValues): ReportOptions => ({
   ...(reportTakes(type, "period") && {
     period: values.period,
@@ -68,7 +68,7 @@ export function validateReportForm(type: ReportType, values: ReportFormValues): 
   return null;
 }
 
-/** The first of the service's refusals that belongs under a field of the form. */
+/** Returns the first error from the service that belongs to a field of the form. */
 export function serverReportFieldIssue(fieldErrors: readonly FieldError[] = []): ReportFieldIssue | null {
   for (const { loc, msg } of fieldErrors) {
     const named = loc.find((part) => part !== "body");

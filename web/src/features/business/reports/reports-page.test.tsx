@@ -7,7 +7,7 @@ async function press(page: OpenPage, name: string) {
   await page.pass(1);
 }
 
-test("a changed option turns the preview's actions off until it is undone", async () => {
+test("disables the preview's actions while the options are different", async () => {
   const page = await openPage("/reports?type=product_profitability&period=7d");
   page.main.getByText(/^Restored period: Last 7 days/);
   await press(page, "Generate report");
@@ -27,7 +27,7 @@ test("a changed option turns the preview's actions off until it is undone", asyn
 });
 
 test.each(["release", "lose"] as const)(
-  "the outcome of a build is nothing to another type: %s",
+  "ignores the result of a report if the user has chosen another type: %s",
   async (end) => {
     const page = await openPage("/reports");
     const build = page.hold("POST /reports/seller_performance");
@@ -41,7 +41,7 @@ test.each(["release", "lose"] as const)(
   },
 );
 
-test("the page's and the service's objections stand under their field until the next edit", async () => {
+test("shows errors from the page and the service at their field until the next edit", async () => {
   const page = await openPage("/reports?type=brand");
   await press(page, "Generate report");
   page.main.getByText("Choose a brand.");
@@ -53,7 +53,7 @@ test("the page's and the service's objections stand under their field until the 
   expect(page.main.getByRole("alert").textContent).toMatch(/^No brand named “Nobody”/);
 });
 
-test("a PDF is offered under the report's name, with its seller and days", async () => {
+test("suggests a name for the PDF that includes the report, the seller and the dates", async () => {
   const page = await openPage("/reports?period=7d");
   await press(page, "Generate report");
   let name = "";
@@ -64,7 +64,7 @@ test("a PDF is offered under the report's name, with its seller and days", async
   expect(name).toMatch(/^Seller performance · Harbor & Lane · Last 7 days, Mar 5/);
 });
 
-test("a failed build leaves the earlier preview usable", async () => {
+test("the previous preview stays usable if a new report fails", async () => {
   const page = await openPage("/reports?type=sourcing");
   await press(page, "Generate report");
   page.control.fault({ path: "/reports/sourcing", status: 500 });

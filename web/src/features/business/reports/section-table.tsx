@@ -41,8 +41,8 @@ const ScreenTable = ({ section }: OfSection) => (
 );
 
 /**
- * Bare elements that the screen never lays out. The kit's cells, by the ten thousand, would be styled and measured
- * for the screen before and after the paper. The box around keeps the page from growing shorter meanwhile.
+ * This table is only for printing, so it consists of plain elements that are hidden on screen. With thousands of cells,
+ * those of the UI kit would slow down printing. The outer box keeps the page from getting shorter while it prints.
  */
 const PaperTable = ({ section }: OfSection) => (
   <div className="h-112 print:h-auto">

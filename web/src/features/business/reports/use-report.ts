@@ -19,7 +19,7 @@ import {
 interface Build {
   type: ReportType;
   params: ReportOptions;
-  /** Only the outcome of the latest counts. */
+  /** Only the result of the latest request is used. */
   number: number;
 }
 
@@ -27,7 +27,7 @@ export interface ReportSnapshot extends Omit<Build, "number"> {
   report: Report;
 }
 
-/** The rules depend on the type and give one message at a time, so they are applied at the submit. */
+/** The form is validated when it's submitted, because the rules depend on the report type. */
 const anyValues = z.custom<ReportFormValues>();
 
 export type ReportState = ReturnType<typeof useReport>;
@@ -62,7 +62,7 @@ export function useReport(prefill: ReportPrefill) {
     onSubmit(values) {
       if (isBuilding) return;
       const issue = validateReportForm(type, values);
-      // The form clears its messages once this handler has returned.
+      // Wait, because the form clears its messages after this handler.
       if (issue) return void setTimeout(() => show(issue));
       setProgress({ isBuilding: true });
       build.run({ type, params: reportRequestParams(type, values), number: ++latest.current });
@@ -83,7 +83,7 @@ export function useReport(prefill: ReportPrefill) {
   }
 
   const values = form.watch();
-  /** The preview is of other options. */
+  /** Whether the preview is for other options. */
   const isStale =
     snapshot !== undefined && !sameReport(snapshot, { type, params: reportRequestParams(type, values) });
   return { type, chooseType, form, values, snapshot, isBuilding, failure, isStale };

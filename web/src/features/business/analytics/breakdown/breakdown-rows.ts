@@ -11,7 +11,7 @@ import type { FigureKind } from "../profit-format.ts";
 export interface Dimension {
   value: BreakdownDimension;
   label: string;
-  /** What its rows are called. */
+  /** The name for its rows. */
   noun: string;
 }
 
@@ -55,7 +55,7 @@ export const figureOf = (figures: ProfitFigures | null, key: keyof ProfitFigures
 
 export type BreakdownSort = RowSort<"label" | keyof ProfitFigures>;
 
-/** The account's own amounts stand last in both orders. */
+/** Account-level amounts are last, whatever the order. */
 export function sortBreakdownRows(rows: readonly ProfitBreakdownRow[], { key, order }: BreakdownSort) {
   const named = rows.filter(({ kind }) => kind !== "unattributed");
   return [

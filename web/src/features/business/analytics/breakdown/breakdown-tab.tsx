@@ -29,11 +29,11 @@ interface TabManner {
   description(dimension: Dimension, answer?: ProfitBreakdown): string;
   placeholder(dimension: Dimension): string;
   cut(counts: string): string;
-  /** Why the button is off. */
+  /** Why the button is disabled. */
   tooFew?: string;
   skeletonRows: number;
   countsPicks: boolean;
-  /** Whether the lines under the panel stay while it shows no row. */
+  /** Whether to show the lines under the panel even if it has no rows. */
   keepsFoot: boolean;
 }
 

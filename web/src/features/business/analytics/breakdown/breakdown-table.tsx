@@ -33,11 +33,11 @@ type RowKind = ProfitBreakdownRow["kind"];
 interface TableManner {
   density?: "compact";
   speaksOrder?: true;
-  /** The other rows are tinted, and can't be picked. */
+  /** Rows of other kinds are tinted, and can't be selected. */
   plainKinds: RowKind[];
   total(noun: string): string;
   showsLoss(figure: BreakdownFigure): boolean;
-  /** Without a kind, it is of the totals. */
+  /** The totals don't have a kind. */
   unknown(figures: ProfitFigures & { kind?: RowKind }): ReactNode;
 }
 

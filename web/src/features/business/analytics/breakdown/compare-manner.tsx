@@ -21,10 +21,12 @@ interface CompareManner {
   series: { value: CompareSeries; label: string }[];
   chartLabel(series: CompareSeries, noun: string): string;
   moneyTick(value: number, currency?: string): string;
-  /** Whether the profit line goes on where costs are missing. */
+  /** Whether the profit line continues where costs are missing. */
   countsPartial: boolean;
   profitNote: string;
-  /** A heading and a legend over the chart, the service's notes under it, a failed download beside its button. */
+  /**
+   * Whether to show a heading and a legend with the chart, the service's notes, and download errors next to the button.
+   */
   isFull: boolean;
 }
 

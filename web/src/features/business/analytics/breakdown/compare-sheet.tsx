@@ -33,7 +33,7 @@ export function CompareSheet({ open, onOpenChange, ...compared }: CompareSheetPr
   const [series, setSeries] = useState<CompareSeries>("revenue");
   const { isFull, loading } = COMPARE;
   const download = <CsvDownloadButton {...compared} />;
-  // What is kept from an earlier opening is about other rows.
+  // The data that is left from the last time the sheet was open is for other rows.
   const isOutdated = open && query.isPlaceholderData;
   return (
     <Sheet open={open} onOpenChange={onOpenChange}>

@@ -13,13 +13,15 @@ export const COMPARE_FIGURES: readonly BreakdownFigure[] = [
 
 type Ranking = (values: readonly (number | null)[], lowerIsBetter?: boolean) => number | null;
 
-/** The place of the best value, the first of equal ones. It takes two known values to have a best. */
+/**
+ * Returns the index of the best value, or the first one if there is a tie. Returns null unless two values are known.
+ */
 export const bestCompareKey: Ranking = (values, lowerIsBetter) => {
   const known = values.filter((value) => value !== null);
   return known.length < 2 ? null : values.indexOf(lowerIsBetter ? Math.min(...known) : Math.max(...known));
 };
 
-/** The place of the best value; a tie has none. It takes two known values to have a best. */
+/** Like `bestCompareKey`, but returns null if there is a tie. */
 export const bestCompareIndex: Ranking = (values, lowerIsBetter) => {
   const first = bestCompareKey(values, lowerIsBetter);
   return first === values.findLastIndex((value) => first !== null && value === values[first]) ? first : null;
@@ -27,7 +29,7 @@ export const bestCompareIndex: Ranking = (values, lowerIsBetter) => {
 
 export type CompareSeries = "revenue" | "profit" | "units";
 
-/** Buckets are paired by position; an item's values stand under `s<its place>`. */
+/** Pairs the buckets by position. The values of the first item are in `s0`, those of the second in `s1`, and so on. */
 export function compareChartRows(
   items: readonly ProfitComparisonItem[],
   series: CompareSeries,

@@ -13,7 +13,7 @@ import {
   sortBreakdownRows,
 } from "./breakdown-rows.ts";
 
-/** Sleek asks once and works in memory; aura lets the service search and sort. */
+/** Sleek loads all rows, and then searches and sorts them itself. Aura lets the service do that. */
 const MANNER = byLayout(
   { asksService: false, risingFirst: ["label"] },
   { asksService: true, risingFirst: ["label", "refund_rate_pct"] },
@@ -57,7 +57,7 @@ export function useBreakdown(range: ProfitPeriod) {
     query,
     rows,
     dimension,
-    /** That of the rows on screen, which stay until those of the chosen one are there. */
+    /** The dimension of the rows on screen. They stay until the rows for a newly chosen dimension arrive. */
     shownDimension,
     chooseDimension(next: BreakdownDimension) {
       setDimension(dimensionOf(next));
@@ -68,9 +68,9 @@ export function useBreakdown(range: ProfitPeriod) {
       setSort(nextSort(sort, key, risingFirst.includes(key) ? "asc" : "desc")),
     typed,
     setTyped,
-    /** What the service was asked to search for. */
+    /** The text that the service searches for. */
     settled,
-    /** In the order of ticking. */
+    /** In the order in which the user selected them. */
     picked,
     togglePick: (key: string) =>
       setPicked((now) =>

@@ -5,7 +5,7 @@ import { ProfitKpiTile } from "./kpi-tile.tsx";
 
 const KEY_FIGURE_KEYS = ["net_profit", "revenue", "margin_pct", "units"];
 
-/** The statement shows these line by line. */
+/** These figures are already in the profit and loss statement. */
 const STATEMENT_KPI_KEYS = [
   "refunds",
   "fees_total",

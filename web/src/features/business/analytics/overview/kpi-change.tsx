@@ -17,7 +17,7 @@ interface ChangeProps {
   compact: boolean;
 }
 
-/** The arrow follows the direction, the colour whether that is good. */
+/** The arrow shows the direction of the change, and the color shows whether it's good. */
 function Chip({
   kpi,
   direction,

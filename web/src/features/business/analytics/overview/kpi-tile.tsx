@@ -24,7 +24,7 @@ const SPARK_COLORS: Partial<Record<string, string>> = {
 interface TileManner {
   comparison(kpi: ProfitKpi, previous: string | null): string | null;
   spark(kpi: ProfitKpi): { label: string; className: string };
-  /** Whether a partial figure has a badge under it, or a mark at its label and the note. */
+  /** Whether to show a badge below a partial figure, instead of a mark next to its label and a note. */
   hasBadge: boolean;
   title(kpi: ProfitKpi): string | undefined;
 }

@@ -4,12 +4,12 @@ import { byLayout } from "#ui/layout/by-layout.tsx";
 
 const [WIDTH, HEIGHT] = [120, 32];
 
-/** Aura's scale holds zero, and its line stands on an area. */
+/** In aura, the scale always includes zero, and the area under the line is filled. */
 const MANNER = byLayout({ grounded: false }, { grounded: true });
 
 type Run = { x: string; y: string }[];
 
-/** The stretches between gaps, and the height of zero where the scale crosses it. */
+/** Returns the parts of the line between gaps, and the height of zero if the line crosses it. */
 export function placeSpark(values: readonly (number | null)[], fromZero: boolean) {
   const known = values.filter((value) => value !== null);
   const [low, high] = extentOf(fromZero ? [0, ...known] : known);
@@ -30,11 +30,11 @@ const pathOf = (run: Run) => `M${run.map(({ x, y }) => `${x},${y}`).join(" L")}`
 interface ProfitSparklineProps {
   values: readonly (number | null)[];
   label: string;
-  /** Gives the colour. */
+  /** Must set the color. */
   className: string;
 }
 
-/** Unlike the kit's, it breaks at a gap and shows where zero is. */
+/** Unlike the sparkline of the UI kit, this one breaks at gaps and marks zero. */
 export function ProfitSparkline({ values, label, className }: ProfitSparklineProps) {
   const gradient = useChartId("spark");
   const { grounded } = MANNER;
@@ -62,7 +62,7 @@ export function ProfitSparkline({ values, label, className }: ProfitSparklinePro
       {runs.map((run) => (
         <g key={run[0]!.x}>
           {grounded && <path d={`${pathOf(run)} V${HEIGHT} H${run[0]!.x} Z`} fill={`url(#${gradient})`} />}
-          {/* A line without length is a dot that doesn't stretch. */}
+          {/* A line without any length is drawn as a dot, which isn't stretched along with the chart. */}
           <path
             d={`${pathOf(run)}${count === 1 ? "h0" : ""}`}
             stroke="currentColor"

@@ -8,7 +8,7 @@ function cents(amount: unknown): Cents {
   return number === null ? null : Math.round(number * 100);
 }
 
-/** Unknown as soon as one part is. */
+/** Returns null if any part is unknown. */
 function knownSum(...parts: Cents[]): Cents {
   return parts.reduce((sum, part) => (sum === null || part === null ? null : sum + part), 0);
 }
@@ -22,7 +22,7 @@ interface LineDefinition {
   kind: "income" | "cost" | "detail" | "subtotal";
   value: (figures: ProfitFigures) => Cents;
   remark?: (figures: ProfitFigures) => { note: string; partial?: true } | false;
-  /** Left out while there is nothing to tell in either period. */
+  /** Hidden if it's zero or unknown in both periods. */
   optional?: true;
 }
 
@@ -117,7 +117,7 @@ const STATEMENT_LINES: LineDefinition[] = [
 export interface StatementLine extends Pick<LineDefinition, "id" | "label" | "kind"> {
   value: string | null;
   change: string | null;
-  /** Of the revenue, in percent. */
+  /** The share of the revenue, in percent. */
   share: number | null;
   partial?: boolean;
   note?: string;

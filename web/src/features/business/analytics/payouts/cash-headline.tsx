@@ -15,13 +15,13 @@ import { LedgerBadge } from "./ledger-badge.tsx";
 interface CashHeadlineProps {
   pnl: ProfitAndLoss;
   comparison: LabelledDays | null;
-  /** The comparison's figures, and whether they are on their way. */
+  /** The figures of the comparison period. `isComparing` is set while they load. */
   earlier?: { has_data: boolean } & Record<
     "revenue" | "accrual_profit" | "units_sold",
     ProfitKpi["previous"]
   >;
   isComparing: boolean;
-  /** Income is still missing that purchases of the same days are set against. */
+  /** Whether the last days' sales are still missing, although their purchases already count. */
   isIncomplete: boolean;
 }
 
@@ -58,7 +58,7 @@ export function CashHeadline({ pnl, comparison, earlier, isComparing, isIncomple
           <p className="mt-2 max-w-[70ch] text-ink-3 text-label">
             {isIncomplete && (
               <span className="text-warning">
-                Amazon hasn't posted the last days' sales yet, but what you bought counts already.{" "}
+                Amazon hasn't posted the last days' sales yet, but your purchases already count.{" "}
               </span>
             )}
             {cash_flow.definition}

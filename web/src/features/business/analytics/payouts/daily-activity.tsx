@@ -48,7 +48,7 @@ export const DailyActivity = ({
   </Panel>
 );
 
-/** A day that isn't posted yet has no figures: it is a gap, not a day without sales. */
+/** Days that aren't posted yet have no figures, so the chart has a gap instead of days without sales. */
 function trendExportRows({ points, provenance }: ProfitTrend) {
   const latest = latestPostedDay(provenance);
   return points.map(({ bucket_start: day, label, revenue, fees, units }) => {
@@ -57,7 +57,7 @@ function trendExportRows({ points, provenance }: ProfitTrend) {
   });
 }
 
-/** Fees are drawn by their size. */
+/** Fees are negative, but drawn as positive amounts. */
 const dailyActivityRows = (trend: ProfitTrend) =>
   trendExportRows(trend).map((row) => ({ ...row, fees: row.fees && Math.abs(row.fees) }));
 

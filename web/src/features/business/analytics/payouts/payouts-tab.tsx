@@ -14,13 +14,13 @@ import { CashHeadline } from "./cash-headline.tsx";
 import { DailyActivity } from "./daily-activity.tsx";
 import { ProfitAndCashView } from "./profit-and-cash.tsx";
 
-/** Asks once there are days to ask for. */
+/** Waits until the days are known. */
 function useStatement(days?: LabelledDays | null) {
   const dates = { start: days?.start, end: days?.end };
   return useQuery({ queryKey: qk.pnl(dates), queryFn: () => endpoints.pnl(dates), enabled: Boolean(days) });
 }
 
-/** Unknown where the two periods can't be held against each other, which only the dashboard tells. */
+/** Returns the comparison period's figure from the dashboard, or null if the two periods can't be compared. */
 const before = (kpis: readonly ProfitKpi[], name: string) =>
   kpis.find(({ key }) => key === name)?.previous ?? null;
 

@@ -31,7 +31,7 @@ function ProductsOf({ days: { start, end } }: { days: LabelledDays }) {
   const query = useQuery({
     queryKey: qk.businessProducts(period),
     queryFn: () => endpoints.businessProducts(period),
-    // Search and sort outlast a change of period.
+    // Keeps the search and the sort order when the user chooses another period.
     placeholderData: keepPreviousData,
   });
   return (

@@ -64,7 +64,7 @@ export const MoversPanel = ({ answer, metric, onMetric }: MoversPanelProps) => (
 function MoversList({ answer, side }: { answer: ProfitSales; side: Side }) {
   const { title, none } = WORDS[side];
   const { Arrow, color } = SIDES[side];
-  // By the answer's metric: the chosen one may be ahead of it.
+  // Use the metric of the answer, because the chosen one may still be loading.
   const format = (value: unknown) =>
     formatFigure(answer.metric === "units" ? "count" : "money", value, answer.provenance.currency) ??
     "Unknown";

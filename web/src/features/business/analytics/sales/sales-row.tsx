@@ -11,7 +11,7 @@ interface SalesRowProps {
   image: string | null;
   name: string;
   detail: ReactNode;
-  /** What stands at the end. */
+  /** Shown at the end of the row. */
   children: ReactNode;
 }
 

@@ -29,7 +29,7 @@ const LOADING = (
 
 export function SalesTab({ range, compare }: ProfitChoice) {
   const [metric, setMetric] = useState<MoverMetric>("revenue");
-  // Nothing moves but against something.
+  // Movers always need a period to compare with.
   const query = useProfitSales(range, compare === "none" ? "previous" : compare, metric);
   return (
     <Answered query={query} thing="your sales" loading={LOADING}>

@@ -27,7 +27,7 @@ interface NothingListedProps {
   answer: ProfitSales;
   praise: string;
   detail: string;
-  /** What to say when the list is empty only because nothing is posted. */
+  /** The text to show if the list is only empty because nothing is posted. */
   unposted: string;
 }
 

@@ -2,5 +2,5 @@ import { byLayout } from "#ui/layout/by-layout.tsx";
 import { AuraTrend } from "./aura-trend.tsx";
 import { SleekTrend } from "./sleek-trend.tsx";
 
-/** Sleek has margin or units in a second chart; aura has one chart and a choice of measure. */
+/** Sleek has a second chart for margin or units. Aura has a single chart with a choice of measures. */
 export const RevenueProfitTrend = byLayout(SleekTrend, AuraTrend);

@@ -1,4 +1,4 @@
-/** What the trend has in common in both layouts. */
+/** The parts of the trend that both layouts share. */
 
 import type { UseQueryResult } from "@tanstack/react-query";
 import { type ComponentProps, type ReactNode, useMemo } from "react";
@@ -49,7 +49,7 @@ interface BucketChartProps {
   children: ReactNode;
 }
 
-/** A chart over buckets, without keys of its own. */
+/** A chart over buckets, without keyboard support. */
 export const BucketChart = ({ points, height, tickGap = 28, children }: BucketChartProps) => (
   <ComposedChart
     responsive
@@ -69,11 +69,11 @@ interface TrendPlotProps extends BucketChartProps {
   points: readonly TrendChartPoint[];
   label: string;
   readout: (point: TrendChartPoint) => string;
-  /** The look of the line at the selected point. */
+  /** The style of the line at the selected point. */
   marker: Pick<ComponentProps<"line">, "stroke" | "strokeDasharray">;
 }
 
-/** The main chart, which the keyboard reads point by point. */
+/** The main chart. The user can read it point by point with the arrow keys. */
 export function TrendPlot({ label, readout, marker, children, ...chart }: TrendPlotProps) {
   const { points } = chart;
   const { index, onKeyDown, clear } = useChartKeyboardReading(points.length);

@@ -4,7 +4,10 @@ import { isAfterLatestPostedDay, latestPostedDay } from "../provenance.ts";
 
 export type TrendChartPoint = ReturnType<typeof trendChartPoints>[number];
 
-/** A bucket that isn't posted yet is a gap, whatever was sent for it. `partialMark` follows a cut bucket's label. */
+/**
+ * Buckets that aren't posted yet become gaps, even if the service sent figures for them. `partialMark` is added to the
+ * labels of partial buckets.
+ */
 export function trendChartPoints({ points, comparison_points, provenance }: ProfitTrend, partialMark = "") {
   const latest = latestPostedDay(provenance);
   return points.map((point, index) => {
@@ -24,7 +27,7 @@ export function trendChartPoints({ points, comparison_points, provenance }: Prof
       margin: posted(point.margin_pct),
       units: posted(point.units),
       profit,
-      /** Where a sold unit has no buy cost. */
+      /** The profit at known costs. Only set if a sold unit has no buy cost. */
       costedOnly,
       profitAll: profit ?? costedOnly,
       prevLabel: earlier?.label ?? null,

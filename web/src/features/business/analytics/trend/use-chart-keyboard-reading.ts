@@ -3,7 +3,7 @@ import { hasModifier } from "#ui/keyboard/page-keys.ts";
 
 export const CHART_KEYS_HINT = "Use the left and right arrow keys to read each point.";
 
-/** Which of a chart's points the keyboard has selected. */
+/** Lets the user select the points of a chart with the keyboard. */
 export function useChartKeyboardReading(count: number) {
   const [chosen, choose] = useState<number | null>(null);
   const last = count - 1;

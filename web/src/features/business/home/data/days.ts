@@ -9,9 +9,9 @@ export interface HomeDay {
   label: string;
   posted: boolean;
   revenue: number;
-  /** Null where a sold unit has no buy cost. */
+  /** Null if a sold unit has no buy cost. */
   profit: number | null;
-  /** The day's share of the period's profit, which takes such a unit without a cost. */
+  /** The profit at known costs, as it's included in the total for the period. */
   countedProfit: number | null;
   units: number;
 }
@@ -28,7 +28,10 @@ const hasFigures = ({
 }: BusinessSeriesPoint) =>
   [revenue, refunds, fees, advertising, cogs, profit, profit_partial, units].some(toNumberOrNull);
 
-/** An empty day counts as 0 up to the last posted one; where that isn't known, up to the last with figures. */
+/**
+ * Days without figures count as 0 if they are posted. If it isn't known which days are, this assumes all days up to the
+ * last one with figures.
+ */
 export function homeDaysOf(series: readonly BusinessSeriesPoint[], postedThrough = ""): HomeDay[] {
   const last = series.findLastIndex((point) => point.bucket <= postedThrough || hasFigures(point));
   return series.map((point, i) => {
@@ -46,7 +49,7 @@ export function homeDaysOf(series: readonly BusinessSeriesPoint[], postedThrough
   });
 }
 
-/** "Mar 5–9", "Mar 28–Apr 2". */
+/** For example, "Mar 5–9" or "Mar 28–Apr 2". */
 export function dayRangeLabel(first: string, last: string): string {
   const [from, to] = [shortDayLabel(first), shortDayLabel(last)];
   if (first === last) return from;
@@ -57,13 +60,13 @@ export function dayRangeLabel(first: string, last: string): string {
 export const periodRangeLabel = (start?: string | null, end?: string | null) =>
   start && end ? dayRangeLabel(start, end) : null;
 
-/** The days at the end that aren't posted yet. */
+/** Returns the last days of the period that aren't posted yet. */
 export const pendingRun = (days: readonly HomeDay[]) =>
   days.slice(days.findLastIndex(({ posted }) => posted) + 1);
 
 /**
- * Pairs the days by position and counts the posted ones only: against a whole period, one whose last days are
- * missing would always seem to have fallen. A pair with an unknown value is left out of both sums.
+ * Pairs the days of both periods by position, and only compares those that are posted. Otherwise, a period whose last
+ * days are missing would always seem to have declined. Pairs with an unknown value are left out.
  */
 export function comparePostedDays(
   current: readonly HomeDay[],
@@ -77,7 +80,7 @@ export function comparePostedDays(
     return cur === null || prev === null ? [] : { cur, prev };
   });
   if (pairs.length === 0) return null;
-  // In cents, or amounts that cancel out would leave a speck to divide by.
+  // Sum in cents: with floats, amounts that cancel out could leave a tiny remainder to divide by.
   const sum = (side: "cur" | "prev") => sumOf(pairs, (pair) => Math.round(pair[side] * 100)) / 100;
   const [cur, prev] = [sum("cur"), sum("prev")];
   return { cur, prev, change: pctChange(cur, prev) };
@@ -86,7 +89,7 @@ export function comparePostedDays(
 type HomeDayStats = Record<"best" | "worst", { profit: number; label: string } | undefined> &
   Record<"inProfit" | "posted" | "unknown", number>;
 
-/** Of equal days the earlier is the best, and the worst. One that brought nothing is neither. */
+/** In a tie, the earlier day is the best or the worst one. Days with a profit of zero are neither. */
 export function dayStatsOf(days: readonly HomeDay[]): HomeDayStats {
   const posted = days.filter((day) => day.posted);
   const earning = posted.flatMap(({ profit, label }) => (profit ? { profit, label } : []));

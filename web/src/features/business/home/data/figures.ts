@@ -25,10 +25,16 @@ export function figureOf(overview: BusinessOverview | undefined, key: string): H
   };
 }
 
-/** What the key figures say of the period before: three in percent, an amount, and the margin's in points. */
+/**
+ * The changes since the previous period. `netAmount` is an amount, `marginPoints` is in points, and the others are in
+ * percent.
+ */
 export type Changes = Record<"net" | "revenue" | "units" | "netAmount" | "marginPoints", number | null>;
 
-/** Points and amounts have two decimals; a speck more would round to another text than elsewhere. */
+/**
+ * Rounds to two decimals. A tiny floating-point error could otherwise change the text, which would differ from other
+ * pages.
+ */
 const differenceOf = (now: number, before: number) => rounded(now - before, 2);
 
 export function wholePeriodChanges(overview: BusinessOverview | undefined): Changes {
@@ -45,7 +51,10 @@ export function wholePeriodChanges(overview: BusinessOverview | undefined): Chan
   };
 }
 
-/** Without a net profit before, as the buy costs are known to another extent, none of its changes counts. */
+/**
+ * If the previous net profit is unknown, this returns no changes in profit. The two periods have different shares of
+ * missing buy costs, so they can't be compared.
+ */
 export function postedDayChanges(
   current: readonly HomeDay[],
   previous: readonly HomeDay[],

@@ -6,7 +6,10 @@ import { pipelineOf } from "./pipeline.ts";
 import { feeLinesOf, salesSplitOf } from "./sales-split.ts";
 import { stockHealthOf } from "./stock.ts";
 
-/** Revenue, profit and what counts of it where it is unknown; null for a day that isn't posted. */
+/**
+ * Each day has its revenue, its profit, and the profit at known costs if the profit is unknown. Use null for a day that
+ * isn't posted.
+ */
 const days = (...given: ([revenue: number, profit: number | null, counted?: number] | null)[]): HomeDay[] =>
   given.map((day, i) => {
     const [revenue, profit, countedProfit = profit] = day ?? [0, 0];
@@ -15,20 +18,20 @@ const days = (...given: ([revenue: number, profit: number | null, counted?: numb
 
 test.each([
   [
-    "days that aren't posted yet are no fall",
+    "ignores days that aren't posted yet",
     days([100, 20], null),
     days([100, 20], [100, 20]),
     { net: 0, revenue: 0, marginPoints: 0 },
   ],
   [
-    "a day with a sale of unknown cost counts as it does in the period's profit",
+    "uses the profit at known costs for a day with a missing buy cost",
     days([100, 30], [300, null, 60]),
     days([100, 20], [100, null, 40]),
     { net: 50, netAmount: 30, revenue: 100, marginPoints: expect.closeTo(-7.5) },
   ],
-  ["a smaller loss is a rise", days([100, -10]), days([100, -20]), { net: 50 }],
+  ["treats a smaller loss as an increase", days([100, -10]), days([100, -20]), { net: 50 }],
   [
-    "nothing before gives no change",
+    "shows no change without earlier figures",
     days([100, 20]),
     days(null),
     { net: null, netAmount: null, marginPoints: null },
@@ -37,7 +40,7 @@ test.each([
   expect(postedDayChanges(current, previous, { previous: 20 })).toMatchObject(changes);
 });
 
-test("without a profit before, a partial period has no change of profit either", () => {
+test("shows no change in profit if the previous profit is unknown", () => {
   const [current, previous] = [days([100, 30]), days([100, 20])];
   expect(postedDayChanges(current, previous, { previous: null })).toEqual({
     net: null,
@@ -48,7 +51,7 @@ test("without a profit before, a partial period has no change of profit either",
   });
 });
 
-test("the earlier of equal days wins, and an unknown day is posted but never in profit", () => {
+test("chooses the earlier day in a tie, and doesn't count a day with an unknown profit as profitable", () => {
   const stats = dayStatsOf(days([9, 5], [9, null], [9, 5], [0, 0], null));
   expect(stats).toMatchObject({
     best: { label: "0" },
@@ -63,13 +66,13 @@ test.each([
   ["2025-03-05", "2025-03-05", "Mar 5"],
   ["2025-03-05", "2025-03-09", "Mar 5–9"],
   ["2025-12-28", "2026-01-03", "Dec 28–Jan 3"],
-])("%s to %s is %s", (first, last, label) => expect(dayRangeLabel(first, last)).toBe(label));
+])("formats %s to %s as %s", (first, last, label) => expect(dayRangeLabel(first, last)).toBe(label));
 
 test.each([
   [30, "fees cogs other profit", { base: 100, loss: null, credits: 0 }],
   [50, "fees cogs profit", { base: 105, loss: null, credits: 5 }],
   [-10, "fees cogs other", { base: 110, loss: 10, credits: 0 }],
-])("sales of 100 that leave %i", (profit, keys, expected) => {
+])("splits sales of 100 with a profit of %i", (profit, keys, expected) => {
   const split = salesSplitOf({
     revenue: 100,
     fees: -15,
@@ -83,7 +86,7 @@ test.each([
   expect(split?.parts.map(({ key }) => key).join(" ")).toBe(keys);
 });
 
-test("fee lines stand by size, with a name for unknown ones", () => {
+test("sorts fees by amount, and gives unknown ones a name", () => {
   const lines = feeLinesOf({
     referral: "-12.50",
     fba_fulfillment: 30,
@@ -97,11 +100,11 @@ test.each([
   [8, { out: 2, low: 3, healthy: 5 }],
   [12, { out: 0, low: 5, healthy: 5 }],
   [-1, { out: 10, low: 0, healthy: 0 }],
-])("of 10 SKUs, 5 low or out, with %i in stock", (inStock, health) => {
+])("splits 10 SKUs by status if 5 are low or out of stock and %i are in stock", (inStock, health) => {
   expect(stockHealthOf({ skus: 10, inStock, low: 5, days: null })).toMatchObject(health);
 });
 
-test("approved leads come first whatever they earn, and one without a cost makes their cost unknown", () => {
+test("lists approved leads first, and shows no total cost if one of them has no cost", () => {
   const leads = [
     { id: "a", status: "approved", profit: null, acquisition_cost: null },
     { id: "b", status: "needs_approval", profit: 50, roi_pct: "40" },

@@ -5,7 +5,7 @@ import { toNumberOrNull } from "#shared/format.ts";
 import { LEAD_STATUSES, type LeadStatus } from "#ui/product/lead-status.ts";
 import { sortMissingLast } from "#ui/table/sort-missing-last.ts";
 
-/** The most pressing first. */
+/** Most urgent first. */
 const TO_ACT_ON: LeadStatus[] = ["approved", "needs_approval", "researching"];
 const OPEN_LEAD_STATUSES: LeadStatus[] = [...TO_ACT_ON, "discovered"];
 
@@ -20,7 +20,7 @@ const nextLeadsToAct = (leads: readonly Lead[]) =>
 
 export type HomePipeline = ReturnType<typeof pipelineOf>;
 
-/** The stages count every lead; what a lead earns and costs is known only of those in the answer. */
+/** The stages count all leads. ROI and costs are only known for the leads in this answer. */
 export function pipelineOf({ items: leads, stage_counts }: Pick<LeadListPage, "items" | "stage_counts">) {
   const stages = Map.groupBy(leads, stageOf);
   const inStage = (status: LeadStatus) => stages.get(status) ?? [];
@@ -36,7 +36,7 @@ export function pipelineOf({ items: leads, stage_counts }: Pick<LeadListPage, "i
     open: sumOf(OPEN_LEAD_STATUSES, countOf),
     withRoi: rois.length,
     avgRoi: rois.length > 0 ? meanOf(rois) : null,
-    /** For one of each approved lead in the answer; unknown as soon as one has no cost. */
+    /** The cost of one unit of each approved lead in the answer. Null if any of them has no cost. */
     readyCost: approved.length > 0 && costs.length === approved.length ? sum(costs) : null,
     readyHere: approved.length,
     next: nextLeadsToAct(leads),

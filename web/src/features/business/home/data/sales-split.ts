@@ -13,10 +13,10 @@ export interface HomeSplitPart {
 export interface HomeSalesSplit {
   revenue: number;
   parts: HomeSplitPart[];
-  /** What the whole bar stands for. */
+  /** The amount that the whole bar stands for. */
   base: number;
   loss: number | null;
-  /** What added to the profit besides sales, such as reimbursements. */
+  /** Income other than sales, such as reimbursements. */
   credits: number;
 }
 
@@ -68,7 +68,7 @@ const FEE_LINE_LABELS = new Map([
 
 export type HomeFeeLine = ReturnType<typeof feeLinesOf>[number];
 
-/** The largest first. */
+/** Returns the fees, largest first. */
 export const feeLinesOf = (breakdown?: Record<string, unknown>) =>
   Object.entries(breakdown ?? {})
     .map(([key, amount]) => ({

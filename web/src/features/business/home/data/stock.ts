@@ -14,7 +14,7 @@ export interface HomeLowStockRow extends Record<"available" | "inbound" | "days"
   title: string | null;
 }
 
-/** The service's count of `low` includes what is out of stock. */
+/** The service's count of `low` includes SKUs that are out of stock. */
 export function stockHealthOf(
   counts: Record<"skus" | "inStock" | "low" | "days", number | null>,
 ): HomeStockHealth | null {
@@ -26,7 +26,7 @@ export function stockHealthOf(
   return { skus, inStock, healthy: inStock - low, low, out, daysOfSupply };
 }
 
-/** A row that comes without a title takes the one that a product or a lead gives its SKU or ASIN. */
+/** If a row has no title, this uses the one of a product or lead with the same SKU or ASIN. */
 export function lowStockRowsOf(overview: BusinessOverview, leads: readonly Lead[]): HomeLowStockRow[] {
   const titles = new Map<string | null, string>();
   for (const { asin, title } of leads.toReversed()) if (title) titles.set(asin, title);

@@ -21,7 +21,7 @@ export const periodWords = (period: HomePeriod) => period.replace("d", " days");
 
 const NEWEST_LEADS = { limit: 500, sort: "-discovered_at" };
 
-/** Those of Keepa research while Amazon research has none, as on the pages of the leads and the watchlists. */
+/** Loads the data of Keepa research if there is none in Amazon research, like the pages for leads and watchlists do. */
 function useFilledPlane<Data, Key extends QueryKey>(
   queryOf: (plane: DataPlane) => UseQueryOptions<Data, Error, Data, Key>,
   countOf: (data: Data) => number,
@@ -34,7 +34,9 @@ function useFilledPlane<Data, Key extends QueryKey>(
 
 export type HomeAlert = Notification & { plane: DataPlane };
 
-/** Those of Amazon data and of Keepa together, the newest first. While one of the two fails, the other's stand alone. */
+/**
+ * Returns the alerts of both data sources, newest first. If one request fails, returns only the alerts of the other.
+ */
 async function latestAlerts(): Promise<HomeAlert[]> {
   const [amazon, keepa] = await Promise.allSettled([
     endpoints.notifications(50),
@@ -45,13 +47,13 @@ async function latestAlerts(): Promise<HomeAlert[]> {
   return mergePlaneLists({ amazon: itemsOf(amazon), keepa: itemsOf(keepa) }, ({ created_at }) => created_at);
 }
 
-/** Read anew once the counts move, so that both tell of the same alerts. */
+/** Refetches the alerts when their counts change, so that the two always match. */
 function useLatestAlerts() {
   const alerts = useQuery({ queryKey: qk.notifications, queryFn: latestAlerts, staleTime: 0 });
   const counts = useNotificationSummaries().map(({ all }) => `${all?.total} ${all?.unread}`);
   const told = useRef(counts);
   useEffect(() => {
-    // A plane's first count is no news.
+    // When the counts load for the first time, there's no need to refetch.
     const isNews = told.current.length === counts.length && told.current.join() !== counts.join();
     told.current = counts;
     if (isNews) void alerts.refetch({ cancelRefetch: false });
@@ -69,7 +71,7 @@ const useSeries = (query: BusinessAnalyticsQuery, enabled: boolean, postedThroug
 
 export type HomeDashboardData = ReturnType<typeof useHomeDashboardData>;
 
-/** Every request of the dashboard, and what more than one of its tiles makes of the answers. */
+/** Sends all requests of the dashboard, and prepares the data that several tiles need. */
 export function useHomeDashboardData(period: HomePeriod) {
   const leads = useFilledPlane(
     (plane) => leadsQuery(NEWEST_LEADS, plane),
@@ -84,7 +86,7 @@ export function useHomeDashboardData(period: HomePeriod) {
   const { previous_start, end, ledger, posted_through, has_data: hasBusiness = false } = overview ?? {};
   const start = overview?.start ?? "";
   const posted = Boolean(ledger) && ledger !== "none";
-  // One series holds the period and the one before it.
+  // Load the period and the previous one as a single series.
   const both = previous_start && end ? { period: "custom", start: previous_start, end } : { period };
   const trend = useSeries({ ...both, group: "day" }, posted, posted_through);
   const looksBack = hasBusiness && !posted && period === "7d";
@@ -107,7 +109,7 @@ export function useHomeDashboardData(period: HomePeriod) {
     hasBusiness,
     posted,
     figure,
-    /** Unknown while nothing is posted. */
+    /** Unknown if nothing is posted. */
     moneyFig: (key: string): HomeMetricFigure => ({
       ...figure(key),
       ...(!posted && { value: null, status: "unknown" }),

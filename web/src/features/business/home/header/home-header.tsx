@@ -24,7 +24,7 @@ function homeGreeting(): string {
   return hour < 18 ? "Good afternoon" : "Good evening";
 }
 
-/** Each phrase waits for its answer. */
+/** Leaves out phrases whose data hasn't loaded yet. */
 function summaryOf({ pipeline, unread, queries: { leads } }: HomeDashboardData): string {
   const phrases = dotted(
     pipeline &&
@@ -32,7 +32,7 @@ function summaryOf({ pipeline, unread, queries: { leads } }: HomeDashboardData):
     leads.data && `${countOf(leads.data.total, "lead")} in your pipeline`,
     unread !== null && (unread > 0 ? countOf(unread, "unread alert") : "no unread alerts"),
   );
-  // No line breaks between a number and what it counts.
+  // Don't allow a line break between a number and its noun.
   return phrases && `${capitalize(phrases)}.`.replace(/(\d) /g, "$1\u00a0");
 }
 

@@ -16,7 +16,7 @@ const HOME_SETUP_STEPS = [
   { id: "research", title: "Research a product and save it as a lead", href: "/research" },
 ] as const;
 
-/** Each field is judged by itself: one that can't be read doesn't take the other with it. */
+/** If one field is invalid, the other keeps its value. */
 const setupRecord = z
   .object({ visited: z.array(z.string()).catch([]), dismissed: z.literal(true).optional().catch(undefined) })
   .catch({ visited: [] });
@@ -30,12 +30,12 @@ export function SetupChecklist({ d: { queries, demo } }: TileProps) {
     setRecord(next);
     writeStorage(KEY, JSON.stringify(next));
   }
-  /** Each workspace has settings of its own. */
+  /** Includes the workspace, because each one has its own settings. */
   const visitTo = (id: string) => `${id} ${me?.organization_id}`;
 
   const progress = {
     amazon: {
-      // Until the answer says otherwise: only a connected workspace has this screen.
+      // Assume that Amazon is connected while this loads, because only connected workspaces have this dashboard.
       done:
         integrations.data?.some(({ key, status }) => key === "amazon_spapi" && status === "connected") ??
         true,
@@ -48,9 +48,9 @@ export function SetupChecklist({ d: { queries, demo } }: TileProps) {
     ...step,
     ...progress[step.id],
   }));
-  // Who has done it all doesn't see it flash up while the answers load.
+  // While the data loads, don't show the checklist briefly to users who have completed it.
   if (record.dismissed || steps.every(({ done, isPending }) => done || isPending)) return null;
-  // A step whose answer failed would read as not done.
+  // If a request failed, its step would wrongly show as not done.
   if (integrations.isLoadingError || leads.isLoadingError) return null;
 
   return (

@@ -14,7 +14,7 @@ export const REVENUE_COLOR = "var(--info)";
 
 const { positive, negative, axis } = CHART_COLORS;
 
-/** About six, and always the last day, with none right before it. */
+/** Returns about six evenly spaced days. The last day is always one of them, without another one right before it. */
 function dayTicks<Day>(days: readonly Day[]): Day[] {
   const last = days.length - 1;
   const step = Math.max(1, Math.ceil(days.length / 6));
@@ -27,7 +27,7 @@ interface DailyProfitChartProps {
   label: string;
 }
 
-/** It grows with its tile, so that the row has no hole beside a long list. */
+/** Grows with its tile, so there's no gap next to a long list. */
 export function DailyProfitChart({ days, currency, label }: DailyProfitChartProps) {
   const animation = { isAnimationActive: useMotionAllowed(), animationDuration: 600 };
   const points = useMemo(
@@ -93,7 +93,7 @@ export function DailyProfitChart({ days, currency, label }: DailyProfitChartProp
 
 interface SlotCursorProps {
   count: number;
-  /** These come from the chart: the plot's box, and the ends of the line it would draw. */
+  /** Set by the chart: the plot area, and where the chart would draw its own cursor. */
   top?: number;
   width?: number;
   height?: number;

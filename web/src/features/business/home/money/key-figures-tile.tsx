@@ -23,7 +23,7 @@ import { HomeEmptyNote, HomeTile, profitColor } from "../tile-kit.tsx";
 const TITLE = "Net profit, revenue, units and margin";
 const BAND =
   "grid grid-cols-3 gap-x-4 gap-y-2.5 @2xl:grid-cols-[minmax(min-content,1.3fr)_repeat(3,minmax(min-content,1fr))] @max-4xl:gap-x-3";
-/** As high as with its figures, whose notes take two lines in a window of usual width. */
+/** The minimum height leaves room for notes of two lines, so the cards don't grow when their figures arrive. */
 const CARD =
   "flex min-h-34 @max-5xl:sleek:min-h-38 flex-col gap-1 p-4 sm:p-4 first:@max-2xl:col-span-3 aura:min-h-40 @4xl:aura:py-5 @4xl:aura:pl-5 @4xl:aura:pr-3";
 
@@ -61,7 +61,7 @@ export function HomeKeyFiguresTile({ d, setPeriod }: KeyFiguresProps) {
   }
   const days = periodRangeLabel(overview.start, overview.end);
   const range = days ? `, ${days}` : "";
-  // Until the days are there, it isn't known whether the whole periods can be compared.
+  // It only becomes clear once the days have loaded whether the whole periods can be compared.
   const isKnown = !d.queries.trend.isPending;
   return (
     <div data-testid="ov-band" className={BAND}>
@@ -143,7 +143,7 @@ function Cards({ d, showsChanges }: { d: HomeDashboardData; showsChanges: boolea
   );
 }
 
-/** No change at all reads as a gain; one too small to be read has neither sign nor colour. */
+/** A change of exactly zero is shown as a gain. One that rounds to zero has no sign and no color. */
 function PointsChange({ points }: { points: number }) {
   const size = Math.abs(points).toFixed(1);
   const isNone = points !== 0 && size === "0.0";

@@ -34,7 +34,7 @@ function recommendedStart({ canConnect, demoAvailable }: Onboarding) {
   return demoAvailable ? "demo" : "research";
 }
 
-/** The way from a new workspace to live figures. */
+/** Guides the user from a new workspace to live figures. */
 export function HomeOnboarding({ mode }: { mode: "setup" | "connecting" }) {
   const id = useId();
   const isConnecting = mode === "connecting";

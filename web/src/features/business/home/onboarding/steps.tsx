@@ -78,7 +78,7 @@ function authorizeAction({ integrations, amazon, isAdmin }: Onboarding) {
   );
 }
 
-/** Authorizing, and the checks that follow it. */
+/** The steps for authorizing Zanquill, and for the checks that follow. */
 export function amazonSteps(onboarding: Onboarding, isConnecting: boolean): Step[] {
   const { me, amazon, amazonOffered, canConnect, isAdmin } = onboarding;
   const isAuthorized = isConnecting || amazon?.status === "connected";

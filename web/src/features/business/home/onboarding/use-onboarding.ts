@@ -12,7 +12,7 @@ import { isIntegrationNotOffered } from "#frame/amazon-setup.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
 
-/** The dashboard that takes over must not begin with the empty figures from before the connection. */
+/** Removes the empty figures from the cache, so the dashboard doesn't start with them once Amazon is connected. */
 export function useForgetFigures(): void {
   const cache = useQueryClient();
   useEffect(() => {
@@ -20,7 +20,7 @@ export function useForgetFigures(): void {
   }, [cache]);
 }
 
-/** One that isn't listed, or not yet, counts as offered. */
+/** An integration counts as offered while the list loads, or if it isn't listed. */
 const isAmazonNotOffered = (amazon?: Integration) => amazon !== undefined && isIntegrationNotOffered(amazon);
 
 export type Onboarding = ReturnType<typeof useOnboardingActions>;
@@ -65,7 +65,7 @@ function useSourcingTemplate() {
     says: (_, { name }) => `${name} targets and costs applied. Review them any time in Settings.`,
   });
   return {
-    // One press would replace what somebody has entered.
+    // If users have entered their own values, don't offer templates, because a single click would replace them.
     templates: isTypical ? templates : [],
     current: criteria?.settings_template ?? "oa",
     apply,

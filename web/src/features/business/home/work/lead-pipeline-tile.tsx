@@ -61,7 +61,7 @@ function PipelineFigures({ pipeline }: { pipeline: HomePipeline }) {
     ready > 0
       ? {
           value: null,
-          sub: readyHere > 0 ? "An approved lead has no buy cost" : "No approved lead is among the newest",
+          sub: readyHere > 0 ? "An approved lead has no buy cost" : "None of the newest leads are approved",
         }
       : { value: "None", sub: "No lead approved yet" };
   return (
@@ -72,7 +72,7 @@ function PipelineFigures({ pipeline }: { pipeline: HomePipeline }) {
         {...(readyCost === null
           ? noCost
           : {
-              // Leads are in dollars wherever the workspace sells.
+              // Leads are always in dollars, whatever the workspace's currency.
               value: formatCurrency(readyCost),
               sub:
                 readyHere < ready

@@ -25,7 +25,7 @@ import { ALL_LEADS, LeadPriceCell, LeadStatusDot, RESEARCH_LINK, UnknownBecause 
 
 const LEADS = byLayout({ showPriceSplit: false }, { showPriceSplit: true });
 
-/** The columns that wait for a wider tile. */
+/** Hides these columns if the tile is too narrow. */
 const [ELIGIBILITY, ROI, SAVED] = ["@max-2xl:hidden", "@max-md:hidden", "@max-3xl:hidden"];
 
 export function RecentLeadsTile({ d: { queries }, className }: TileProps) {
@@ -124,7 +124,7 @@ const LeadRow = ({ lead }: { lead: Lead }) => (
           </>
         }
       >
-        {/* Without a profit the ribbon would show all of the price as one. */}
+        {/* If the profit is unknown, the bar would show the whole price as profit. */}
         {LEADS.showPriceSplit && lead.sale_price != null && lead.profit != null && (
           <PriceRibbon
             compact
