@@ -210,7 +210,7 @@ test("selects a range with Shift and a click, and offers to select all rows", ()
   expect(document.activeElement?.tagName).toBe("TR");
 });
 
-test("shows what an empty table is waiting for instead of rows", () => {
+test("shows that it's loading, what to do first, or that nothing matches, instead of rows", () => {
   const onClearFilters = vi.fn();
   const firstRun = { firstRun: "Connect Amazon" };
   const { rerender } = render(<Items rows={[]} loading toolbar="toolbar" empty={firstRun} />);
@@ -225,7 +225,7 @@ test("shows what an empty table is waiting for instead of rows", () => {
   expect(onClearFilters).toHaveBeenCalledOnce();
 });
 
-test("lets Tab visit the focused row and the controls without another key, then leave the table", async () => {
+test("stops at the focused row and its inputs with Tab, then leaves the table", async () => {
   const controls: DataTableColumn<Item> = {
     id: "controls",
     header: "Controls",

@@ -33,7 +33,7 @@ const Fees = ({ onSort }: { onSort?: () => void }) => (
   </Table>
 );
 
-test("makes a table that is too wide a named scroll area, without a sticky header", () => {
+test("turns a table that is too wide into a named scroll area, without a sticky header", () => {
   render(<Fees />);
   const container = document.querySelector<HTMLElement>("[data-slot=table-container]")!;
   const table = screen.getByRole("table");
