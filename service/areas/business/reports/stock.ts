@@ -49,7 +49,7 @@ export function inventoryReport(workspace: Workspace): ReportBody {
           ...PRODUCT,
           ["Inbound", "count", (row) => row.inbound, "Not FBA"],
           ["Status", "text", (row) => humanizeLabel(row.status)],
-          ["Units a day", "number", (row) => row.daily_rate, "No sales"],
+          ["Units per day", "number", (row) => row.daily_rate, "No sales"],
           ["Days of supply", "days", (row) => row.days_left, "No sales"],
           ["Reorder now", "bool", (row) => row.reorder_now],
           ["Restock quantity", "count", (row) => Math.max(0, row.reorder_qty ?? 0)],
