@@ -8,7 +8,7 @@ import { markFirstPicture } from "./web/src/ui/layout/first-marks.ts";
 import { CLASSIC_PALETTE, DEFAULT_PALETTE, PALETTE_ORDER } from "./web/src/ui/palette/scheme-ids.ts";
 import { colorSchemes } from "./web/src/ui/palette/vite-plugin.ts";
 
-/** The gallery of the kit has no place in the application, only on the development server. */
+/** Serves the gallery of the UI kit at /design-system. Only the development server has it. */
 const gallery: Plugin = {
   name: "gallery",
   configureServer({ middlewares }) {
@@ -21,13 +21,13 @@ const gallery: Plugin = {
 
 const MARKS = "first-marks.js";
 
-/** The document has a picture before any module has run: the splash, in the chosen appearance. */
+/** Shows the splash screen in the user's theme before the page's modules have loaded. */
 const firstPicture: Plugin = {
   name: "first-picture",
   apply: "build",
   async generateBundle() {
     const given = [PALETTE_ORDER, [DEFAULT_PALETTE, CLASSIC_PALETTE]].map((ids) => JSON.stringify(ids));
-    // A file, because the content policy allows no script inside the document.
+    // This has to be a file, because the content policy doesn't allow inline scripts.
     const { code } = await minify(MARKS, `(${markFirstPicture})(${given})`);
     this.emitFile({ type: "asset", fileName: MARKS, source: code });
   },
@@ -46,8 +46,9 @@ const firstPicture: Plugin = {
 };
 
 /**
- * What a start loads, in few files, since each costs its way through the host. A file holds the modules that fit and all
- * that they import, but for what is in the first script or a file above.
+ * The modules that the application loads at startup. They are bundled into a few files, because each request
+ * goes through the host. A file contains the matching modules and their imports, unless a file above or the
+ * first script already contains them.
  */
 const START_FILES = [
   { name: "screens", test: /\/boot\/desktop-screens\.tsx$/ },
@@ -57,16 +58,17 @@ const START_FILES = [
   { name: "home", test: /\/\(app\)\/page\.tsx$/ },
 ];
 
-/** Without it, a module that has moved would make starts slower in silence. */
+/** Fails the build if one of these modules has moved. Otherwise, nobody would notice the slower start. */
 const startFiles: Plugin = {
   name: "start-files",
   apply: "build",
   buildEnd(failure) {
     const modules = [...this.getModuleIds()];
-    // The gallery is built without the application.
+    // The gallery's build doesn't include the application.
     if (failure || !modules.some((id) => id.endsWith("/web/index.html"))) return;
     for (const { name, test } of START_FILES)
-      if (!modules.some((id) => test.test(id))) this.error(`No module fits ${test} of the file "${name}".`);
+      if (!modules.some((id) => test.test(id)))
+        this.error(`No module matches ${test} for the file "${name}".`);
   },
 };
 

@@ -2,20 +2,20 @@ import { availableParallelism, totalmem } from "node:os";
 import { defineConfig } from "vitest/config";
 import { answerShapes } from "./scripts/lib/answer-shapes.ts";
 
-// Tests begin at fixed moments, which are midnight somewhere. One that is about a zone names it.
+// Tests use fixed times, and would fail in some time zones. Those about time zones set their own.
 process.env.TZ = "UTC";
 
-/** In a container it may be less than the machine's. */
+/** A container may have less memory than the machine. */
 const memory = Math.min(process.constrainedMemory() || Infinity, totalmem());
 
 const limits = {
-  // Only something that hangs takes this long, however busy the machine is.
+  // Even on a busy machine, only a test that hangs takes this long.
   testTimeout: 180_000,
   hookTimeout: 180_000,
   expect: { poll: { timeout: 15_000 } },
-  // In MB. Pages need a third of it; garbage would fill much more.
+  // In MB. The tests need a third of this. Without a limit, Node.js would collect garbage too rarely.
   execArgv: ["--max-old-space-size=1536"],
-  // Each takes up to 2 GB.
+  // Each worker needs up to 2 GB.
   maxWorkers: Math.max(1, Math.min(availableParallelism() - 1, Math.floor(memory / 2 ** 31))),
 };
 
@@ -41,7 +41,7 @@ export default defineConfig({
           isolate: false,
           include: ["web/src/**/*.test.{ts,tsx}"],
           setupFiles: ["web/src/testing/setup.ts"],
-          // Its modules import each other without file endings, which Node refuses.
+          // Its modules import each other without file extensions, which Node.js doesn't support.
           server: { deps: { inline: ["@zxing/library"] } },
         },
       },

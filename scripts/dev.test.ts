@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { createServer as createPageServer } from "vite";
 import { expect, test } from "vitest";
 
-test("the development server gives way to another program at its port", async () => {
+test("the development server uses another port if its own is taken", async () => {
   const root = join(import.meta.dirname, "..");
   const server = await createPageServer({
     root: `${root}/web`,
@@ -15,7 +15,7 @@ test("the development server gives way to another program at its port", async ()
   });
   const { port, host } = server.config.server;
   const other = createServer().listen(port, host as string);
-  // It may be taken already.
+  // Another program may already use the port.
   await once(other, "listening").catch(() => {});
   try {
     await server.listen();

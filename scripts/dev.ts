@@ -1,4 +1,7 @@
-/** The window with the page from Vite's development server: the page follows its files, the service restarts. */
+/**
+ * Opens the application from Vite's development server. The page follows your edits, and the service restarts
+ * after them.
+ */
 import { join } from "node:path";
 import { createServer } from "vite";
 import { ensureBrowser } from "./lib/browser.ts";
@@ -9,10 +12,10 @@ import { giveUp } from "./lib/system.ts";
 
 const root = join(import.meta.dirname, "..");
 
-if (!hasDisplay()) giveUp('There is no display here. "npm run look" takes pictures without one.');
+if (!hasDisplay()) giveUp('There is no display. Use "npm run look" to save screenshots without one.');
 ensureBrowser();
 await leaveToOpenWindow();
-// Until the host listens for them itself. An orderly exit takes the service along.
+// Exit normally until the host handles these signals itself, so that the service stops too.
 const SIGNALS = ["SIGINT", "SIGTERM", "SIGHUP"];
 const exit = () => process.exit();
 for (const signal of SIGNALS) process.on(signal, exit);

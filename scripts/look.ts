@@ -1,4 +1,4 @@
-/** Opens pages signed in, on fresh sample data, and saves a picture of each. */
+/** Opens pages with new sample data, and saves a screenshot of each. */
 import { mkdirSync } from "node:fs";
 import { dirname, join, relative } from "node:path";
 import { parseArgs } from "node:util";
@@ -18,16 +18,16 @@ const USAGE = `npm run look -- /leads [/sellers …] [options]
   --role ${Object.keys(PEOPLE).join("|")}|none
   --workspace ${Object.keys(WORKSPACES).join("|")}
   --flip amazon=throttled,jobs=failing           switches of the sample service
-  --full        the whole height of the page     --gallery            the component gallery
-  --contrast    in the system's own colours, as Windows shows them for high contrast
-  --out FOLDER  or FILE.png for one picture      --now TIME           what the sample service takes for now
-  --fault "/leads 500"   also "/leads silent" (stays loading), "/keepa/* slow" (3 s), 'POST /leads 409 {"detail":"No"}'
-  --do "press:g r; click:text=Save; type:#q=abc; hover:.row; wait:500"   before the picture is taken;
-       "upload:costs.csv" fills the file field, "upload:text=Import=costs.csv" clicks what asks for a file`;
+  --full        the full height of the page      --gallery            the component gallery
+  --contrast    in the system's colors, like the high-contrast mode of Windows
+  --out FOLDER  or FILE.png for one screenshot   --now TIME           the sample service's current time
+  --fault "/leads 500"   also "/leads silent" (no response), "/keepa/* slow" (3 s), 'POST /leads 409 {"detail":"No"}'
+  --do "press:g r; click:text=Save; type:#q=abc; hover:.row; wait:500"   before the screenshot;
+       "upload:costs.csv" uses a file field, "upload:text=Import=costs.csv" a button that asks for a file`;
 
-/** Pictures taken at the same time. */
+/** How many screenshots to take at the same time. */
 const AT_ONCE = 3;
-/** Of a picture with --full, in pixels: a list may be endless. */
+/** The maximum height with --full, in pixels, because a list can be endless. */
 const TALLEST = 8000;
 
 const { values: options, positionals } = parseArgs({
@@ -63,25 +63,28 @@ const workspace = WORKSPACES[options.workspace as keyof typeof WORKSPACES];
 if (!workspace || (!person && options.role !== "none")) giveUp(USAGE);
 const faults = options.fault.map((text) => parseFault(text) ?? giveUp(USAGE));
 
-const pictures = paths.flatMap((path) =>
+const screenshots = paths.flatMap((path) =>
   options.layout
     .split(",")
     .flatMap((layout) => options.theme.split(",").map((theme) => [path, layout, theme] as const)),
 );
-const isKnown = ([path, layout, theme]: (typeof pictures)[number]) =>
+const isKnown = ([path, layout, theme]: (typeof screenshots)[number]) =>
   path.startsWith("/") && ["sleek", "aura"].includes(layout) && ["dark", "light"].includes(theme);
-if (!pictures.every(isKnown) || !(width > 0 && height > 0)) giveUp(USAGE);
+if (!screenshots.every(isKnown) || !(width > 0 && height > 0)) giveUp(USAGE);
 const isOneFile = options.out.endsWith(".png");
-if (isOneFile && pictures.length > 1) giveUp("Several pictures need a folder for --out.");
+if (isOneFile && screenshots.length > 1) giveUp("To save several screenshots, --out must be a folder.");
 
-/** Makes the window as high as the page. A picture beyond the window would show sticky rows in mid-page. */
+/**
+ * Makes the window as tall as the page. Otherwise, sticky rows would appear in the middle of the screenshot.
+ */
 async function showWholePage(page: Page, settled: () => Promise<void>) {
   let whole = height;
   async function resize(to: number) {
     await page.setViewportSize({ width, height: to });
     await settled();
   }
-  // What appears on the way may change the height, and no page measures less than its window.
+  // Content that appears later can change the height, so measure again until it's stable. Each time, go back
+  // to the original size first, because a page is never shorter than its window.
   for (let rounds = 0, before = 0; whole !== before && rounds < 5; rounds++) {
     before = whole;
     await resize(height);
@@ -90,7 +93,7 @@ async function showWholePage(page: Page, settled: () => Promise<void>) {
   }
 }
 
-async function picture(context: BrowserContext, path: string, layout: string, theme: string) {
+async function saveScreenshot(context: BrowserContext, path: string, layout: string, theme: string) {
   const page = await context.newPage();
   const stored = {
     [`zq.desktop.org.v1:${person?.email ?? ""}`]: workspace.id,
@@ -117,12 +120,12 @@ async function picture(context: BrowserContext, path: string, layout: string, th
   const settled = quiet(page, faults);
   await page.goto(path === GALLERY ? gallery!.url : pages?.origin + path);
   await settled();
-  // A busy machine is quiet for a while before the page has drawn and asked anything.
+  // On a busy machine, there may be no requests yet because the page hasn't started.
   await page.waitForSelector("h1", { state: "attached", timeout: 10_000 }).catch(() => {});
   await settled();
   await act(page, options.do);
   if (options.do) await settled();
-  // What is still loading may need longer than its requests.
+  // Some content appears a while after its requests have finished.
   if (path !== GALLERY && faults.every(({ status }) => status))
     await page.waitForSelector("[aria-busy=true]", { state: "detached", timeout: 5000 }).catch(() => {});
   if (options.full) await showWholePage(page, settled);
@@ -137,10 +140,10 @@ const [service, pages, gallery, browser] = await Promise.all([
   positionals.length > 0 ? builtPageServer() : undefined,
   options.gallery ? galleryServer() : undefined,
   chromium.launch({
-    // Where it is installed, it draws the same for half the work.
+    // If it's installed, it creates the same screenshots with half the work.
     executablePath: findTool("chromium-headless-shell") ?? ensureBrowser(),
     chromiumSandbox: process.getuid?.() !== 0,
-    // The page talks to the sample service by itself here.
+    // Here, the page calls the sample service directly, without the host.
     args: ["--disable-web-security", "--hide-scrollbars"],
   }),
 ]);
@@ -157,8 +160,8 @@ const token: string = signIn
 
 for (const fault of faults) service.control.fault(fault);
 
-async function takePictures() {
-  for (let next = pictures.shift(); next; next = pictures.shift()) {
+async function takeScreenshots() {
+  for (let next = screenshots.shift(); next; next = screenshots.shift()) {
     const [path, layout, theme] = next;
     const context = await browser.newContext({
       viewport: { width, height },
@@ -166,7 +169,7 @@ async function takePictures() {
       reducedMotion: "reduce",
       forcedColors: options.contrast ? "active" : "none",
     });
-    await picture(context, path, layout, theme).catch((failure) => {
+    await saveScreenshot(context, path, layout, theme).catch((failure) => {
       console.error(failure);
       process.exitCode = 1;
     });
@@ -175,7 +178,7 @@ async function takePictures() {
 }
 
 try {
-  await Promise.all(Array.from({ length: AT_ONCE }, takePictures));
+  await Promise.all(Array.from({ length: AT_ONCE }, takeScreenshots));
 } finally {
   await Promise.all([browser.close(), service.close(), pages?.close(), gallery?.close()]);
 }

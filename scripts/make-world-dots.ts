@@ -1,4 +1,6 @@
-/** Writes the data of the world map: the land as a grid of dots, and a point for each country's marker. */
+/**
+ * Generates the data of the world map: the land as a grid of dots, and the position of each country's marker.
+ */
 import { readFileSync, writeFileSync } from "node:fs";
 import { inspect } from "node:util";
 import { geoArea, geoCentroid, geoContains } from "d3-geo";
@@ -21,7 +23,7 @@ function readAtlas<Name extends string>(file: string, name: Name) {
   return feature(topology, topology.objects[name]);
 }
 
-/** The rows as `DotGrid` describes them. */
+/** The rows in the format of `DotGrid`. */
 function landRows(): string {
   const land = readAtlas("land-110m", "land");
   const { lat, lng } = grid.region;
@@ -41,7 +43,7 @@ function landRows(): string {
   return rows.join("|");
 }
 
-/** Territories that the atlas draws as a part of another country. */
+/** Territories that the atlas includes in other countries. */
 const MORE_POINTS = {
   BQ: [-68.3, 12.2],
   BV: [3.4, -54.4],
@@ -56,12 +58,12 @@ const MORE_POINTS = {
   YT: [45.2, -12.8],
 };
 
-/** The middle of each country's largest piece. */
+/** The center of each country's largest area. */
 function countryPoints(): string {
   const points = new Map<string, number[]>(Object.entries(MORE_POINTS));
   const areas = new Map<string, number>();
   for (const { id, properties, geometry } of readAtlas("countries-10m", "countries").features) {
-    // The atlas has the numeric codes, which the platform can translate.
+    // The atlas has numeric country codes, which `Intl` can convert.
     const code = properties.name === "Kosovo" ? "XK" : id && new Intl.Locale(`und-${id}`).region;
     if (!code) continue;
     const shape = geometry as Polygon | MultiPolygon;

@@ -1,4 +1,7 @@
-/** Makes a folder with which Zanquill starts on this kind of system, without its sources, npm or Node.js. */
+/**
+ * Creates a folder that runs Zanquill on this kind of system, without its sources, npm or an installed
+ * Node.js.
+ */
 import { join, relative } from "node:path";
 import { CHANNELS, packageTo } from "./lib/package-build.ts";
 import { giveUp } from "./lib/system.ts";
@@ -9,4 +12,4 @@ if (!values) giveUp(`npm run package -- ${Object.keys(CHANNELS).join("|")}`);
 
 const folder = join(import.meta.dirname, "../dist/package", channel);
 const launcher = await packageTo(folder, values);
-console.log(`Start it with ${relative("", launcher)}`);
+console.log(`To start it, run ${relative("", launcher)}`);

@@ -1,4 +1,4 @@
-/** Starts the host in a package, as run-host.ts does from the sources. The build decides which service it talks to. */
+/** Starts the host of a package. When running from source, run-host.ts does this. */
 import { join } from "node:path";
 import { buildConfig } from "#main/build-config.ts";
 import { startHost } from "#main/main.ts";
@@ -22,7 +22,7 @@ if (browser) {
     script: import.meta.filename,
     argv: process.argv.slice(2),
     resources: import.meta.dirname,
-    // Each channel has a service of its own, and so a session of its own.
+    // Each channel has its own service, so it needs its own session too.
     userData: userDataFolder(channel === "production" ? name : `${name} ${channel}`),
     browser,
     headless: false,

@@ -1,4 +1,4 @@
-/** Starts the host from its sources, in the browser that `ZQ_BROWSER` names. */
+/** Starts the host from source, with the browser that `ZQ_BROWSER` specifies. */
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { DEVELOPMENT_BUILD, developmentBuild } from "#main/build-config.ts";
@@ -29,23 +29,25 @@ const shell = createChromiumShell({
   debuggable: process.env.ZQ_DEBUGGABLE === "1",
 });
 
-// The test that started it has ended without closing it: nobody is left to answer a question.
+// The test that started this process has exited without closing it, so nobody can answer a question about
+// unsaved work.
 process.on("disconnect", () => process.exit(1));
 
-// A link is handed over as by the second start that a browser causes.
+// A browser opens such a link by starting the application a second time. This has the same effect.
 shell.openExternal = withSampleConsent(shell.openExternal, (query) => {
   const link = `${DEVELOPMENT_BUILD.deepLinkScheme}://integrations${query}`;
   void lockInstance(shell.app.path("userData"), [link], () => false);
 });
 
-// The sample service's bucket doesn't exist either: the service itself takes the large files.
+// The sample service's storage bucket doesn't exist, so the service receives the large files itself.
 const send = fetch;
 const storage = new URL(STORAGE_PATH, developmentBuild().apiBaseUrl);
 globalThis.fetch = (address, init) => send(address === BUCKET ? storage : address, init);
 
 const { ZQ_API_ORIGIN, ZQ_CHECK_PAGE, ZQ_PAGES, ZQ_SIGN_IN } = process.env;
 
-// The page may be there before the sample service: it shows its splash meanwhile, not the sign-in.
+// The page may load before the sample service. Until the user is signed in, it shows the splash screen
+// instead of the sign-in page.
 const signedIn = Promise.withResolvers<void>();
 const handle = shell.ipc.handle.bind(shell.ipc);
 shell.ipc.handle = (channel, handler) => {
@@ -53,7 +55,7 @@ shell.ipc.handle = (channel, handler) => {
   handle(channel, isHeld ? (...call) => signedIn.promise.then(() => handler(...call)) : handler);
 };
 
-// The window opens while its page is checked, and loads no older one.
+// The window opens while the page is being checked, but doesn't load it before it's up to date.
 const checked = Promise.withResolvers<void>();
 const { handleScheme } = shell.session;
 shell.session.handleScheme = (scheme, handler) =>

@@ -1,5 +1,5 @@
-// Brings a machine with nothing but Node.js and npm to where scripts/<command>.ts runs, and runs it.
-// Plain JavaScript, because the machine's own Node.js may not read TypeScript.
+// Runs scripts/<command>.ts, and first installs what it needs. This file is plain JavaScript, because the
+// installed Node.js may be too old for TypeScript.
 import { spawn, spawnSync } from "node:child_process";
 import { existsSync, readFileSync } from "node:fs";
 import module from "node:module";
@@ -9,12 +9,12 @@ import { fileURLToPath, pathToFileURL } from "node:url";
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const windows = process.platform === "win32";
 const installed = join(root, "node_modules", ".package-lock.json");
-/** A package for systems whose own Node.js is older. Some systems have no such package. */
+/** An npm package with Node.js, in case the installed version is too old. Some systems don't support it. */
 const node = join(root, "node_modules", "node", "bin", windows ? "node.exe" : "node");
 const command = process.argv[2] ?? "start";
 const script = join(root, "scripts", `${command}.ts`);
 
-// A signal sent to npm ends only the shell between npm and this process.
+// A signal to npm only ends the shell between npm and this process.
 const parent = process.ppid;
 const watch = setInterval(() => {
   if (process.ppid === parent) return;
@@ -22,7 +22,10 @@ const watch = setInterval(() => {
   process.kill(process.pid, "SIGHUP");
 }, 500).unref();
 
-/** Whether every package that has to be there is, in its version. npm writes its own list when it is done. */
+/**
+ * Whether all required packages are installed in the right version. npm only writes its list when it has
+ * finished.
+ */
 function packagesInPlace() {
   if (!existsSync(installed)) return false;
   const read = (file) => JSON.parse(readFileSync(file, "utf8")).packages;
@@ -32,24 +35,24 @@ function packagesInPlace() {
   );
 }
 
-/** It has a binary for each system, and npm leaves that out where the Node.js that runs npm is too old for it. */
+/** The bundler has a binary for each system, but npm skips it if it runs on a Node.js that is too old. */
 const hasBundler = () =>
   existsSync(installed) && readFileSync(installed, "utf8").includes('"node_modules/@rolldown/binding-');
 
 function installPackages() {
-  // Into existing packages with "install": it leaves alone what fits, and what runs from there.
+  // If there are packages, use "install", which keeps those that are up to date or in use.
   const how = existsSync(installed) ? "install --no-save" : "ci";
   console.log("Installing the npm packages …");
-  // On Windows "npm" takes the Node.js that it came with, whatever PATH says.
+  // On Windows, "npm" always uses the Node.js it was installed with, whatever the PATH says.
   const cli = process.env.npm_execpath ?? "";
   const npm = existsSync(node) && cli.endsWith("npm-cli.js") ? `"${relative(root, node)}" "${cli}"` : "npm";
-  // Windows runs npm only through a shell, and there Node.js warns of arguments in a list.
+  // On Windows, npm only runs in a shell. Node.js would warn about separate arguments there.
   const { status } = spawnSync(
     `${npm} ${how} --include=dev --include=optional --no-audit --no-fund --loglevel=error`,
     { cwd: root, shell: true, stdio: ["ignore", "inherit", "inherit"] },
   );
   if (status !== 0) {
-    console.error(`npm ${how} failed; see above.`);
+    console.error(`npm ${how} failed. See above for details.`);
     process.exit(1);
   }
 }
@@ -58,9 +61,9 @@ if (!existsSync(script)) {
   console.error(`There is no command "${command}".`);
   process.exit(1);
 }
-// It is set for other work, and would leave out what builds and tests.
+// It may be set for other projects, but "production" would leave out packages for building and testing.
 delete process.env.NODE_ENV;
-// No proxy knows the way to the service on this machine.
+// Connect to the service on this computer directly, not through a proxy.
 const direct = process.env.no_proxy || process.env.NO_PROXY;
 process.env.no_proxy = process.env.NO_PROXY = `${direct ? `${direct},` : ""}127.0.0.1,localhost`;
 
@@ -69,7 +72,7 @@ const hasNode = () => isNew || existsSync(node);
 if (!packagesInPlace() || !hasNode()) installPackages();
 if (hasNode() && !hasBundler()) installPackages();
 
-// What Node.js has compiled once is kept, which halves the time until anything runs.
+// Cache compiled code, which halves the startup time.
 process.env.NODE_COMPILE_CACHE ??= join(root, ".cache", "node");
 
 if (isNew) {
@@ -78,14 +81,15 @@ if (isNew) {
   await import(pathToFileURL(script).href);
 } else if (!existsSync(node)) {
   const refused = process.env.npm_config_ignore_scripts === "true";
-  const why = refused ? " It isn't fetched, as npm's setting ignore-scripts is on." : "";
+  const why = refused ? " npm couldn't install it, because its setting ignore-scripts is on." : "";
   console.error(
-    `Zanquill needs Node.js 24, and this is ${process.version}.${why} Install it from https://nodejs.org and start again.`,
+    `Zanquill needs Node.js 24 or later, but this is ${process.version}.${why} Install it from https://nodejs.org and try again.`,
   );
   process.exit(1);
 } else {
   const child = spawn(node, [script, ...process.argv.slice(3)], { stdio: "inherit" });
-  // Ctrl+C reaches both, as the end of the console does on Windows; this process only waits for the other to finish.
+  // Ctrl+C reaches both processes, and so does closing the console on Windows. This process waits until the
+  // other one exits.
   process.on("SIGINT", () => {});
   for (const signal of ["SIGTERM", "SIGHUP"]) process.on(signal, () => windows || child.kill(signal));
   child.on("exit", (code, signal) => process.exit(code ?? (signal ? 1 : 0)));

@@ -1,24 +1,24 @@
-/** Opens Zanquill, signed in on the sample service. */
+/** Opens the application and signs in to the sample service. */
 import { ensureBrowser } from "./lib/browser.ts";
 import { hasDisplay, virtualDisplay } from "./lib/display.ts";
 import { leaveToOpenWindow } from "./lib/open-window.ts";
 import { buildPage, hasPage } from "./lib/page-build.ts";
 import { ensureService, PERSON_FILE, SERVICE } from "./lib/sample-service.ts";
 
-const PICTURE = "dist/zanquill.png";
+const SCREENSHOT = "dist/zanquill.png";
 
 ensureBrowser();
 if (hasDisplay()) await leaveToOpenWindow();
 process.env.ZQ_SIGN_IN = PERSON_FILE;
 const { listening } = await ensureService();
-// Only a first build, or a copy for another service, keeps the window waiting.
+// If the page has been built before, the window opens immediately, and the page is checked at the same time.
 if (hasDisplay() && hasPage() && !process.env.ZQ_API_ORIGIN) process.env.ZQ_CHECK_PAGE = "1";
 else await buildPage();
 
 if (hasDisplay()) {
   await import("./run-host.ts");
 } else {
-  console.log("There is no display here: Zanquill opens on a virtual one.");
+  console.log("There is no display, so Zanquill opens on a virtual one.");
   const { launch } = await import("../tests/e2e/launch.ts");
   await listening;
   const { display, end } = await virtualDisplay();
@@ -30,11 +30,11 @@ if (hasDisplay()) {
     });
     await page.getByRole("main").waitFor();
     await page.waitForTimeout(2000);
-    await page.screenshot({ path: PICTURE });
+    await page.screenshot({ path: SCREENSHOT });
     await close();
   } finally {
     end();
   }
-  console.log(`It works. A picture of its window is in ${PICTURE}.`);
+  console.log(`It works. There is a screenshot of the window in ${SCREENSHOT}.`);
   process.exit();
 }

@@ -1,4 +1,4 @@
-/** Checks everything. Each step says one line when it passes and all it has to say when it fails. */
+/** Runs all checks and tests. Each step prints one line if it passes, and its full output if it fails. */
 import { execFile } from "node:child_process";
 import { mkdirSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
@@ -10,13 +10,13 @@ const bin = (name: string) => `${root}/node_modules/${name}`;
 const TYPES = bin("typescript/bin/tsc");
 const VITEST = bin("vitest/vitest.mjs");
 const words = process.argv.slice(2);
-/** The window tests need its devices, signals and shell scripts. */
+/** The window tests need devices, signals and shell scripts that only Linux has. */
 const linux = process.platform === "linux";
 
 let passed = 0;
 let failed = 0;
 
-/** Runs a script with this Node.js and reports on it. */
+/** Runs a script with the same Node.js as this one, and prints the result. */
 function step(name: string, script: string, ...args: string[]): Promise<boolean> {
   const started = performance.now();
   return new Promise((done) => {
@@ -47,7 +47,7 @@ async function tests(name: string, ...args: string[]) {
     passed += counts.numPassedTests;
     failures = counts.numFailedTests;
   } catch {}
-  // A file that can't even be loaded fails without a failed test.
+  // A test file that can't be loaded fails without any failed tests.
   failed += fine ? 0 : Math.max(1, failures);
 }
 
@@ -69,5 +69,5 @@ if (words.length === 0)
 await Promise.all(checks);
 if (linux) await tests("window tests", "--config", "tests/e2e/vitest.config.ts", "--root", root);
 
-console.log(`${passed} passed, ${failed} failed${linux ? "" : "; the window tests run only on Linux"}`);
+console.log(`${passed} passed, ${failed} failed${linux ? "" : " (the window tests only run on Linux)"}`);
 process.exitCode = failed ? 1 : 0;

@@ -3,20 +3,20 @@ import { median } from "../lib/median.ts";
 import { signedInWindow } from "../lib/signed-in-window.ts";
 
 interface Action {
-  /** Selectors of what is clicked, and of what it brings. */
+  /** The selectors of the element to click, and of the one that then appears. */
   click: string;
-  brings: string;
-  /** Clicked to undo it; without one, Escape does. */
+  shows: string;
+  /** The selector of the element that undoes the action. Without it, Escape does. */
   undo?: string;
 }
 
 const ROUNDS = 7;
 
 /**
- * Runs in the page: how long an action takes to the next picture. By turns the same elements are put into the page and
- * taken out by hand, which is what the browser itself needs for them.
+ * Runs in the page, and measures how long it takes until an action is visible. For comparison, it also
+ * measures how long the browser takes to show a copy of the same elements.
  */
-async function compare({ click, brings, undo, rounds }: Action & { rounds: number }) {
+async function compare({ click, shows, undo, rounds }: Action & { rounds: number }) {
   const frame = () => new Promise<number>(requestAnimationFrame);
   const find = (selector: string) => document.querySelector<HTMLElement>(selector);
   async function until(isDone: () => boolean) {
@@ -28,12 +28,12 @@ async function compare({ click, brings, undo, rounds }: Action & { rounds: numbe
     for (let settling = 0; settling < 20; settling++) await frame();
     let started = performance.now();
     find(click)!.click();
-    await until(() => find(brings) !== null);
+    await until(() => find(shows) !== null);
     await frame();
     await frame();
     if (round > 0) own.push(performance.now() - started);
 
-    const copy = find(brings)!.cloneNode(true);
+    const copy = find(shows)!.cloneNode(true);
     started = performance.now();
     document.body.append(copy);
     await frame();
@@ -46,7 +46,7 @@ async function compare({ click, brings, undo, rounds }: Action & { rounds: numbe
       document.activeElement!.dispatchEvent(
         new KeyboardEvent("keydown", { key: "Escape", bubbles: true, cancelable: true }),
       );
-    await until(() => find(brings) === null);
+    await until(() => find(shows) === null);
   }
   return { own, plain };
 }
@@ -61,7 +61,7 @@ export async function measure(): Promise<Measured[]> {
     lines.push([
       what,
       `${median(own).toFixed(0)} ms`,
-      `${median(plain).toFixed(0)} ms, as the same elements put there by hand`,
+      `${median(plain).toFixed(0)} ms, like a copy of the same elements`,
     ]);
   }
   const visit = (address: string) => page.locator(`a[href="${address}"]`).first().click({ timeout: 60_000 });
@@ -70,19 +70,19 @@ export async function measure(): Promise<Measured[]> {
   await page.locator("main [data-row-index]").first().waitFor();
   await time('"Select all" in leads', {
     click: "main thead [role=checkbox][aria-checked=false]",
-    brings: "main table:has(thead [aria-checked=true])",
+    shows: "main table:has(thead [aria-checked=true])",
     undo: "main thead [role=checkbox]",
   });
   await visit("/competitors");
   await time("Opening a sheet", {
     click: "[data-slot=page-actions] [data-slot=sheet-trigger]",
-    brings: "[role=dialog]",
+    shows: "[role=dialog]",
   });
   await visit("/shipments");
   await page.getByRole("link", { name: "Quarterly pallet" }).click();
-  await time("Opening the packing step of 199 boxes", {
+  await time("Opening the packing step with 199 boxes", {
     click: "[aria-label='Shipment steps'] button:nth-child(2)",
-    brings: ".box-grid",
+    shows: ".box-grid",
     undo: "[aria-label='Shipment steps'] button:nth-child(1)",
   });
   await close();

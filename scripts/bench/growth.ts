@@ -9,22 +9,22 @@ import type { RunningService } from "#service/server.ts";
 import type { Measured } from "../bench.ts";
 import { signedInWindow } from "../lib/signed-in-window.ts";
 
-/** The quickest counts: shops of two sizes are measured one after the other, and the machine has other work. */
+/** Only the fastest round counts, because other programs may slow some of them down. */
 const ROUNDS = 7;
 const SETTLING_MS = 3000;
-/** A frame of a quick processor hides what a search costs. */
+/** Slows down the processor, because a fast one would hide the cost of a search. */
 const SLOWER = 6;
 
 interface Action {
-  /** Selectors of what is clicked or typed into, and of what is clicked to undo it. */
+  /** The selectors of the element to click or type into, and of the one that undoes a click. */
   at: string;
   text?: string;
   undo?: string;
-  /** So long its consequences may take. */
+  /** How long to watch for pauses after the action. */
   ms: number;
 }
 
-/** Runs in the page: how long it stands still after an action. */
+/** Runs in the page, and returns the longest pause after each action. */
 async function pausesOf({ at, text, undo, ms, rounds }: Action & { rounds: number }) {
   const frame = () => new Promise<number>(requestAnimationFrame);
   const { set: setValue } = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")!;
@@ -62,7 +62,7 @@ async function pauseOf(page: Page, action: Action): Promise<number> {
   return Math.min(...(await page.evaluate(pausesOf, { ...action, rounds: ROUNDS })));
 }
 
-/** What the service answers meanwhile. */
+/** Returns how many bytes the service sends while the work runs. */
 async function bytesDuring(work: () => Promise<void>): Promise<number> {
   let bytes = 0;
   const begin = (message: unknown) => {
@@ -100,7 +100,7 @@ async function inventoryOf(size: "small" | "large") {
   await sleep(SETTLING_MS);
   const processor = await page.context().newCDPSession(page);
   await processor.send("Emulation.setCPUThrottlingRate", { rate: SLOWER });
-  // All ASINs begin with it: the same rows stay in view, however many there are.
+  // All ASINs start with "b0", so the same rows stay visible, however many there are.
   const search = await pauseOf(page, { at: "main input[type=search]", text: "b0", ms: 400 });
   await page.getByRole("button", { name: "Sync from Amazon" }).click();
   await processor.detach();
@@ -115,7 +115,7 @@ async function inventoryOf(size: "small" | "large") {
   return { count: rows.length, search, check };
 }
 
-/** Rules for a lowest price, and folders, of which there are ten times as many the second time. */
+/** Measures with 20 folders and low-price alerts, and then with 200. */
 async function additionsOf() {
   const { page, service, close } = await signedInWindow();
   const api = apiOf(service);
@@ -148,20 +148,15 @@ export async function measure(): Promise<Measured[]> {
   const line = (what: string, little: number, much: number, than: number, unit = "ms"): Measured => [
     what,
     `${much.toFixed(0)} ${unit}`,
-    `${(2 * little).toFixed(0)} ${unit} or less, twice as much as with ${than}`,
+    `${(2 * little).toFixed(0)} ${unit} or less, double the result with ${than}`,
   ];
   const skus = `${many.count.toLocaleString("en-US")} SKUs`;
   return [
-    line(`Pause at a search in ${skus}, slow processor`, few.search, many.search, few.count),
-    line(`A look whether Amazon's report is ready, ${skus}`, few.check, many.check, few.count, "bytes"),
+    line(`Pause during a search in ${skus}, slow processor`, few.search, many.search, few.count),
+    line(`Checking whether Amazon's report is ready, ${skus}`, few.check, many.check, few.count, "bytes"),
+    line(`First request of the day with ${old!.count} low-price alerts`, young!.day, old!.day, young!.count),
     line(
-      `First request after a day, ${old!.count} alerts on a lowest price`,
-      young!.day,
-      old!.day,
-      young!.count,
-    ),
-    line(
-      `Pause at opening Saved Research with ${old!.count} folders`,
+      `Pause when opening Saved Research with ${old!.count} folders`,
       young!.folders,
       old!.folders,
       young!.count,

@@ -5,7 +5,7 @@ import { signedInWindow } from "../lib/signed-in-window.ts";
 const ROUNDS = 3;
 const FRAMES = 120;
 
-/** Runs in the page: the stock table, and by turns a plain table with as many rows of the same cells. */
+/** Runs in the page, and compares the inventory table with a plain HTML table that has the same rows. */
 async function compare({ rounds, frames }: { rounds: number; frames: number }) {
   const frame = () => new Promise<number>(requestAnimationFrame);
   const section = document.querySelector<HTMLElement>('[aria-label="Stock by SKU"]')!;
@@ -24,7 +24,7 @@ async function compare({ rounds, frames }: { rounds: number; frames: number }) {
   const press = (text: string) =>
     [...section.querySelectorAll("button")].findLast((it) => it.textContent.startsWith(text))!.click();
 
-  /** Until the frame that shows it has been drawn. */
+  /** Measures the time until the result is visible. */
   async function time(act: () => void) {
     const started = performance.now();
     act();
@@ -72,14 +72,14 @@ export async function measure(): Promise<Measured[]> {
   const { page, close } = await signedInWindow("large");
   await page.locator('a[href="/inventory"]').first().click({ timeout: 60_000 });
   await page.getByRole("table", { name: "Inventory by SKU" }).locator("[data-row-index]").first().waitFor();
-  // Whoever scrolls has the pointer over the rows, and they answer to it.
+  // Put the pointer over the rows, because they react to it while users scroll.
   await page.mouse.move(700, 600);
   const { count, times } = await page.evaluate(compare, { rounds: ROUNDS, frames: FRAMES });
   await close();
 
   return (["scrolling", "sorting", "filtering"] as const).map((job) => [
-    `A frame of ${job} ${count.toLocaleString("en-US")} SKUs`,
+    `Time for ${job} ${count.toLocaleString("en-US")} SKUs`,
     `${median(times.map(({ own }) => own[job])).toFixed(0)} ms`,
-    `${median(times.map(({ other }) => other[job])).toFixed(0)} ms, as a plain table of the same rows`,
+    `${median(times.map(({ other }) => other[job])).toFixed(0)} ms, like a plain table with the same rows`,
   ]);
 }

@@ -8,7 +8,9 @@ import { signedInWindow } from "../lib/signed-in-window.ts";
 const ROUNDS = 10;
 const PAGES = ["/research", "/calculator"];
 
-/** What the window loads before it can draw anything: the script and the styles that the document names. */
+/**
+ * Returns the compressed size of the scripts and styles that the window loads before it can show anything.
+ */
 function firstLoad(pages: string): number {
   const files = readFileSync(join(pages, "index.html"), "utf8").matchAll(/"(\/[^"]+\.(?:js|css))"/g);
   return [...files].reduce((sum, [, file]) => sum + gzipSync(readFileSync(join(pages, file!))).length, 0);
@@ -29,7 +31,7 @@ export async function measure(): Promise<Measured[]> {
           const started = performance.now();
           document.querySelector<HTMLElement>(`a[href="${address}"]`)!.click();
           while (!title() || title() === last) await frame();
-          // The frame after the one that holds the page begins when that one is drawn.
+          // The next frame starts when the page has been painted.
           await frame();
           if (round > 0) times.push(performance.now() - started);
           await new Promise((resolve) => setTimeout(resolve, 300));
@@ -41,7 +43,7 @@ export async function measure(): Promise<Measured[]> {
   const size = firstLoad(pages);
   await close();
   return [
-    ["Script and styles of the first screen, compressed", `${(size / 1000).toFixed(0)} kB`, "under 150 kB"],
-    ["A page visited before opens again", `${median(times).toFixed(0)} ms`, "under 100 ms"],
+    ["Scripts and styles of the first screen, compressed", `${(size / 1000).toFixed(0)} kB`, "under 150 kB"],
+    ["Reopening a page", `${median(times).toFixed(0)} ms`, "under 100 ms"],
   ];
 }

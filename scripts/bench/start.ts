@@ -13,8 +13,8 @@ import { pageFor } from "../lib/page-build.ts";
 
 const ROUNDS = 5;
 
-/** When the first thing was painted, in milliseconds since the epoch. */
-const firstPicture = (page: Page) =>
+/** Returns the time of the first paint, in milliseconds since the epoch. */
+const firstPaint = (page: Page) =>
   page.evaluate(
     () =>
       new Promise<number>((resolve) => {
@@ -25,7 +25,7 @@ const firstPicture = (page: Page) =>
       }),
   );
 
-/** When the largest piece of the sign-in page was painted, which comes with its buttons. */
+/** Returns when the sign-in page was ready to use. Its buttons are part of its largest paint. */
 async function usablePage(page: Page): Promise<number> {
   await page.getByRole("button", { name: "Continue in demo mode" }).waitFor();
   return page.evaluate(async () => {
@@ -38,13 +38,13 @@ async function usablePage(page: Page): Promise<number> {
   });
 }
 
-/** When the home page had its amounts, and how many files the window had loaded until then. */
+/** Returns when the home page showed its amounts, and how many files it had loaded by then. */
 async function firstAmounts(page: Page) {
   await page.getByTestId("ov-band").waitFor();
   return page.evaluate(() => [Date.now(), performance.getEntriesByType("resource").length] as const);
 }
 
-/** A window with one word in it, opened by the same browser with the same switches. */
+/** Measures how long the same browser takes to open a window with a single word. */
 async function emptyWindow(folder: string): Promise<number> {
   const started = Date.now();
   const profile = join(folder, "empty");
@@ -65,7 +65,7 @@ async function emptyWindow(folder: string): Promise<number> {
   const connection = await chromium.connectOverCDP(
     `http://127.0.0.1:${readFileSync(portFile, "utf8").split("\n")[0]}`,
   );
-  const time = (await firstPicture(connection.contexts()[0]!.pages()[0]!)) - started;
+  const time = (await firstPaint(connection.contexts()[0]!.pages()[0]!)) - started;
   browser.kill();
   await once(browser, "exit");
   return time;
@@ -76,30 +76,30 @@ export async function measure(): Promise<Measured[]> {
   const folder = mkdtempSync(join(tmpdir(), "zq-bench-"));
   const pages = pageFor(service.origin, join(folder, "page"));
   const empty: number[] = [];
-  const pictures: number[] = [];
+  const paints: number[] = [];
   const usable: number[] = [];
   const amounts: number[] = [];
   const files: number[] = [];
   const open = (profile: string, env?: NodeJS.ProcessEnv) =>
     launch({ service: service.origin, userData: join(folder, profile), pages, env });
-  // The first round only makes the profiles.
+  // The first round only creates the profiles.
   for (let round = 0; round <= ROUNDS; round++) {
     const bare = await emptyWindow(folder);
     let started = Date.now();
     const signedOut = await open("signed-out");
-    const picture = (await firstPicture(signedOut.page)) - started;
+    const paint = (await firstPaint(signedOut.page)) - started;
     const ready = (await usablePage(signedOut.page)) - started;
     await signedOut.close();
 
     started = Date.now();
     const signedIn = await open("signed-in", { ZQ_SIGN_IN: join(folder, "person.json") });
     const [shown, loaded] = await firstAmounts(signedIn.page);
-    // Until a layout is chosen, the home page waits for the question about it.
+    // At the first start, the home page waits until the user has chosen a layout.
     if (round === 0) await signedIn.page.getByRole("button", { name: "Continue with" }).click();
     await signedIn.close();
     if (round === 0) continue;
     empty.push(bare);
-    pictures.push(picture);
+    paints.push(paint);
     usable.push(ready);
     amounts.push(shown - started);
     files.push(loaded);
@@ -109,9 +109,9 @@ export async function measure(): Promise<Measured[]> {
   const figure = (times: number[]) => `${(median(times) / median(empty)).toFixed(2)} ×`;
   return [
     ["An empty window of the same browser", `${median(empty).toFixed(0)} ms`, "—"],
-    ["First picture, against that", figure(pictures), "1.5 × or less"],
-    ["Usable page, against that", figure(usable), "—"],
-    ["First amounts where somebody is signed in, against that", figure(amounts), "—"],
-    ["Files that the window loads for them", `${median(files)}`, "under 20"],
+    ["First paint, compared with that", figure(paints), "1.5 × or less"],
+    ["Usable page, compared with that", figure(usable), "—"],
+    ["First amounts when signed in, compared with that", figure(amounts), "—"],
+    ["Files that the window has loaded by then", `${median(files)}`, "under 20"],
   ];
 }

@@ -10,7 +10,7 @@ const ROUNDS = 5;
 const FRAMES = 120;
 const FRAME_MS = 1000 / 60;
 
-/** What runs in the page. */
+/** These functions are defined in `table-bench.tsx`, and run in the page. */
 declare const bench: {
   timeSorting(count: number, rounds: number): number[];
   drawTable(count: number): Promise<{ table: HTMLElement; plain: HTMLElement }>;
@@ -20,7 +20,10 @@ declare const bench: {
 const dropped = (times: number[]) =>
   times.reduce((sum, time) => sum + Math.max(0, Math.round(time / FRAME_MS) - 1), 0);
 
-/** Built as the application is, since React for development draws rows more slowly. Gives the document's path. */
+/**
+ * Builds the page for production, because React's development version is slower. Returns the path of its HTML
+ * file.
+ */
 async function buildBench(): Promise<string> {
   const root = join(import.meta.dirname, "../..");
   const outDir = `${root}/.cache/table-bench`;
@@ -32,7 +35,7 @@ async function buildBench(): Promise<string> {
     build: {
       outDir,
       lib: { entry: "src/ui/gallery/table-bench.tsx", name: "bench", fileName: "bench", formats: ["iife"] },
-      // The application's start files don't fit into a single one.
+      // The application is split into several files, which this format doesn't support.
       rolldownOptions: { output: { codeSplitting: false } },
     },
   });
@@ -53,14 +56,14 @@ export async function measure(): Promise<Measured[]> {
 
   const sorting = await page.evaluate(() => bench.timeSorting(10_000, 9));
 
-  // Whoever scrolls has the pointer over the rows, and they answer to it.
+  // Put the pointer over the rows, because they react to it while users scroll.
   await page.mouse.move(600, 450);
   const scrolling = await page.evaluate(
     async ({ rounds, frames }) => {
       const { drawTable, timeScrolling } = bench;
       const { table, plain } = await drawTable(500);
       const times = { table: [] as number[][], plain: [] as number[][] };
-      // By turns, so that whatever else the machine does meets both.
+      // Alternate between the two, so that other programs affect both.
       for (let round = 0; round < rounds; round++) {
         times.plain.push(await timeScrolling(plain, frames));
         times.table.push(await timeScrolling(table, frames));
@@ -73,11 +76,11 @@ export async function measure(): Promise<Measured[]> {
 
   const plain = median(scrolling.plain.map(dropped));
   return [
-    ["Sorting 10,000 rows by their titles", `${median(sorting).toFixed(1)} ms`, "50 ms"],
+    ["Sorting 10,000 rows by title", `${median(sorting).toFixed(1)} ms`, "50 ms"],
     [
-      `Frames dropped of ${FRAMES} while 500 rows scroll`,
+      `Dropped frames while scrolling 500 rows, of ${FRAMES}`,
       String(median(scrolling.table.map(dropped))),
-      `${plain}, as a plain table of the same rows`,
+      `${plain}, like a plain table with the same rows`,
     ],
   ];
 }

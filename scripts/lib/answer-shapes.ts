@@ -10,7 +10,7 @@ import { PLANES, planePrefix } from "#core/api/plane.ts";
 const API_FOLDER = join(import.meta.dirname, "../../web/src/core/api");
 const MODULE = "virtual:answer-shapes";
 
-/** Gives the page the shapes of its answers, so that the records' types are written once and hold as it runs. */
+/** Lets the page check responses while it runs, based on the TypeScript types of the records. */
 export const answerShapes = (): Plugin => ({
   name: "answer-shapes",
   resolveId: (id) => (id === MODULE ? `\0${MODULE}` : undefined),
@@ -21,7 +21,10 @@ export const answerShapes = (): Plugin => ({
   },
 });
 
-/** Asks the compiler for the route and the type of every `apiClient.verb<Answer>(path)` among the operations. */
+/**
+ * Finds every `apiClient.verb<Answer>(path)` in the operations, and gets its route and type from the
+ * compiler.
+ */
 function readAnswerShapes(): AnswerShapes {
   const files = globSync(`${API_FOLDER}/operations/*.ts`);
   using compiler = new API();
@@ -40,7 +43,7 @@ function readAnswerShapes(): AnswerShapes {
       const shape = answer ? shapeOf(checker.getTypeFromTypeNode(answer)) : "anything";
       const paths = pathsOf(node.arguments[0]!, checker);
       if (answer && paths.length === 0)
-        throw new Error(`Write the path out, or the answer can't be checked: ${node.getText()}`);
+        throw new Error(`Write the path as a literal, or the response can't be checked: ${node.getText()}`);
       for (const path of paths) {
         const route = `${method} ${path.replace(/\?.*/, "")}`;
         answers.set(route, [...(answers.get(route) ?? []), shape]);
@@ -60,7 +63,10 @@ const methodOf = ({ expression }: CallExpression) =>
     .exec(expression.getText().replace(/\s/g, ""))?.[1]
     ?.toUpperCase();
 
-/** The paths that an expression can stand for; none where that is known only as the page runs. */
+/**
+ * Returns the paths that an expression can have, with "*" for the variable parts. Returns none if they are
+ * only known when the page runs.
+ */
 function pathsOf(node: Node, checker: Checker): string[] {
   const joined = (starts: string[], end: Node) =>
     starts.flatMap((start) => pathsOf(end, checker).map((path) => start + path));
@@ -98,11 +104,11 @@ function createShapes(checker: Checker) {
   const places = new Map<Type["id"], number>();
 
   function shapeOf(type: Type): Shape {
-    if (type.isErrorType()) throw new Error("The type of an answer names something that doesn't exist.");
+    if (type.isErrorType()) throw new Error("The type of a response refers to something that doesn't exist.");
     const plain = PLAIN.find(([flags]) => type.flags & flags);
     if (plain) return plain[1];
     if (type.isUnionType()) return oneOf(type.getTypes().map(shapeOf));
-    // Such as `string & {}`, which keeps a union of words open.
+    // For example, `string & {}`, which allows other strings in a union of literals.
     if (type.isIntersectionType() && type.getTypes().some(({ flags }) => flags & TypeFlags.StringLike))
       return "string";
     return places.get(type.id) ?? (checker.isArrayLikeType(type) ? listOf(type) : recordOf(type));
@@ -115,7 +121,7 @@ function createShapes(checker: Checker) {
   }
 
   function recordOf(type: Type): Shape {
-    // It has its place before its members are read, since they may lead back to it.
+    // Add the record before reading its members, because they may refer to it.
     const record: RecordShape = { members: {} };
     const place = records.push(record) - 1;
     places.set(type.id, place);

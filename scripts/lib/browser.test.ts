@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { browserPlaces, isSnap } from "./browser.ts";
 
-test("on Windows a browser of one's own comes before Edge, which every system has", () => {
+test("prefers other browsers to Edge on Windows", () => {
   const env = { ProgramFiles: "C:\\Program Files", LOCALAPPDATA: "C:\\Users\\Jörg Ott\\AppData\\Local" };
   const places = browserPlaces("win32", env, "");
   const own = places.indexOf("C:\\Users\\Jörg Ott\\AppData\\Local\\Google\\Chrome\\Application\\chrome.exe");
@@ -12,13 +12,13 @@ test("on Windows a browser of one's own comes before Edge, which every system ha
   expect([own, edge].every((at) => at >= 0) && own < edge).toBe(true);
 });
 
-test("on macOS it may be in the person's own folder", () => {
+test("finds browsers in the user's own folder on macOS", () => {
   expect(browserPlaces("darwin", {}, "/Users/jo")).toContain(
     "/Users/jo/Applications/Google Chrome.app/Contents/MacOS/Google Chrome",
   );
 });
 
-test("a snap is told by its place, and by the script that stands for it", () => {
+test("recognizes a snap by its path, or by the script that starts it", () => {
   const folder = mkdtempSync(join(tmpdir(), "zq-browser-"));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const script = (name: string, program: string) => {

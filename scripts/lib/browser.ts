@@ -8,14 +8,17 @@ import { findTool, giveUp, hasTool, installTools } from "./system.ts";
 const NAMES = ["chromium", "chromium-browser", "google-chrome-stable", "google-chrome", "microsoft-edge"];
 
 export const BROWSER_MISSING =
-  "Zanquill needs Chromium, Google Chrome or Microsoft Edge: install one of them and start again.";
+  "Zanquill needs Chromium, Google Chrome or Microsoft Edge. Install one of them and start Zanquill again.";
 
 const MAC = ["Google Chrome", "Chromium", "Microsoft Edge"];
 const WINDOWS = ["Google\\Chrome\\Application\\chrome.exe", "Chromium\\Application\\chrome.exe"];
-/** Every Windows has it, so it comes last. */
+/** Edge comes last, because every Windows computer has it. */
 const EDGE = "Microsoft\\Edge\\Application\\msedge.exe";
 
-/** Where installers put browsers, for all users or for this one. The best comes first. */
+/**
+ * Returns the paths where browsers are usually installed, for all users or only for this one. The best ones
+ * come first.
+ */
 export function browserPlaces(platform: string, env: NodeJS.ProcessEnv, home: string): string[] {
   if (platform === "darwin") {
     return MAC.flatMap((name) =>
@@ -32,12 +35,12 @@ export function browserPlaces(platform: string, env: NodeJS.ProcessEnv, home: st
 const SNAPS = "/snap/";
 const LARGEST_SCRIPT = 100_000;
 
-/** A snap may not write into the folder of the window's profile. Often a script stands for it. */
+/** Snaps can't write to the folder of the window's profile. They are often started by a script. */
 export const isSnap = (file: string) =>
   file.includes(SNAPS) ||
   (statSync(file).size < LARGEST_SCRIPT && readFileSync(file, "utf8").includes(SNAPS));
 
-/** Where the fetched browser is: to ask its installer takes a second. */
+/** This file contains the path of the downloaded browser, because asking its installer takes a second. */
 const FETCHED = join(import.meta.dirname, "../../.cache/browser");
 
 export const installedBrowser = (): string | undefined =>
@@ -53,12 +56,12 @@ function find(): string | undefined {
 
 const NAMESPACES = "/proc/sys/kernel/apparmor_restrict_unprivileged_userns";
 
-/** Fetches the browser that belongs to the tests' library. */
+/** Downloads the browser that Playwright provides. */
 function fetchBrowser(): string | undefined {
   const isRoot = process.getuid?.() === 0;
   if (!isRoot && existsSync(NAMESPACES) && readFileSync(NAMESPACES, "utf8").trim() === "1")
     giveUp(SANDBOX_REFUSED);
-  console.log("Fetching Chromium to draw the window, some 200 MB …");
+  console.log("Downloading Chromium for the window (about 200 MB) …");
   const library = join(import.meta.dirname, "../../node_modules/playwright-core");
   const node = (...args: string[]) => spawnSync(process.execPath, args, { encoding: "utf8" });
   const packages = isRoot && hasTool("apt-get") ? ["--with-deps"] : [];
@@ -70,16 +73,20 @@ function fetchBrowser(): string | undefined {
   return file;
 }
 
-/** The browser that draws the window. Sets `ZQ_BROWSER`, so that everything started from here uses the same. */
+/**
+ * Finds or installs a browser for the window. Sets `ZQ_BROWSER`, so that child processes use the same one.
+ */
 export function ensureBrowser(): string {
   const browser =
     process.env.ZQ_BROWSER ||
     find() ||
     (installTools("chromium") && find()) ||
-    // Every Windows has one.
+    // Windows always has Edge.
     (process.platform !== "win32" && fetchBrowser());
   if (!browser || !existsSync(browser))
-    giveUp(process.env.ZQ_BROWSER ? `ZQ_BROWSER names ${browser}, which doesn't exist.` : BROWSER_MISSING);
+    giveUp(
+      process.env.ZQ_BROWSER ? `ZQ_BROWSER is set to ${browser}, which doesn't exist.` : BROWSER_MISSING,
+    );
   process.env.ZQ_BROWSER = browser;
   return browser;
 }

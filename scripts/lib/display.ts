@@ -5,10 +5,10 @@ import { giveUp, hasTool, installTools } from "./system.ts";
 export const hasDisplay = () =>
   process.platform !== "linux" || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 
-/** Starts a display that nobody sees, and gives its name and how to end it. */
+/** Starts a virtual display. Returns its name, and a function that stops it. */
 export async function virtualDisplay(...options: string[]): Promise<{ display: string; end(): void }> {
   if (!hasTool("Xvfb") && !installTools("xvfb"))
-    giveUp("A computer without a display needs Xvfb: install the package xvfb and start again.");
+    giveUp("Without a display, this needs Xvfb. Install the package xvfb and try again.");
   const server = spawn(
     "Xvfb",
     ["-displayfd", "3", "-screen", "0", "1440x900x24", "-nolisten", "tcp", ...options],

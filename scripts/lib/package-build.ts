@@ -8,7 +8,7 @@ const root = join(import.meta.dirname, "../..");
 const modules = join(root, "node_modules");
 const isWindows = process.platform === "win32";
 
-/** Production has no values yet. */
+/** Production has no settings yet. */
 export const CHANNELS: Partial<Record<string, BuildValues>> = {
   development: DEVELOPMENT_BUILD,
   staging: STAGING_BUILD,
@@ -22,7 +22,7 @@ const LAUNCHER = isWindows
       text: `#!/bin/sh\nhere=$(dirname "$(readlink -f "$0")")\nexec "$here/${NODE}" "$here/host.mjs" "$@"\n`,
     };
 
-/** Bundles the host into one file, with the values of its channel. */
+/** Bundles the host and the channel's settings into a single file. */
 async function bundleHost(folder: string, values: BuildValues) {
   const { build } = await import("vite");
   await build({
@@ -43,17 +43,18 @@ async function bundleHost(folder: string, values: BuildValues) {
   });
 }
 
-/** Fills a folder with a package for this kind of system. Returns the file that starts it. */
+/** Creates a package for this kind of system in a folder. Returns the path of the file that starts it. */
 export async function packageTo(folder: string, values: BuildValues): Promise<string> {
-  // The Node.js that runs this may be the system's own, which needs the system's libraries.
+  // Don't copy the Node.js that runs this script, because it may depend on the system's libraries.
   const node = join(modules, "node/bin", NODE);
-  if (!existsSync(node)) giveUp('The npm package "node" is missing. Run npm install, with scripts allowed.');
+  if (!existsSync(node))
+    giveUp('The npm package "node" is missing. Run "npm install" with install scripts allowed.');
 
   await buildPage();
   await bundleHost(folder, values);
   copyPage(values.apiBaseUrl, join(folder, "page"));
   copyFileSync(node, join(folder, NODE));
-  // Its binary is a package of its own, named after the system.
+  // The binary is in a separate package for each system.
   for (const keyring of globSync("@napi-rs/keyring*", { cwd: modules }))
     cpSync(join(modules, keyring), join(folder, "node_modules", keyring), { recursive: true });
 

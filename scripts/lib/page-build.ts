@@ -17,7 +17,7 @@ import { SERVICE } from "./sample-service.ts";
 const root = join(import.meta.dirname, "../..");
 const stampFile = `${root}/.cache/page.stamp`;
 
-/** Changes with every file that the page is built from. */
+/** Returns a hash that changes with the page's source files. */
 function stamp(): string {
   const hash = createHash("sha256");
   const sources = globSync(
@@ -33,10 +33,10 @@ function stamp(): string {
   return hash.digest("hex");
 }
 
-/** Whether there is a page, of whatever sources. */
+/** Whether the page has been built, even from older sources. */
 export const hasPage = () => existsSync(`${root}/dist/page/index.html`);
 
-/** Builds the page into dist/page unless the one there is of these very sources. */
+/** Builds the page into dist/page, unless it's up to date. */
 export async function buildPage({ quiet = false } = {}): Promise<void> {
   const current = stamp();
   const built = existsSync(stampFile) && hasPage();
@@ -52,7 +52,10 @@ export async function buildPage({ quiet = false } = {}): Promise<void> {
   writeFileSync(stampFile, current);
 }
 
-/** Serves the page, built if need be, to a browser. It loads several times faster than from its sources. */
+/**
+ * Builds the page if necessary, and serves it. It loads several times faster than from the development
+ * server.
+ */
 export async function builtPageServer() {
   await buildPage({ quiet: true });
   const { preview } = await import("vite");
@@ -65,7 +68,7 @@ export async function builtPageServer() {
   return { origin: new URL(server.resolvedUrls!.local[0]!).origin, close: server.close };
 }
 
-/** Builds the gallery of the kit, and serves it to a browser. */
+/** Builds the gallery of the UI kit, and serves it. */
 export async function galleryServer() {
   const { build, preview } = await import("vite");
   const outDir = mkdtempSync(join(tmpdir(), "zq-gallery-"));
@@ -81,11 +84,14 @@ export async function galleryServer() {
   };
 }
 
-/** The folder of the built page; for a service at another address a copy that names it. */
+/**
+ * Returns the folder of the built page. If the service has a different URL, this is a copy of the page with
+ * that URL.
+ */
 export const pageFor = (service: string | undefined, copy: string): string =>
   !service || service === SERVICE.origin ? `${root}/dist/page` : copyPage(service, copy);
 
-/** Copies the built page, for a service at this address. */
+/** Copies the built page, and changes the service's URL in the copy. */
 export function copyPage(service: string, copy: string): string {
   cpSync(`${root}/dist/page`, copy, { recursive: true });
   for (const script of globSync(`${copy}/assets/*.js`)) {

@@ -3,8 +3,9 @@ import { returnQueryOf } from "#service/areas/integrations/consent.ts";
 const CONSENT_MS = 2000;
 
 /**
- * Plays the browser for the sample service's consent pages, which don't exist: a moment after one is opened, its deep
- * link comes back. Every other address goes to the real browser.
+ * Simulates giving consent to external services, because the sample service has no real consent pages.
+ * Instead of opening one, it follows the link back to the application after a moment. Other URLs open in the
+ * real browser.
  */
 export const withSampleConsent =
   (open: (address: string) => Promise<void>, comeBack: (query: string) => void) =>

@@ -7,24 +7,26 @@ import { giveUp, portFor } from "./system.ts";
 
 const root = join(import.meta.dirname, "../..");
 
-/** Where a development build expects the service. */
+/** Development builds expect the service at this URL. */
 export const SERVICE = { port: 8000, origin: "http://127.0.0.1:8000" };
 
 const DATA = process.env.ZQ_USER_DATA ?? join(root, ".data");
-/** What people did in the sample workspaces. Without this file they begin anew. */
+/** The changes that users made in the sample workspaces. Delete this file to start over. */
 const STATE_FILE = join(DATA, "sample-service.state");
-/** Who was signed in last. It goes with the sample data, which alone knows them. */
+/**
+ * The last user who signed in. This file belongs to the sample data, because the user may only exist there.
+ */
 export const PERSON_FILE = join(DATA, "signed-in.json");
 
-/** The second is for who finds another's service at the first, or a system that keeps that for itself. */
+/** The second port is used if another program, or another user's sample service, already uses the first. */
 const PORTS = [SERVICE.port, portFor(STATE_FILE)];
 
-/** So long may a service that ends take for its last save. */
+/** How long to wait for a service that is still saving its data before it exits. */
 const PATIENCE_MS = 10_000;
 
 /**
- * The state file of the service that runs there, if one does. Loading `fetch` would hold the start up, and an import of
- * "node:http" loads it too.
+ * Returns the state file of the sample service on this port, or undefined if there is none. `fetch` and an
+ * import of "node:http" would slow down the start.
  */
 const stateAt = (port: number) =>
   new Promise<string | undefined>((resolve) => {
@@ -46,13 +48,13 @@ async function findPort(): Promise<{ port: number; isRunning: boolean }> {
     if ((await stateAt(port)) === STATE_FILE) return { port, isRunning: true };
     if (await isFree(port)) return { port, isRunning: false };
   }
-  return giveUp(`Zanquill needs one of the ports ${PORTS.join(" and ")}, and other programs use both.`);
+  return giveUp(`Zanquill needs port ${PORTS.join(" or ")}, but other programs use both.`);
 }
 
 /**
- * Starts the sample service unless it runs already; one with other data is somebody else's. It ends with this process
- * but has one of its own, so that the window never stands still while it works. The window opens meanwhile: this
- * process's requests wait until it is `listening`.
+ * Starts the sample service, unless it's already running with the same data. The service has its own process,
+ * so that it never blocks the window, but exits with this one. The window can open before the service is
+ * ready: `fetch` waits for it.
  */
 export async function ensureService({ isWatched = false } = {}): Promise<{ listening?: Promise<void> }> {
   const { port, isRunning } = await findPort();
@@ -62,18 +64,18 @@ export async function ensureService({ isWatched = false } = {}): Promise<{ liste
   const command = isWatched ? ["--watch", "--watch-preserve-output", ...main, "--watched"] : main;
   const service = spawn(process.execPath, command, {
     stdio: ["pipe", "inherit", "inherit", "ipc"],
-    // Out of reach of Ctrl+C: the closing window still has its last saves to send, or stays. Windows would also end it
-    // with this process, before it has saved.
+    // Keep Ctrl+C from ending the service, because the closing window may still have changes to save. On
+    // Windows, it would also end with this process, before saving its data.
     detached: true,
   });
-  // The service saves and ends when its channel closes; a watcher has to be told.
+  // The service saves its data and exits when its IPC channel closes. In watch mode, it needs a signal.
   if (isWatched) process.on("exit", () => service.kill());
-  // It says so itself: a question would wait for the sample data that it goes on to make.
+  // Wait for the service's message. A request would also wait until the sample data has been created.
   const listening = new Promise<void>((resolve) => {
     const fail = () => giveUp("The sample service didn't start.");
     service.once("exit", fail);
     service.on("message", (message) => {
-      // Under a watcher other messages come first.
+      // In watch mode, there are other messages before this one.
       if (message !== "listening") return;
       service.off("exit", fail);
       resolve();

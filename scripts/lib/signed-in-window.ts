@@ -13,12 +13,12 @@ declare const zanquill: ZanquillBridge;
 interface SignedInWindow {
   page: Page;
   service: RunningService;
-  /** The folder of the page's files. */
+  /** The folder with the built page. */
   pages: string;
   close(): Promise<void>;
 }
 
-/** The built application in a window of its own, on fresh sample data. */
+/** Opens the built application with new sample data, and signs in. */
 export async function signedInWindow(size?: ServiceOptions["size"]): Promise<SignedInWindow> {
   const service = await startService({ port: 0, size });
   const folder = mkdtempSync(join(tmpdir(), "zq-bench-"));

@@ -3,26 +3,26 @@ import { createHash } from "node:crypto";
 import { existsSync } from "node:fs";
 import { delimiter, join } from "node:path";
 
-/** Ends the program with a sentence for whoever started it. */
+/** Prints an error message and exits. */
 export function giveUp(sentence: string): never {
   console.error(sentence);
   process.exit(1);
 }
 
-/** A port for what belongs to one folder or file, so that two checkouts don't meet. */
+/** Returns a port that depends on the path, so that two checkouts don't use the same one. */
 export const portFor = (path: string) =>
   20_000 + (createHash("sha256").update(path).digest().readUInt16BE() % 10_000);
 
-/** The program of this name that the command line would run, of those that will do. */
-export const findTool = (name: string, willDo = (_file: string) => true): string | undefined =>
+/** Finds a program in the `PATH`. Skips files that `isSuitable` rejects. */
+export const findTool = (name: string, isSuitable = (_file: string) => true): string | undefined =>
   (process.env.PATH ?? "")
     .split(delimiter)
     .map((folder) => join(folder, name))
-    .find((file) => existsSync(file) && willDo(file));
+    .find((file) => existsSync(file) && isSuitable(file));
 
 export const hasTool = (name: string) => findTool(name) !== undefined;
 
-/** Installs Debian packages where that is possible without asking anybody: as root, with apt. */
+/** Installs Debian packages. Returns false if that isn't possible without a password, or fails. */
 export function installTools(...packages: string[]): boolean {
   if (process.getuid?.() !== 0 || !hasTool("apt-get")) return false;
   console.log(`Installing ${packages.join(", ")} …`);

@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 
 const PATIENCE = { timeout: 5000 };
 
-/** "selector=value". The selector may hold a "=" of its own. */
+/** Splits "selector=value" at the last "=", because the selector can contain others. */
 function pair(text: string): [selector: string, value: string] {
   const cut = text.lastIndexOf("=");
   return [text.slice(0, Math.max(0, cut)), text.slice(cut + 1)];
@@ -18,7 +18,10 @@ const STEPS: Record<string, (page: Page, rest: string) => Promise<unknown>> = {
     const [selector, text] = pair(rest);
     return page.locator(selector).first().fill(text, PATIENCE);
   },
-  /** Into the last file field, which is an open dialog's, or through the control that asks for a file. */
+  /**
+   * Uses the last file field, which belongs to the open dialog if there is one. With a selector, clicks that
+   * element, which must ask for a file.
+   */
   async upload(page, rest) {
     const [selector, file] = pair(rest);
     if (!selector) return page.locator("input[type=file]").last().setInputFiles(file, PATIENCE);
@@ -31,12 +34,12 @@ const STEPS: Record<string, (page: Page, rest: string) => Promise<unknown>> = {
   wait: (page, ms) => page.waitForTimeout(Number(ms)),
 };
 
-/** Carries out the steps of `--do`. */
+/** Runs the steps of `--do`. */
 export async function act(page: Page, steps: string): Promise<void> {
   for (const step of steps.split(";").map((text) => text.trim())) {
     if (!step) continue;
     const [, verb = "", rest = ""] = /^(\w+):(.*)$/s.exec(step) ?? [];
-    if (!Object.hasOwn(STEPS, verb)) throw new Error(`--do doesn't know "${step}"`);
+    if (!Object.hasOwn(STEPS, verb)) throw new Error(`Unknown step in --do: "${step}"`);
     await STEPS[verb]?.(page, rest);
   }
 }

@@ -1,12 +1,15 @@
 import type { Page, Request } from "playwright-core";
 import { type Fault, isHitBy } from "./faults.ts";
 
-/** A failed read is tried once more after a second. */
+/** The page repeats a failed read after this time. */
 const RETRY_MS = 1000;
 const STILL_MS = 300;
 const AT_MOST_MS = 20_000;
 
-/** Waits until no request has been under way for a moment. Those that a fault keeps waiting don't count. */
+/**
+ * Returns a function that waits until there have been no requests for a moment. It ignores requests that a
+ * fault delays.
+ */
 export function quiet(page: Page, faults: readonly Fault[]): () => Promise<void> {
   const open = new Set<Request>();
   let until = 0;
@@ -30,7 +33,7 @@ export function quiet(page: Page, faults: readonly Fault[]): () => Promise<void>
   };
 }
 
-/** What goes wrong in the page, but for the faults asked for, each thing said once. */
+/** Prints each error in the page once, except for those that `--fault` causes. */
 export function report(page: Page, title: string, faults: readonly Fault[]) {
   const said = new Set<string>();
   const say = (text: string) => {

@@ -3,7 +3,7 @@ import { openDemo } from "./demo.ts";
 
 const demo = openDemo();
 
-test("a deal is judged from the keyboard alone", async () => {
+test("the calculator can be used with the keyboard only", async () => {
   const { page } = demo;
   const { keyboard } = page;
   const results = page.getByRole("region", { name: "Calculator results" });
@@ -25,10 +25,10 @@ test("a deal is judged from the keyboard alone", async () => {
     await goTo(name);
     await keyboard.type(value);
   }
-  // The buying criteria add $0.50 of prep, and ask for an ROI of 30%.
+  // The buying criteria add $0.50 for prep, and require an ROI of 30%.
   await results.getByRole("figure", { name: "Net profit per unit: $8.25" }).waitFor();
 
-  // Past the other fees to the closed group of the targets.
+  // Skip the other fees, and open the group with the targets.
   await goTo("Storage fee per unit");
   for (const key of ["Tab", "Tab", "Enter"]) await keyboard.press(key);
   await goTo("Minimum profit");
@@ -39,7 +39,7 @@ test("a deal is judged from the keyboard alone", async () => {
   expect(await page.getByRole("table", { name: "What-if scenarios" }).getByRole("row").count()).toBe(8);
 });
 
-test("the totals of a batch come into sight of its quantity, however short the form is", async () => {
+test("scrolls the totals of a bulk purchase into view next to its quantity", async () => {
   const { page } = demo;
   await page.setViewportSize({ width: 1024, height: 700 });
   await page.getByRole("link", { name: "Profit Calculator" }).first().click();

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect } from "vitest";
 import { type RunningService, startService } from "#service/server.ts";
 import { type Launched, launch } from "./launch.ts";
 
-/** The application for the tests of one file, signed in on sample data of its own. */
+/** Opens the application for the tests of one file, signed in and with its own sample data. */
 export function openDemo(): { page: Page; service: RunningService } {
   const demo = {} as { page: Page; service: RunningService };
   let app: Launched | undefined;
@@ -22,6 +22,6 @@ export function openDemo(): { page: Page; service: RunningService } {
   return demo;
 }
 
-/** Waits until what has the focus matches the selector. */
+/** Waits until the focused element matches the selector. */
 export const expectFocus = (page: Page, selector: string) =>
   expect.poll(() => page.evaluate((it) => document.activeElement?.matches(it), selector)).toBe(true);

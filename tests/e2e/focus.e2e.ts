@@ -10,7 +10,7 @@ async function open(path: string): Promise<void> {
   await demo.page.locator("#main h1").waitFor();
 }
 
-test("a busy button keeps the focus, and a long address doesn't widen the assistant", async () => {
+test("a busy button keeps the focus, and a long URL doesn't make the assistant wider", async () => {
   const { page } = demo;
   await open("/research");
   await page.keyboard.press("Control+j");
@@ -19,7 +19,7 @@ test("a busy button keeps the focus, and a long address doesn't widen the assist
   await page.keyboard.insertText(`https://example.com/${"a".repeat(300)}`);
   await page.locator("#assistant-dock form").evaluate((form: HTMLFormElement) => {
     form.requestSubmit();
-    // Before the button is drawn as busy.
+    // Do this before the button is shown as busy.
     form.querySelector("button")!.focus();
   });
   await page.getByText("Looking that up…").waitFor();
@@ -29,7 +29,7 @@ test("a busy button keeps the focus, and a long address doesn't widen the assist
   await hasFocus("[aria-label='Send message'][aria-disabled]");
 });
 
-test("a scanned ASIN arrives whole, and Back takes no focus", async () => {
+test("enters a scanned ASIN completely, and doesn't move the focus to a field after going back", async () => {
   const { page } = demo;
   await open("/research");
   await page.locator("#main").focus();
@@ -43,12 +43,12 @@ test("a scanned ASIN arrives whole, and Back takes no focus", async () => {
   await hasFocus(":not(input)");
 });
 
-test("Tab goes through one row of a list, and never ends under the header", async () => {
+test("Tab moves within one row of a list, and never to something hidden under the header", async () => {
   const { page } = demo;
   await page.setViewportSize({ width: 1024, height: 500 });
   await open("/alerts");
   const rules = page.getByRole("list", { name: "Alert rules" }).getByRole("switch");
-  // This row has a request of its own.
+  // This row has its own request.
   await rules.and(page.getByLabel("Seller activity")).focus();
   await page.keyboard.press("ArrowDown");
   expect(await rules.nth(1).evaluate((it) => it === document.activeElement)).toBe(true);
@@ -61,7 +61,7 @@ test("Tab goes through one row of a list, and never ends under the header", asyn
   await hasFocus(":not([aria-label='Alert rules'] *)");
 });
 
-test("the keyboard comes back to its row, from the details beside it and by Back", async () => {
+test("the focus returns to its row after closing the details, and after going back", async () => {
   const { page } = demo;
   const row = "#main tr[data-row-index='1']";
   await page.setViewportSize({ width: 1280, height: 700 });
@@ -78,7 +78,7 @@ test("the keyboard comes back to its row, from the details beside it and by Back
   await hasFocus(row);
 });
 
-test("Shift+Tab comes back to the row that Tab left, also around the page's end", async () => {
+test("Shift+Tab returns to the row that Tab left, even past the end of the page", async () => {
   const { page } = demo;
   const row = "#main tr[data-row-index='1']";
   await open("/ungating");
@@ -90,7 +90,7 @@ test("Shift+Tab comes back to the row that Tab left, also around the page's end"
   expect(await page.locator(row).evaluate((it) => it === document.activeElement)).toBe(true);
 });
 
-test("keys pass the options of a role without sending any, until Enter chooses", async () => {
+test("moving through the roles with the keyboard saves nothing until Enter is pressed", async () => {
   const { page } = demo;
   await open("/settings/workspace");
   const role = page.locator("select[aria-label^='Role for ']:enabled").first();
@@ -106,7 +106,7 @@ test("keys pass the options of a role without sending any, until Enter chooses",
   await expect.poll(() => role.inputValue()).toBe("viewer");
 });
 
-test("an arrow that should only scroll leaves a lead's stage as it was chosen", async () => {
+test("scrolling with an arrow key doesn't change a lead's stage", async () => {
   const { page } = demo;
   await open("/leads");
   await page.locator("#main tr[data-row-index='1']").press("Enter");
@@ -118,7 +118,7 @@ test("an arrow that should only scroll leaves a lead's stage as it was chosen", 
   expect(await stage.inputValue()).toBe("researching");
 });
 
-test("a message that was pressed takes the focus from no field afterwards", async () => {
+test("clicking a message doesn't take the focus from a field later", async () => {
   const { page } = demo;
   await open("/shipments");
   await page.getByRole("link", { name: "Weekend buys" }).click();

@@ -3,7 +3,7 @@ import { expectFocus, openDemo } from "./demo.ts";
 
 const demo = openDemo();
 
-test("every move from the keyboard ends where it belongs, in both layouts", async () => {
+test("keyboard navigation always puts the focus in the right place, in both layouts", async () => {
   const { page } = demo;
   const { keyboard } = page;
   const dialog = (name: string) => page.getByRole("dialog", { name });
@@ -16,7 +16,7 @@ test("every move from the keyboard ends where it belongs, in both layouts", asyn
     await keyboard.press("Enter");
   };
 
-  // The frame notes the page down when it has begun to listen to keys.
+  // When the frame listens to keys, it has also saved this page as a recent one.
   await expect.poll(() => page.evaluate(() => localStorage.getItem("zq-recent-pages"))).toBe('["/"]');
   await keyboard.press("g");
   await keyboard.press("i");
@@ -73,7 +73,7 @@ test("every move from the keyboard ends where it belongs, in both layouts", asyn
   await page.locator("#assistant-dock").waitFor();
 });
 
-test("a press beside the account menu closes the menu alone, and presses nothing below", async () => {
+test("clicking outside the account menu only closes the menu", async () => {
   const { page } = demo;
   await page.setViewportSize({ width: 1000, height: 700 });
   await page.keyboard.press("Control+k");

@@ -24,7 +24,7 @@ test.each([
   ["sleek", "light"],
   ["aura", "dark"],
   ["aura", "light"],
-])("every part of the kit is accessible in the %s layout, %s", async (layout, theme) => {
+])("the whole UI kit is accessible in the %s layout, %s", async (layout, theme) => {
   const page = await browser.newPage({ viewport: { width: 1280, height: 900 }, reducedMotion: "reduce" });
   await page.addInitScript(
     ([layout, theme]) => {
@@ -39,7 +39,7 @@ test.each([
   await page.close();
 });
 
-test("after a dialog the focus is back on the menu that opened it", async () => {
+test("the focus returns from a dialog to the menu that opened it", async () => {
   const page = await browser.newPage();
   await page.goto(gallery.url);
   const menu = page.getByRole("button", { name: "Views" });

@@ -30,7 +30,10 @@ async function openReport(layout: string, theme: string) {
   return { asin, report: page.getByRole("dialog", { name: "Seller-count anomalies and IP evidence" }) };
 }
 
-/** The picture's width, the lightness of its ground (0 to 255), and the share of two bands that stands out from it. */
+/**
+ * Returns the image's width, the lightness of its background (0 to 255), and how much of the title and the
+ * chart stands out from the background.
+ */
 const inspect = (page: Page, png: Buffer) =>
   page.evaluate(async (bytes) => {
     const picture = await createImageBitmap(new Blob([new Uint8Array(bytes)]));
@@ -50,7 +53,7 @@ test.each([
   ["sleek", "light"],
   ["aura", "dark"],
   ["aura", "light"],
-])("a flagged moment is saved as a readable picture in %s, %s", async (layout, theme) => {
+])("saves a readable image of a flagged event in %s, %s", async (layout, theme) => {
   const { page } = demo;
   const { asin, report } = await openReport(layout, theme);
   const [download] = await Promise.all([
@@ -64,7 +67,7 @@ test.each([
   expect(chart).toBeGreaterThan(0.001);
 });
 
-test("Show zooms the chart and takes the focus there, and Escape closes the report alone", async () => {
+test("“Show” zooms and focuses the chart, and Escape closes only the report", async () => {
   const { page } = demo;
   const { report } = await openReport("sleek", "dark");
   await report.getByRole("button", { name: "Show event 1 on the chart" }).first().press("Enter");
@@ -74,7 +77,7 @@ test("Show zooms the chart and takes the focus there, and Escape closes the repo
   await page.locator("button:focus", { hasText: "Details" }).waitFor();
 });
 
-test("the way to the switch of the check ends at that switch, in both layouts", async () => {
+test("the link to turn on the check scrolls to its switch, in both layouts", async () => {
   const { page, service } = demo;
   const workspace = service.control.service.workspaces.get(WORKSPACES.live.id)!;
   Object.assign(workspaceSettingsOf(workspace).ip_risk as object, { enabled: false });
@@ -87,7 +90,7 @@ test("the way to the switch of the check ends at that switch, in both layouts", 
     await page.goto(new URL(`/keepa?asin=${workspace.world.products[0]!.asin}`, page.url()).href);
     await page.getByRole("tab", { name: "Risk" }).click();
     await page.getByRole("link", { name: "Turn it on in Settings" }).click();
-    // It may stand too near the page's end to get to the top.
+    // It may be too close to the end of the page to scroll to the top.
     const isInSight = () =>
       page.evaluate(() => {
         const top = document.getElementById("ip-risk")?.getBoundingClientRect().top ?? 0;

@@ -4,12 +4,12 @@ import { openDemo } from "./demo.ts";
 
 const demo = openDemo();
 
-test("one click on Run searches with what is still being typed, and a product found opens its history", async () => {
+test("one click on Run includes the text that was just typed, and a result opens its history", async () => {
   const { page } = demo;
   await page.getByRole("link", { name: "Product Finder" }).first().click();
   await page.getByLabel("Lowest price").fill("25");
   await page.getByRole("button", { name: "Run Product Finder" }).click();
-  // The button has the focus only if the click reached it, though the line of chips moves it.
+  // The new filter chip moves the button, which only has the focus if the click still reached it.
   expect(await page.evaluate(() => document.activeElement?.textContent)).toBe("Run Product Finder");
   await page.getByRole("button", { name: "Remove Buy Box at least $25" }).waitFor();
 

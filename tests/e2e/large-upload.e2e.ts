@@ -3,10 +3,10 @@ import { openDemo } from "./demo.ts";
 
 const demo = openDemo();
 
-test("a file over 4 MiB reaches the sample service by way of its storage", async () => {
+test("uploads a file over 4 MiB through the sample service's storage", async () => {
   const { page } = demo;
   await page.goto(new URL("/integrations#amazon-data", page.url()).href);
-  // Made in the page: handing megabytes to the browser from outside is slow.
+  // Create the file in the page, because sending megabytes to the browser is slow.
   await page.getByLabel("Drop a settlement report").evaluate((field: HTMLInputElement) => {
     const report = [
       "settlement-id,transaction-type,amount-type,amount-description,amount,posted-date,note",

@@ -10,15 +10,15 @@ import { type Browser, chromium, type Page } from "playwright-core";
 const root = fileURLToPath(new URL("../..", import.meta.url));
 
 export interface LaunchOptions {
-  /** The address of the service that the application talks to. */
+  /** The URL of the service. */
   service: string;
-  /** A data folder to go on with; a new one goes away with the window. */
+  /** An existing data folder. Without it, `close` deletes the data. */
   userData?: string;
-  /** The folder of the page's files, in place of the built page. */
+  /** The folder with the page's files, if it isn't the built page. */
   pages?: string;
-  /** In a real window on the display that the environment names. */
+  /** Opens a real window, on the display from `env`. */
   headed?: boolean;
-  /** More of the command line, for example a deep link. */
+  /** More command-line arguments, such as a deep link. */
   args?: string[];
   env?: NodeJS.ProcessEnv;
 }
@@ -28,17 +28,17 @@ export interface Launched {
   browser: Browser;
   host: ChildProcess;
   userData: string;
-  /** What the host has written so far. */
+  /** Returns the host's output so far. */
   output(): string;
   close(): Promise<void>;
 }
 
-/** Where the browser says on which port it can be looked at. */
+/** The browser writes its debugging port to this file. */
 const PORT_FILE = "browser/DevToolsActivePort";
 const START_LIMIT_MS = 50_000;
 
 const endedEarly = (): never => {
-  throw new Error("The application ended before its window came up");
+  throw new Error("The application exited before its window opened");
 };
 const isReady = () => "zanquill" in globalThis && document.readyState === "complete";
 
@@ -61,12 +61,12 @@ export function startHost({ service, userData, pages, headed, args = [], env }: 
   return { host, output: () => output };
 }
 
-/** Looks at the window from outside; again after its page has crashed. */
+/** Connects to the browser. Call this again after the page has crashed. */
 export async function connect(userData: string, deadline = Date.now() + START_LIMIT_MS) {
   const portFile = join(userData, PORT_FILE);
   const port = () => (existsSync(portFile) ? readFileSync(portFile, "utf8").split("\n") : []);
   while (port().length < 2) {
-    if (Date.now() > deadline) throw new Error("No window came up");
+    if (Date.now() > deadline) throw new Error("No window opened");
     await sleep(20);
   }
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port()[0]}`);
@@ -74,7 +74,7 @@ export async function connect(userData: string, deadline = Date.now() + START_LI
   return { browser, page: context.pages()[0] ?? (await context.waitForEvent("page")) };
 }
 
-/** Starts the application as users do and gives its page, once that has loaded. */
+/** Starts the application like users do, and returns its page when it has loaded. */
 export async function launch(options: LaunchOptions): Promise<Launched> {
   const userData = options.userData ?? mkdtempSync(join(tmpdir(), "zq-"));
   rmSync(join(userData, PORT_FILE), { force: true });
@@ -82,7 +82,7 @@ export async function launch(options: LaunchOptions): Promise<Launched> {
   const exited = once(host, "exit");
 
   async function close(browser?: Browser) {
-    // As when the user closes the window; the host ends with the browser.
+    // Close the browser like users do. The host exits with it.
     const inspector = await browser?.newBrowserCDPSession().catch(() => null);
     await inspector?.send("Browser.close").catch(() => {});
     const patience = setTimeout(() => host.kill(), inspector ? 10_000 : 0);
@@ -94,7 +94,7 @@ export async function launch(options: LaunchOptions): Promise<Launched> {
   try {
     const deadline = Date.now() + START_LIMIT_MS;
     const { browser, page } = await Promise.race([connect(userData, deadline), exited.then(endedEarly)]);
-    // The content policy forbids what `waitForFunction` does.
+    // The content policy blocks `waitForFunction`.
     while (!(await page.evaluate(isReady).catch(() => false))) {
       if (Date.now() > deadline) throw new Error(`The page at ${page.url()} didn't load`);
       await sleep(10);

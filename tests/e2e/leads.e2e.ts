@@ -8,7 +8,7 @@ import { WORKSPACES } from "#service/kernel/samples.ts";
 import { startService } from "#service/server.ts";
 import { launch } from "./launch.ts";
 
-/** A computer on which the application can be started anew, with what it has kept. */
+/** Opens the application so that a test can close and restart it with the same data. */
 async function openComputer() {
   const { origin, control, close } = await startService({ port: 0 });
   const userData = mkdtempSync(join(tmpdir(), "zq-"));
@@ -38,7 +38,7 @@ async function openComputer() {
   };
 }
 
-test("leads are worked across a page's end by keyboard, and closing on a slow service loses no edit", async () => {
+test("edits leads across two pages with the keyboard, and loses no edit if the window closes on a slow service", async () => {
   const { control, page, closeWindow, startAgain, ...computer } = await openComputer();
   const { keyboard } = page;
   await page.evaluate(() => location.assign("/leads"));
@@ -64,7 +64,7 @@ test("leads are worked across a page's end by keyboard, and closing on a slow se
   await expect.poll(() => stored()[3]?.notes, { timeout: 45_000 }).toBe("Last words");
 });
 
-test("an edit made while the service is down and the window closes is saved at the next start", async () => {
+test("an edit that couldn't be saved before the window closed is saved at the next start", async () => {
   const { control, page, stored, closeWindow, startAgain } = await openComputer();
   const [lead] = stored();
   await page.evaluate((id) => location.assign(`/leads?lead=${id}`), lead!.id);

@@ -10,12 +10,12 @@ import { ensureBrowser } from "../../scripts/lib/browser.ts";
 import { packageTo } from "../../scripts/lib/package-build.ts";
 import { connect } from "./launch.ts";
 
-test("a package starts without the sources, on a computer without Node.js", async () => {
+test("a package runs without the sources and without an installed Node.js", async () => {
   const place = mkdtempSync(join(tmpdir(), "zq-package-"));
   const service = await startService({ port: 0 });
   const values = { ...DEVELOPMENT_BUILD, apiBaseUrl: service.origin };
   const launcher = await packageTo(join(place, "app"), values);
-  // It is a module with a binary for this system, which the bundle leaves out.
+  // This module has a binary for each system, which can't be bundled.
   execFileSync(join(place, "app/node"), ["-e", 'require("@napi-rs/keyring")'], { cwd: dirname(launcher) });
 
   const tools = join(place, "tools");
@@ -23,7 +23,7 @@ test("a package starts without the sources, on a computer without Node.js", asyn
   writeFileSync(join(tools, "chromium"), `#!/bin/sh\nexec "${ensureBrowser()}" --headless=new "$@"\n`, {
     mode: 0o755,
   });
-  // It registers its links in the home folder.
+  // The application registers its links in the home folder.
   const env = {
     HOME: join(place, "home"),
     PATH: [tools, "/usr/bin", "/bin"].join(delimiter),

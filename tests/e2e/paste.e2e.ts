@@ -3,7 +3,7 @@ import { openDemo } from "./demo.ts";
 
 const demo = openDemo();
 
-/** Pastes the cells as a spreadsheet copies a column. */
+/** Pastes cells like a column copied from a spreadsheet. */
 async function pasteColumn(label: string, cells: string[]) {
   const field = demo.page.getByLabel(label, { exact: true });
   await field.click();
@@ -22,7 +22,7 @@ async function pasteColumn(label: string, cells: string[]) {
   return field;
 }
 
-test("a column of seller IDs finds those sellers", async () => {
+test("finds the sellers of a pasted column of IDs", async () => {
   const { page, service } = demo;
   const ids = service.control.service.world.sellers.slice(1, 4).map(({ id }) => id);
   await page.getByRole("link", { name: "Sellers", exact: true }).first().click();
@@ -32,7 +32,7 @@ test("a column of seller IDs finds those sellers", async () => {
   expect(await rows.allInnerTexts()).toEqual(ids.map((id) => expect.stringContaining(id)));
 });
 
-test("a column of keywords is so many keywords, and can be undone", async () => {
+test("a pasted column becomes a list of keywords, and can be undone", async () => {
   const { page } = demo;
   await page.getByRole("link", { name: "Market Analysis" }).first().click();
   await page.getByRole("tab", { name: "Listing keywords" }).click();
@@ -42,14 +42,14 @@ test("a column of keywords is so many keywords, and can be undone", async () => 
   expect(await field.inputValue()).toBe("");
 });
 
-test("an ASIN keeps its end when it is copied with what a web page has in front of it", async () => {
+test("doesn't cut off an ASIN that was copied with invisible characters", async () => {
   await demo.page.getByRole("link", { name: "Market Analysis" }).first().click();
   await demo.page.getByRole("tab", { name: "Listing keywords" }).click();
   const field = await pasteColumn("ASIN", ["\u200e B0SB000001"]);
   expect(await field.inputValue()).toBe("B0SB000001");
 });
 
-test("a German amount is pasted as it is meant, and the comma of a German number pad is its point", async () => {
+test("accepts a pasted German amount, and the comma key of a German number pad", async () => {
   const { page } = demo;
   await page.getByRole("link", { name: "Profit Calculator" }).first().click();
   const price = await pasteColumn("Sale price", ["1.299,00"]);
@@ -63,7 +63,7 @@ test("a German amount is pasted as it is meant, and the comma of a German number
   expect(await price.inputValue()).toBe("8.50");
 });
 
-test("of two pasted columns a list takes the first, of a single row every cell", async () => {
+test("a list takes the first of two pasted columns, or every cell of a single row", async () => {
   const { page } = demo;
   await page.getByRole("link", { name: "Settings", exact: true }).first().click();
   await page.locator("#advanced > summary").click();

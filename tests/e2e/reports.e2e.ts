@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from "vitest";
 import { startService } from "#service/server.ts";
 import { launch } from "./launch.ts";
 
-test("a long report is on paper alone and in full, with nothing cut off", async () => {
+test("prints a long report completely, and nothing else on the page", async () => {
   const { origin, close } = await startService({ port: 0 });
   const app = await launch({ service: origin });
   onTestFinished(() => app.close().finally(close));
@@ -17,7 +17,7 @@ test("a long report is on paper alone and in full, with nothing cut off", async 
   await days.last().waitFor({ state: "attached" });
 
   await page.evaluate(() => dispatchEvent(new Event("beforeprint")));
-  // Laying all rows out for the screen as well would double the wait.
+  // The rows are only rendered for printing. Rendering them for the screen too would take twice as long.
   expect(await days.count()).toBe(0);
   await page.emulateMedia({ media: "print" });
   expect(await days.count()).toBe(365);

@@ -5,7 +5,7 @@ import { openDemo } from "./demo.ts";
 
 const demo = openDemo();
 
-test("a scanned product is found, looked at, saved to a new folder and opened, all by keyboard", async () => {
+test("finds a scanned product, shows its details, saves and opens it, all with the keyboard", async () => {
   const { page } = demo;
   const { keyboard } = page;
   const [{ asin, title, upc }, another] = demo.service.control.service.world.products.slice(7) as [
@@ -18,7 +18,7 @@ test("a scanned product is found, looked at, saved to a new folder and opened, a
   await page.getByLabel("ASIN, UPC, EAN, ISBN or keyword").waitFor();
   await keyboard.type("200000000000\n");
   await page.getByText("No products match “200000000000”").waitFor();
-  // A scan takes the place of the one before, however quickly it follows.
+  // A scan replaces the previous one, even if it follows immediately.
   await keyboard.type(`${another.upc}\n${upc}\n`);
   await page.getByText(`1 result for “${upc}”`).waitFor();
 
@@ -37,7 +37,7 @@ test("a scanned product is found, looked at, saved to a new folder and opened, a
   await keyboard.type("Scanned today\n");
   await row.getByRole("button", { name: `Saved · Scanned today: ${title}` }).waitFor();
 
-  // The focus is on the row's button still.
+  // The button in the row still has the focus.
   await keyboard.type(`${another.upc}\n`);
   await page.getByText(`1 result for “${another.upc}”`).waitFor();
   await keyboard.type(`${asin.toLowerCase()}\n`);
@@ -45,7 +45,7 @@ test("a scanned product is found, looked at, saved to a new folder and opened, a
   expect(new URL(page.url()).search).toBe("");
 });
 
-test("the product page keeps its place when another tab opens", async () => {
+test("the product page doesn't scroll when another tab opens", async () => {
   const { page } = demo;
   await page.evaluate((address) => {
     history.pushState({ idx: history.length }, "", address);
@@ -62,17 +62,17 @@ test("the product page keeps its place when another tab opens", async () => {
   expect(await tabs.boundingBox()).toEqual(place);
 });
 
-// Each with a price of its own: one that failed is asked for again, and is known from then on.
+// Each test uses its own price, because a price that failed is loaded again later and then cached.
 test.each([
   [0, "31"],
   [200, "42"],
-])("a price that fails leaves the field under the typing hand, from %i px on", async (place, price) => {
+])("the price field doesn't move when its request fails, scrolled by %i px", async (place, price) => {
   const { page, service } = demo;
   const { control } = service;
   const field = page.getByLabel("Sale price");
   await field.fill("30");
   await page.evaluate((top) => scrollTo(0, top), place);
-  // The browser keeps the place of what is in view only with the next picture.
+  // The browser only corrects the scroll position in the next frame.
   const top = () =>
     field.evaluate(async (it) => {
       for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);

@@ -25,7 +25,7 @@ afterEach(async () => {
 });
 afterAll(() => rmSync(folder, { recursive: true }));
 
-/** Opens the application by a link to a page of it and signs in there. */
+/** Opens the application with a link to one of its pages, and signs in. */
 async function openSignedIn(path: string) {
   const link = `zanquill-dev://open?path=${encodeURIComponent(path)}`;
   app = await launch({ service: service.origin, args: [link] });
@@ -41,7 +41,7 @@ async function openSignedIn(path: string) {
   return { page, isAt };
 }
 
-test("a link to a page survives signing in, reloading and going back; old addresses still work", async () => {
+test("signing in leads to the linked page, reloading and going back work, and old URLs redirect", async () => {
   const { page, isAt } = await openSignedIn("/leads?stage=new");
   await page.getByRole("link", { name: "Inventory", exact: true }).click();
   await isAt("/inventory");
@@ -57,7 +57,7 @@ test("a link to a page survives signing in, reloading and going back; old addres
   await page.getByRole("heading", { name: /^Nothing here/ }).waitFor();
 });
 
-test("who is signed out in the middle of work comes back to it", async () => {
+test("a user whose session ends returns to the same page after signing in", async () => {
   const { page, isAt } = await openSignedIn("/leads?stage=new");
   service.control.fault({ path: "/me", status: 401, times: 1 });
   await page.reload();
@@ -68,11 +68,11 @@ test("who is signed out in the middle of work comes back to it", async () => {
   await page.getByRole("heading", { name: "Leads" }).waitFor();
 });
 
-test("who is removed from a workspace goes on in another one", async () => {
+test("a user who is removed from a workspace continues in another one", async () => {
   const { page } = await openSignedIn("/leads");
   const { id } = WORKSPACES.setup;
   const key = `zq.desktop.org.v1:${email}`;
-  // Only then is it kept as the last one.
+  // Wait for this workspace, because it replaces the stored one when it has loaded.
   await page.getByText(WORKSPACES.live.name).first().waitFor();
   await page.evaluate(([key, workspace]) => localStorage.setItem(key, workspace), [key, id] as const);
   await page.reload();
@@ -84,7 +84,7 @@ test("who is removed from a workspace goes on in another one", async () => {
   expect(await page.evaluate((key) => localStorage.getItem(key), key)).toBe(WORKSPACES.live.id);
 });
 
-test("a start signs in who was there last, and after a sign-out the owner", async () => {
+test("signs in the last user at the next start, or the owner after a sign-out", async () => {
   const env = { ZQ_SIGN_IN: join(folder, "signed-in.json") };
   async function start() {
     await app?.close();
@@ -98,7 +98,7 @@ test("a start signs in who was there last, and after a sign-out the owner", asyn
   expect(await start()).toBe(PEOPLE.owner.email);
 });
 
-/** The environment of a system whose browser signs this person in by itself. */
+/** Returns an environment whose browser signs this person in automatically. */
 function browserOf(person: { email: string; name: string }): NodeJS.ProcessEnv {
   const form = JSON.stringify(person);
   const submit = `fetch(process.argv[1], { method: "POST", body: new URLSearchParams(${form}) })`;
@@ -107,8 +107,8 @@ function browserOf(person: { email: string; name: string }): NodeJS.ProcessEnv {
   return { BROWSER: browser, XDG_CURRENT_DESKTOP: "" };
 }
 
-test("who wakes the computer without a network stays signed in and goes on once it is back", async () => {
-  // Tokens this short are renewed before every request, as after a night.
+test("stays signed in without a network, and continues when it's back", async () => {
+  // These tokens are so short-lived that every request refreshes them, like after a night.
   service.control.configure({ authMode: "oidc", accessSeconds: 30 });
   const link = "zanquill-dev://open?path=%2Fresearch%3Fq%3Dbottle";
   app = await launch({ service: service.origin, args: [link], env: browserOf(PEOPLE.analyst) });
@@ -125,9 +125,9 @@ test("who wakes the computer without a network stays signed in and goes on once 
   await page.getByRole("heading", { name: /results? for “bottle”/ }).waitFor();
 });
 
-test("a new account gets the name typed in the application, and signing out leads back to the start", async () => {
+test("a new account gets the name that was entered, and signing out returns to the start page", async () => {
   service.control.configure({ authMode: "oidc" });
-  // The identity provider knows the person by an identifier only.
+  // The identity provider has no real name for this person, only an id.
   const env = browserOf({ email: "ada@example.com", name: "user_2abc99xyz" });
   app = await launch({ service: service.origin, env });
   const { page } = app;

@@ -13,7 +13,7 @@ declare const zanquill: ZanquillBridge;
 const stage = shellStage();
 const PREFERENCES = "browser/Default/Preferences";
 
-/** A data folder in which this file is as `make` leaves it. */
+/** Creates a data folder, in which `make` creates this file. */
 function dataFolder(name: string, make: (file: string) => void): string {
   const userData = mkdtempSync(join(stage.folder, "user-"));
   mkdirSync(dirname(join(userData, name)), { recursive: true });
@@ -22,8 +22,8 @@ function dataFolder(name: string, make: (file: string) => void): string {
 }
 const holding = (value: unknown) => (file: string) => writeFileSync(file, JSON.stringify(value));
 
-describe("the start", () => {
-  test("mends damaged preferences, and an address that ends like a file gets the page", async () => {
+describe("starting", () => {
+  test("repairs damaged preferences, and serves the page for a route that ends like a file name", async () => {
     const userData = dataFolder(PREFERENCES, (file) => writeFileSync(file, '{"downl'));
     const { page, close } = await stage.open({ userData });
     await page.goto(new URL("/brands/a.js", page.url()).href);
@@ -40,14 +40,14 @@ describe("the start", () => {
       (file: string) => symlinkSync("/dev/full", file),
       "The disk is full",
     ],
-    ["forbidden developer tools", PREFERENCES, holding({ devtools: { availability: 2 } }), "A policy"],
+    ["blocked developer tools", PREFERENCES, holding({ devtools: { availability: 2 } }), "A policy"],
     [
-      "a forbidden pipe",
+      "a blocked pipe",
       "browser/Local State",
       holding({ devtools: { remote_debugging: { allowed: false } } }),
       "A policy",
     ],
-  ])("ends over %s with a sentence", async (_what, file, make, sentence) => {
+  ])("explains in one sentence why it can't start: %s", async (_what, file, make, sentence) => {
     const userData = dataFolder(file, make);
     const { host, output } = startHost({ service: stage.origin, pages: stage.pages, userData });
     expect(await once(host, "close")).toEqual([1, null]);
@@ -57,7 +57,7 @@ describe("the start", () => {
   test.each([
     ["No usable sandbox!", "Install Google Chrome's package"],
     ["error while loading shared libraries: libnss3.so", "npx playwright-core install-deps"],
-  ])("ends with a sentence over a browser that says %j", async (said, sentence) => {
+  ])("explains a browser's error in one sentence: %j", async (said, sentence) => {
     const script = `#!/bin/sh\necho "${said}" >&2\nexit 1\n`;
     const userData = dataFolder("browser.sh", (file) => writeFileSync(file, script, { mode: 0o755 }));
     const env = { ZQ_BROWSER: join(userData, "browser.sh") };
@@ -67,39 +67,42 @@ describe("the start", () => {
   });
 });
 
-describe("the end", () => {
+describe("quitting", () => {
   const ways: [string, (app: Launched) => unknown][] = [
     ["closing the window", ({ page }) => page.close({ runBeforeUnload: true })],
     ["SIGTERM", ({ host }) => host.kill("SIGTERM")],
     ["Ctrl+C", ({ host }) => host.kill("SIGINT")],
   ];
 
-  test.each(ways)("by %s lets a slow service finish every save, also the page's last", async (_way, end) => {
-    const saved: string[] = [];
-    stage.answer(async (request, response) => {
-      for await (const _ of request);
-      await sleep(800);
-      if (!response.destroyed) saved.push(request.url!.replace("/api/v1/", ""));
-      response.end();
-    });
-    const app = await stage.open();
-    const started = once(stage.service, "request");
-    await app.page.evaluate((api) => {
-      const save = (name: string) =>
-        void zanquill.api.request({ method: "POST", url: api + name, body: { kind: "json", text: "{}" } });
-      save("running");
-      for (const event of ["beforeunload", "pagehide", "visibilitychange"]) {
-        addEventListener(event, () => save(event));
-      }
-    }, `${stage.origin}/api/v1/`);
-    await started;
-    const ended = once(app.host, "exit");
-    await end(app);
-    expect(await ended).toEqual([0, null]);
-    expect(saved.sort()).toEqual(["beforeunload", "pagehide", "running", "visibilitychange"]);
-  });
+  test.each(ways)(
+    "by %s waits until a slow service has finished every save, including the page's last",
+    async (_way, end) => {
+      const saved: string[] = [];
+      stage.answer(async (request, response) => {
+        for await (const _ of request);
+        await sleep(800);
+        if (!response.destroyed) saved.push(request.url!.replace("/api/v1/", ""));
+        response.end();
+      });
+      const app = await stage.open();
+      const started = once(stage.service, "request");
+      await app.page.evaluate((api) => {
+        const save = (name: string) =>
+          void zanquill.api.request({ method: "POST", url: api + name, body: { kind: "json", text: "{}" } });
+        save("running");
+        for (const event of ["beforeunload", "pagehide", "visibilitychange"]) {
+          addEventListener(event, () => save(event));
+        }
+      }, `${stage.origin}/api/v1/`);
+      await started;
+      const ended = once(app.host, "exit");
+      await end(app);
+      expect(await ended).toEqual([0, null]);
+      expect(saved.sort()).toEqual(["beforeunload", "pagehide", "running", "visibilitychange"]);
+    },
+  );
 
-  test("on macOS comes without a window, and the next start opens one, however soon", async () => {
+  test("on macOS, closing the window keeps the application running, and another start opens a new one", async () => {
     const platform = `Object.defineProperty(process, "platform", { value: "darwin" })`;
     const slowly = `#!/bin/sh\n"${ensureBrowser()}" "$@"\nsleep 2\n`;
     const userData = dataFolder("browser.sh", (file) => writeFileSync(file, slowly, { mode: 0o755 }));
@@ -120,10 +123,10 @@ describe("the end", () => {
     expect(await ended).toEqual([0, null]);
   });
 
-  test("isn't lost on a page that is just loading anew", async () => {
-    // The browser refuses to close a page until its new document has begun, which this one holds up.
+  test("works while the page is reloading", async () => {
+    // The browser can't close a page until its new document has started to load. The loop below delays that.
     const { page, host } = await stage.open();
-    // What the old document says meanwhile may never arrive, so the new one's answer marks the moment.
+    // Wait for the new document's response, because messages from the old one may get lost.
     const answered = page.waitForEvent("response");
     await page.evaluate(() => {
       addEventListener("pagehide", () => {
@@ -136,7 +139,7 @@ describe("the end", () => {
     expect(await once(host, "exit")).toEqual([0, null]);
   });
 
-  test("waits for the user to let go of unsaved work", async () => {
+  test("waits until the user agrees to lose unsaved work", async () => {
     const { page, host } = await stage.open();
     await page.getByRole("heading").click();
     await page.evaluate(() => addEventListener("beforeunload", (event) => event.preventDefault()));
@@ -147,7 +150,7 @@ describe("the end", () => {
       expect(dialog.type()).toBe("beforeunload");
       await (leave ? dialog.accept() : dialog.dismiss());
     }
-    // The key press isn't over before the question is.
+    // The key press only resolves after the question has been answered.
     const quit = () => page.keyboard.press("Control+Q").catch(() => {});
     for (const end of [quit, () => host.kill("SIGTERM")]) {
       await answer(end, false);

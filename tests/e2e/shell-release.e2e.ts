@@ -56,7 +56,7 @@ afterAll(async () => {
   rmSync(userData, { recursive: true, force: true, maxRetries: 5 });
 });
 
-test("a release's menu of a field cuts and pastes, for a person alone, and offers nothing else", async () => {
+test("the context menu of a field only has editing commands, and ignores clicks by scripts", async () => {
   const { page } = await connect(userData);
   const [from, to] = [page.locator("input"), page.locator("textarea")];
   const items = page.getByRole("menuitem");
@@ -78,9 +78,9 @@ test("a release's menu of a field cuts and pastes, for a person alone, and offer
   await expect.poll(() => to.inputValue()).toBe("B0EXAMPLE1");
 });
 
-test("the menu bar edits the field that had the focus, for a person alone, and keeps its keys", async () => {
+test("the menu bar edits the focused field, ignores clicks by scripts, and keeps its key presses from the page", async () => {
   const { page } = await connect(userData);
-  // Enter would add a line to it.
+  // If Enter reached this field, it would add a line.
   const field = page.locator("textarea");
   await field.fill("B0EXAMPLE2");
   await page.keyboard.press("Alt");
@@ -102,7 +102,7 @@ test("the menu bar edits the field that had the focus, for a person alone, and k
   expect(await page.getByRole("menuitem").count()).toBe(0);
 });
 
-test("a release's window closes the developer tools that the browser opens", async () => {
+test("closes developer tools that the browser opens", async () => {
   const { devtools, target } = window.contents.connection!;
   const closed = vi.fn();
   devtools.on("Target.targetDestroyed", ({ targetId }) => closed(targetId));

@@ -19,7 +19,7 @@ let bus: ChildProcess;
 let env: NodeJS.ProcessEnv;
 let app: Launched | undefined;
 
-/** A desktop session of its own with an unlocked key store, and a browser in which a person signs in at once. */
+/** Starts a desktop session with an unlocked key store, and a browser that signs in immediately. */
 beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), "zq-session-"));
   mkdirSync(join(folder, "page"));
@@ -57,7 +57,7 @@ async function start() {
 }
 
 const state = () => app!.page.evaluate(() => zanquill.auth.state());
-/** The status of a request that needs the session, or the name of its failure. */
+/** Returns the status of a request that needs the session, or the name of its error. */
 const ask = () =>
   app!.page.evaluate(
     (url) =>
@@ -68,30 +68,33 @@ const ask = () =>
     `${service.origin}/api/v1/me`,
   );
 
-test.skipIf(!hasKeyring)("a session outlives restarts and a lost network, and ends everywhere", async () => {
-  // Due for a renewal as soon as it is there.
-  service.control.configure({ accessSeconds: 1 });
-  const page = await start();
-  expect(await page.evaluate(() => zanquill.auth.signIn("login"))).toMatchObject({
-    ok: true,
-    state: { email: PEOPLE.owner.email },
-  });
-  expect(await ask()).toBe(200);
+test.skipIf(!hasKeyring)(
+  "a session survives restarts and network errors, and signing out ends it everywhere",
+  async () => {
+    // The token has to be refreshed immediately.
+    service.control.configure({ accessSeconds: 1 });
+    const page = await start();
+    expect(await page.evaluate(() => zanquill.auth.signIn("login"))).toMatchObject({
+      ok: true,
+      state: { email: PEOPLE.owner.email },
+    });
+    expect(await ask()).toBe(200);
 
-  const port = Number(new URL(service.origin).port);
-  await service.close();
-  expect(await ask()).toBe("AuthError");
-  await app!.close();
-  await start();
-  await expect.poll(state).toMatchObject({ signedIn: true });
-  expect(await ask()).toBe("AuthError");
-  service = await startService({ port, authMode: "oidc" });
-  expect(await ask()).toBe(200);
+    const port = Number(new URL(service.origin).port);
+    await service.close();
+    expect(await ask()).toBe("AuthError");
+    await app!.close();
+    await start();
+    await expect.poll(state).toMatchObject({ signedIn: true });
+    expect(await ask()).toBe("AuthError");
+    service = await startService({ port, authMode: "oidc" });
+    expect(await ask()).toBe(200);
 
-  await app!.page.evaluate(() => zanquill.auth.signOut());
-  expect(await ask()).toBe(401);
-  expect(existsSync(join(folder, "user/session.bin"))).toBe(false);
-  await app!.close();
-  await start();
-  expect(await state()).toMatchObject({ signedIn: false });
-});
+    await app!.page.evaluate(() => zanquill.auth.signOut());
+    expect(await ask()).toBe(401);
+    expect(existsSync(join(folder, "user/session.bin"))).toBe(false);
+    await app!.close();
+    await start();
+    expect(await state()).toMatchObject({ signedIn: false });
+  },
+);

@@ -7,7 +7,7 @@ import { join } from "node:path";
 import { afterAll, afterEach, beforeAll } from "vitest";
 import { type Launched, type LaunchOptions, launch } from "./launch.ts";
 
-/** The host around a bare page, with a service that each test answers for. */
+/** Runs the host with an empty page, and a service whose responses each test defines. */
 export function shellStage() {
   const folder = mkdtempSync(join(tmpdir(), "zq-shell-"));
   const openedFile = join(folder, "opened");
@@ -27,7 +27,7 @@ export function shellStage() {
       app = await launch({ service: stage.origin, pages: stage.pages, ...options, env });
       return app;
     },
-    /** What the system was asked to open in the user's browser. */
+    /** The URLs that were opened in the user's browser. */
     opened: () => (existsSync(openedFile) ? readFileSync(openedFile, "utf8").trim().split("\n") : []),
   };
 

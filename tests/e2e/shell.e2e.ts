@@ -16,7 +16,7 @@ const MIB = 1024 * 1024;
 const stage = shellStage();
 const { open, opened } = stage;
 
-/** Evaluates in a scripting world of the page from which no capability was taken. */
+/** Evaluates an expression in a JavaScript world that still has all browser APIs. */
 async function withEverything(page: Page, expression: string): Promise<unknown> {
   const inspector = await page.context().newCDPSession(page);
   const frameId = (await inspector.send("Page.getFrameTree")).frameTree.frame.id;
@@ -25,7 +25,7 @@ async function withEverything(page: Page, expression: string): Promise<unknown> 
   return (await inspector.send("Runtime.evaluate", { expression, ...how })).result.value;
 }
 
-test("bytes arrive whole in both directions, and the window keeps its title", async () => {
+test("transfers bytes correctly in both directions, and the window keeps its title", async () => {
   stage.answer(async (request, response) => {
     const body = await buffer(request);
     const start = body.indexOf("\r\n\r\n") + 4;
@@ -51,7 +51,7 @@ test("bytes arrive whole in both directions, and the window keeps its title", as
 });
 
 describe("a hostile page", () => {
-  test("gets nothing from the host that it may not have", async () => {
+  test("can't make the host send forbidden requests", async () => {
     const seen: (string | undefined)[] = [];
     const { origin } = stage;
     stage.answer((request, response) => {
@@ -81,7 +81,7 @@ describe("a hostile page", () => {
     expect(seen).toEqual([undefined, undefined]);
   });
 
-  test("reaches no network and no host from a frame that isn't the app's", async () => {
+  test("can't access the network, or the host from a foreign frame", async () => {
     stage.answer((_request, response) =>
       response.writeHead(200, { "access-control-allow-origin": "*" }).end("x"),
     );
@@ -114,7 +114,7 @@ describe("a hostile page", () => {
     });
   });
 
-  test("has only what is listed, also in a frame or a window that it has just made", async () => {
+  test("only has the allowed APIs, even in new frames and windows", async () => {
     const alone = Promise.withResolvers<void>();
     const found = Promise.withResolvers<string[][]>();
     stage.answer(async (request, response) => {
@@ -140,20 +140,20 @@ describe("a hostile page", () => {
         return ask(`found=${encodeURIComponent(JSON.stringify(has))}`);
       });
     }, stage.origin);
-    // A new window waits for the host, unless a second debugger lets it run first.
+    // New windows wait for the host. A second debugger would let them run too early.
     await browser.close();
     alone.resolve();
     expect(await found.promise).toEqual(Array(4).fill(["clipboard", "confirm", "FileReader"]));
   });
 
-  test("that found a way round the list sends no datagram, and is offered no device, screen or folder", async () => {
+  test("can't use WebRTC or ask for devices, the screen or folders, even if it gets these APIs back", async () => {
     const socket = createSocket("udp4");
     await once(socket.bind(0, "127.0.0.1"), "listening");
     const heard = vi.fn();
     socket.on("message", heard);
     const { page } = await open();
 
-    // A chooser that opened would wait for its answer.
+    // If a dialog opened, this would wait for an answer.
     const outcomes = [];
     for (const ask of [
       `new Promise((found) => {
@@ -182,7 +182,7 @@ describe("a hostile page", () => {
     expect(heard).not.toHaveBeenCalled();
   });
 
-  test("ends nothing with a malformed message", async () => {
+  test("can't stop the host with an invalid message", async () => {
     const { page, output } = await open();
     const refusal = await page.evaluate(() => {
       Object.defineProperty(URL.prototype, "href", { get: () => 5 });
@@ -196,7 +196,7 @@ describe("a hostile page", () => {
     expect(await page.evaluate(() => zanquill.auth.state())).toMatchObject({ signedIn: false });
   });
 
-  test("stays in its window; only safe links reach the system's browser", async () => {
+  test("can't leave the application, and only safe links open in the user's browser", async () => {
     const { page } = await open();
     const address = page.url();
     await page.evaluate(() => {
@@ -219,7 +219,7 @@ describe("a hostile page", () => {
   });
 });
 
-test("the page may fill a window of its own to print, without the bridge", async () => {
+test("the page can open a window to print, without access to the host", async () => {
   const { page } = await open();
   const [popup] = await Promise.all([
     page.waitForEvent("popup"),
@@ -232,7 +232,7 @@ test("the page may fill a window of its own to print, without the bridge", async
   await expect.poll(() => popup.evaluate(() => outerWidth)).toBe(700);
 });
 
-test("a file that the page made opens in a window of its own, never in the application's place", async () => {
+test("a file created by the page opens in its own window, and never replaces the page", async () => {
   const { page } = await open();
   const address = page.url();
   const file = await page.evaluate(() => {
@@ -247,7 +247,7 @@ test("a file that the page made opens in a window of its own, never in the appli
   };
   await show(() => page.getByRole("link").click());
   await page.evaluate((file) => location.assign(file), file);
-  // As for a PDF: the window opens at the press, the file comes later.
+  // For a PDF, the window opens with the click, and the file follows.
   await show(() =>
     page.evaluate(async (file) => {
       const popup = window.open();
@@ -273,7 +273,7 @@ test("a hidden frame prints", async () => {
   expect(printed).toBe("Label");
 });
 
-test("a page whose process ended is asked about, and reloads", async () => {
+test("offers to reload the page after a crash", async () => {
   const { page, userData, output } = await open();
   await page.evaluate(() => history.pushState(null, "", "/leads"));
   const inspector = await page.context().newCDPSession(page);
@@ -283,11 +283,11 @@ test("a page whose process ended is asked about, and reloads", async () => {
   await again.page.getByRole("button", { name: "Reload window" }).click();
   await again.page.waitForURL("**/leads");
   expect(await again.page.evaluate(() => zanquill.auth.state())).toMatchObject({ signedIn: false });
-  // Back would lead to the empty page that the question stood on.
+  // Otherwise, "Back" would lead to the empty page behind the question.
   await expect.poll(() => again.page.evaluate(() => history.length)).toBe(1);
 });
 
-test("the menu, its keys, questions, notifications and downloads work", async () => {
+test("menus, shortcuts, dialogs, notifications and downloads work", async () => {
   const { page, browser, host } = await open();
   const listening = await page.evaluateHandle(() => ({
     path: new Promise((heard) => zanquill.app.onNavigate(({ path }) => heard(path))),
@@ -322,14 +322,14 @@ test("the menu, its keys, questions, notifications and downloads work", async ()
   await devtools.send("Browser.setDownloadBehavior", { behavior: "deny" });
   expect(await wasSaved(await save())).toBe(false);
 
-  // Closing the window under a question is no failure.
+  // The window can be closed while a dialog is open.
   await openAbout();
   const ended = once(host, "exit");
   await page.close();
   expect(await ended).toEqual([0, null]);
 });
 
-test("a second start hands over its link and ends", async () => {
+test("a second start passes its link to the open window and exits", async () => {
   const { page, userData } = await open();
   const asked = page.evaluate(
     () => new Promise<unknown>((heard) => zanquill.app.onNavigate((message) => heard(message))),

@@ -10,7 +10,7 @@ import { openDemo } from "./demo.ts";
 const demo = openDemo();
 const INCH = 25.4;
 
-/** A second browser prints, since the application allows no other pages. */
+/** Print with a second browser, because the application doesn't allow other pages. */
 let printer: Browser;
 beforeAll(async () => {
   printer = await chromium.launch({ executablePath: ensureBrowser() });
@@ -26,14 +26,17 @@ async function openPlan(name: string | RegExp) {
 
 const press = (name: string | RegExp) => demo.page.getByRole("button", { name, exact: true }).click();
 
-/** Prints what the last print frame holds: the size of the paper, where the labels lie (in mm), what a scanner reads. */
+/**
+ * Prints the labels in the last print frame. Returns the paper size, the labels' positions in mm and the
+ * scanned barcodes.
+ */
 async function printed() {
   const frames = demo.page.locator('iframe[title="Print labels"]');
   const html = await frames
     .last()
     .evaluate((frame: HTMLIFrameElement) => frame.contentDocument?.documentElement.outerHTML);
   await frames.evaluateAll((all) => all.map((frame) => frame.remove()));
-  // As fine as a thermal printer's dots.
+  // The resolution of a thermal printer.
   const paper = await printer.newPage({ deviceScaleFactor: 203 / 96 });
   await paper.setContent(`<!doctype html>${html}`);
   const pages = (await PDFDocument.load(await paper.pdf({ preferCSSPageSize: true }))).getPages();
@@ -57,7 +60,7 @@ async function printed() {
   return { pages: pages.length, size, labels, scanned };
 }
 
-test("printed labels have their stock's size and scan, on all seven stocks", async () => {
+test("prints scannable labels in the right size, on all seven label stocks", async () => {
   const { page } = demo;
   await openPlan("Weekend buys");
   await press("Settings");
@@ -91,7 +94,7 @@ test("printed labels have their stock's size and scan, on all seven stocks", asy
   expect(labels[29]).toMatchObject({ x: expect.closeTo(5.6875 * INCH, 1), y: expect.closeTo(9.5 * INCH, 1) });
 });
 
-test("keys go on through a long grid, also after labels have printed by themselves", async () => {
+test("keyboard navigation continues through a long grid, even after labels were printed automatically", async () => {
   const { page } = demo;
   const focused = () => page.evaluate(() => document.activeElement?.getAttribute("aria-label"));
   await openPlan("Best sellers top-up");
@@ -108,9 +111,9 @@ test("keys go on through a long grid, also after labels have printed by themselv
 
   for (const _ of Array(4)) await page.keyboard.press("Tab");
   await page.keyboard.press("ArrowUp");
-  // The window takes no keys while it prints.
+  // The window ignores keys while it prints.
   await page.locator('iframe[title="Print labels"]').waitFor({ state: "attached" });
-  // Runs after the page's own timer that prints, however busy the machine is.
+  // This runs after the page's own print timer, even on a busy machine.
   await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 200)));
   for (const _ of Array(59)) await page.keyboard.press("ArrowUp");
   await page.keyboard.type("7");
@@ -119,14 +122,14 @@ test("keys go on through a long grid, also after labels have printed by themselv
   expect(await page.locator("input:focus").inputValue()).toBe("7");
 });
 
-test("Amazon's labels open in a window of their own", async () => {
+test("Amazon's labels open in their own window", async () => {
   await openPlan(/^Restock/);
   const [viewer] = await Promise.all([demo.page.waitForEvent("popup"), press("Open to print")]);
   await expect.poll(() => viewer.url()).toMatch(/^blob:/);
   await viewer.close();
 });
 
-test("SKUs that differ only at their end can be told apart while packing", async () => {
+test("shows the end of long SKUs while packing", async () => {
   const { page, service } = demo;
   const account = accountOf(service.control.service.workspaces.get(WORKSPACES.live.id)!);
   const skus = ["NEW", "USED"].map((end) => `CAROLINAWHOLESALE-THERMOMETER-ROSE-${end}`);
@@ -151,7 +154,7 @@ test("SKUs that differ only at their end can be told apart while packing", async
   }
 });
 
-test("a date typed without its day is marked, and neither taken for none nor dropped unasked", async () => {
+test("an incomplete date is marked as invalid, and only discarded after asking", async () => {
   const { page } = demo;
   await openPlan("Weekend buys");
   const details = page.getByRole("button", { name: /^Costs and dates of/ }).first();
@@ -181,7 +184,7 @@ test("a date typed without its day is marked, and neither taken for none nor dro
   await page.getByText("Expires 2027-11-30").waitFor({ state: "detached" });
 });
 
-test("a double click removes one product, leaves a switch on, and doesn't close what it opens", async () => {
+test("a double click counts as one click on buttons, switches and sections", async () => {
   const { page } = demo;
   const mouse = await page.context().newCDPSession(page);
   const doubleClick = async (target: Locator) => {
@@ -190,7 +193,7 @@ test("a double click removes one product, leaves a switch on, and doesn't close 
     await page.mouse.move(place.x, place.y);
     const start = Date.now() / 1000;
     for (const clickCount of [1, 2]) {
-      // With its own time each, or the two would be separate clicks on a busy machine.
+      // Use separate timestamps. Otherwise, a busy machine might not treat this as a double click.
       const click = { ...place, button: "left", clickCount, timestamp: start + clickCount / 10 } as const;
       await mouse.send("Input.dispatchMouseEvent", { type: "mousePressed", ...click });
       await mouse.send("Input.dispatchMouseEvent", { type: "mouseReleased", ...click });
@@ -202,7 +205,7 @@ test("a double click removes one product, leaves a switch on, and doesn't close 
   const before = await bins.count();
   await doubleClick(bins.first());
   await expect.poll(() => bins.count()).toBe(before - 1);
-  // It names the cartons that the product has to come out of, and stays until then.
+  // This message lists the cartons that still contain the product, and stays until it's closed.
   await page.getByRole("button", { name: "Close toast" }).click();
 
   await page.getByRole("link", { name: "Leads", exact: true }).first().click();

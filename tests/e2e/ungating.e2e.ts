@@ -3,7 +3,7 @@ import { openDemo } from "./demo.ts";
 
 const demo = openDemo();
 
-test("a double click starts one check, and its second half doesn't open the row behind the dialog", async () => {
+test("a double click starts only one check, and doesn't open the row behind the dialog", async () => {
   const { page } = demo;
   await page.goto(new URL("/ungating/batches", page.url()).href);
   await page
@@ -22,7 +22,7 @@ test("a double click starts one check, and its second half doesn't open the row 
   await page.getByRole("button", { name: "Export CSV" }).waitFor();
 });
 
-test("a half-typed date is refused, and doesn't pass for none", async () => {
+test("doesn't accept an incomplete date", async () => {
   const { page } = demo;
   await page.goto(new URL("/ungating", page.url()).href);
   await page.getByRole("button", { name: "Track an approval" }).click();

@@ -1,7 +1,9 @@
 import { defineConfig } from "vitest/config";
 import { BaseSequencer, type TestSpecification } from "vitest/node";
 
-/** A first run starts with the largest files. This one is small and takes longest. */
+/**
+ * Without earlier results, Vitest starts with the largest files. This one is small, but takes the longest.
+ */
 const isSlow = (file: TestSpecification) => file.moduleId.endsWith("/gallery.e2e.ts");
 
 class SlowFirst extends BaseSequencer {
@@ -18,7 +20,7 @@ export default defineConfig({
     env: { TZ: "UTC" },
     maxWorkers: 3,
     sequence: { sequencer: SlowFirst },
-    // Only something that hangs takes this long, however busy the machine is.
+    // Even on a busy machine, only a test that hangs takes this long.
     testTimeout: 180_000,
     hookTimeout: 180_000,
     expect: { poll: { timeout: 30_000 } },

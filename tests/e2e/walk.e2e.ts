@@ -8,12 +8,12 @@ import { EXAMPLE } from "#service/world/products.ts";
 import { accessibilityFaults } from "./accessibility.ts";
 import { openDemo } from "./demo.ts";
 
-/** "/sellers/[seller]": one for each page module. */
+/** The route of every page module, such as "/sellers/[seller]". */
 const ROUTES = globSync("**/page.tsx", { cwd: join(import.meta.dirname, "../../web/src/app/(app)") })
   .map((file) => `/${file.split(/[\\/]/).slice(0, -1).join("/")}`)
   .sort();
 
-/** Where a real value comes from, for each address that has a parameter. */
+/** Returns a value for the parameter of each route that has one. */
 const PARAMETERS: Record<string, (service: RunningService) => string | Promise<string>> = {
   "/research/[asin]": () => EXAMPLE.asin,
   "/brands/[brand]": (service) => someProduct(service).brand,
@@ -25,7 +25,7 @@ const PARAMETERS: Record<string, (service: RunningService) => string | Promise<s
 
 const someProduct = ({ control }: RunningService) => control.service.world.products[0]!;
 
-/** Of the first record in a list's answer. While the service has no such list, an id that names nothing. */
+/** Returns the id of the first record in a list, or a random one if the service doesn't have this list. */
 async function firstId({ origin }: RunningService, path: string, key = "id"): Promise<string> {
   const signIn = await fetch(`${origin}/api/v1/auth/dev-token`, {
     method: "POST",
@@ -40,7 +40,7 @@ async function firstId({ origin }: RunningService, path: string, key = "id"): Pr
   const id = [answer, ...Object.values(answer)].find((list) => Array.isArray(list) && list[0]?.[key])?.[0][
     key
   ];
-  if (!id) throw new Error(`${path} lists nothing to open`);
+  if (!id) throw new Error(`${path} has no record with this key`);
   return id;
 }
 
@@ -51,7 +51,10 @@ async function addressOf(route: string, service: RunningService): Promise<string
   return route.replace(/\[.*\]/, encodeURIComponent(value));
 }
 
-/** Runs in the page: goes to an address as Back does, and is done when nothing loads, changes or moves any more. */
+/**
+ * Runs in the page. Navigates like the Back button does, and waits until nothing loads, changes or moves
+ * anymore.
+ */
 async function arriveAt(address: string): Promise<void> {
   const STILL_MS = 200;
   const deadline = performance.now() + 45_000;
@@ -73,7 +76,7 @@ async function arriveAt(address: string): Promise<void> {
     document.querySelector("[aria-busy=true]") ||
     document.getAnimations().some(isMoving)
   ) {
-    if (performance.now() > deadline) throw new Error("The page has no heading, or never comes to rest");
+    if (performance.now() > deadline) throw new Error("The page has no heading, or doesn't stop changing");
     await new Promise((resolve) => setTimeout(resolve, 25));
   }
   observer.disconnect();
@@ -101,13 +104,13 @@ describe.concurrent.each([
     await page.locator("#main h1").waitFor();
     page.on("pageerror", (error) => errors.push(error.stack ?? error.message));
     page.on("console", (message) => {
-      // Pictures of other hosts can't be had here.
+      // Images from other hosts aren't available here.
       if (message.type() === "error" && !message.text().startsWith("Failed to load resource"))
         errors.push(message.text());
     });
   });
 
-  test.for(ROUTES)("%s stands without a fault", { concurrent: false }, async (route, { expect }) => {
+  test.for(ROUTES)("%s has no errors and is accessible", { concurrent: false }, async (route, { expect }) => {
     const { page, service } = demo;
     await page.evaluate(arriveAt, await addressOf(route, service));
     expect({

@@ -54,7 +54,7 @@ const DEVELOPER_SHORTCUTS = [
 
 interface PageConnection {
   devtools: DevTools;
-  /** The browser's id for the page, and for its main frame. */
+  /** The browser's id for the page. Its main frame has the same id. */
   target: string;
   session: string;
 }

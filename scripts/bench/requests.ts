@@ -9,7 +9,7 @@ declare const zanquill: ZanquillBridge;
 
 const MIB = 1024 * 1024;
 const SMALL_REQUESTS = 300;
-/** After so many, the engine has compiled what a request runs through in the host. */
+/** After this many requests, the JavaScript engine has compiled the host's code. */
 const WARMING_REQUESTS = 1500;
 const ROUNDS = 3;
 
@@ -32,7 +32,10 @@ export async function measure(): Promise<Measured[]> {
   await page.evaluate(([email, name]) => zanquill.auth.devSignIn(email, name), [email, name] as const);
 
   const url = `${api}/auth/config`;
-  /** The mean of the middle half, since the page's clock is coarse. Without an address, the road alone. */
+  /**
+   * Ignores the fastest and the slowest quarter, because the page's clock is coarse. Without a URL, it
+   * measures only the bridge.
+   */
   const inPage = (url: string | null, count = SMALL_REQUESTS) =>
     page.evaluate(
       async ({ url, count }) => {
@@ -47,7 +50,7 @@ export async function measure(): Promise<Measured[]> {
       },
       { url, count },
     );
-  // While the first page still loads, its work would count as the request's.
+  // Wait until the first page has loaded, or its work would slow down the requests.
   await page.locator("#main").waitFor();
   await page.waitForTimeout(2000);
   const first = (await inPage(url)) - (await directly(url));
@@ -68,7 +71,7 @@ export async function measure(): Promise<Measured[]> {
       for (let i = 0; i < rounds; i++) {
         let started = performance.now();
         const part = { kind: "file", name: "file", filename: "a.csv", type: "text/csv", data } as const;
-        // Refused, but only after it has been read whole.
+        // The service refuses this request, but only after receiving all of it.
         await zanquill.api.request({
           method: "PUT",
           url: `${api}/me/interface`,
@@ -82,7 +85,7 @@ export async function measure(): Promise<Measured[]> {
           url: `${api}/bench/large`,
           headers: {},
         });
-        if (body.length !== down) throw new Error(`${body.length} bytes came`);
+        if (body.length !== down) throw new Error(`Received ${body.length} bytes`);
         times.down.push(performance.now() - started);
       }
       clearInterval(pulse);
@@ -95,11 +98,11 @@ export async function measure(): Promise<Measured[]> {
 
   const speed = (mib: number, times: number[]) => `${((mib * 1000) / median(times)).toFixed(0)} MiB/s`;
   return [
-    ["Small request, more than a direct one", `${first.toFixed(1)} ms`, "2 ms or less"],
-    ["The same once the host is warm", `${later.toFixed(1)} ms`, "—"],
-    ["Of that the bridge alone", `${bridge.toFixed(1)} ms`, "—"],
-    ["10 MiB up", speed(10, large.up), "10 MiB/s or more"],
-    ["50 MiB down", speed(50, large.down), "16 MiB/s or more"],
-    ["Longest time the page stood still meanwhile", `${large.longest.toFixed(0)} ms`, "—"],
+    ["Extra time of a small request through the host", `${first.toFixed(1)} ms`, "2 ms or less"],
+    ["The same after many requests", `${later.toFixed(1)} ms`, "—"],
+    ["Time for the bridge alone", `${bridge.toFixed(1)} ms`, "—"],
+    ["Uploading 10 MiB", speed(10, large.up), "10 MiB/s or more"],
+    ["Downloading 50 MiB", speed(50, large.down), "16 MiB/s or more"],
+    ["Longest pause in the page during these transfers", `${large.longest.toFixed(0)} ms`, "—"],
   ];
 }
