@@ -8,7 +8,7 @@ import { openWorkspace, workspacesOf } from "#service/kernel/service.ts";
 import { switchOf } from "#service/kernel/switches.ts";
 import { deletionProgress } from "./deletion.ts";
 
-/** Whether Amazon and Keepa leads, watchlists and saved items share one list. */
+/** Whether lists show Amazon and Keepa records together. */
 const planeLists = switchOf("lists", ["separate", "combined"]);
 
 const interfacePreference = z.object({

@@ -98,7 +98,7 @@ export const checkAmazon = job("integrations.check", STEP, ({ workspace, now }) 
 
 export function disconnectAmazon(workspace: Workspace): void {
   workspace.mode = "setup";
-  // From now on it brings nothing.
+  // Tells the seller's account that it gets no new data from now on.
   accountOf(workspace);
   connection(workspace).run++;
   keepReport(workspace, null);

@@ -14,7 +14,7 @@ const required = {
   policy: { required: true, force: false, minimumVersion: "2.0.0", updateMeetsMinimum: true },
 } as UpdateState;
 
-test("a form in a dialog survives what is answered above it", async () => {
+test("a dialog with a form stays open while the user answers something above it", async () => {
   vi.stubGlobal("zanquill", {
     app: { info: async () => ({ downloadPageUrl: "https://zanquill.example" }) },
     updates: { onChange: () => {}, state: async () => required },
@@ -32,7 +32,7 @@ test("a form in a dialog survives what is answered above it", async () => {
     </>,
   );
   await act(async () => void toast("Couldn't save"));
-  // A dialog begins to listen, and closes, a moment late.
+  // A dialog starts to listen for clicks outside, and closes, with a short delay.
   const moment = () => act(() => new Promise((resolve) => setTimeout(resolve)));
 
   for (const above of ["Couldn't save", "Update required"]) {

@@ -4,7 +4,7 @@ import { AuthProvider } from "#core/session/desktop-auth-context.tsx";
 import { LayoutProvider } from "#ui/layout/layout-provider.tsx";
 import { LazyPage, lazyModule } from "./lazy-page.tsx";
 
-/** Loads after the first picture. */
+/** Loads after the first render. */
 const desktopScreens = lazyModule(() => import("./desktop-screens.tsx"));
 
 export function AppProviders({ cache, children }: { cache: QueryClient; children: ReactNode }) {

@@ -5,7 +5,7 @@ import { useLayoutStyle, useThemeSetting } from "#ui/layout/store.ts";
 
 let reported: Appearance | undefined;
 
-/** Tells the host how the page looks, so that the next window opens in the same colour. Draws nothing. */
+/** Reports the page's appearance to the host, so that the next window opens in the right color. */
 export function AppearanceReport() {
   const [style] = useLayoutStyle();
   const { resolvedTheme } = useThemeSetting();

@@ -15,7 +15,7 @@ const notification = (id: string, change: Partial<Notification> = {}): Notificat
   ...change,
 });
 
-test("shows each unread notification once, in its own words only when details are allowed", () => {
+test("shows each unread notification once, with its title", () => {
   const handled = new Set(["old"]);
   const inbox = [
     notification("a"),
@@ -34,7 +34,7 @@ test.each([
   ["competitors", "New competitor notification"],
   ["security", "New security notice"],
   ["something_new", "New notification"],
-])("without details a notification of %s reads %s", (category, body) => {
+])("without details, a notification in the category %s reads %j", (category, body) => {
   const inbox = [notification("a", { category, link: "https://elsewhere.example" })];
   expect(composeDesktopNotifications(inbox, new Set(), false)).toEqual([
     { title: "Zanquill", body, route: "/notifications" },
@@ -44,7 +44,7 @@ test.each([
 test.each([
   [5, "5 new notifications"],
   [20, "20+ new notifications"],
-])("tells %i new ones as a count", (count, body) => {
+])("combines %i new notifications into one", (count, body) => {
   const inbox = Array.from({ length: count }, (_, i) => notification(String(i)));
   expect(composeDesktopNotifications(inbox, new Set(), true)).toEqual([
     { title: "Zanquill", body, route: "/notifications" },

@@ -7,7 +7,7 @@ export interface DesktopNotification {
   route: string;
 }
 
-/** More new ones than this are told as a count. */
+/** More new notifications than this are combined into one. */
 const MOST_AT_ONCE = 3;
 const PAGE_SIZE = 20;
 
@@ -28,8 +28,8 @@ const shortForm = (category: string) =>
   category === "security" ? "New security notice" : `New ${CATEGORY_WORDS[category] ?? ""}notification`;
 
 /**
- * What pops up on the desktop for the notifications of an inbox, newest first. Adds each unread one to
- * `handled`, so that it is looked at only once.
+ * Returns the desktop notifications to show for an inbox, newest first. Adds each unread notification to `handled`, so
+ * that it isn't shown again.
  */
 export function composeDesktopNotifications(
   collected: Notification[],

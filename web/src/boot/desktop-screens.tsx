@@ -19,7 +19,7 @@ function DesktopNotifier() {
   return null;
 }
 
-/** What stands around every page without being part of the first picture. */
+/** Everything around the pages that the first render can do without. */
 export default function DesktopScreens() {
   useRecovery();
   useRemovalNotice();

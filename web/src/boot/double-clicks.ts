@@ -1,4 +1,4 @@
-/** The time and way within which most systems take two clicks for one double click. */
+/** Most systems treat two clicks within this time and distance as a double click. */
 const MOST_MS = 500;
 const MOST_PIXELS = 8;
 
@@ -11,8 +11,8 @@ function controlOf(target: Element): Element {
   return (control instanceof HTMLLabelElement && control.control) || (control ?? target);
 }
 
-/** What a control does, as far as it shows that: a press can open what it opened, or give it another meaning. */
-const deedOf = (control: Element) =>
+/** Describes what a control does right now, because the first click may have changed that. */
+const actionOf = (control: Element) =>
   control.matches("button, summary, [role^=menuitem]") &&
   [
     control.textContent,
@@ -24,11 +24,11 @@ const deedOf = (control: Element) =>
   ].join("\n");
 
 /**
- * Many people double-click everything. The second half reaches only what the first has pressed, and not what that put
- * under the pointer: the next row's bin, a dialog's button, the ground that closes it.
+ * Many people double-click everything. This ignores the second click if it would hit something that the first one put
+ * under the pointer, such as the next row's delete button or a dialog.
  */
 export function holdBackSecondClicks(): void {
-  let first: { event: PointerEvent; control: Element; deed: unknown } | undefined;
+  let first: { event: PointerEvent; control: Element; action: unknown } | undefined;
   let isAstray = false;
 
   function press(event: PointerEvent, target: Element) {
@@ -37,12 +37,12 @@ export function holdBackSecondClicks(): void {
       first !== undefined &&
       event.timeStamp - first.event.timeStamp < MOST_MS &&
       Math.hypot(event.x - first.event.x, event.y - first.event.y) < MOST_PIXELS;
-    isAstray = isSecond && (first?.control !== control || first.deed !== deedOf(control));
-    if (!isSecond) first = { event, control, deed: deedOf(control) };
+    isAstray = isSecond && (first?.control !== control || first.action !== actionOf(control));
+    if (!isSecond) first = { event, control, action: actionOf(control) };
   }
 
   function judge(event: Event) {
-    // Neither a key's click nor a script's belongs to the pointer.
+    // Clicks from the keyboard or from a script aren't double clicks.
     if (!event.isTrusted || !(event instanceof MouseEvent) || !(event.target instanceof Element)) return;
     if (event.type === "click" && event.detail === 0) return;
     if (event.type === "pointerdown") press(event as PointerEvent, event.target);
@@ -50,7 +50,7 @@ export function holdBackSecondClicks(): void {
     event.preventDefault();
     event.stopPropagation();
   }
-  // Whoever types between two clicks means both.
+  // If the user types something between two clicks, both are intended.
   window.addEventListener("keydown", () => (first = undefined), { capture: true });
   for (const type of EVENTS) window.addEventListener(type, judge, { capture: true });
 }

@@ -25,12 +25,12 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-test("opens the page at once, with its query", () => {
+test("opens the page immediately, with its query", () => {
   ask({ path: "/research", query: { q: "tea & cups" } });
   expect(opened).toEqual(["/research?q=tea+%26+cups"]);
 });
 
-test("waits for no answer about unsaved work, which would only be asked for again", () => {
+test("opens a page even while the question about unsaved work is open", () => {
   document.body.innerHTML = '<div role="dialog" data-state="open"></div>';
   leaveQuestion.set({ text: "", answer() {} });
   ask({ path: "/leads" });
@@ -38,7 +38,7 @@ test("waits for no answer about unsaved work, which would only be asked for agai
   expect(opened).toEqual(["/leads"]);
 });
 
-test("holds the last request until the open dialog is closed", async () => {
+test("waits until the open dialog is closed, and then opens the last requested page", async () => {
   document.body.innerHTML = '<div role="dialog" data-state="open"></div>';
   ask({ path: "/leads" });
   ask({ path: "/settings" });

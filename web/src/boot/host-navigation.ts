@@ -2,7 +2,7 @@ import { desktopBridge } from "#core/api/desktop-bridge.ts";
 import { leaveQuestion } from "#core/session/leaving.ts";
 import type { NavigateMessage } from "#shared/ipc.ts";
 
-/** Anything that wants an answer before the page changes under it. */
+/** Dialogs that the user has to close before another page can open. */
 const OPEN_DIALOG = [
   '[role="alertdialog"]',
   '[role="dialog"][data-state="open"]',
@@ -15,7 +15,7 @@ function addressOf({ path, query = {} }: NavigateMessage): string {
   const search = new URLSearchParams(query).toString();
   const address = search ? `${path}?${search}` : path;
   if (!/^\/(login|register)$/.test(location.pathname)) return address;
-  // The sign-in page stays, with an attempt under way and what it says, and leads there afterwards.
+  // Stay on the sign-in page, where the user may be signing in. It opens the requested page afterwards.
   const staying = new URLSearchParams(location.search);
   staying.set("next", address);
   return `${location.pathname}?${staying}`;
@@ -30,8 +30,8 @@ async function sayThatItWaits() {
 }
 
 /**
- * Opens the pages that the menu, deep links and notifications ask for. One that comes while a dialog is open
- * waits until it is closed; of several, the last.
+ * Opens pages that the menu, a deep link or a desktop notification requests. While a dialog is open, the last request
+ * waits until it is closed.
  */
 export function followHostNavigation(go: (address: string) => void): () => void {
   let held: NavigateMessage | undefined;
@@ -47,7 +47,7 @@ export function followHostNavigation(go: (address: string) => void): () => void 
   };
 
   const unsubscribe = desktopBridge().app.onNavigate((message) => {
-    // The question before leaving takes the newest way out, and would come again for one that waited.
+    // The question about unsaved work accepts a new destination. If the request waited, the user would be asked twice.
     if (leaveQuestion.get() || !isDialogOpen()) {
       stopHolding();
       go(addressOf(message));

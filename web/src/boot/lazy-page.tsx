@@ -2,12 +2,12 @@ import { type ComponentType, type ReactNode, useEffect, useState } from "react";
 import { RowsSkeleton } from "#ui/status/rows-skeleton.tsx";
 
 export interface LazyModule {
-  /** The page's component once its module is there. */
+  /** The page's component, once its module has loaded. */
   Page?: ComponentType;
   preload(): Promise<void>;
 }
 
-/** The splash doesn't wait for the styles of the pages; each page does. */
+/** Pages wait for these styles, but the splash screen doesn't need them. */
 const pageStyles = import("#ui/styles/utilities.css");
 
 export function lazyModule(load: () => Promise<{ default: ComponentType }>): LazyModule {
@@ -35,8 +35,8 @@ interface LazyPageProps {
 }
 
 /**
- * Draws a page as soon as its module is there. React's own `lazy` would keep the placeholder up for 300 ms
- * at least, however fast the module loads.
+ * Renders a page as soon as its module has loaded. React's own `lazy` would show the placeholder for at least 300 ms,
+ * even if the module loads faster.
  */
 export function LazyPage({ module, fallback = <RowsSkeleton /> }: LazyPageProps) {
   const [Page, setPage] = useState(() => module.Page);

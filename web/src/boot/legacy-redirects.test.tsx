@@ -18,7 +18,7 @@ test.each([
     "/competitors?tab=analyze&seller=Harbor%20%26%20Lane",
   ],
   [`/storefronts/${UUID}?tab=analyze&seller=`, "/competitors?tab=analyze"],
-])("%s leads to %s and leaves no entry behind", async (from, to) => {
+])("redirects %s to %s, without an extra entry in the history", async (from, to) => {
   const router = createMemoryRouter(
     [
       ...LEGACY_REDIRECTS.map(([path, target]) => ({ path, element: <LegacyRedirect to={target} /> })),
@@ -32,11 +32,11 @@ test.each([
   expect(router.state.location.pathname).toBe("/");
 });
 
-test("an old address asked for twice still leads on", async () => {
+test("an old URL still redirects if it is opened twice", async () => {
   const routes = [{ path: "/deals", element: <LegacyRedirect to="/leads" /> }, { path: "*" }];
   const router = createMemoryRouter(routes, { initialEntries: ["/"] });
   render(<RouterProvider router={router} />);
-  // The second comes right after the redirect, before that is drawn.
+  // The second request comes right after the redirect, before React has rendered it.
   const stop = router.subscribe(({ location }) => {
     if (location.pathname !== "/leads") return;
     stop();
@@ -46,7 +46,7 @@ test("an old address asked for twice still leads on", async () => {
   await expect.poll(() => router.state.location.pathname).toBe("/leads");
 });
 
-test("the application's own router finds old addresses, and says so of unknown ones", async () => {
+test("the application redirects old URLs, and shows a message for unknown ones", async () => {
   const page = await openPage("/quarantine");
   expect(page.address()).toBe("/saved");
   await page.go("/no/such/page");

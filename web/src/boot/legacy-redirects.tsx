@@ -1,6 +1,6 @@
 import { Navigate, type Params, useLocation, useParams } from "react-router";
 
-/** Addresses of earlier releases, which links and bookmarks may still hold. */
+/** URLs from earlier releases, which links and bookmarks may still use. */
 export const LEGACY_REDIRECTS = [
   ["/approvals", "/ungating"],
   ["/finance", "/profit-analytics"],
@@ -22,7 +22,7 @@ export const LEGACY_REDIRECTS = [
 
 const UUID = /^[\da-f]{8}-([\da-f]{4}-){3}[\da-f]{12}$/i;
 
-/** Where an old address leads. Only the storefront analysis carries its query along. */
+/** Returns the new URL for an old one. Only the storefront analysis keeps its query. */
 export function rewriteLegacyTarget(target: string, { id = "" }: Params, search: string): string {
   const query = new URLSearchParams(search);
   if (target.startsWith("/competitors") && query.get("tab") === "analyze") {
@@ -36,6 +36,6 @@ export function rewriteLegacyTarget(target: string, { id = "" }: Params, search:
 export function LegacyRedirect({ to }: { to: string }) {
   const params = useParams();
   const { search, key } = useLocation();
-  // The old address may be asked for again before the first redirect is drawn; only a new element leads on then.
+  // The old URL may be opened again before the first redirect has rendered. With a new key, it redirects again.
   return <Navigate key={key} to={rewriteLegacyTarget(to, params, search)} replace />;
 }

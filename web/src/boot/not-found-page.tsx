@@ -4,7 +4,7 @@ import { Link } from "#ui/controls/link.tsx";
 import { Logo } from "#ui/display/logo.tsx";
 import { Wordmark } from "#ui/display/wordmark.tsx";
 
-/** The sleek page stands at the lower left over its wave, the aura page on a card in the middle. */
+/** In the sleek layout, the text is at the lower left, above a wave. In aura, it is on a card in the middle. */
 export function NotFoundPage() {
   return (
     <main className="relative isolate flex min-h-dvh flex-col justify-between overflow-hidden bg-page p-8 sm:p-12 aura:items-center aura:justify-center">

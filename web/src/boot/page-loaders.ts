@@ -1,4 +1,7 @@
 import type { ComponentType } from "react";
 
-/** Every page by the path of its module. Each comes with the list of all files it needs: too much for the first script. */
+/**
+ * The functions that load the pages, by file. This map also lists every file that a page needs, which makes it too
+ * large for the first script.
+ */
 export const PAGE_MODULES = import.meta.glob<{ default: ComponentType }>("../app/**/page.tsx");

@@ -5,7 +5,10 @@ const PAGE_FILES = Object.keys(import.meta.glob("../app/**/page.tsx"));
 
 const loadPage = async (file: string) => (await import("./page-loaders.ts")).PAGE_MODULES[file]!();
 
-/** The folders below `src/app` are the address; one in parentheses only groups, one in brackets is a parameter. */
+/**
+ * The folders under `src/app` form the path. Folders in parentheses are left out, and folders in brackets are
+ * parameters.
+ */
 export function routePathFromFile(file: string): string {
   const segments = file
     .replace(/^.*?\/app\//, "")
@@ -22,7 +25,7 @@ const pagesOf = (group: string) =>
     .sort((a, b) => a.path.localeCompare(b.path));
 
 export const APP_ROUTES = pagesOf("(app)");
-/** The host completes a sign-in; its callback page belongs to a page that signs in by itself. */
+/** The host completes sign-ins, so only the browser version needs the callback page. */
 export const AUTH_ROUTES = pagesOf("(auth)").filter(({ path }) => path !== "/auth/callback");
 
 export function preloadPage(address: string): void {

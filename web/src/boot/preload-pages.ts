@@ -1,6 +1,6 @@
 import { preloadPage } from "./page-modules.ts";
 
-/** Loads a page as soon as the pointer or the focus reaches a link to it: then it opens without a wait. */
+/** Loads a page when the pointer or the focus reaches a link to it, so that it opens immediately. */
 export function preloadPages(): void {
   const preload = ({ target }: Event) => {
     const address = (target as Element).closest?.('a[href^="/"]')?.getAttribute("href");

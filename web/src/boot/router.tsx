@@ -10,7 +10,7 @@ import { RouteErrorPage } from "./route-error-page.tsx";
 
 const unknownAddress = lazyModule(() => import("./unknown-address.tsx"));
 
-/** Loads once somebody is signed in, together with the page that stands in it. */
+/** Loads once the user is signed in, together with the first page. */
 const signedInFrame = lazyModule(() => {
   preloadPage(window.location.pathname);
   return import("./signed-in-frame.tsx");
@@ -19,7 +19,7 @@ const signedInFrame = lazyModule(() => {
 const SignedInRoutes = () =>
   useSignedInGuard() ? <LazyPage module={signedInFrame} fallback={<Splash />} /> : <Splash />;
 
-/** The pages whose placeholder is longer than the usual one. */
+/** Pages that need a longer placeholder than usual. */
 const PLACEHOLDER_ROWS: Record<string, number> = {
   "/keepa": 8,
   "/leads": 8,

@@ -24,7 +24,7 @@ function PageOutlet() {
   );
 }
 
-/** Each workspace gets a page of its own: nothing half done in one can be saved in another. */
+/** Each workspace gets a new page, so that unsaved input from one can't be saved in another. */
 export default function SignedInFrame() {
   const { me, meLoading } = useAuth();
   const { generation } = sessionStore.use();
@@ -35,7 +35,7 @@ export default function SignedInFrame() {
     <TooltipProvider>
       <SignedInShell>
         <CurrencyProvider key={generation} currency={me?.currency}>
-          {/* The next workspace may have another currency. At the start nobody would wait for that. */}
+          {/* After a switch, wait until the new workspace's currency is known. The first page appears without waiting. */}
           {meLoading && generation !== first ? <RowsSkeleton /> : <PageOutlet />}
           <KeepaSheetHost />
         </CurrencyProvider>

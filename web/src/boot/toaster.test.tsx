@@ -5,7 +5,7 @@ import { persistErrorToasts } from "#core/page/toasts.ts";
 import { chooseWorkspace } from "#core/session/session-store.ts";
 import { Toaster } from "./toaster.tsx";
 
-test("messages go with the workspace that they are about", async () => {
+test("messages disappear when the user switches to another workspace", async () => {
   render(<Toaster />);
   act(() => void toast.error("Couldn't save"));
   await screen.findByText("Couldn't save");
@@ -15,7 +15,7 @@ test("messages go with the workspace that they are about", async () => {
   await screen.findByText("Saved to Q4 candidates");
 });
 
-test("errors stay, so the same words don't pile up", async () => {
+test("errors stay on screen, but the same error is only shown once", async () => {
   persistErrorToasts();
   render(<Toaster />);
   for (const description of ["Line 2", "Line 2", "Line 3"])
@@ -28,7 +28,7 @@ test.each([
   ["in their corner", 200, 60, "110px"],
   ["above them", 200, 200, "0px"],
   ["beside them", 700, 60, "0px"],
-])("messages give way only to a focused field that they would cover: %s", async (_, beside, below, clear) => {
+])("messages move only if they would cover the focused field: %s", async (_, beside, below, clear) => {
   const field = new DOMRect(innerWidth - beside - 100, innerHeight - below - 30, 100, 30);
   const corner = new DOMRect(innerWidth - 380, innerHeight - 24, 356, 0);
   const spies = [

@@ -11,13 +11,13 @@ function dismissToasts(): void {
   for (const { id } of toast.getToasts()) if (id !== FAREWELL.id) toast.dismiss(id);
 }
 
-/** Where short messages show up. Each can be closed, also over an open dialog, which stays. */
+/** Shows toasts. Clicking one doesn't close the dialog below it. */
 export function Toaster() {
   const { resolvedTheme } = useThemeSetting();
   const { generation } = sessionStore.use();
   const [hasFocus, setHasFocus] = useState(false);
-  // What a message says and leads to belongs to the person and the workspace it came up in.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the end of a generation is what counts
+  // A toast belongs to the user and the workspace in which it appeared.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the session or the workspace changes
   useEffect(() => dismissToasts, [generation]);
   return (
     <DismissableLayer.Branch
@@ -25,7 +25,7 @@ export function Toaster() {
       className="pointer-events-auto"
       onFocus={({ target }) => setHasFocus(target.matches(":focus-visible"))}
       onBlur={() => setHasFocus(false)}
-      // A message that took the focus gives it back when it goes, while somebody types elsewhere.
+      // A toast must not take the focus. When it closes, it would move the focus while the user is typing elsewhere.
       onMouseDown={(event) => {
         if ((event.target as Element).closest("button")) event.preventDefault();
         else (document.activeElement as HTMLElement | null)?.blur();
@@ -35,7 +35,7 @@ export function Toaster() {
         theme={resolvedTheme}
         position="bottom-right"
         offset={{ right: 24, bottom: "max(24px, var(--foot-clear, 0px) + 12px)" }}
-        // Else Tab leads to messages that lie under the newest.
+        // Otherwise, the Tab key could reach toasts that are hidden behind the newest one.
         expand={hasFocus}
         visibleToasts={3}
         duration={4000}

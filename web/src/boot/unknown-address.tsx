@@ -7,7 +7,7 @@ const ROUTES = [
   { path: "*", element: <NotFoundPage /> },
 ];
 
-/** An address without a page is one of an earlier release, or none. */
+/** Redirects URLs from earlier releases, and shows a message for all others. */
 export default function UnknownAddress() {
   return useRoutes(ROUTES);
 }

@@ -9,7 +9,7 @@ import { ProgressBar } from "#ui/status/progress-bar.tsx";
 import { manualSteps, type UpdateStep, type UpdateView, updateSteps } from "./update-view.ts";
 import { type UpdateGate, useUpdateGate } from "./use-update-gate.ts";
 
-/** Stands before the whole application while this version is too old. */
+/** Covers the whole application while this version is too old. */
 export function UpdateRequiredDialog() {
   const gate = useUpdateGate();
   const { state, view, visible } = gate;
@@ -34,14 +34,14 @@ function UpdateDialog({ gate, state, view }: DialogProps) {
   const dialog = useRef<HTMLDialogElement>(null);
   const id = useId();
 
-  // A modal dialog makes the rest of the document inert and lies above everything. It gives the focus back
-  // only if it is closed while still in the document.
+  // A modal dialog covers everything else and makes it inert. It only returns the focus if it is closed while still in
+  // the document.
   useLayoutEffect(() => {
     const element = dialog.current!;
     element.showModal();
     return () => element.close();
   }, []);
-  // Heard first, or a dialog of the page below would close with it.
+  // Handle Escape before the page does, or it would also close a dialog below this one.
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== "Escape") return;
     event.preventDefault();
@@ -237,7 +237,6 @@ function StatusText({ state, view }: Omit<DialogProps, "gate">) {
   }
 }
 
-/** The buttons of a view; the focus goes to the last one. */
 function Actions({ gate, state, view: { kind } }: DialogProps) {
   const { pending, busyDetail } = gate;
   const canCheck = kind === "unpublished" || kind === "error" || kind === "unavailable";
@@ -280,7 +279,7 @@ function Actions({ gate, state, view: { kind } }: DialogProps) {
   );
 }
 
-/** A button of the footer; a primary one takes the focus when its view appears. */
+/** A button of the dialog. The primary one gets the focus when its view appears. */
 const Action = ({ primary = false, ...button }: ButtonProps & { primary?: boolean }) => (
   <Button variant="primary" data-primary={primary || undefined} {...button} />
 );

@@ -6,7 +6,7 @@ export type UpdateView =
   | ({ kind: "downloading" } & Pick<UpdateProgress, "percent" | "transferred" | "total">)
   | { kind: "error" | "unavailable"; message: string };
 
-/** What a required update looks like to the person in this state of the updater. */
+/** Returns what the dialog shows for a required update. */
 export function updateViewOf(state: UpdateState): UpdateView {
   const { status, progress } = state;
   if (status === "downloading") {
@@ -32,7 +32,7 @@ export function updateViewOf(state: UpdateState): UpdateView {
   };
 }
 
-/** How to install by hand, one sentence after the other. */
+/** The steps of a manual installation, one sentence each. */
 export const manualSteps = ({ installDisabledReason, latestVersion }: UpdateState) => [
   installDisabledReason ??
     "This version can't install updates on its own. Download the verified installer and run it yourself.",

@@ -10,7 +10,7 @@ import { composeDesktopNotifications } from "./desktop-notifications.ts";
 
 const POLL_MS = 120_000;
 
-/** The inboxes of both planes; one that can't be read is left out. */
+/** Fetches the Amazon and Keepa notifications. Leaves one out if it can't be loaded. */
 async function readInboxes() {
   const answers = await Promise.allSettled(PLANES.map((plane) => endpoints.notifications(20, {}, plane)));
   return PLANES.flatMap((plane, i) => {
@@ -22,11 +22,11 @@ async function readInboxes() {
 const freshMemory = (context: string | null) => ({
   context,
   handled: new Set<string>(),
-  /** Planes read before: what their first answer held is no news. */
+  /** The inboxes that were read before. Notifications in the first answer aren't new. */
   known: new Set<string>(),
 });
 
-/** Shows new notifications on the desktop, also while the window is in the background. */
+/** Shows new notifications on the desktop, even while the window is in the background. */
 export function useDesktopNotifier(): void {
   const { session } = useAuth();
   const { generation } = sessionStore.use();

@@ -4,7 +4,7 @@ import { useDownloadPageFailure } from "#core/page/app-info.ts";
 import { acceptUpdateState, useUpdateState } from "#core/page/update-state.ts";
 import { updateViewOf } from "./update-view.ts";
 
-/** The required update as the dialog shows it, and what can be done about it. */
+/** The state of a required update, and the actions that the dialog offers. */
 export function useUpdateGate() {
   const state = useUpdateState();
   const downloadPageFailure = useDownloadPageFailure();
@@ -13,7 +13,7 @@ export function useUpdateGate() {
   const [busyDetail, setBusyDetail] = useState("");
   const [note, setNote] = useState("");
 
-  /** Runs an action; when the call itself fails, the note says so. */
+  /** Runs an action, and shows a note if it fails. */
   async function run(action: () => Promise<void>, failed: string) {
     setNote("");
     setPending(true);

@@ -11,7 +11,7 @@ const CHANNELS: Record<BuildChannel, { label: string; short: string } | null> = 
   development: { label: "Development", short: "Dev" },
 };
 
-/** The version and, unless it is the public one, the build it belongs to. */
+/** Shows the version, and also the release channel if it isn't the public one. */
 export function VersionBadge({ placement }: { placement: VersionBadgePlacement }) {
   const info = useAppInfo();
   if (!info) return null;

@@ -16,7 +16,7 @@ interface DataNoticeProps {
   fallbackDemo: boolean;
 }
 
-/** The bar below the header that says whether the page shows sample data or is missing Amazon data. */
+/** The bar below the header. It appears if the page shows sample data, or if Amazon isn't connected yet. */
 export function DataNotice({ fallbackDemo }: DataNoticeProps) {
   const { me } = useAuth();
   const told = useDataMode();

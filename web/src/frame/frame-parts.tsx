@@ -30,7 +30,7 @@ interface MainRegionProps {
   children: ReactNode;
 }
 
-/** The column with the page, and with the frame's parts below it. */
+/** The main column, with the page and the tray of products to compare. */
 export function MainRegion({ className, children }: MainRegionProps) {
   const path = usePathname();
   useCurrentMe(path);

@@ -8,8 +8,8 @@ interface StandIn {
 }
 
 /**
- * The object `zanquill` for a page without a host, which may call the sample service itself. `npm run look` runs
- * it inside the page, so it uses nothing from outside its own body.
+ * Returns the object `zanquill` for a page without a host. Such a page may call the sample service directly. `npm run
+ * look` runs this function inside the page, so it can't use anything from outside its own body.
  */
 export function bridgeStandIn({ serviceUrl, token, email, name }: StandIn) {
   const silent = () => () => {};

@@ -1,4 +1,4 @@
-/** How the common forms are opened. Tests of what holds for every form take them from here. */
+/** The most common forms, for tests of behavior that all forms share. */
 import { fireEvent, screen } from "@testing-library/react";
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
@@ -14,21 +14,21 @@ type Name = string | RegExp;
 
 interface CommonForm {
   address: string | ((page: OpenPage) => Promise<string>);
-  /** What is pressed to open it, by text or label. */
+  /** The buttons that open the form, by text or label. */
   via?: Name[] | ((page: OpenPage) => Promise<Name[]>);
-  /** Where to type. */
+  /** The field to type into. */
   field: Name;
-  /** What saves it. */
+  /** The button that saves the form. */
   saves?: Name;
 }
 
-/** The first record of a list. */
+/** Returns the first record of a list. */
 export const first =
   <Listed>(path: string) =>
   async (page: Pick<OpenPage, "ask">) =>
     (await page.ask<Listed[]>(`GET ${path}`))[0]!;
 
-/** The button that edits the first record of a list. */
+/** Returns the name of the button that edits the first record of a list. */
 const editFirst =
   (path: string, what = "") =>
   async (page: OpenPage) => [`Edit ${what}${(await first<{ name: string }>(path)(page)).name}`];
@@ -194,13 +194,13 @@ export type FormName = keyof typeof FORMS;
 
 type Texts = HTMLInputElement | HTMLTextAreaElement;
 
-/** The visible field of texts with this label. */
+/** Finds the visible text field with this label. */
 export const textField = (label: Name) =>
   screen
     .queryAllByLabelText<Texts>(label, { selector: "input:not([type=checkbox], [type=file]), textarea" })
     .find((element) => element.checkVisibility());
 
-/** Presses the first thing with this text or label, in a dialog if one has it. */
+/** Clicks the first element with this text or label. If an open dialog has one, it clicks that. */
 export async function pressNamed(page: OpenPage, name: Name, place = 0) {
   const within = (part: string) => [
     ...screen.queryAllByText(name, { selector: `${part} *` }),
@@ -208,11 +208,11 @@ export async function pressNamed(page: OpenPage, name: Name, place = 0) {
   ];
   const inDialog = within("[role=dialog]");
   await page.user.click((inDialog.length > 0 ? inDialog : within("main")).at(place)!);
-  // A closing dialog gives the focus back a moment later.
+  // When a dialog closes, the focus returns with a short delay.
   await page.pass(50);
 }
 
-/** Opens the application with this form open. `prepare` changes what is stored before. */
+/** Opens the application with this form open. `prepare` can change the stored data first. */
 export async function openForm(name: FormName, prepare?: (page: OpenPage) => Promise<unknown>) {
   const form: CommonForm = FORMS[name];
   const page = await openPage("/settings/about");
@@ -221,7 +221,7 @@ export async function openForm(name: FormName, prepare?: (page: OpenPage) => Pro
   const via = typeof form.via === "function" ? await form.via(page) : (form.via ?? []);
   const field = (label = form.field) => textField(label);
 
-  /** Also after it was closed. Gives the field. */
+  /** Opens the form if it is closed, and returns its field. */
   async function open() {
     for (const step of field() ? [] : via) await pressNamed(page, step);
     return field()!;
@@ -232,7 +232,7 @@ export async function openForm(name: FormName, prepare?: (page: OpenPage) => Pro
     open,
     type: (value: string, label?: Name) => fireEvent.change(field(label)!, { target: { value } }),
     async save() {
-      // Other buttons of this name stand above it.
+      // Other buttons with this name come before the form's own.
       await pressNamed(page, form.saves!, -1);
       await page.settled();
     },

@@ -7,7 +7,7 @@ import { compareBasket } from "#frame/compare/compare-basket.ts";
 import { openPage, openPart } from "./open-page.tsx";
 
 test.each(["sleek", "aura"] as const)(
-  "a page stands with its data in %s, as in a new window",
+  "in %s, opens a page with its data and without leftovers from earlier tests",
   async (layout) => {
     const page = await openPage("/research?q=lamp", {
       layout,
@@ -26,7 +26,7 @@ test.each(["sleek", "aura"] as const)(
   },
 );
 
-test("a job ends without waiting, and a saved file can be read", async () => {
+test("jobs finish without waiting, and downloaded files can be read", async () => {
   const page = await openPart(null);
   await apiClient.post("/integrations/amazon_spapi/check");
   expect(page.sent("/jobs/*").length).toBeGreaterThan(1);
@@ -35,7 +35,7 @@ test("a job ends without waiting, and a saved file can be read", async () => {
   expect([page.files[0]?.name, await page.files[0]?.text()]).toEqual(["leads.csv", "a,b"]);
 });
 
-test("a lost answer leaves the work done", async () => {
+test("if an answer is lost, the service has still done the work", async () => {
   const page = await openPart(null);
   const held = page.hold("POST /workspaces");
   const failure = endpoints.createWorkspace({ name: "Gifts", description: null, shared: true }).catch(String);

@@ -22,27 +22,29 @@ import { createTestService, type Member, type TestService } from "./test-service
 import { createTraffic, type Traffic } from "./traffic.ts";
 import { setWindowWidth } from "./window-width.ts";
 
-/** The moment at which every test starts, for the page and the service alike. Time runs on from there. */
+/** The time at which every test starts, for both the page and the service. It keeps running from there. */
 export const NOW = "2026-03-11T15:00:00Z";
 
 type Backstage = Pick<TestService, "control" | "ask"> & Pick<Traffic, "hold"> & { bridge: ZanquillBridge };
 
 export interface Opening extends Member {
   layout?: LayoutName;
-  /** Of the window, in pixels. */
+  /** The width of the window, in pixels. */
   width?: number;
   now?: string;
-  /** Runs before anything is drawn: for data the test needs, faults, answers to hold back, the host's state. */
+  /**
+   * Runs before the first render, for example to add data, cause errors, hold back answers or change the host's state.
+   */
   before?(backstage: Backstage): unknown;
 }
 
 /**
- * Opens the application at an address, signed in, against a fresh sample service. Done when the page has drawn
- * the answers to all that it asks by itself.
+ * Opens the application at a URL, with a signed-in user and a new sample service. Waits until the page has loaded its
+ * data.
  */
 export const openPage = (address: string, opening: Opening = {}) => open(address, opening, createAppRouter);
 
-/** Opens one component as `openPage` does a page: in the application's providers, but without the frame. */
+/** Opens a single component with the application's providers, but without the frame. */
 export const openPart = (
   part: ReactNode,
   { address = "/", ...opening }: Opening & { address?: string } = {},
@@ -76,7 +78,7 @@ async function open(address: string, opening: Opening, createRouter: (cache: Que
   const traffic = createTraffic();
   const bridge = installHost(service, traffic);
   const files = watchDownloads(ended.signal);
-  const cache = impatient(createQueryClient());
+  const cache = withoutRetryDelay(createQueryClient());
   const atEnd = (work: () => void) => ended.signal.addEventListener("abort", work);
   const close = () => ended.abort();
   onTestFinished(close);
@@ -85,7 +87,7 @@ async function open(address: string, opening: Opening, createRouter: (cache: Que
     traffic.close();
     cache.clear();
     toast.dismiss();
-    // Closed dialogs let go of the page in a timer, which would go with this clock.
+    // Closed dialogs release the page in a timer, which would be lost with this clock.
     if (vi.isFakeTimers()) vi.advanceTimersByTime(1);
     vi.useRealTimers();
   });
@@ -104,14 +106,14 @@ async function open(address: string, opening: Opening, createRouter: (cache: Que
   atEnd(() => router.dispose());
   const { container } = render(<RouterProvider router={router} />);
 
-  /** Waits until the page has its modules and its answers, but for those held back or left silent. */
+  /** Waits until the page has loaded its modules and data, except for answers that the test holds back. */
   async function settled() {
     let asked: number;
     do {
       asked = traffic.sent().length;
       await act(() => vi.dynamicImportSettled());
       await traffic.settled();
-      // An answer may lead to another page, whose module begins to load only now.
+      // An answer can open another page, whose module only starts loading now.
       await act(() => vi.dynamicImportSettled());
       await traffic.settled();
     } while (asked !== traffic.sent().length);
@@ -127,33 +129,37 @@ async function open(address: string, opening: Opening, createRouter: (cache: Que
     cache,
     files,
     settled,
-    /** Only for a test that opens another page afterwards. What the window has stored stays. */
+    /** Only needed if the test opens another page afterwards. Stored data stays. */
     close,
     hold: traffic.hold,
     sent: traffic.sent,
     user,
-    /** Queries for the page alone, without the frame, dialogs, menus and messages. */
+    /** Queries for the page itself, without the frame, dialogs, menus and toasts. */
     get main() {
       return within(document.getElementById("main") ?? container);
     },
-    /** Path and query of where the application stands. */
+    /** The current path and query. */
     address: () => router.state.location.pathname + router.state.location.search,
-    /** Goes to an address, or back with -1. */
+    /** Opens a URL, or goes back with -1. */
     async go(to: string | number) {
       await act(() => (typeof to === "number" ? router.navigate(to) : router.navigate(to)));
       await settled();
     },
-    /** Presses a button, the first of its name unless `place` says else, and waits for the answers. */
+    /**
+     * Clicks a button and waits for the answers. If several have this name, it clicks the first, or the one at `place`.
+     */
     async press(name: string | RegExp, place = 0) {
       await user.click(screen.getAllByRole("button", { name }).at(place)!);
       await settled();
     },
-    /** Lets time pass for page and service: typing pauses end, polls run. For days, `control.advance` first. */
+    /**
+     * Advances the time of the page and the service, so that timers run. To skip days, call `control.advance` first.
+     */
     async pass(ms: number) {
       await act(() => vi.advanceTimersByTimeAsync(ms));
       await settled();
     },
-    /** The texts of the messages in sight, oldest first. */
+    /** The texts of the visible toasts, oldest first. */
     toasts: () =>
       [...document.querySelectorAll("[data-sonner-toast][data-removed=false] [data-title]")]
         .map((title) => title.textContent)
@@ -161,8 +167,8 @@ async function open(address: string, opening: Opening, createRouter: (cache: Que
   };
 }
 
-/** A read that is tried again doesn't wait first. */
-function impatient(cache: QueryClient): QueryClient {
+/** Makes queries retry immediately after an error. */
+function withoutRetryDelay(cache: QueryClient): QueryClient {
   const defaults = cache.getDefaultOptions();
   cache.setDefaultOptions({ ...defaults, queries: { ...defaults.queries, retryDelay: 0 } });
   return cache;

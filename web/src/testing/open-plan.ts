@@ -2,7 +2,7 @@ import { screen } from "@testing-library/react";
 import type { ShipmentList, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { type Opening, openPage } from "./open-page.tsx";
 
-/** Opens one of the sample's plans by its name. */
+/** Opens one of the sample shipment plans by its name. */
 export async function openPlan(name: string, query = "", opening: Opening = {}) {
   const page = await openPage("/settings/about", opening);
   const { plans } = await page.ask<ShipmentList>(`GET /shipments?q=${name}`);

@@ -7,40 +7,40 @@ import { setWindowWidth } from "./window-width.ts";
 
 configure({ asyncUtilTimeout: 15_000 });
 
-// Nothing loads ahead in tests.
+// Prevents modules from loading ahead in tests.
 globalThis.requestIdleCallback ??= () => 0;
 globalThis.cancelIdleCallback ??= () => {};
 
-// The sample service runs on the simulated browser's classes here, which lack this.
+// In tests, the sample service uses the classes of the simulated browser, which lack this method.
 for (const { prototype } of [Blob, Request, Response]) {
   prototype.bytes ??= async function (this: Blob) {
     return new Uint8Array(await this.arrayBuffer());
   };
 }
 
-// Only the first file of a worker would have the styles of messages, and look for every role twice as long.
+// Only the first test file of a worker would have these styles, and they make queries by role twice as slow.
 for (const style of document.querySelectorAll("style")) style.remove();
 
 /**
- * Some modules listen to the window or the document for as long as it is open. That would keep them, and the pages they
- * know, though the next file loads its own.
+ * Some modules listen to the window or the document until it closes. Their listeners would keep old modules and pages
+ * in memory after the next test file has loaded its own.
  */
 const listenerRemovals: (() => void)[] = [];
-// Libraries stay, and begin only once: before anything is noted.
+// Libraries stay loaded and add their listeners only once, so they do it here, before the listeners are recorded.
 createRoot(document.createElement("div"));
 userEvent.setup();
 for (const target of [window, document]) {
   const listen = target.addEventListener;
   target.addEventListener = (type: string, listener: EventListener, options?: AddEventListenerOptions) => {
     listen.call(target, type, listener, options);
-    // Weakly, or each test's page would stay until the end of its file.
+    // A strong reference would keep each test's page in memory until the end of the file.
     const noted = new WeakRef(listener);
     listenerRemovals.push(() => target.removeEventListener(type, noted.deref()!));
   };
   listenerRemovals.push(() => (target.addEventListener = listen));
 }
 
-/** What the page keeps outside of React stands in stores. Each test finds them as a new window does. */
+/** Stores hold the page's state outside of React. They are reset so that each test starts like a new window. */
 const storeResets = vi.hoisted((): (() => void)[] => []);
 vi.mock("#core/page/store.ts", async (original) => {
   const real = await original<typeof import("#core/page/store.ts")>();
@@ -52,7 +52,10 @@ vi.mock("#core/page/store.ts", async (original) => {
   return { ...real, createStore };
 });
 
-/** Of each table the first row that fills more or fewer columns than the head: its figures have the wrong names. */
+/**
+ * Returns the first row of each table that has more or fewer columns than the header, because its values would be under
+ * the wrong headings.
+ */
 function unevenRows() {
   const width = ({ cells }: HTMLTableRowElement) => [...cells].reduce((sum, cell) => sum + cell.colSpan, 0);
   return [...document.querySelectorAll("table")].flatMap(({ rows: [head, ...rows] }) => {
@@ -68,14 +71,14 @@ afterEach(() => {
   localStorage.clear();
   sessionStorage.clear();
   for (const reset of storeResets) reset();
-  // Only now: a hook that fails ends there, and the tests after it would find what this one left.
+  // Check this last, because a failed check ends the hook before it has cleaned up.
   expect(uneven).toEqual([]);
 });
 
-// The files of a worker share its document. Each leaves it empty, and the next one loads its own modules.
+// The test files of a worker share one document. Each file leaves it empty, and the next one loads its own modules.
 afterAll(async () => {
   vi.useRealTimers();
-  // A part that was still loading would fail the run once its worker has ended.
+  // A module that is still loading when the worker ends would fail the run.
   await vi.dynamicImportSettled();
   vi.restoreAllMocks();
   vi.unstubAllGlobals();

@@ -3,7 +3,7 @@ import { expect } from "vitest";
 import { acceptHostState, sessionStore } from "#core/session/session-store.ts";
 import type { OpenPage } from "./open-page.tsx";
 
-/** The session expires under the page, and the same person comes back. */
+/** Ends the session while the page is open, and then signs the same user in again. */
 export async function signInAgain(page: OpenPage, meanwhile?: () => Promise<unknown>) {
   const host = sessionStore.get().host!;
   const { generation } = host;

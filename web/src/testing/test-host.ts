@@ -8,7 +8,7 @@ import { bridgeStandIn } from "./bridge-stand-in.ts";
 import type { TestService } from "./test-service.ts";
 import type { Traffic } from "./traffic.ts";
 
-/** Gives the page its `zanquill`. Requests take the host's own proxy to the service in this process. */
+/** Gives the page the object `zanquill`. Requests go through the host's real proxy to the service in this process. */
 export function installHost({ control, person, token }: TestService, traffic: Traffic) {
   const { apiUrl } = API_CONFIG;
   const proxy: ProxyDependencies = {
@@ -32,7 +32,7 @@ export function installHost({ control, person, token }: TestService, traffic: Tr
   return bridge;
 }
 
-/** The files that the page hands to the window for saving, until the signal ends it. */
+/** Collects the files that the page downloads, until the signal aborts. */
 export function watchDownloads(signal: AbortSignal): File[] {
   const files: File[] = [];
   const addresses = vi.spyOn(URL, "createObjectURL");

@@ -5,24 +5,26 @@ import { createControl } from "#service/kernel/control.ts";
 import { PEOPLE, WORKSPACES } from "#service/kernel/service.ts";
 
 export interface Member {
-  /** The owner when left out. */
+  /** The default is the owner. */
   role?: keyof typeof PEOPLE;
-  /** The live one when left out. */
+  /** The default is the live workspace. */
   workspace?: keyof typeof WORKSPACES;
 }
 
-/** "POST /leads": the method (GET when left out) and the path below the API root. */
+/** Parses a call such as "POST /leads". The default method is GET, and the path is relative to the API root. */
 export function parseCall(call: string): { method?: string; path: string } {
   const [, method, path = call] = /^([A-Z]+) (.*)$/.exec(call) ?? [];
   return { method, path };
 }
 
-/** A fresh sample service in this process, and the ways to use it past the page. */
+/** Creates a sample service in this process, with functions to use it directly instead of through the page. */
 export function createTestService({ role = "owner", workspace = "live" }: Member) {
   const control = createControl({});
   const tokenOf = (who: typeof role) => devToken(control.service, PEOPLE[who]).access_token;
 
-  /** Calls the service as the signed-in person or as a colleague, and waits for a job. Fails when refused. */
+  /**
+   * Calls the service as the signed-in user or as a colleague, and waits for jobs to finish. Throws if the call fails.
+   */
   async function ask<Answer>(call: string, body?: unknown, member: Member = {}): Promise<Answer> {
     const { method = "GET", path } = parseCall(call);
     const isForm = body instanceof FormData;

@@ -7,19 +7,19 @@ import { parseCall } from "./test-service.ts";
 
 export interface SentRequest {
   method: string;
-  /** Below the API root, without the query. */
+  /** The path below the API root, without the query. */
   path: string;
-  /** A key that is repeated has a list. */
+  /** Repeated keys have a list of values. */
   query: Record<string, string | string[]>;
-  /** The JSON value, or a form's parts by name, with a file's name for the file. */
+  /** The JSON value, or the parts of a form by name. Files are replaced by their names. */
   body: unknown;
   headers: Record<string, string>;
 }
 
 export interface HeldAnswer {
-  /** Lets the answer reach the page, and waits until the page has dealt with it. */
+  /** Sends the answer to the page, and waits until the page has processed it. */
   release(): Promise<void>;
-  /** The service has done the work, but the page never learns of it. */
+  /** Loses the answer, although the service has done the work. */
   lose(): Promise<void>;
 }
 
@@ -40,17 +40,17 @@ function describe({ method, url, headers = {}, body }: ApiRequest): SentRequest 
   };
 }
 
-/** "POST /leads" or "/leads" for every method; a "*" stands for any text. */
+/** Matches a call such as "POST /leads", or "/leads" for any method. A "*" stands for any text. */
 function matches(call: string, request: SentRequest): boolean {
   const { method = request.method, path } = parseCall(call);
   const pattern = path.replace(/[^\w*/-]/g, "\\$&").replaceAll("*", ".*");
   return method === request.method && new RegExp(`^${pattern}$`).test(request.path);
 }
 
-/** After so many turns of the event loop without a request, the page has nothing more to ask. */
+/** The page has settled after this many turns of the event loop without a request. */
 const QUIET_TURNS = 3;
 
-/** Everything that travels between the page and the service. */
+/** Records and controls the requests between the page and the service. */
 export function createTraffic() {
   const requests: SentRequest[] = [];
   const refusals: string[] = [];
@@ -62,7 +62,7 @@ export function createTraffic() {
     if (refusals.length) console.log(`The service refused:\n${refusals.join("\n")}`);
   });
 
-  /** Counts as a request under way for as long as it lasts. */
+  /** Counts as a running request until the promise settles. */
   async function track<T>(work: Promise<T>): Promise<T> {
     underWay++;
     try {
@@ -86,11 +86,14 @@ export function createTraffic() {
     }
     held?.arrive();
     await held?.end;
-    // What ends after its test must not reach the next one.
+    // An answer that arrives after its test must not reach the next one.
     return isOpen ? response : new Promise<never>(() => {});
   }
 
-  /** Waits until every request is answered, but for those held or left silent, and the answers are drawn. */
+  /**
+   * Waits until all requests are answered and the page has rendered, except for answers that are held back or never
+   * sent.
+   */
   async function settled(): Promise<void> {
     for (quietTurns = 0; isOpen && quietTurns < QUIET_TURNS; quietTurns = underWay ? 0 : quietTurns + 1) {
       await act(async () => {
@@ -100,7 +103,7 @@ export function createTraffic() {
     }
   }
 
-  /** Keeps back the answer to the next such request; the service carries it out at once. */
+  /** Holds back the answer to the next matching request. The service still does the work immediately. */
   function hold(call: string): HeldAnswer {
     let hasArrived = false;
     const end = Promise.withResolvers<void>();
@@ -120,7 +123,7 @@ export function createTraffic() {
     carry,
     settled,
     hold,
-    /** The page's requests so far, oldest first: all, or those like "PATCH /leads/*". */
+    /** The page's requests so far, oldest first. Pass a call such as "PATCH /leads/*" to get only those. */
     sent: (call = "*") => requests.filter((request) => matches(call, request)),
     close() {
       isOpen = false;

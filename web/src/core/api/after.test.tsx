@@ -7,13 +7,13 @@ import type { ListingList } from "./records/listings.ts";
 import type { RepricerDashboard } from "./records/repricer.ts";
 import type { StorefrontFeedPage, TrackedSeller } from "./records/seller-tracking.ts";
 
-/** An answer without what moves with time. */
+/** Serializes an answer without its times and sources, which change on their own. */
 const figuresOf = (answer: unknown) =>
   JSON.stringify(answer, (name, value) =>
     name === "provenance" || /^\d{4}-\d\d-\d\dT/.test(value) ? undefined : value,
   );
 
-/** The keys of answers that count as fresh and aren't what the service says now. */
+/** Returns the keys of cached answers that count as fresh, although the service would answer differently now. */
 async function wronglyFresh({ cache }: OpenPage): Promise<string[]> {
   const wrong: string[] = [];
   for (const query of cache.getQueryCache().getAll()) {
@@ -26,7 +26,7 @@ async function wronglyFresh({ cache }: OpenPage): Promise<string[]> {
   return wrong;
 }
 
-test("whatever is changed on one page, no other goes on showing what was", async () => {
+test("after a change on one page, no other page shows old data", async () => {
   const page = await openPage("/settings/about");
   const { ask } = page;
   const repriced = await ask<RepricerDashboard>("GET /repricer/dashboard?channel=amazon&enabled=true");
@@ -48,7 +48,7 @@ test("whatever is changed on one page, no other goes on showing what was", async
   ];
   const lists = APP_ROUTE_PATTERNS.filter((route) => !/:|^\/settings\//.test(route));
   const records = [`/repricer/listings/${settings_id}`, `/sellers/${seller!.seller_id}`];
-  // The last is analysed as it opens, which is a change, too.
+  // The last page runs an analysis when it opens, which is a change too.
   for (const address of [...lists, ...changes.map(([it]) => it), ...records, `/research/${unchecked!.asin}`])
     await page.go(address);
   expect(await wronglyFresh(page)).toEqual([]);

@@ -3,18 +3,17 @@ import { qk } from "./query-keys.ts";
 const money = [["finance"], qk.business, ["profit-analytics"]];
 
 /**
- * What is old after a change that shows outside its own area. A write says `refreshes: after.price`.
- *
- * Each list names whole families. None of Keepa's: an answer that is marked as old costs its tokens again.
+ * Lists the queries to refetch after a change that affects other areas. A write uses them as `refreshes: after.price`.
+ * The lists contain no Keepa queries, because refetching those would cost tokens again.
  */
 export const after = {
-  /** What is added up from Amazon's postings and the buy costs. */
+  /** Figures based on Amazon's postings and on buy costs. */
   money,
-  /** Units, and what they cost. */
+  /** After a change to units or their costs. */
   stock: [["inventory"], ["listings"], ["repricer"], ...money],
-  /** An offer, its price or its limits. */
+  /** After a change to an offer, its price or its limits. */
   price: [["listings"], ["repricer"], ["inventory"], qk.business],
-  /** Amazon was asked about a product: who sells it, and whether one may do so oneself. */
+  /** After asking Amazon who sells a product, and whether the user can. */
   analysis: [
     ["ungating"],
     qk.brandsAll,
@@ -25,11 +24,13 @@ export const after = {
     qk.watchlists,
     qk.competitorsAll,
   ],
-  /** A product becomes a lead, or no longer is one, costs something else (profit alerts go by that) or has other tags. */
+  /**
+   * After a product becomes a lead or stops being one, or gets another cost or other tags. Profit alerts use the cost.
+   */
   lead: [qk.leadsAll, qk.leadTags, qk.competitorsAll, qk.alertRules],
-  /** A seller is tracked, under another name or no longer. */
+  /** After a seller is tracked, renamed or no longer tracked. */
   trackedSeller: [qk.competitorsAll, qk.discoverAll, ["sellers"], qk.notifications],
   watchlist: [qk.watchlists, qk.competitorsAll],
-  /** What a product has to earn. */
+  /** After a change to the buying criteria. */
   criteria: [qk.settingsScope, qk.productsAll, qk.leadsAll],
 };

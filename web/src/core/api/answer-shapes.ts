@@ -1,29 +1,30 @@
 import { isRecord } from "./api-error.ts";
 
 /**
- * What of a type can be seen in JSON. A number stands for one of the `records`. It is lenient where a newer service
- * may differ: any text is a word of a union, null and absent stand for each other, and further members are ignored.
+ * The part of a type that can be checked in JSON. A number is an index of `records`. The check allows for a newer
+ * service: it accepts any string in a union of strings, null instead of a missing field or the reverse, and unknown
+ * fields.
  */
 export type Shape =
   "anything" | "null" | "absent" | "string" | "number" | "boolean" | { oneOf: Shape[] } | ListShape | number;
 
 export interface ListShape {
   list: Shape;
-  /** Of a tuple's fixed places. */
+  /** The types of a tuple's first elements. */
   first?: Shape[];
 }
 
 export interface RecordShape {
   members: Record<string, Shape>;
-  /** Of a dictionary's values. */
+  /** The type of a dictionary's values. */
   values?: Shape;
-  /** No member is required. */
+  /** Set if no field is required. */
   mayBeEmpty?: true;
 }
 
-/** Made from the operations' types by `scripts/lib/answer-shapes.ts` as the page is built. */
+/** Generated from the operations' types during the build, by `scripts/lib/answer-shapes.ts`. */
 export interface AnswerShapes {
-  /** By "METHOD /path", a star for each argument; the more fixed segments, the earlier. */
+  /** The answer's type for each "METHOD /path", with a star for each argument. More specific paths come first. */
   routes: Record<string, Shape>;
   records: RecordShape[];
 }
@@ -34,12 +35,16 @@ const names = (shape: Shape, nothing: "null" | "absent"): boolean =>
   (typeof shape === "object" && "oneOf" in shape && shape.oneOf.includes(nothing));
 
 /**
- * Tells where an answer isn't what its operation's type says, such as "answer.items[3].cost", if anywhere. In one that
- * fits, a member without a value is made null or absent, as its type has it: `= []` and `!== null` rely on that.
+ * Returns a function that finds where an answer doesn't match its operation's type, such as "answer.items[3].cost". If
+ * the answer matches, missing values become null or absent, depending on the type. Code such as `= []` and `!== null`
+ * relies on that.
  */
 export function createAnswerCheck({ routes, records }: AnswerShapes) {
   const patterns = Object.entries(routes).map(([route, shape]) => ({ segments: route.split("/"), shape }));
-  /** Put off until the whole answer fits, since a record may be held against several choices. */
+  /**
+   * Corrections of missing values. They are applied once the whole answer matches, because a record may have to be
+   * compared with several types.
+   */
   const mends: (() => void)[] = [];
 
   function misfit(value: unknown, shape: Shape): string | undefined {
@@ -78,7 +83,10 @@ export function createAnswerCheck({ routes, records }: AnswerShapes) {
     return mayBeEmpty || Object.keys(record).some((name) => name in members) ? undefined : "";
   }
 
-  /** Stricter than with a part of it: `null` is no empty body, and a record of nothing but strangers is not ours. */
+  /**
+   * The whole answer is checked more strictly than its parts. `null` isn't the same as an empty body, and a record
+   * needs at least one known field.
+   */
   function misfitOfWhole(answer: unknown, shape: Shape): string | undefined {
     if (answer === null) return names(shape, "null") ? undefined : "";
     const sent = isRecord(answer) ? Object.keys(answer) : [];

@@ -23,18 +23,18 @@ interface ApiErrorExtras {
   detail?: unknown;
 }
 
-/** The one failure a request ends in. Its message is written for the person at the screen. */
+/** Every failed request throws this error. Its message is written for the user. */
 export class ApiError extends Error {
   override readonly name = "ApiError";
   readonly kind: ApiErrorKind;
-  /** HTTP status of the answer; 0 when none arrived. */
+  /** The HTTP status, or 0 if there was no answer. */
   readonly status: number;
   readonly capability?: string;
   readonly reason?: string;
-  /** Seconds to wait, when the service named them. */
+  /** How many seconds to wait, if the service says so. */
   readonly retryAfter?: number;
   readonly fieldErrors?: FieldError[];
-  /** The `detail` of the error answer, exactly as sent. */
+  /** The `detail` of the error response, exactly as sent. */
   readonly detail?: unknown;
 
   constructor(kind: ApiErrorKind, status: number, message: string, extras: ApiErrorExtras = {}) {
@@ -52,8 +52,8 @@ export class ApiError extends Error {
 export const isApiError = (value: unknown): value is ApiError => value instanceof ApiError;
 
 /**
- * Whether the service has looked at a write and done nothing. Whoever isn't signed in or asks too often is turned away
- * before that, and an earlier try of the same write may have arrived.
+ * Whether the service has refused a write without doing anything. Errors about the session or the rate limit don't
+ * count, because an earlier attempt may have succeeded.
  */
 export const isRefused = (error: unknown): error is ApiError =>
   isApiError(error) &&
@@ -61,19 +61,19 @@ export const isRefused = (error: unknown): error is ApiError =>
   error.status < 500 &&
   !["unauthorized", "rate_limited"].includes(error.kind);
 
-/** Whether somebody gave up waiting, rather than something went wrong. */
+/** Whether a request was cancelled, as opposed to failing. */
 export const isAbort = (failure: unknown): boolean => (failure as Error | undefined)?.name === "AbortError";
 
-/** Ends work that waits for an answer, as if its request had been aborted. */
+/** Stops work that is waiting for an answer, as if its request had been cancelled. */
 export function stopUnless(isCurrent: () => boolean): void {
   if (!isCurrent()) throw new DOMException("The workspace was left.", "AbortError");
 }
 
-/** The service holds no stored result yet: something to run, not something that failed. */
+/** Whether the service has no stored result yet. The user can request one, so this isn't a failure. */
 export const isNotRun = (value: unknown): value is ApiError =>
   isApiError(value) && value.status === 404 && isRecord(value.detail) && value.detail.code === "not_run";
 
-/** What was asked for needs an account or a provider that isn't connected. */
+/** Whether the request needs an account or a provider that isn't connected. */
 export const needsConnection = (value: unknown): value is ApiError =>
   isApiError(value) && value.kind === "capability_unavailable";
 
@@ -82,7 +82,7 @@ export const isRecord = (value: unknown): value is Record<string, unknown> =>
 
 export const textOf = (value: unknown) => (typeof value === "string" ? value : undefined);
 
-/** The texts of a list; none of anything else. */
+/** Returns the strings in a list, or an empty list for any other value. */
 export const textsIn = (value: unknown) =>
   Array.isArray(value) ? value.filter((entry) => typeof entry === "string") : [];
 
@@ -93,7 +93,7 @@ const PLAIN_STATUS: Record<number, [ApiErrorKind, string]> = {
   409: ["conflict", "Conflict"],
 };
 
-/** Turns an error answer (its status, parsed body and `Retry-After` header) into the failure the page sees. */
+/** Converts an error response to an `ApiError`. */
 export function toApiError(status: number, body: unknown, retryAfterHeader: string | null = null): ApiError {
   const detail = isRecord(body) ? body.detail : undefined;
   const fields = isRecord(detail) ? detail : {};
@@ -126,7 +126,7 @@ export function toApiError(status: number, body: unknown, retryAfterHeader: stri
 
 const isPlace = (part: unknown) => typeof part === "string" || typeof part === "number";
 
-/** As a person reads and counts: ["body", "extra_costs", 0] is "extra costs 1". */
+/** Formats the location of a field for users. For example, ["body", "extra_costs", 0] becomes "extra costs 1". */
 const placeText = (loc: FieldError["loc"]) =>
   loc
     .filter((part) => part !== "body")
@@ -161,7 +161,7 @@ function validationError(status: number, detail: unknown, message: string | unde
 
 export const detailOf = (error: unknown) => (isApiError(error) && isRecord(error.detail) ? error.detail : {});
 
-/** `at` is where the answer differs from its type. */
+/** `at` is the place where the answer doesn't match its type. */
 export const unreadableAnswer = (status: number, detail: { retryable: boolean; at?: string }) =>
   new ApiError(
     "server",

@@ -25,7 +25,7 @@ let sent: Sent[];
 let session: { organization: string; generation: number };
 let onUnauthorized: ReturnType<typeof vi.fn<NonNullable<ApiAuthProvider["onUnauthorized"]>>>;
 
-/** Answers the requests in turn; the last answer stays. */
+/** Sends these answers in turn, and then repeats the last one. */
 function answer(...answers: (() => Response)[]) {
   setApiFetch(async (url, init) => {
     sent.push({ url, ...init });
@@ -76,7 +76,7 @@ describe("a failed request", () => {
   test.each<[name: string, response: () => Response, expected: Partial<ApiError>]>([
     ["401", json({}, 401), { kind: "unauthorized", status: 401, message: "Your session has expired" }],
     [
-      "403 with a text",
+      "403 with a message",
       json({ detail: "Only owners can do this" }, 403),
       {
         kind: "forbidden",
@@ -86,7 +86,7 @@ describe("a failed request", () => {
       },
     ],
     [
-      "403 without a word",
+      "403 without a message",
       refusal(403),
       { kind: "forbidden", message: "You don't have permission to do this" },
     ],
@@ -130,7 +130,7 @@ describe("a failed request", () => {
       { message: "extra costs 1.unit cost: too high" },
     ],
     [
-      "422 about a place that is none",
+      "422 with an invalid location",
       json({ detail: [{ loc: [{}, null, "price"], msg: "" }] }, 422),
       { message: "price: Invalid value" },
     ],
@@ -149,12 +149,12 @@ describe("a failed request", () => {
       },
     ],
     [
-      "424 with a text",
+      "424 with a message",
       json({ detail: "Connect Keepa first" }, 424),
       { capability: undefined, reason: "Connect Keepa first", message: "Connect Keepa first" },
     ],
     [
-      "429 with a wait",
+      "429 with a number of seconds",
       json({}, 429, { "Retry-After": "120" }),
       { kind: "rate_limited", retryAfter: 120, message: "Rate limit exceeded" },
     ],
@@ -176,7 +176,7 @@ describe("a failed request", () => {
       { kind: "server", status: 503, message: "The Zanquill API had a problem. Try again shortly." },
     ],
     [
-      "200 that is no JSON",
+      "200 that isn't JSON",
       () => new Response("<html>"),
       {
         kind: "server",
@@ -196,7 +196,7 @@ describe("a failed request", () => {
       },
     ],
     [
-      "a refusal with its own sentence",
+      "an error with its own message",
       fail("UploadRejected", "This upload exceeds the 10 MB limit."),
       {
         kind: "unknown",
@@ -206,10 +206,10 @@ describe("a failed request", () => {
       },
     ],
     [
-      "an answer too large for the host, in a seller's words",
+      "an answer that is too large for the host",
       fail("ProxyRejected", "Response too large"),
       {
-        message: expect.stringContaining("more of this than Zanquill can load"),
+        message: expect.stringContaining("more than Zanquill can load"),
         detail: { retryable: false },
       },
     ],
@@ -218,14 +218,14 @@ describe("a failed request", () => {
     expect(await failureOf(apiClient.get("/things"))).toMatchObject({ name: "ApiError", ...expected });
   });
 
-  test("whose answer was lost on the way says so and is not retried", async () => {
+  test("says so if its answer was lost, and isn't retried", async () => {
     answer(fail("TypeError", "Failed to fetch"), json({}, 503));
     const failure = await failureOf(apiClient.post("/things"));
     expect(failure).toMatchObject({ kind: "server", status: 0, detail: { retryable: false } });
     expect(sent[1]).toMatchObject({ url: `${API_CONFIG.apiUrl}/health`, method: "HEAD", headers: {} });
   });
 
-  test("doesn't wait out a silent service a second time", async () => {
+  test("doesn't wait for an unresponsive service a second time", async () => {
     vi.useFakeTimers();
     onTestFinished(() => void vi.useRealTimers());
     setApiFetch((url) =>
@@ -236,7 +236,7 @@ describe("a failed request", () => {
     expect(await failure).toMatchObject({ kind: "network" });
   });
 
-  test("that was cancelled stays a cancellation, also while the service is looked for", async () => {
+  test("stays a cancellation, even while the service is being checked", async () => {
     answer(fail("AbortError", "stop"));
     expect(await failureOf(apiClient.get("/things"))).toMatchObject({ name: "AbortError" });
     expect(sent).toHaveLength(1);
@@ -244,7 +244,7 @@ describe("a failed request", () => {
     expect(await failureOf(apiClient.get("/things"))).toMatchObject({ name: "AbortError" });
   });
 
-  test("reports a refused session, unless it was anonymous or the session is another by now", async () => {
+  test("reports an expired session, unless the request was anonymous or the session has changed", async () => {
     answer(json({}, 401));
     await failureOf(apiClient.get("/open", { anonymous: true }));
     answer(() => {
@@ -259,7 +259,7 @@ describe("a failed request", () => {
     expect(onUnauthorized).toHaveBeenCalledExactlyOnceWith(failure);
   });
 
-  test("can mean that nothing has been run yet", async () => {
+  test("can mean that there is no stored result yet", async () => {
     answer(json({ detail: { code: "not_run" } }, 404));
     expect(isNotRun(await failureOf(apiClient.get("/market/competition/B0")))).toBe(true);
     answer(json({ detail: "not_run" }, 404));
@@ -268,7 +268,7 @@ describe("a failed request", () => {
 });
 
 describe("a request", () => {
-  test("carries its query after the one in its path", async () => {
+  test("adds its query to the one in its path", async () => {
     answer(json({}));
     const query = { a: null, b: "", c: 0, d: false, e: ["x", "y"], f: undefined, g: "1&2" };
     await apiClient.get("/things", { query });
@@ -281,7 +281,7 @@ describe("a request", () => {
     ]);
   });
 
-  test("that writes carries exactly one idempotency key, the caller's own if there is one", async () => {
+  test("has exactly one idempotency key if it writes, which can come from the caller", async () => {
     answer(json({}));
     await apiClient.get("/things");
     await apiClient.post("/things");
@@ -296,7 +296,7 @@ describe("a request", () => {
     expect(keys[1]).not.toEqual(keys[2]);
   });
 
-  test("sends a form as it is, even beside a body", async () => {
+  test("sends a form unchanged, and ignores the body", async () => {
     answer(json({ ok: true }));
     const form = new FormData();
     await apiClient.post("/import", { form, body: { a: 1 } });
@@ -306,7 +306,7 @@ describe("a request", () => {
     expect(sent[1]).toMatchObject({ body: '{"a":1}', headers: { "Content-Type": "application/json" } });
   });
 
-  test("without a session names no workspace", async () => {
+  test("doesn't name a workspace if it is anonymous", async () => {
     answer(json({}));
     await apiClient.get("/open", { anonymous: true });
     await apiClient.get("/things");
@@ -314,7 +314,7 @@ describe("a request", () => {
     expect(sent[1]!.headers).toHaveProperty("X-Organization-Id", "org-1");
   });
 
-  test("gives nothing for an empty answer, and a file with its name", async () => {
+  test("returns undefined for an empty answer, and a file with its name", async () => {
     answer(() => new Response(null, { status: 204 }));
     expect(await apiClient.delete("/leads/1")).toBeUndefined();
     answer(
@@ -325,19 +325,19 @@ describe("a request", () => {
   });
 });
 
-describe("an answer is held against its operation's type", () => {
+describe("the check of an answer against its operation's type", () => {
   const tag = { id: "1", name: "Toys", color: null, usage: 2 };
   const tags = () => endpoints.leadTags("keepa");
 
   test.each<[what: string, body: unknown]>([
     ["an empty list", []],
-    ["a record with a member that is new to us", [{ ...tag, pinned: true }]],
-  ])("%s is one", async (_, body) => {
+    ["a record with an unknown field", [{ ...tag, pinned: true }]],
+  ])("accepts %s", async (_, body) => {
     answer(json(body));
     expect(await tags()).toEqual(body);
   });
 
-  test("a member without a value arrives as its type has it, null or absent", async () => {
+  test("makes a missing value null or absent, depending on the type", async () => {
     answer(json([{ ...tag, color: undefined }]));
     expect(await tags()).toStrictEqual([tag]);
     answer(json({ updated: 1, requested: null }));
@@ -345,16 +345,16 @@ describe("an answer is held against its operation's type", () => {
   });
 
   test.each<[what: string, init: ResponseInit, isFile: boolean]>([
-    ["a page", { headers: { "Content-Type": "text/html; charset=utf-8" } }, false],
+    ["a web page", { headers: { "Content-Type": "text/html; charset=utf-8" } }, false],
     ["JSON", { headers: { "Content-Type": "application/json" } }, false],
     ["no content", { status: 204 }, false],
-    ["a table without a name", { headers: { "Content-Type": "text/csv" } }, true],
+    ["a table without a file name", { headers: { "Content-Type": "text/csv" } }, true],
     [
-      "a page with a name",
+      "a web page with a file name",
       { headers: { "Content-Type": "text/html", "Content-Disposition": "attachment; filename=a.html" } },
       true,
     ],
-  ])("%s, %j, is a file: %s", async (_, init, isFile) => {
+  ])("reads %s with %j as a file: %s", async (_, init, isFile) => {
     answer(() => new Response(null, init));
     const [{ status }] = await Promise.allSettled([apiClient.blob("/leads/export.csv")]);
     expect(status === "fulfilled").toBe(isFile);
@@ -369,7 +369,7 @@ describe("an answer is held against its operation's type", () => {
     [[null], "answer[0]"],
     [[tag, { odd: true }], "answer[1].id"],
     [[{ ...tag, name: { en: "Toys" } }], "answer[0].name"],
-  ])("%j is none", async (body, at) => {
+  ])("rejects %j", async (body, at) => {
     answer(json(body));
     expect(await failureOf(tags())).toMatchObject({
       kind: "server",
@@ -377,13 +377,18 @@ describe("an answer is held against its operation's type", () => {
     });
   });
 
-  test.each([[[null, 5]], [[5, "2026-03-01"]], [[]]])("%j is no pair of day and figure", (pair) => {
-    const check = createAnswerCheck({
-      routes: { "GET /pair": { list: { oneOf: ["string", "number", "null"] }, first: ["string", "number"] } },
-      records: [],
-    });
-    expect(check("GET", "/pair", pair)).toBe("answer[0]");
-  });
+  test.each([[[null, 5]], [[5, "2026-03-01"]], [[]]])(
+    "rejects %j as a pair of a date and a number",
+    (pair) => {
+      const check = createAnswerCheck({
+        routes: {
+          "GET /pair": { list: { oneOf: ["string", "number", "null"] }, first: ["string", "number"] },
+        },
+        records: [],
+      });
+      expect(check("GET", "/pair", pair)).toBe("answer[0]");
+    },
+  );
 
   const writes = {
     "a new tag": () => endpoints.createLeadTag({ name: "Toys", color: "red" }),
@@ -405,13 +410,13 @@ describe("an answer is held against its operation's type", () => {
     ["a change of leads", { odd: true }, false],
     ["a sync", { synced: 3 }, true],
     ["a connection", {}, true],
-  ])("%s answered by %j is done: %s", async (write, body, isDone) => {
+  ])("counts %s with the answer %j as done: %s", async (write, body, isDone) => {
     answer(json(body));
     const [{ status }] = await Promise.allSettled([writes[write]()]);
     expect(status === "fulfilled").toBe(isDone);
   });
 
-  test("also that of a write, and the result of a job", async () => {
+  test("includes the answer to a write, and the result of a job", async () => {
     vi.useFakeTimers();
     answer(
       json({ job_id: "7", status_url: "/api/v1/jobs/7" }, 202),
@@ -423,7 +428,7 @@ describe("an answer is held against its operation's type", () => {
   });
 });
 
-describe("a write that is sent again", () => {
+describe("a request that is sent again", () => {
   const create = (name = "Gifts") => endpoints.createWatchlist(name).catch(() => {});
   const keys = () =>
     sent.filter(({ method }) => method === "POST").map((it) => it.headers["Idempotency-Key"]);
@@ -432,10 +437,10 @@ describe("a write that is sent again", () => {
 
   test.each<[after: string, same: boolean, answers: (() => Response)[]]>([
     ["no answer", true, [fail("TypeError", "Failed to fetch")]],
-    ["a gateway's failure", true, [json({}, 504)]],
-    ["nonsense", true, [json(null)]],
-    ["a job that was lost sight of", true, [job, json({}, 429)]],
-    ["a limit that was reached", true, [json({}, 429)]],
+    ["a gateway error", true, [json({}, 504)]],
+    ["an unreadable answer", true, [json(null)]],
+    ["a job with an unknown result", true, [job, json({}, 429)]],
+    ["a rate limit", true, [json({}, 429)]],
     ["a failed job", false, [job, json({ status: "failed" })]],
     ["a refusal", false, [refusal(409)]],
     ["a success", false, [made]],
@@ -447,14 +452,14 @@ describe("a write that is sent again", () => {
     expect(keys()[0] === keys()[1]).toBe(same);
   });
 
-  test("keeps its key past a POST that only asks, whose own key ends with its answer", async () => {
+  test("keeps its key after a POST that only fetches, which gets a new key after each answer", async () => {
     const preview = () => apiClient.post("/things/preview", { onlyAsks: true }).catch(() => {});
     answer(json({}, 503), json({}, 503), json({}), json({}), json({}, 503));
     for (const send of [create, preview, preview, preview, create]) await send();
     expect(keys().map((key) => keys().indexOf(key))).toEqual([0, 1, 1, 3, 0]);
   });
 
-  test("keeps its key past another creation, until something in the same list is changed", async () => {
+  test("keeps its key after another creation, until something in the same list changes", async () => {
     answer(json({}, 503), made, refusal(403), json({}, 503), json({}), json({}, 503));
     await create();
     await create("Books");
@@ -465,14 +470,14 @@ describe("a write that is sent again", () => {
     expect(keys().map((key) => keys().indexOf(key))).toEqual([0, 1, 0, 3]);
   });
 
-  test("asks anew after a save of one's own, on which the answer may rest", async () => {
+  test("gets a new key after a save if it only fetches, because the answer may have changed", async () => {
     const ask = () => apiClient.post("/profit", { body: { price: "18" }, onlyAsks: true }).catch(() => {});
     answer(json({}, 503), json({}, 503), json({ id: "7" }), json({}, 503));
     for (const step of [ask, ask, () => endpoints.deleteWatchlist("7"), ask]) await step();
     expect(keys().map((key) => keys().indexOf(key))).toEqual([0, 0, 2]);
   });
 
-  test("has a new key where it sets a value: the service would repeat its old answer", async () => {
+  test("gets a new key if it sets a value, or the service would repeat its old answer", async () => {
     answer(json({}, 503));
     for (const price of ["13.19", "14.19", "13.19"])
       await listingsApi
@@ -481,7 +486,7 @@ describe("a write that is sent again", () => {
     expect(new Set(keys()).size).toBe(3);
   });
 
-  test("that deletes is done when its record is gone, but not at the first try", async () => {
+  test("succeeds if it deletes a record that is already gone, but not on the first attempt", async () => {
     answer(refusal(404), json({}, 503), refusal(404));
     const remove = () =>
       endpoints.deleteWatchlist("7").then(
@@ -492,7 +497,7 @@ describe("a write that is sent again", () => {
   });
 });
 
-test("the data mode follows the answers of the current session, failed ones too", async () => {
+test("the data mode follows the answers of the current session, even failed ones", async () => {
   const mode = (value: string, status = 200) => json({}, status, { "x-zanquill-data-mode": value });
   answer(mode(" LIVE ", 500));
   await failureOf(apiClient.get("/things"));
@@ -516,7 +521,7 @@ describe("a deferred job", () => {
     vi.useFakeTimers();
   });
 
-  test("is waited for in growing steps and gives its result", async () => {
+  test("is polled at growing intervals, and returns its result", async () => {
     answer(accepted, running, running, json({ status: "succeeded", result: { rows: 3 } }));
     const result = apiClient.post("/import");
     await vi.advanceTimersByTimeAsync(1000 + 1500 + 2249);
@@ -526,7 +531,7 @@ describe("a deferred job", () => {
     expect(sent[3]).toMatchObject({ url: `${ROOT}/jobs/7`, method: "GET" });
   });
 
-  test("stays in the workspace it was started in", async () => {
+  test("stays in the workspace where it was started", async () => {
     const done = json({ status: "succeeded", result: 1 }, 200, { "x-zanquill-data-mode": "demo" });
     answer(accepted, running, done);
     const result = apiClient.post("/import");
@@ -552,14 +557,14 @@ describe("a deferred job", () => {
       { status: "failed", result_status: "x", error: [1] },
       { status: 500, message: "The job failed" },
     ],
-  ])("that ends as %j fails the request", async (status, expected) => {
+  ])("fails the request if it ends as %j", async (status, expected) => {
     answer(accepted, json(status));
     const failure = failureOf(apiClient.post("/import"));
     await vi.advanceTimersByTimeAsync(1000);
     expect(await failure).toMatchObject(expected);
   });
 
-  test("outlasts polls that say nothing of it", async () => {
+  test("survives polls that fail or can't be read", async () => {
     const odd = [json({}), json([]), json(null), () => new Response("<html>")];
     const offline = fail("TypeError", "Failed to fetch");
     const failed = [json({}, 502), offline, offline, json({}, 429)];
@@ -568,7 +573,7 @@ describe("a deferred job", () => {
     expect(result).toBe(3);
   });
 
-  test("is asked about again no sooner than the service says, and not after a refusal", async () => {
+  test("isn't polled earlier than the service allows, or again after a refusal", async () => {
     answer(accepted, json({}, 429, { "Retry-After": "60" }), refusal(403));
     const failure = failureOf(apiClient.post("/import"));
     await vi.advanceTimersByTimeAsync(1000 + 59_999);
@@ -577,7 +582,7 @@ describe("a deferred job", () => {
     expect(await failure).toMatchObject({ kind: "forbidden" });
   });
 
-  test("that never ends is given up after 15 minutes", async () => {
+  test("is given up after 15 minutes", async () => {
     answer(accepted, running);
     const failure = failureOf(apiClient.post("/import"));
     await vi.advanceTimersByTimeAsync(15 * 60_000 + 10_000);
@@ -588,7 +593,7 @@ describe("a deferred job", () => {
     });
   });
 
-  test("needs both of its texts to be one", async () => {
+  test("needs both an ID and a URL", async () => {
     answer(json({ job_id: "7" }, 202));
     expect(await apiClient.post("/import")).toEqual({ job_id: "7" });
   });

@@ -26,40 +26,42 @@ export { newIdempotencyKey } from "./idempotency.ts";
 export interface ApiAuthProvider {
   getToken: () => string | null | undefined;
   getOrganizationId: () => string | null | undefined;
-  /** Changes whenever the session or the chosen workspace does. */
+  /** Changes whenever the session or the chosen workspace changes. */
   getGeneration?: () => number;
   onUnauthorized?: (error: ApiError) => void;
 }
 
-/** A plain text has no id in it. */
+/** A plain string doesn't contain a record's ID. */
 type Place = string | Path;
 type QueryValue = string | number | boolean | null | undefined;
 type Query = Record<string, QueryValue | readonly QueryValue[]>;
 
 export interface RequestOptions {
-  /** Absent, null and empty values are left out; a list repeats its key. */
+  /** Null, empty and undefined values are left out. A list repeats its key. */
   query?: object;
   body?: unknown;
-  /** Wins over `body`. */
+  /** Sent instead of `body`. */
   form?: FormData;
   headers?: Record<string, string>;
   signal?: AbortSignal;
-  /** Sent without session and workspace. */
+  /** Sends the request without a session or workspace. */
   anonymous?: boolean;
   /**
-   * A POST that previews, checks or fetches. It stores nothing that a person has made up, so it waits for no save, and
-   * none waits for it.
+   * For a POST that only previews, checks or fetches something. It doesn't wait for saves, and saves don't wait for it.
    */
   onlyAsks?: boolean;
-  /** A POST that sets something, as a PUT does. What makes, sends or spends something happens once instead. */
+  /**
+   * For a POST that sets a value, like a PUT. Any other POST creates, sends or spends something, so it must not happen
+   * twice.
+   */
   sets?: boolean;
-  /** The ids of what it changes, if its path doesn't name that. */
+  /** The IDs of the records that this changes, if they aren't in the path. */
   records?: readonly string[];
-  /** It makes Amazon take over what is stored, so it isn't sent if an earlier save of that failed. */
+  /** Whether this sends stored data to Amazon. If an earlier save of the same record failed, the request isn't sent. */
   toAmazon?: boolean;
-  /** A write with a body for which `{}` is a proper answer. */
+  /** Whether `{}` is a valid answer to this write. */
   mayAnswerEmpty?: boolean;
-  /** In place of the chosen workspace: for what goes on after that one was left. */
+  /** Used instead of the chosen workspace, for work that continues after the user has left it. */
   workspaceId?: string | null;
 }
 
@@ -80,7 +82,7 @@ type ApiFetch = (url: string, init: ApiFetchInit) => Promise<Response>;
 
 type Method = "GET" | "POST" | "PUT" | "PATCH" | "DELETE";
 
-/** The workspace and session a request was started in. The polls of its job stay in them. */
+/** The workspace and session in which a request started. Polls for its job use the same ones. */
 interface Scope {
   organizationId?: string | null;
   generation?: number;
@@ -91,17 +93,17 @@ interface JobHandle {
   status_url: string;
 }
 
-/** How long the page waits for a deferred job: 15 minutes. */
+/** How long to wait for a deferred job: 15 minutes. */
 const JOB_WAIT_MS = 900_000;
-/** After this time the same question or command is meant anew, also if the answer was lost. */
-const PRESSED_ANEW_MS = 300_000;
+/** After this time, the same request counts as a new one, even if the answer to the first was lost. */
+const RESEND_WINDOW_MS = 300_000;
 const PROBE_WAIT_MS = 5000;
-/** The failures of one question about a job after which the next may be answered. */
+/** If a poll for a job fails with one of these errors, the next one may succeed. */
 const PASSING: ApiErrorKind[] = ["network", "rate_limited", "server"];
-/** The refusals that the service may send without a `detail`. */
+/** The service may send errors with these statuses without a `detail`. */
 const WITHOUT_DETAIL = [401, 429];
 const TOO_MUCH_AT_ONCE =
-  "There is more of this than Zanquill can load at once. Trying again won't help: please contact support.";
+  "This is more than Zanquill can load at once. Trying again won't help, so please contact support.";
 
 let auth: ApiAuthProvider = { getToken: () => null, getOrganizationId: () => null };
 let apiFetch: ApiFetch = (url, init) => fetch(url, init);
@@ -112,7 +114,7 @@ export function setAuthProvider(provider: ApiAuthProvider): void {
   auth = provider;
 }
 
-/** How requests travel, and how the time between two questions about a job goes by. */
+/** Sets the functions that send requests and wait between polls for a job. */
 export function setApiFetch(transport: ApiFetch, wait = waitForJob): void {
   apiFetch = transport;
   waitForJob = wait;
@@ -120,7 +122,7 @@ export function setApiFetch(transport: ApiFetch, wait = waitForJob): void {
   forgetSaves();
 }
 
-/** What is answered for another workspace says nothing of the chosen one. */
+/** An answer for another workspace must not change the state of the chosen one, so it gets no generation. */
 const scopeOf = (organizationId = auth.getOrganizationId()): Scope => ({
   organizationId,
   generation: organizationId === auth.getOrganizationId() ? auth.getGeneration?.() : undefined,
@@ -175,7 +177,7 @@ async function apiRequest(
 
   const { status, headers } = response;
   const content = parseJson(await response.text());
-  // Gateways, firewalls and the sign-in pages of a network answer in the service's place, and know nothing of it.
+  // Gateways, firewalls and a network's sign-in page may answer instead of the service.
   const isOwnWord = (isRecord(content) && "detail" in content) || WITHOUT_DETAIL.includes(status);
   if (status < 500 && !isOwnWord) throw unreadableAnswer(0, { retryable: true });
   const error = toApiError(status, content, headers.get("Retry-After"));
@@ -183,7 +185,7 @@ async function apiRequest(
   throw error;
 }
 
-/** Fails unless the service is there. One that is answers this at once. */
+/** Rejects if the service can't be reached. A running service answers this immediately. */
 function probe(signal?: AbortSignal): Promise<unknown> {
   return new Promise((resolve, reject) => {
     const timer = setTimeout(reject, PROBE_WAIT_MS);
@@ -217,7 +219,7 @@ async function transportFailure(failure: unknown, signal?: AbortSignal): Promise
   );
 }
 
-/** The parsed text, or nothing when it is no JSON. */
+/** Returns the parsed JSON, or undefined if the text isn't valid JSON. */
 function parseJson(text: string): unknown {
   try {
     return JSON.parse(text);
@@ -226,19 +228,19 @@ function parseJson(text: string): unknown {
   }
 }
 
-/** What a request came to. A failed job is an answer too. */
+/** The result of a request. A failed job is also an answer. */
 type Outcome<T> = { answer: T } | { refusal: ApiError };
 
 const placeOf = (place: Place): Path => (typeof place === "string" ? { url: place } : place);
 
-/** Nothing waits for a new record, and it waits for nothing. */
+/** Returns the records whose saves have to wait for each other. A new record has none. */
 function recordsOf(method: Method, { url, record }: Path, { records }: RequestOptions): readonly string[] {
   if (records) return records;
   if (record !== undefined) return [record];
   return method === "POST" ? [] : [url.replace(/\?.*/, "")];
 }
 
-/** The headers of a write. One that brings a key keeps it. */
+/** Adds an idempotency key, unless the headers already have one. */
 const withKey = (headers: Record<string, string>, key: string) =>
   Object.keys(headers).some((name) => name.toLowerCase() === "idempotency-key")
     ? headers
@@ -246,7 +248,9 @@ const withKey = (headers: Record<string, string>, key: string) =>
 
 type Read<T> = (response: Response, scope: Scope) => Promise<Outcome<T>>;
 
-/** Sends a request and reads its answer. One that changes something waits for its turn. */
+/**
+ * Sends a request and reads its answer. A request that changes something waits for earlier saves of the same record.
+ */
 async function exchange<T>(method: Method, place: Path, options: RequestOptions, read: Read<T>): Promise<T> {
   const scope = scopeOf(options.workspaceId);
   if (method === "GET")
@@ -255,10 +259,10 @@ async function exchange<T>(method: Method, place: Path, options: RequestOptions,
   return inOrder(
     recordsOf(method, place, options),
     (save) => {
-      // While it waited, the person may have chosen another workspace.
+      // The user may have switched to another workspace in the meantime.
       if (scope.generation !== undefined) stopUnless(() => auth.getGeneration?.() === scope.generation);
       save.isSent = true;
-      // A job takes its time, and nobody waits for it.
+      // Jobs can take long, so other saves don't wait for them.
       return write(method, place, options, scope, read, () => save.end(true));
     },
     options.toAmazon,
@@ -279,7 +283,7 @@ async function write<T>(
   onJob?: () => void,
 ): Promise<T> {
   const { query, body, form, headers = {}, onlyAsks, sets } = options;
-  // The same after a new sign-in, to which forms come back.
+  // Leaves out the session, because a form can be restored and sent again after a new sign-in.
   const what = JSON.stringify([
     scope.organizationId,
     method,
@@ -300,11 +304,11 @@ async function write<T>(
   } catch (failure) {
     if (response || !isRefused(failure)) {
       const isContent = body !== undefined || form !== undefined;
-      const until = isContent && !onlyAsks ? Number.POSITIVE_INFINITY : Date.now() + PRESSED_ANEW_MS;
+      const until = isContent && !onlyAsks ? Number.POSITIVE_INFINITY : Date.now() + RESEND_WINDOW_MS;
       lostWrites.lose(what, { key, place, until, onlyAsks });
       throw failure;
     }
-    // The request whose answer was lost has deleted it.
+    // An earlier request has deleted the record, but its answer was lost.
     const isGone = method === "DELETE" && failure.status === 404 && lostKey !== undefined;
     const isEnough = isGone && !(await answerCheck)(method, place.url, undefined);
     outcome = isEnough ? { answer: undefined as T } : { refusal: failure };
@@ -315,10 +319,10 @@ async function write<T>(
   return answerOf(outcome);
 }
 
-/** Too large for the first script; it is there by the time of the first answer. */
+/** Loads separately, because it is too large for the first script. */
 const answerCheck = import("virtual:answer-shapes").then((shapes) => createAnswerCheck(shapes.default));
 
-/** `{}`, `[]` and `null` don't show that a write was kept. Any other answer does, also one without content. */
+/** `{}`, `[]` and `null` don't prove that a write was saved. Any other answer does, even one without content. */
 const isHollow = (answer: unknown) => typeof answer === "object" && Object.keys(answer ?? {}).length === 0;
 
 const requestJson = <T>(method: Method, place: Path, options: RequestOptions = {}) =>
@@ -342,7 +346,7 @@ const requestJson = <T>(method: Method, place: Path, options: RequestOptions = {
 const requestFile = (method: Method, place: Place, options: RequestOptions = {}) =>
   exchange<FileAnswer>(method, placeOf(place), options, async (response) => {
     const filename = fileNameFromDisposition(response.headers.get("Content-Disposition"));
-    // Such as a gateway's own page, which would be saved under the name of the export.
+    // A gateway's own page must not be saved as the export, for example.
     const isMessage = !filename && /\b(json|html)\b/i.test(response.headers.get("Content-Type") ?? "");
     if (isMessage || response.status === 204) throw unreadableAnswer(response.status, { retryable: true });
     return { answer: { blob: await response.blob(), filename } };
@@ -359,7 +363,7 @@ async function pollJob(
   const path = status_url.replace(/^\/api\/v1(?=\/)/, "");
   let interval = 1000;
   let askedToWait = 0;
-  // By the clock a computer that slept would have no time left.
+  // Adds up the waits instead of using the clock, because the computer may have been asleep.
   for (let waited = 0; waited + askedToWait < JOB_WAIT_MS; ) {
     const wait = Math.max(interval, askedToWait);
     await waitForJob(wait);
@@ -370,7 +374,7 @@ async function pollJob(
     try {
       response = await apiRequest("GET", path, { signal }, scope);
     } catch (failure) {
-      // It says nothing of the job, which goes on meanwhile.
+      // This error says nothing about the job, which is still running.
       if (!isApiError(failure) || !PASSING.includes(failure.kind)) throw failure;
       askedToWait = (failure.retryAfter ?? 0) * 1000;
       continue;
@@ -393,8 +397,8 @@ const jsonVerb =
     requestJson<NoInfer<Answer>>(method, placeOf(place), options);
 
 /**
- * The page's one way to the service. Paths are those below the API root and may carry a query of their own. An
- * answer that isn't of the type that its operation names fails as unreadable, and so reaches no view.
+ * The page sends all its requests to the service through this client. Paths are relative to the API root and can
+ * include a query. If an answer doesn't match its operation's type, the request fails, so views never see it.
  */
 export const apiClient = {
   get: jsonVerb("GET"),

@@ -12,10 +12,10 @@ test.each([
   ["-12.50", "-12.50"],
   [-5, "-5"],
   [0.108, "0.1080"],
-])("a spreadsheet runs no formula and still adds up: %j", (value, cell) => {
+])("a spreadsheet doesn't run %j as a formula, but still reads numbers", (value, cell) => {
   expect(csvCell(value)).toBe(cell);
 });
 
-test("a file quotes what needs it and leaves missing values empty", () => {
+test("quotes cells only if needed, and leaves missing values empty", () => {
   expect(csvText([['a "b", c', null, 0], ["x"]])).toBe('"a ""b"", c",,0\r\nx\r\n');
 });

@@ -4,7 +4,7 @@ declare global {
   var zanquill: ZanquillBridge | undefined;
 }
 
-/** The page's one handle on the host. */
+/** Returns the object through which the page reaches the host. */
 export function desktopBridge(): ZanquillBridge {
   if (!globalThis.zanquill) throw new Error("Zanquill desktop bridge is unavailable");
   return globalThis.zanquill;

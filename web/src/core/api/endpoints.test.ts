@@ -31,19 +31,19 @@ const file = new File(["a"], "a.csv");
 
 const cases: [name: string, call: () => Promise<unknown>, request: string, body?: unknown][] = [
   ["an argument stays one segment", () => endpoints.notes("B0/?#é"), "GET /products/B0%2F%3F%23%C3%A9/notes"],
-  ["a brand keeps its blanks", () => endpoints.brand("St. Ives & Co"), "GET /brands/St.%20Ives%20%26%20Co"],
+  ["a brand keeps its spaces", () => endpoints.brand("St. Ives & Co"), "GET /brands/St.%20Ives%20%26%20Co"],
 
   ["half an emoji", () => endpoints.notes("B\ud83d"), "GET /products/B%EF%BF%BD/notes"],
   ["a lead without a source", () => endpoints.createLead({ asin: "B0" }), "POST /leads", { asin: "B0" }],
   [
-    "a lead found through Keepa isn't analysed",
+    "a lead found through Keepa isn't analyzed",
     () => endpoints.createLead({ asin: "B0", source: "keepa_seller_tracking", analyze: true }),
     "POST /keepa/leads",
     { asin: "B0", source: "keepa_seller_tracking", analyze: false },
   ],
-  ["analysing again", () => endpoints.patchLead("7", {}, true), "PATCH /leads/7?reanalyze=true", {}],
+  ["analyzing again", () => endpoints.patchLead("7", {}, true), "PATCH /leads/7?reanalyze=true", {}],
   ["but not through Keepa", () => endpoints.patchLead("7", {}, true, "keepa"), "PATCH /keepa/leads/7", {}],
-  ["nor unasked", () => endpoints.patchLead("7", {}), "PATCH /leads/7", {}],
+  ["and not by default", () => endpoints.patchLead("7", {}), "PATCH /leads/7", {}],
 
   ["an Amazon rule", () => endpoints.createAlertRule(rule("bsr")), "POST /alerts/rules", rule("bsr")],
   [
@@ -92,7 +92,7 @@ const cases: [name: string, call: () => Promise<unknown>, request: string, body?
     {},
   ],
   [
-    "eligibility, a recent answer will do",
+    "eligibility, with a recent answer",
     () => endpoints.eligibilityCheck(["B0"]),
     "POST /products/eligibility/check",
     { asins: ["B0"] },
@@ -104,12 +104,12 @@ const cases: [name: string, call: () => Promise<unknown>, request: string, body?
   ],
 
   [
-    "a connection given in full",
+    "a connection with a full URL",
     () => endpoints.connectIntegration("http://127.0.0.1:8000/api/v1/integrations/x/authorize?a=1"),
     "GET /integrations/x/authorize?a=1&client=desktop",
   ],
   [
-    "a connection given bare",
+    "a connection with only a path",
     () => endpoints.connectIntegration("integrations/x/authorize"),
     "GET /integrations/x/authorize?client=desktop",
   ],
@@ -121,7 +121,7 @@ const cases: [name: string, call: () => Promise<unknown>, request: string, body?
     { lead_ids: [] },
   ],
   [
-    "a document with what is known of it",
+    "a document without its empty fields",
     () =>
       endpoints.uploadApprovalDocument("7", {
         file,
@@ -134,7 +134,7 @@ const cases: [name: string, call: () => Promise<unknown>, request: string, body?
   ],
 
   [
-    "a graph of the usual size",
+    "a graph of the default size",
     () => endpoints.keepaGraph("B0"),
     "GET /keepa/products/B0/graph?days=90&amazon=1&new=1&buybox=1&salesrank=1&width=480&height=220&confirm=1",
   ],
@@ -180,7 +180,7 @@ test.each([
   expect(planeOf(source)).toBe(plane);
 });
 
-test("a key without arguments is that of the Amazon plane and of any query", () => {
+test("a key without arguments belongs to the Amazon plane and has an empty query", () => {
   expect(qk.leads()).toEqual(["leads", "amazon", {}]);
   expect(qk.notificationSummary()).toEqual(["notifications", "summary", "amazon"]);
   expect(qk.saved()).toEqual(["saved-searches", "all"]);

@@ -1,4 +1,4 @@
-/** Every request the page sends, by name; one module for each area of the service. */
+/** All requests that the page sends, by name. Each area of the service has its own module. */
 
 export { after } from "./after.ts";
 export * as endpoints from "./operations/index.ts";

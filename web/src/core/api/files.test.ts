@@ -17,6 +17,6 @@ test.each([
   ["filename=x.csv", null],
   ["attachment", null],
   [null, null],
-])("%s names %s", (header, expected) => {
+])("%s gives the file name %s", (header, expected) => {
   expect(fileNameFromDisposition(header)).toBe(expected);
 });

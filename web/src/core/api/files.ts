@@ -1,7 +1,7 @@
-/** Whatever is neither printable ASCII nor above it. */
+/** Matches control characters. */
 const CONTROL_CHARACTERS = /[^ -~\u0080-\uffff]/g;
 
-/** One `; name=value` of a header, the value quoted (group 2) or plain (group 3). */
+/** Matches one `; name=value` of a header. The value is in group 2 if it's quoted, or else in group 3. */
 const PARAMETER = /;([^;=]*)(?:=\s*(?:"((?:\\.|[^"\\])*)"?[^;]*|([^;]*)))?/g;
 
 function parseHeaderParams(header: string): Map<string, string> {
@@ -14,7 +14,7 @@ function parseHeaderParams(header: string): Map<string, string> {
   return params;
 }
 
-/** Reads the extended notation: charset'language'percent-encoded value. */
+/** Decodes the extended notation: charset'language'percent-encoded value. */
 function decodeExtended(value: string): string | null {
   const [, charset = "", encoded = ""] = /^([^']*)'[^']*'(.*)$/.exec(value) ?? [];
   switch (charset.trim().toLowerCase()) {
@@ -38,7 +38,7 @@ function cleanFileName(name: string): string | null {
   return clean === "" || clean === "." || clean === ".." ? null : clean;
 }
 
-/** The name a `Content-Disposition` header gives the file, safe to save under. */
+/** Returns the file name from a `Content-Disposition` header, without unsafe characters. */
 export function fileNameFromDisposition(header: string | null): string | null {
   if (!header) return null;
   const params = parseHeaderParams(header);
@@ -47,12 +47,12 @@ export function fileNameFromDisposition(header: string | null): string | null {
 }
 
 interface DownloadOptions {
-  /** The toast of a file that has been saved. */
+  /** The toast to show once the file is saved. */
   says?: string;
   releasesAtOnce?: boolean;
 }
 
-/** Hands the bytes to the window as a download, which asks where to save them. A file that isn't saved is told of. */
+/** Downloads a file. The window asks the user where to save it. If the file isn't saved, a toast says so. */
 export function downloadBlob(
   blob: Blob,
   fileName: string,
@@ -72,7 +72,7 @@ export function downloadBlob(
 }
 
 async function tellEnd(url: string, fileName: string, says: string | undefined): Promise<void> {
-  // Where nobody can tell, the file counts as saved.
+  // If the host can't say, assume that the file was saved.
   const wasSaved = (await globalThis.zanquill?.shell.wasSaved(url).catch(() => true)) ?? true;
   const { toast } = await import("sonner");
   const id = `file:${fileName}`;

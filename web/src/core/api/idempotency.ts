@@ -1,6 +1,6 @@
 import type { Path } from "./operations/path.ts";
 
-/** Lets the service recognise a write that is sent again. */
+/** Returns a key that lets the service recognize a write that is sent again. */
 export const newIdempotencyKey = (): string =>
   `ui-${globalThis.crypto?.randomUUID?.() ?? `${Date.now()}-${Math.random().toString(36).slice(2)}`}`;
 
@@ -12,8 +12,9 @@ interface LostWrite {
 }
 
 /**
- * Writes that may have happened although no answer came. What makes, sends or spends something happens once if it is
- * sent again with the same key: until then, or until something in the same list or record is changed.
+ * Remembers writes that may have succeeded although no answer arrived. If the user sends one again, it gets the same
+ * key, so that the service doesn't do it twice. A write is forgotten after a while, or when something in the same list
+ * or record changes.
  */
 export function createLostWrites() {
   const all = new Map<string, LostWrite>();
@@ -23,7 +24,7 @@ export function createLostWrites() {
       return lost && Date.now() < lost.until ? lost.key : undefined;
     },
     lose: (write: string, lost: LostWrite) => void all.set(write, lost),
-    /** What they were answered before a save may be different now. */
+    /** Forgets requests that only fetch something, because a save may have changed their answers. */
     endQuestions(): void {
       for (const [write, { onlyAsks }] of all) if (onlyAsks) all.delete(write);
     },
@@ -34,11 +35,11 @@ export function createLostWrites() {
   };
 }
 
-/** Whether they are about the same record, or the change is about an entry of the list that something was added to. */
+/** Whether a change affects the record of a lost write, or an entry of the list that the write has added to. */
 const isAboutSame = (lost: Path, changed: Path) =>
   changed.url.startsWith(`${lost.url}/`) || (lost.record !== undefined && lost.record === changed.record);
 
-/** What tells one form from another, without reading its files. */
+/** Returns enough of a form to recognize it, without reading its files. */
 export const formSummary = (form: FormData) =>
   [...form].map(([name, value]) =>
     typeof value === "string" ? [name, value] : [name, value.name, value.size, value.lastModified],

@@ -9,7 +9,7 @@ test.each([
   [failure(409, { code: "confirm_tokens", estimate: "120" }), null],
   [failure(409, { code: "stale", estimate: 120 }), null],
   [failure(429, { code: "confirm_tokens", estimate: 120 }), null],
-])("only the token question has an estimate: %#", (error, estimate) => {
+])("only a question about tokens has an estimate (%#)", (error, estimate) => {
   expect(keepaTokenEstimate(error)).toBe(estimate);
 });
 
@@ -20,6 +20,6 @@ test.each([
   ["Refused", failure(500)],
   ["Refused", failure(422, { errors: [{}], reason: "" })],
   ["Something went wrong", new TypeError("x is undefined")],
-])("a failure reads %j", (text, error) => {
+])("shows an error as %j", (text, error) => {
   expect(keepaErrorText(error)).toBe(text);
 });

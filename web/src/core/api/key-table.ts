@@ -1,6 +1,9 @@
 type Key = readonly unknown[];
 
-/** A table of query keys. A key called with fewer arguments ends there, and so matches all that begin with it. */
+/**
+ * Creates a table of query keys. A key that is called with fewer arguments is shorter, and matches all keys that start
+ * with it.
+ */
 export function keyTable<const Table extends Record<string, Key | ((...values: never[]) => Key)>>(
   table: Table,
 ): Table {

@@ -1,4 +1,4 @@
-/** The reads that several places make: what is asked together with the key that its answer is kept under. */
+/** Queries that several places use, with their keys. */
 import { queryOptions } from "@tanstack/react-query";
 import { endpoints, qk } from "./endpoints.ts";
 import { keepaApi, keepaKeys } from "./operations/keepa.ts";
@@ -45,7 +45,7 @@ export const watchlistsQuery = (plane: DataPlane) =>
 export const businessOverviewQuery = (period: PeriodQuery) =>
   queryOptions({ queryKey: qk.businessOverview(period), queryFn: () => endpoints.businessOverview(period) });
 
-/** The sellers of the seller activity alert. */
+/** The sellers in the seller activity alert. */
 export const alertedSellersQuery = queryOptions({
   queryKey: qk.competitorList(),
   queryFn: () => endpoints.competitorList(),

@@ -2,8 +2,8 @@ import { keyTable } from "./key-table.ts";
 import type { DataPlane } from "./records/common.ts";
 
 /**
- * Under which key each answer is cached. The first element is the family: a shorter key matches every entry
- * that begins with it, an empty query matches any.
+ * The keys of all cached answers. The first element is the family. A shorter key matches all keys that start with it,
+ * and an empty query matches every query.
  */
 export const qk = keyTable({
   me: ["me"],

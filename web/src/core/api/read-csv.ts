@@ -15,15 +15,17 @@ function decoded(bytes: Uint8Array): string {
 }
 
 /**
- * What a file of text holds: by its mark, else as UTF-8, else in the code page of Windows. A first line like "sep=;",
- * which tells spreadsheets the separator, is left blank.
+ * Decodes a text file by its byte order mark, as UTF-8, or else in the Windows code page. It clears a first line such
+ * as "sep=;", which tells spreadsheets the separator.
  */
 export const fileText = async (file: Blob): Promise<string> =>
   decoded(new Uint8Array(await file.arrayBuffer())).replace(/^"?sep=."?(?=[\r\n])/i, "");
 
 const QUOTED = '[^"]*(?:""[^"]*)*';
 
-/** Quotes count only around a whole cell, which may then hold line breaks. Any other is text, as in `12" pan`. */
+/**
+ * Quotes only count around a whole cell, which can then contain line breaks. Other quotes are text, as in `12" pan`.
+ */
 function cellPattern(separator: string, key?: string): string {
   const end = `[${separator}\\r\\n]`;
   const notOverRows = key ? `(?!(?=${QUOTED}[\\r\\n])${QUOTED}${end} *(?:${key}) *${end})` : "";
@@ -31,8 +33,8 @@ function cellPattern(separator: string, key?: string): string {
 }
 
 /**
- * The cells of each line that isn't blank. With the pattern of a `key` that every row has, quotes which enclose
- * one row's key and the next row's beginning are text too.
+ * Returns the cells of each line that isn't blank. If every row contains the pattern `key`, quotes that reach from one
+ * row into the next are treated as text.
  */
 export function* csvRows(text: string, separator: string, key?: string): Generator<string[], undefined> {
   const cell = cellPattern(separator, key);
@@ -44,10 +46,13 @@ export function* csvRows(text: string, separator: string, key?: string): Generat
       );
 }
 
-/** "Unit Cost", "unit-cost" and "unit_cost" are all "unitcost". */
+/** "Unit Cost", "unit-cost" and "unit_cost" all become "unitcost". */
 export const plainHeading = (heading: string) => heading.toLowerCase().replace(/[^\p{L}\d]+/gu, "");
 
-/** The separator that gives most of the headings that the reader knows; without any, the first that separates. */
+/**
+ * Returns the separator that finds the most known headings. If none are known, it returns the first one that splits the
+ * line.
+ */
 export function separatorOf(text: string, isKnown: (heading: string) => boolean): string {
   const choices = ["\t", ",", ";"].map((separator) => {
     const headings = csvRows(text, separator).next().value ?? [];

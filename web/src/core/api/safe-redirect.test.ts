@@ -24,6 +24,6 @@ test.each([
   "/leads\u007f",
   undefined,
   ["/leads"],
-])("gives the fallback for %j", (next) => {
+])("returns the fallback for %j", (next) => {
   expect(safeRedirect(next, "/home")).toBe("/home");
 });

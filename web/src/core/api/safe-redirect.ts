@@ -1,14 +1,17 @@
 const SIGN_IN_PATH = /^\/(login|register|sign-in|auth\/callback)(\/|$)/;
 
-/** Control characters (neither printable ASCII nor above it) and the backslash. */
+/** Matches control characters and backslashes. */
 const UNSAFE = /[^ -~\u0080-\uffff]|\\/;
 
 const resolved = (path: string) => new URL(`http://app${path}`).pathname;
 
-/** Whether a path from outside leads into the application, judged as it resolves: "/.//host" doesn't. */
+/**
+ * Whether a path from outside leads to a page of the application. It is resolved first, because a path such as
+ * "/.//host" leads elsewhere.
+ */
 export const isOwnPath = (path: unknown): path is string =>
   typeof path === "string" && path.startsWith("/") && !UNSAFE.test(path) && !resolved(path).startsWith("//");
 
-/** Keeps a return path only when it leads to a page inside the application and not back to signing in. */
+/** Returns the path if it leads to a page of the application other than the sign-in pages, or else the fallback. */
 export const safeRedirect = (next: unknown, fallback = "/"): string =>
   isOwnPath(next) && !SIGN_IN_PATH.test(resolved(next)) ? next : fallback;

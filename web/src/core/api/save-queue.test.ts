@@ -3,11 +3,11 @@ import { apiClient, setApiFetch, setAuthProvider } from "./client.ts";
 import { path } from "./operations/path.ts";
 import { hasUnsent, readThenWrite, savesUnderWay } from "./save-queue.ts";
 
-// An answer is read once they are there.
+// The client needs these to read an answer.
 beforeAll(() => import("virtual:answer-shapes"));
 
 let generation: number;
-/** The requests that have gone out, by method and path, and how each is answered. */
+/** The requests that were sent, with a function to answer each of them. */
 let sent: { call: string; answer(status?: number): Promise<void> }[];
 const calls = () => sent.map(({ call }) => call);
 
@@ -48,7 +48,7 @@ const outcomeOf = (save: Promise<unknown>) =>
     (error) => error.message,
   );
 
-test("saves of one record go out in their order, and those of others don't wait for them", async () => {
+test("saves of one record are sent in order, and don't wait for saves of other records", async () => {
   const saves = [
     readAndPut("A"),
     patch("A"),
@@ -70,7 +70,7 @@ test("saves of one record go out in their order, and those of others don't wait 
   expect(savesUnderWay()).toEqual([]);
 });
 
-test("after a save that failed the next ones are sent, but nothing goes to Amazon", async () => {
+test("after a failed save, later ones are still sent, but nothing goes to Amazon", async () => {
   const outcomes = [patch("A"), patch("A"), submit("A")].map(outcomeOf);
   await settled();
   await sent[0]!.answer(500);
@@ -79,7 +79,7 @@ test("after a save that failed the next ones are sent, but nothing goes to Amazo
   expect([await outcomes[1], calls()]).toEqual(["done", ["PATCH /things/A", "PATCH /things/A"]]);
 });
 
-test("nothing waits for a question or for a job", async () => {
+test("saves don't wait for jobs, or for requests that only fetch", async () => {
   const asked = [apiClient.post(path`/things/${"A"}/check`, { onlyAsks: true }), submit("A")];
   await settled();
   void sent[1]!.answer(202);
@@ -90,7 +90,7 @@ test("nothing waits for a question or for a job", async () => {
   await Promise.all(asked);
 });
 
-test("a save that waits or reads would be lost with the window, one on its way wouldn't", async () => {
+test("closing the window would lose a save that is waiting or reading, but not one that was sent", async () => {
   const saves = [patch("A")];
   expect(hasUnsent()).toBe(false);
   saves.push(readAndPut("A"));
@@ -104,7 +104,7 @@ test("a save that waits or reads would be lost with the window, one on its way w
   await Promise.all(saves);
 });
 
-test("nothing that waited is sent in another workspace", async () => {
+test("a waiting save isn't sent after the user has switched to another workspace", async () => {
   const [, waiting] = [patch("A"), patch("A")].map(outcomeOf);
   await settled();
   generation++;

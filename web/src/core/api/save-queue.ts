@@ -1,21 +1,21 @@
 /**
- * Saves of one record go out one after another, in the order in which they were made. Saves of other records don't wait
- * for them. `client.ts` sends every request that changes something through `inOrder`.
+ * Sends the saves of one record one after another, in the order in which they were made. Saves of other records don't
+ * wait for them. `client.ts` sends every request that changes something through `inOrder`.
  */
 import { ApiError } from "./api-error.ts";
 
 interface Save {
-  /** The ids of what it changes, or a path where there is no id. */
+  /** The IDs of the records that it changes, or a path if there is no ID. */
   records: readonly string[];
   since: number;
-  /** Before that, it would be lost with the window. */
+  /** Whether it was sent. Until then, closing the window would lose it. */
   isSent?: boolean;
-  /** Resolves to whether the service took it. */
+  /** Resolves to whether the service has accepted it. */
   ended: Promise<boolean>;
   end(isSaved: boolean): void;
 }
 
-/** The saves under way, oldest first. */
+/** The running saves, oldest first. */
 let saves: readonly Save[] = [];
 const watchers = new Set<() => void>();
 
@@ -39,10 +39,13 @@ function addSave(records: readonly string[]): Save {
   return save;
 }
 
-/** For each record that `readThenWrite` is about to write: its save, which already has its turn. */
+/** The records that `readThenWrite` is about to write. Their saves don't have to wait again. */
 const writing = new Map<string, Save>();
 
-/** Sends a save once the earlier ones of its records have ended. With `needsEarlier`, it fails if one of those did. */
+/**
+ * Sends a save once all earlier saves of its records have ended. With `needsEarlier`, it fails if one of them has
+ * failed.
+ */
 export async function inOrder<Answer>(
   records: readonly string[],
   send: (save: Save) => Promise<Answer>,
@@ -64,7 +67,7 @@ export async function inOrder<Answer>(
       throw new ApiError(
         "conflict",
         409,
-        "An earlier change here couldn't be saved, so nothing was sent. Check it, then press again.",
+        "An earlier change here couldn't be saved, so nothing was sent. Check it, then try again.",
       );
     const answer = await send(save);
     save.end(true);
@@ -75,7 +78,7 @@ export async function inOrder<Answer>(
   }
 }
 
-/** Reads a record and sends it back changed, with no other save of it in between. `write` sends one request. */
+/** Reads a record and writes it back, without another save in between. `write` must send only one request. */
 export const readThenWrite = <Stored, Answer>(
   record: string,
   read: () => Promise<Stored>,
@@ -91,13 +94,13 @@ export const readThenWrite = <Stored, Answer>(
     }
   });
 
-/** The ends of all saves under way. */
+/** Returns a promise for each running save, which resolves to whether it succeeded. */
 export const savesUnderWay = (): Promise<boolean>[] => saves.map(({ ended }) => ended);
 
-/** Whether a save still waits or reads, and so would be lost with the window. */
+/** Whether a save is still waiting or reading, so that closing the window would lose it. */
 export const hasUnsent = (): boolean => saves.some(({ isSent }) => !isSent);
 
-/** When the oldest save under way began. */
+/** When the oldest running save started. */
 export const savingSince = (): number | undefined => saves[0]?.since;
 
 export function watchSaves(notify: () => void): () => void {

@@ -38,7 +38,7 @@ function formOf(entries: [string, string | File][]) {
 
 const file = (name: string, size: number) => new File([new Uint8Array(size)], name, { type: "text/csv" });
 
-test("carries a request to the host without a token, and its answer back", async () => {
+test("sends a request to the host without its token, and returns the answer", async () => {
   request.mockResolvedValue(answerOf(426, "café"));
   const response = await bridgeFetch(URL, {
     method: "post",
@@ -60,18 +60,18 @@ test("carries a request to the host without a token, and its answer back", async
   ]);
 });
 
-test.each([204, 205, 304])("an answer %d has no body", async (status) => {
+test.each([204, 205, 304])("an answer with the status %d has no body", async (status) => {
   request.mockResolvedValue(answerOf(status));
   expect((await bridgeFetch(URL)).body).toBeNull();
 });
 
-test("a request cancelled before it starts never reaches the host", async () => {
+test("a request that is cancelled before it starts never reaches the host", async () => {
   const cancelled = { name: "AbortError", message: "The request was cancelled." };
   await expect(bridgeFetch(URL, { signal: AbortSignal.abort() })).rejects.toMatchObject(cancelled);
   expect(request).not.toHaveBeenCalled();
 });
 
-test("cancelling a request under way ends it at once and tells the host, once", async () => {
+test("cancelling a running request ends it immediately and tells the host once", async () => {
   const host = Promise.withResolvers();
   request.mockReturnValue(host.promise);
   cancel.mockRejectedValue(new Error("gone"));
@@ -84,14 +84,14 @@ test("cancelling a request under way ends it at once and tells the host, once", 
   host.reject(new Error("late"));
 });
 
-test("a signal that aborts after the answer cancels nothing", async () => {
+test("aborting after the answer cancels nothing", async () => {
   const controller = new AbortController();
   await bridgeFetch(URL, { signal: controller.signal });
   controller.abort();
   expect(cancel).not.toHaveBeenCalled();
 });
 
-test("a large file goes ahead of the request and its key takes its place", async () => {
+test("a large file is uploaded before the request, which then contains its key", async () => {
   const form = formOf([
     ["note", "hello"],
     ["file", file("big.csv", 4 * MIB + 1)],
@@ -110,7 +110,7 @@ test("a large file goes ahead of the request and its key takes its place", async
   });
 });
 
-test("cancelling while a file is staged stops the staging and sends no request", async () => {
+test("cancelling while a file is uploaded stops the upload and sends no request", async () => {
   stage.mockReturnValue(new Promise(() => {}));
   const controller = new AbortController();
   const body = formOf([["file", file("big.csv", 5 * MIB)]]);
@@ -133,7 +133,7 @@ test.each([
   expect(request).not.toHaveBeenCalled();
 });
 
-test("a file that has changed since it was chosen has to be chosen again", async () => {
+test("asks the user to choose a file again if it has changed", async () => {
   const changed = file("costs.csv", 1);
   vi.spyOn(changed, "arrayBuffer").mockRejectedValue(new DOMException("", "NotReadableError"));
   await expect(bridgeFetch(URL, { method: "POST", body: formOf([["file", changed]]) })).rejects.toMatchObject(
@@ -144,7 +144,7 @@ test("a file that has changed since it was chosen has to be chosen again", async
   );
 });
 
-test("a file without a name is called upload", async () => {
+test('a file without a name is called "upload"', async () => {
   await bridgeFetch(URL, { method: "POST", body: formOf([["file", file("", 1)]]) });
   expect(lastRequest().body).toMatchObject({ parts: [{ filename: "upload" }] });
 });

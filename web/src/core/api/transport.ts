@@ -4,7 +4,7 @@ import type { ApiFetchInit } from "./client.ts";
 import { desktopBridge } from "./desktop-bridge.ts";
 
 const MIB = 1024 * 1024;
-/** A response of one of these statuses can't be built with a body. */
+/** A response with one of these statuses can't have a body. */
 const BODILESS = [204, 205, 304];
 
 const cancelled = () => new DOMException("The request was cancelled.", "AbortError");
@@ -18,7 +18,7 @@ const uploadRejected = (message: string) =>
 
 let requestCount = 0;
 
-/** Names a call to the host, so that it can be cancelled. */
+/** Returns an ID for a call to the host, so that it can be cancelled. */
 function newRequestId(): string {
   requestCount = (requestCount + 1) % 1_000_000_000;
   const random =
@@ -27,7 +27,7 @@ function newRequestId(): string {
   return `r${requestCount.toString(36)}_${random}`;
 }
 
-/** An HTTP call as the API client makes it, carried to the service by the host. */
+/** Replaces `fetch` for the API client, and sends the request through the host. */
 export async function bridgeFetch(url: string, options: Partial<ApiFetchInit> = {}): Promise<Response> {
   const { signal } = options;
   stopWhenAborted(signal);
@@ -54,7 +54,7 @@ export async function bridgeFetch(url: string, options: Partial<ApiFetchInit> = 
   return new Response(BODILESS.includes(answer.status) ? null : answer.body, answer);
 }
 
-/** Ends the wait for a call as soon as the signal aborts, and asks the host to stop it. */
+/** Stops waiting for a call when the signal aborts, and asks the host to cancel it. */
 function cancelOnAbort<T>(call: Promise<T>, signal: AbortSignal | undefined, requestId: string): Promise<T> {
   if (!signal) return call;
   return new Promise<T>((resolve, reject) => {
@@ -69,7 +69,7 @@ function cancelOnAbort<T>(call: Promise<T>, signal: AbortSignal | undefined, req
   });
 }
 
-/** Sends a file too large for the request ahead of it and puts the key it is kept under in its place. */
+/** Uploads a file that is too large for the request, and replaces it in the form with its key. */
 async function stageLargeFiles(
   form: FormData,
   workspaceId: string | null,
@@ -124,7 +124,7 @@ async function toIpcBody(body: ApiFetchInit["body"]): Promise<ApiRequestBody | u
   return { kind: "form", parts };
 }
 
-/** A browser no longer reads a file that has changed since it was chosen. */
+/** Browsers can't read a file that has changed since the user chose it. */
 async function bytesOf(file: File): Promise<Uint8Array<ArrayBuffer>> {
   const content = await file.arrayBuffer().catch(() => {
     throw uploadRejected(`“${file.name}” has changed since you chose it. Choose it again.`);

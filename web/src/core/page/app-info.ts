@@ -4,7 +4,7 @@ import type { AppInfo } from "#shared/ipc.ts";
 
 let asked: Promise<AppInfo> | undefined;
 
-/** Asks the host once. A failed question is forgotten, so that the next one asks again. */
+/** Asks the host only once. After an error, the next call asks again. */
 function askAppInfo(): Promise<AppInfo> {
   asked ??= desktopBridge()
     .app.info()
@@ -15,7 +15,7 @@ function askAppInfo(): Promise<AppInfo> {
   return asked;
 }
 
-/** Name, version and build of the application; null until the host has answered. */
+/** Returns the application's name, version and build, or null until the host has answered. */
 export function useAppInfo(): AppInfo | null {
   const [info, setInfo] = useState<AppInfo | null>(null);
   useEffect(() => {
@@ -24,7 +24,7 @@ export function useAppInfo(): AppInfo | null {
   return info;
 }
 
-/** What is said when the browser didn't open on this build's download page. */
+/** Returns the message to show if the browser didn't open the download page. */
 export function useDownloadPageFailure(): string {
   const address = useAppInfo()?.downloadPageUrl.replace(/^https?:\/\//, "");
   return `Zanquill couldn't open your browser.${address ? ` Go to ${address}.` : ""}`;

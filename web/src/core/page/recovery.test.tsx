@@ -13,7 +13,7 @@ const DRAFT = "Which lamps sell";
 const assistantField = () => document.querySelector<HTMLTextAreaElement>("#assistant-dock textarea")!;
 const failures = () => [...document.querySelectorAll("[role=alert]")].map((it) => it.textContent);
 
-/** Somebody with a stored search before them, who has begun to type in the page and beside it. */
+/** Opens a page with search results, and types something into the page and into the assistant. */
 async function beginWork({ before, ...opening }: Opening = {}): Promise<OpenPage> {
   const page = await openPage("/research?q=lamp", {
     ...opening,
@@ -41,7 +41,7 @@ const NO_RECEIPTS = ["{}", "[]", "null", "<html>"];
 const NONSENSE = [...NO_RECEIPTS, '{"odd":true}'];
 
 test.each(["sleek", "aura"] as const)(
-  "in %s any one request may be answered with nonsense: no text is lost, and all comes back",
+  "in %s, an unreadable answer to any single request loses no typed text, and the page recovers",
   async (layout) => {
     const usual = await beginWork({ layout });
     const paths = [...new Set(usual.sent("GET *").map(({ path }) => path))];
@@ -62,7 +62,7 @@ test.each(["sleek", "aura"] as const)(
   },
 );
 
-test("three minutes without the service take nothing away, and what failed meanwhile comes back", async () => {
+test("nothing disappears during three minutes without the service, and failed requests recover afterwards", async () => {
   const page = await beginWork();
   await page.ask("POST /products/search", { q: "mug", id_type: "AUTO" });
   page.control.fault({ path: "/*", status: 503 });
@@ -96,22 +96,19 @@ async function typeIn({ address, label, text }: (typeof FORMS)[number]) {
   return { page, field, type: () => fireEvent.change(field(), { target: { value: text } }) };
 }
 
-test.each(FORMS)(
-  "what is typed in $address outlasts wrong members in each answer read anew",
-  async (form) => {
-    const { page, field, type } = await typeIn(form);
-    const typedIn = field();
-    type();
-    for (const path of new Set(page.sent("GET *").map(({ path }) => path))) {
-      page.control.fault({ path, method: "GET", status: 200, body: { odd: true }, times: 1 });
-    }
-    await page.cache.invalidateQueries();
-    await page.pass(ASK_AGAIN_MS);
-    expect([typedIn.isConnected, typedIn.value, failures()]).toEqual([true, form.text, []]);
-  },
-);
+test.each(FORMS)("text typed in $address survives invalid answers to all refetches", async (form) => {
+  const { page, field, type } = await typeIn(form);
+  const typedIn = field();
+  type();
+  for (const path of new Set(page.sent("GET *").map(({ path }) => path))) {
+    page.control.fault({ path, method: "GET", status: 200, body: { odd: true }, times: 1 });
+  }
+  await page.cache.invalidateQueries();
+  await page.pass(ASK_AGAIN_MS);
+  expect([typedIn.isConnected, typedIn.value, failures()]).toEqual([true, form.text, []]);
+});
 
-test.each(FORMS)("what is typed in $address outlasts three minutes without the service", async (form) => {
+test.each(FORMS)("text typed in $address survives three minutes without the service", async (form) => {
   const { page, field, type } = await typeIn(form);
   page.control.fault({ path: "/*", status: 503 });
   type();
@@ -127,15 +124,18 @@ test.each([
   ["/", "/business/analytics", "your sales and profit"],
   ["/settings/sheets", "/sheets/targets", "your sheets"],
   ["/settings/workspace", "/organization/invitations", "the invitations"],
-])("on %s a spoiled %s is named, and comes back by itself", async (address, path, thing) => {
-  const page = await openPage(address, {
-    before: ({ control }) => control.fault({ path, status: 200, body: { odd: true } }),
-  });
-  expect(failures()).toEqual([expect.stringContaining(`Couldn't load ${thing}`)]);
-  page.control.clearFaults();
-  await page.pass(ASK_AGAIN_MS);
-  expect(failures()).toEqual([]);
-});
+])(
+  "%s shows an error if the answer from %s is invalid, and recovers on its own",
+  async (address, path, thing) => {
+    const page = await openPage(address, {
+      before: ({ control }) => control.fault({ path, status: 200, body: { odd: true } }),
+    });
+    expect(failures()).toEqual([expect.stringContaining(`Couldn't load ${thing}`)]);
+    page.control.clearFaults();
+    await page.pass(ASK_AGAIN_MS);
+    expect(failures()).toEqual([]);
+  },
+);
 
 test.each([
   { address: "/brands/Nowhere", path: "/keepa/discover/status", says: "Couldn't load this brand" },
@@ -153,14 +153,17 @@ test.each([
     says: /load your SKU formats/,
   },
   { address: "/settings/account", path: "/me/deletion-preview", says: /which workspaces would be deleted/ },
-])("on $address a failed $path doesn't read as none", async ({ address, path, opens, says }) => {
-  const page = await openPage(address, { before: ({ control }) => control.fault({ path, status: 503 }) });
-  if (opens) await page.user.click(page.main.getByRole("button", { name: opens }));
-  screen.getByText(says);
-  page.control.clearFaults();
-  await page.pass(ASK_AGAIN_MS);
-  expect(screen.queryByText(says)).toBeNull();
-});
+])(
+  "on $address, an error from $path isn't shown as an empty list",
+  async ({ address, path, opens, says }) => {
+    const page = await openPage(address, { before: ({ control }) => control.fault({ path, status: 503 }) });
+    if (opens) await page.user.click(page.main.getByRole("button", { name: opens }));
+    screen.getByText(says);
+    page.control.clearFaults();
+    await page.pass(ASK_AGAIN_MS);
+    expect(screen.queryByText(says)).toBeNull();
+  },
+);
 
 const fail = (page: OpenPage) => page.control.fault({ path: "/*", status: 503, body: { detail: "Down" } });
 
@@ -181,7 +184,7 @@ test.each([
   [404, ""],
   [408, SIGN_IN_PAGE],
   [413, SIGN_IN_PAGE],
-])("another machine's %i in the service's place, %j, costs no work", async (status, body) => {
+])("an error %i from something other than the service (%j) doesn't lose any work", async (status, body) => {
   const foreign = { status, body, headers: { "content-type": "text/html" } };
   const page = await openPlan("Weekend");
   const cutOff = () => page.control.fault({ path: "/*", ...foreign });
@@ -245,7 +248,7 @@ test.each([
   screen.getByRole("button", { name: "Delete rule Under $15" });
 });
 
-test("an open page keeps up with what goes on once hands rest, and spends nothing for it", async () => {
+test("an open page refetches its data when the user pauses, but spends no tokens", async () => {
   const page = await openPage("/keepa?asin=B0SB000001");
   await screen.findByRole("dialog");
   await page.settled();
@@ -269,7 +272,7 @@ test.each([
   ["/alerts", "GET /alerts/rules", 503],
   ["/sellers/A1B2C3D4E5F6G7", "GET /keepa/discover/sellers/*", 429],
   ["/brands/Nobody?view=keepa", "GET /keepa/discover/brands/*", 429],
-])("what is on screen stays when reading it anew fails: %s, %s, %i", async (address, read, status) => {
+])("data stays on screen if it can't be refetched: %s, %s, %i", async (address, read, status) => {
   const page = await openPage(address);
   const reads = page.sent(read).length;
   page.control.fault({ path: "/*", status, body: { detail: "Down" } });
@@ -278,7 +281,7 @@ test.each([
   expect(page.main.queryAllByText(/couldn't( be)? load|too many requests/i)).toEqual([]);
 });
 
-test("a reading that fails behind an open page comes again ten minutes later", async () => {
+test("if a refetch of an open page fails, the next one is ten minutes later", async () => {
   const page = await openPage("/sellers/A1B2C3D4E5F6G7");
   const reads = () => page.sent("GET /keepa/discover/sellers/*").length;
   const before = reads();
@@ -290,7 +293,7 @@ test("a reading that fails behind an open page comes again ten minutes later", a
   }
 });
 
-test("a reading that an outage fails behind an open page comes again right after it", async () => {
+test("if a refetch of an open page fails because of an outage, the next one is right afterwards", async () => {
   const page = await openPage("/sellers/A1B2C3D4E5F6G7");
   fail(page);
   await page.pass(11 * MINUTE_MS);
@@ -303,7 +306,7 @@ test("a reading that an outage fails behind an open page comes again right after
 });
 
 test.each([503, 429])(
-  "the person's record is asked for once a turn after a %i, until it comes",
+  "after a %i, the user's record is requested once per interval until it loads",
   async (status) => {
     const page = await openPage("/settings/audit-log", {
       before: ({ control }) => control.fault({ path: "/me", status }),
@@ -318,7 +321,7 @@ test.each([503, 429])(
   },
 );
 
-test("a list that is read in pages keeps its failure, and the focus, while it is asked for again", async () => {
+test("a list with several pages keeps its error and the focus while it is retried", async () => {
   const page = await openPage("/ungating/batches", {
     before: ({ control }) => control.fault({ path: "/ungating/batches", status: 503 }),
   });

@@ -5,9 +5,9 @@ import { isApiError } from "#core/api/api-error.ts";
 declare module "@tanstack/react-query" {
   interface Register {
     queryMeta: {
-      /** Asking spends something, such as Keepa tokens: only the person asks again. */
+      /** Whether a request spends something, such as Keepa tokens. Only the user can repeat it. */
       costs?: boolean;
-      /** Several people work on it at once, each looking for what the others have done. */
+      /** Whether several people work on this data and need to see each other's changes. */
       isShared?: boolean;
     };
   }
@@ -17,21 +17,27 @@ export const ASK_AGAIN_MS = 10_000;
 
 export const isOutage = (error: unknown) =>
   !isApiError(error) || error.kind === "network" || error.kind === "server";
-/** Whether the same write may well be taken later: the service hasn't refused what it says. */
+/** Whether the same write may succeed later, because the service hasn't refused its contents. */
 export const mayPass = (error: unknown) =>
   isOutage(error) || (isApiError(error) && ["unauthorized", "rate_limited"].includes(error.kind));
 const isFree = (query: Query) => !query.meta?.costs;
-/** Asks its readers, since one whose `select` throws on an odd answer fails alone. */
+/** Checks the observers, because a `select` that throws only fails its own observer. */
 const hasFailed = ({ observers }: Query) =>
   observers.map((it) => it.getCurrentResult()).some(({ isError, error }) => isError && isOutage(error));
 
 const OLD_MS = 600_000;
 const SHARED_OLD_MS = 30_000;
-/** Old reads wait for hands that rest: rows may move under the pointer, and a long list takes a moment. */
+/**
+ * Refetches wait until the user pauses. Otherwise, rows could move under the pointer, or a long list could block the
+ * page.
+ */
 const REST_MS = 5_000;
 const INPUTS = ["pointermove", "keydown", "wheel"];
 
-/** Prices move and checks run behind an open page. What never goes out of date stays. */
+/**
+ * Whether a query on an open page should be refetched, for example because prices change. Data that never goes stale
+ * doesn't need it.
+ */
 function isOld(query: Query, answeredAt = 0): boolean {
   const { data, dataUpdatedAt, errorUpdatedAt } = query.state;
   const triedAt = Math.max(dataUpdatedAt, errorUpdatedAt, answeredAt);
@@ -39,7 +45,7 @@ function isOld(query: Query, answeredAt = 0): boolean {
   return data !== undefined && Date.now() - triedAt > oldAfter && query.isStale();
 }
 
-/** Every read on screen that an outage has failed comes back by itself once the service answers, as does an old one. */
+/** Refetches the data on screen when it is old, and also after an outage if it couldn't be loaded. */
 export function useRecovery(): void {
   const cache = useQueryClient();
   useEffect(() => {
@@ -72,8 +78,8 @@ export function useRecovery(): void {
 }
 
 /**
- * Unseen by the page. The cache's own way would show each attempt, and put a skeleton or a failure in place of what
- * is on screen, which takes the focus with it. Answers false in an outage; a refusal is an answer.
+ * Refetches a query in the background. React Query would show each attempt, and replace the content with a placeholder
+ * or an error, which loses the focus. Returns false during an outage. A refusal counts as an answer.
  */
 async function askAgain(cache: QueryClient, query: Query): Promise<boolean> {
   const { state, options, queryKey } = query;
@@ -83,7 +89,7 @@ async function askAgain(cache: QueryClient, query: Query): Promise<boolean> {
     if (query.state === state) query.setData(answer);
     return true;
   } catch (error) {
-    // Whoever is refused may have been removed from the workspace.
+    // The user may have been removed from the workspace.
     cache.getQueryCache().config.onError?.(error as Error, query as never);
     if (query.state === state && hasFailed(query) && !isOutage(error))
       query.setState({ status: "error", error: error as Error, errorUpdatedAt: Date.now() });
@@ -91,7 +97,7 @@ async function askAgain(cache: QueryClient, query: Query): Promise<boolean> {
   }
 }
 
-/** For a part that couldn't draw what it was given. Nobody knows which answer it was, so all are read anew. */
+/** Refetches all data after a component couldn't render, because any of the answers may be the cause. */
 export async function distrustAnswers(cache: QueryClient): Promise<void> {
   cache.removeQueries({ predicate: (query) => isFree(query) && query.getObserversCount() === 0 });
   await cache.refetchQueries({ type: "active", predicate: isFree }, { cancelRefetch: false });

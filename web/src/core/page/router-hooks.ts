@@ -8,9 +8,9 @@ interface AppRouter {
   replace(to: string): void;
   back(): void;
   forward(): void;
-  /** Does nothing: pages read their data through the query cache. */
+  /** Does nothing, because pages read their data through the query cache. */
   refresh(): void;
-  /** Does nothing: a page loads when a link to it is pointed at. */
+  /** Does nothing, because a page loads when the pointer reaches a link to it. */
   prefetch(to: string): void;
 }
 
@@ -29,12 +29,12 @@ export function useAppRouter(): AppRouter {
   );
 }
 
-/** For those who only ever open a page. */
+/** For components that only open pages. */
 export const useAppNavigate = (): AppRouter["push"] => useAppRouter().push;
 
 export const usePathname = (): string => useLocation().pathname;
 
-/** The current query; the same list for as long as its text stays the same. */
+/** Returns the current query. The object only changes when the query does. */
 export function useSearchParams(): ReadonlySearchParams {
   const { search } = useLocation();
   return useMemo(() => new URLSearchParams(search), [search]);

@@ -1,4 +1,4 @@
-/** The browser's storage. Without it every read finds nothing and every write is lost. */
+/** The browser's storage. If it isn't available, reads return null and writes do nothing. */
 type Place = "localStorage" | "sessionStorage";
 
 const reader =
@@ -19,11 +19,11 @@ const writer =
       if (text === null) globalThis[place].removeItem(key);
       else globalThis[place].setItem(key, text);
     } catch {
-      // See above.
+      // The storage isn't available.
     }
   };
 
-/** The stored JSON value, or null when there is none that can be read. */
+/** Returns the stored JSON value, or null if there is none or it can't be read. */
 const jsonReader =
   (read: (key: string) => string | null) =>
   (key: string): unknown => {
@@ -34,12 +34,12 @@ const jsonReader =
     }
   };
 
-/** What stays on this computer, for every window. */
+/** Stored on this computer, for all windows. */
 export const readStorage = reader("localStorage");
 export const readStorageJson = jsonReader(readStorage);
 export const writeStorage = writer("localStorage");
 
-/** What lasts as long as the window. */
+/** Stored until the window closes. */
 export const readSessionItem = reader("sessionStorage");
 export const readSessionJson = jsonReader(readSessionItem);
 export const writeSessionItem = writer("sessionStorage");

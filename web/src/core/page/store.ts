@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from "react";
 
-/** A value outside of React that components can draw from. */
+/** Creates a value outside of React. Components that use it render again when it changes. */
 export function createStore<T>(initial: T) {
   let current = initial;
   const subscribers = new Set<() => void>();

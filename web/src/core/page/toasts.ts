@@ -2,7 +2,10 @@ import { toast } from "sonner";
 
 let persistent = false;
 
-/** Error toasts stay until they are closed, unless the caller gives a time. The same words stand there once. */
+/**
+ * Keeps error toasts open until the user closes them, unless the caller sets a duration. Identical errors are only
+ * shown once.
+ */
 export function persistErrorToasts(): void {
   if (persistent) return;
   persistent = true;
@@ -15,5 +18,5 @@ export function persistErrorToasts(): void {
     });
 }
 
-/** For the one message that outlives its workspace or session, because it tells how that ended. */
+/** For the message that says how a workspace or session ended. It stays open, while other messages are closed. */
 export const FAREWELL = { id: "farewell" };

@@ -6,10 +6,10 @@ import { createStore } from "./store.ts";
 const store = createStore<UpdateState | null>(null);
 let following = false;
 
-/** Takes over what an action of the updater answered, ahead of its event. */
+/** Applies the state that an updater action has returned, without waiting for the event. */
 export const acceptUpdateState: (state: UpdateState) => void = store.set;
 
-/** The updater's state, live; null until the host has told it. */
+/** Returns the updater's current state, or null until the host has answered. */
 export function useUpdateState(): UpdateState | null {
   useEffect(() => {
     if (following) return;

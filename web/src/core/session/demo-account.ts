@@ -1,2 +1,2 @@
-/** Who the demo sign-in signs in, unless somebody else is named. */
+/** The default user of the demo sign-in. */
 export const DEMO_ACCOUNT = { email: "demo@example.com", name: "Demo Seller" };

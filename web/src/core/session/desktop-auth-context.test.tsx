@@ -26,7 +26,7 @@ const host = (signedIn: boolean, endReason: SessionEndReason | null = null): Aut
 const { ask } = createTestService({});
 const records = { config: await ask<object>("GET /auth/config"), me: await ask<MeRecord>("GET /me") };
 
-/** Workspaces the service refuses. */
+/** The workspaces that the service refuses. */
 const closed = new Set<string>();
 const asked: [path: string, workspace: string | undefined][] = [];
 const answer = async (url: string, { headers }: ApiFetchInit) => {
@@ -92,14 +92,17 @@ test.each<[SessionEndReason | null, boolean, string]>([
   ["signout", true, "/leads?stage=new"],
   ["signout", false, "/login?next=%2Fleads%3Fstage%3Dnew"],
   [null, false, "/login?next=%2Fleads%3Fstage%3Dnew"],
-])("when the session ended with %s (seen by the page: %s), the way leads to %s", async (reason, seen, to) => {
-  if (seen) acceptHostState(host(true));
-  const { address } = open("/leads?stage=new");
-  await act(async () => void acceptHostState(host(false, reason)));
-  expect(address()).toBe(to);
-});
+])(
+  "if the session ends with %s (while the page is open: %s), the user is sent to %s",
+  async (reason, seen, to) => {
+    if (seen) acceptHostState(host(true));
+    const { address } = open("/leads?stage=new");
+    await act(async () => void acceptHostState(host(false, reason)));
+    expect(address()).toBe(to);
+  },
+);
 
-test("a page asked for at the very moment is the one to come back to", async () => {
+test("if a page is opened just as the session ends, signing in leads back to it", async () => {
   const { router, address } = open("/");
   await act(async () => {
     router.navigate("/leads");
@@ -108,7 +111,7 @@ test("a page asked for at the very moment is the one to come back to", async () 
   expect(address()).toBe("/login?next=%2Fleads");
 });
 
-test("so is one that overtakes the way to the sign-in page", async () => {
+test("the same is true for a page that is opened during the redirect to the sign-in page", async () => {
   const { router, address } = open("/");
   const stop = router.subscribe(() => {
     stop();
@@ -118,7 +121,7 @@ test("so is one that overtakes the way to the sign-in page", async () => {
   expect(address()).toBe("/login?next=%2Fleads");
 });
 
-test("signing out leads to the sign-in page before the service has heard of it, or when it never does", async () => {
+test("signing out opens the sign-in page, even if the service is slow or doesn't answer", async () => {
   for (const signOut of [
     () => {
       acceptHostState(host(false, "signout"));
@@ -134,7 +137,7 @@ test("signing out leads to the sign-in page before the service has heard of it, 
   }
 });
 
-test("a stored workspace that refuses the person is forgotten, and the record asked for once more", async () => {
+test("forgets a stored workspace that refuses the user, and requests the user's record again", async () => {
   closed.add("old");
   acceptHostState(host(true));
   chooseWorkspace("old");
@@ -146,7 +149,7 @@ test("a stored workspace that refuses the person is forgotten, and the record as
   ]);
 });
 
-test("each goes on where they last were at this computer, whatever others choose there", async () => {
+test("every user returns to the workspace that they last used on this computer", async () => {
   const bob = () => ({ ...host(true), email: "bob@example.com" });
   acceptHostState(host(true));
   const { generation } = sessionStore.get();
@@ -176,17 +179,20 @@ test.each([
   ["ada@example.com", "old"],
   [null, "old"],
   ["bob@example.com", null],
-])("what an earlier version kept for %s is in use after the update: %s", (chooser, workspace) => {
-  localStorage.setItem("zq.desktop.org.v1", "old");
-  if (chooser) localStorage.setItem("zq.desktop.org-chooser.v1", chooser);
-  acceptHostState(host(true));
-  expect(workspaceInUse()).toBe(workspace);
-  chooseWorkspace("new");
-  acceptHostState(host(true));
-  expect(workspaceInUse()).toBe("new");
-});
+])(
+  "after an update, the workspace that an earlier version stored for %s is still used: %s",
+  (chooser, workspace) => {
+    localStorage.setItem("zq.desktop.org.v1", "old");
+    if (chooser) localStorage.setItem("zq.desktop.org-chooser.v1", chooser);
+    acceptHostState(host(true));
+    expect(workspaceInUse()).toBe(workspace);
+    chooseWorkspace("new");
+    acceptHostState(host(true));
+    expect(workspaceInUse()).toBe("new");
+  },
+);
 
-test("the record that a start without a network lacked comes once there is one", async () => {
+test("a record that couldn't be loaded offline loads once there is a network", async () => {
   vi.useFakeTimers();
   setApiFetch(() => Promise.reject(new Error("offline")));
   acceptHostState(host(true));
@@ -199,7 +205,7 @@ test("the record that a start without a network lacked comes once there is one",
   screen.getByText("own");
 });
 
-test("another workspace starts with nothing of the last one but the sign-in settings", async () => {
+test("switching the workspace clears the cache, except for the sign-in settings", async () => {
   acceptHostState(host(true));
   const { cache } = open("/leads");
   await screen.findByText("own");
@@ -210,7 +216,7 @@ test("another workspace starts with nothing of the last one but the sign-in sett
   await screen.findByText("next");
 });
 
-test("a refusal in the middle of work finds out that the person was removed from the workspace", async () => {
+test("a refused request checks whether the user was removed from the workspace", async () => {
   acceptHostState(host(true));
   chooseWorkspace("team");
   const { cache } = open("/leads");

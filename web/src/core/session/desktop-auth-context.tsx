@@ -3,7 +3,7 @@ import { createContext, type ReactNode, useContext, useEffect, useMemo, useRef }
 import { useLocation, useNavigate } from "react-router";
 import { isApiError } from "#core/api/api-error.ts";
 import { desktopBridge } from "#core/api/desktop-bridge.ts";
-// Not through `endpoints`, which would bring every area's requests into the first script.
+// Importing `endpoints` would add the requests of every area to the first script.
 import * as account from "#core/api/operations/account.ts";
 import { qk } from "#core/api/query-keys.ts";
 import type { AuthConfig, MeRecord } from "#core/api/records/account.ts";
@@ -25,7 +25,7 @@ import { hasUnsentEdits } from "./unsent.ts";
 export { desktopBridge } from "#core/api/desktop-bridge.ts";
 
 export interface DesktopSession {
-  /** A marker: the token itself never reaches the page. */
+  /** A placeholder, because the page never gets the real token. */
   accessToken: "held-by-main-process";
   organizationId: string | null;
   email: string;
@@ -35,7 +35,7 @@ export interface DesktopSession {
 }
 
 export interface AuthContextValue {
-  /** Whether the host has told yet if somebody is signed in. */
+  /** Whether the host has said if a user is signed in. */
   ready: boolean;
   session: DesktopSession | null;
   me: MeRecord | null;
@@ -47,9 +47,9 @@ export interface AuthContextValue {
   authConfigError: Error | null;
   refetchAuthConfig: () => void;
   signIn: (person: { email?: string; name?: string }) => Promise<void>;
-  /** Signs in through the system's browser, then opens `next`. */
+  /** Signs in through the system's browser, and then opens `next`. */
   startOidc: (intent: "login" | "signup", next?: string) => Promise<void>;
-  /** Both ask first about unsaved work, and are done without a change when the person keeps it. */
+  /** Both ask about unsaved work first, and do nothing if the user wants to keep it. */
   signOut: () => Promise<void>;
   setOrganization: (organizationId: string) => Promise<void>;
 }
@@ -79,7 +79,7 @@ function sessionOf(host: AuthState | null, organizationId: string | null): Deskt
   };
 }
 
-/** Drops every answer and write of the old session or workspace before anything is drawn for the new one. */
+/** Clears the old session's or workspace's data before anything is rendered for the new one. */
 function useFreshCache(cache: QueryClient): void {
   useEffect(() => {
     let { generation } = sessionStore.get();
@@ -100,7 +100,7 @@ async function loadMe(): Promise<MeRecord> {
     if (isCurrent()) keepToWorkspace(me.organization_id);
     return me;
   } catch (error) {
-    // Removed from the workspace, or it was another person's choice: the record loads again without it.
+    // The user was removed from the workspace, or another user had chosen it. The record loads again without it.
     const refused = isApiError(error) && (error.status === 403 || error.status === 404);
     if (refused && workspaceId && workspaceId === workspaceInUse()) chooseWorkspace(null, { refused });
     throw error;
@@ -108,13 +108,13 @@ async function loadMe(): Promise<MeRecord> {
 }
 
 /**
- * Others change a person's rights and workspaces. Once the record is stale, it is read anew when the caller comes up,
- * and with each new `occasion`.
+ * Refetches the user's record if it is stale, because colleagues can change roles and workspaces. This happens when the
+ * component mounts, and whenever `occasion` changes.
  */
 export function useCurrentMe(occasion?: string): void {
   const cache = useQueryClient();
   const { session } = useAuth();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new session reads it by itself
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new session loads its own record
   useEffect(() => {
     const record = { queryKey: meQueryKey(session), exact: true, stale: true, type: "active" } as const;
     void cache.refetchQueries(record, { cancelRefetch: false });
@@ -128,7 +128,7 @@ function acceptSignIn(result: SignInResult): boolean {
 
 const isSignedIn = () => sessionStore.get().host?.signedIn === true;
 
-/** Done as soon as nobody is signed in. */
+/** Resolves once no user is signed in. */
 const sessionEnd = () =>
   new Promise<void>((resolve) => {
     const stop = sessionStore.subscribe(() => {
@@ -155,7 +155,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
     queryFn: loadMe,
     enabled: session !== null,
     staleTime: 300_000,
-    // No page works without it, and `useRecovery` only sees to outages.
+    // Every page needs this record, but `useRecovery` only retries after outages.
     refetchInterval: ({ state }) => state.status === "error" && !isOutage(state.error) && ASK_AGAIN_MS,
   });
 
@@ -172,13 +172,13 @@ export function AuthProvider({ children }: { children: ReactNode }) {
       async startOidc(intent: "login" | "signup", next?: string) {
         const startedAt = location.href;
         const accepted = acceptSignIn(await desktopBridge().auth.signIn(intent));
-        // If another page was asked for meanwhile, the sign-in page leads there.
+        // If another page was requested in the meantime, the sign-in page opens that one.
         if (accepted && location.href === startedAt) navigate(safeRedirect(next), { replace: true });
       },
       async signOut() {
         if (!(await mayPartFrom("session", isSignedIn, hasUnsentEdits))) return;
         try {
-          // The host goes on telling the service after it has ended the session.
+          // Don't wait for the host to tell the service. The session ends before that.
           await Promise.race([sessionEnd(), desktopBridge().auth.signOut()]);
         } finally {
           navigate("/login", { replace: true });
@@ -221,7 +221,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
   return <AuthContext value={value}>{children}</AuthContext>;
 }
 
-/** Whether somebody is signed in. Sends everybody else to the sign-in page. */
+/** Returns whether a user is signed in. If not, it opens the sign-in page. */
 export function useSignedInGuard(): boolean {
   const { ready, session } = useAuth();
   const navigate = useNavigate();
@@ -229,16 +229,16 @@ export function useSignedInGuard(): boolean {
   const wasSignedIn = useRef(false);
   const { key: visit } = useLocation();
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a page that the host asks for can overtake the way to the sign-in page, which is then taken again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: redirects again if the host opens another page during the redirect
   useEffect(() => {
     if (session) {
       wasSignedIn.current = true;
       return;
     }
-    // A sign-out from this very page goes to the sign-in page by itself.
+    // After a sign-out from this page, `signOut` opens the sign-in page.
     if (!ready || (endReason === "signout" && wasSignedIn.current)) return;
 
-    // Not the location last drawn: the host may just have asked for another page.
+    // Use the browser's URL, because the host may have requested another page that isn't rendered yet.
     const { pathname, search } = window.location;
     if (pathname === "/login") return;
     const query = new URLSearchParams();

@@ -30,7 +30,9 @@ test.each([
   [`${"a b ".repeat(20)}cd`, "Use 80 characters or fewer."],
   ["ada@example.com", "Enter the name people know you by, not an email address or an ID."],
   ["Ada", null],
-])("typing %j gives %j", (text, message) => expect(displayNameError(text)).toBe(message));
+])("shows the right message for the typed name %j: %j", (text, message) =>
+  expect(displayNameError(text)).toBe(message),
+);
 
 test.each([
   ["jane.doe42@example.com", "Jane Doe"],
@@ -39,28 +41,33 @@ test.each([
   ["info@example.com", null],
   ["user_2abc99xyz@example.com", null],
   ["jane.doe", null],
-])("%s belongs to %j", (email, name) => expect(nameFromEmail(email)).toBe(name));
+])("guesses the name for %s: %j", (email, name) => expect(nameFromEmail(email)).toBe(name));
 
 describe("the account", () => {
   const session = { email: "jane.doe@example.com", name: "Jane" };
 
   test.each([
-    ["is named by the service first", { me: { display_name: "J. Doe" }, session }, "J. Doe", "JD"],
+    ["has the name that the service returns", { me: { display_name: "J. Doe" }, session }, "J. Doe", "JD"],
     [
-      "ignores the session's name when the service keeps none",
+      "ignores the session's name if the service returns an empty one",
       { me: { display_name: null }, session },
       session.email,
       "JD",
     ],
-    ["takes the session's name from an older service", { me: {}, session }, "Jane", "J"],
-    ["hides an address that nobody reads", { me: { email: "x1@relay.invalid" } }, "Your account", "?"],
-    ["writes initials in capitals", { me: { display_name: "élan zola" } }, "élan zola", "ÉZ"],
+    ["uses the session's name if an older service returns none", { me: {}, session }, "Jane", "J"],
+    [
+      "hides an email address that can't receive emails",
+      { me: { email: "x1@relay.invalid" } },
+      "Your account",
+      "?",
+    ],
+    ["has initials in upper case", { me: { display_name: "élan zola" } }, "élan zola", "ÉZ"],
   ])("%s", (_, person, label, initials) => {
     expect(accountLabelOf(person)).toBe(label);
     expect(initialsOf(person)).toBe(initials);
   });
 
-  test("lacks a name only when the service says so", () => {
+  test("lacks a name only if the service says so", () => {
     expect(hasRejectedDisplayName({ me: { display_name: "user_2abc99xyz" } })).toBe(true);
     expect(hasRejectedDisplayName({ me: {} })).toBe(false);
     expect(displayNameOf({ me: {}, session })).toBe("Jane");

@@ -1,6 +1,6 @@
 import type { MeRecord } from "#core/api/records/account.ts";
 
-/** The signed-in person as far as the rules below look at them. */
+/** The signed-in user, with only the fields that these functions need. */
 export interface Person {
   me?: Partial<Pick<MeRecord, "display_name" | "email">> | null;
   session?: { email: string; name: string | null } | null;
@@ -11,7 +11,7 @@ const UUID = /^[\da-f]{8}-?([\da-f]{4}-?){3}[\da-f]{12}$/i;
 const PREFIXED_ID = /^[a-z][a-z\d]*_\d[\da-z.]{5,}$/i;
 const TOKEN = /^(?=.*\d)(?=.*[a-z])[\w.:=+/-]{16,}$/i;
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
-/** Control characters, and the ones that turn the direction of text around. */
+/** Matches control characters, and characters that change the direction of text. */
 const FORBIDDEN = /[\p{Cc}\u202a-\u202e\u2066-\u2069]/u;
 
 const ROLE_MAILBOXES = new Set(
@@ -27,14 +27,14 @@ const looksLikeIdentifier = (text: string) =>
 
 const words = (text: string) => text.split(/\s+/).filter(Boolean);
 
-/** The value as a name that may be shown, or null. */
+/** Returns the value as a name that can be shown, or null if it isn't one. */
 export function cleanDisplayName(value: unknown): string | null {
   if (typeof value !== "string") return null;
   const name = words(value).join(" ");
   return name && !FORBIDDEN.test(name) && !looksLikeIdentifier(name) ? name : null;
 }
 
-/** What a name field says about the typed text; null when it is fine. */
+/** Returns the error for a typed name, or null if it is valid. */
 export function displayNameError(text: string): string | null {
   const name = words(text).join(" ");
   if (FORBIDDEN.test(text)) return "Use letters, spaces and punctuation only.";
@@ -51,7 +51,7 @@ const capitalized = (word: string) => {
 
 const count = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 0;
 
-/** Guesses a name of up to three words from the part before the at sign. */
+/** Guesses a name of up to three words from an email address. */
 export function nameFromEmail(email: string): string | null {
   const [address = "", domain] = email.split("@");
   const local = address.split("+")[0]!.trim();
@@ -66,11 +66,11 @@ export function nameFromEmail(email: string): string | null {
   return names.slice(0, 3).map(capitalized).join(" ") || null;
 }
 
-/** The service's name wins over the session's, even when it is empty. */
+/** The service's name takes precedence over the session's, even if it is empty. */
 export const displayNameOf = ({ me, session }: Person): string | null =>
   cleanDisplayName(me && "display_name" in me ? me.display_name : session?.name);
 
-/** Whether the service keeps a name for the person that can't be shown, or none. */
+/** Whether the service's name for the user is empty or can't be shown. */
 export const hasRejectedDisplayName = ({ me }: Person): boolean =>
   !!me && "display_name" in me && cleanDisplayName(me.display_name) === null;
 
@@ -88,7 +88,7 @@ export const accountLabelOf = (person: Person): string =>
 
 const firstLetter = (text: string) => /\p{L}/u.exec(text)?.[0] ?? "";
 
-/** One or two letters that stand for the person. */
+/** Returns one or two letters for the user's avatar. */
 export function initialsOf(person: Person): string {
   const letters = (shownName(person) ?? "").split(" ").map(firstLetter).filter(Boolean);
   const initials = letters.length > 1 ? letters[0]! + letters.at(-1)! : letters.join("");

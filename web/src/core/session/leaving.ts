@@ -2,28 +2,31 @@ import { hasUnsent, savesUnderWay } from "#core/api/save-queue.ts";
 import { createStore } from "#core/page/store.ts";
 import { LAST_WORK_MS } from "#shared/limits.ts";
 
-/** A part of the page that closes alone, with the work in it: a sheet, or the details beside a list. */
+/**
+ * A part of the page that can close on its own, such as a sheet or the details beside a list. Unsaved work in it would
+ * be lost.
+ */
 export interface ClosingPart {
-  /** The one that it stands in itself. */
+  /** The part that contains this one. */
   outer?: ClosingPart;
-  /** Whether a link within its page, to this query, closes it. */
+  /** Whether a link on the same page closes this part, by changing the query. */
   closesAt(query: URLSearchParams): boolean;
 }
 
 interface Work {
   what: string;
   part?: ClosingPart;
-  /** Whether it is being saved just as it stands. */
+  /** Whether the current text is already being saved. */
   isSent?: () => boolean;
 }
-/** Tells whether a part goes. */
+/** Whether a part is closing. */
 type Going = (part: ClosingPart) => boolean;
 
 const unsaved = new Set<Work>();
-/** What the person gave up, for as long as it is still on its page. */
+/** Work that the user has discarded, until its page closes. */
 const givenUp = new Set<Work>();
 
-/** Notes unsaved work, in the part that it stands in, until the returned function is called. */
+/** Registers unsaved work, and the part of the page that contains it. Returns a function that removes it. */
 export function guardLeaving(what: string, part?: ClosingPart, isSent?: Work["isSent"]): () => void {
   const work = { what, part, isSent };
   unsaved.add(work);
@@ -36,13 +39,13 @@ export function guardLeaving(what: string, part?: ClosingPart, isSent?: Work["is
 const isWithin = (part: ClosingPart | undefined, goes: Going): boolean =>
   part !== undefined && (goes(part) || isWithin(part.outer, goes));
 
-/** All of the page's, or what stands in the parts that go. */
+/** Returns the unsaved work of the whole page, or only of the parts that are closing. */
 const workIn = (goes?: Going) => [...unsaved].filter(({ part }) => !goes || isWithin(part, goes));
 const namesOf = (works: readonly Work[]) => [...new Set(works.map(({ what }) => what))];
 export const listUnsavedWork = (goes?: Going): string[] => namesOf(workIn(goes));
 export const listUnsentWork = (): string[] => namesOf(workIn().filter(({ isSent }) => !isSent?.()));
 
-/** For work that can't be kept any more: nothing asks about it. */
+/** Discards work that can't be kept, so that the user isn't asked about it. */
 export function giveUpUnsavedWork(goes?: Going): void {
   for (const work of workIn(goes)) {
     unsaved.delete(work);
@@ -55,7 +58,7 @@ interface LeaveQuestion {
   answer(leave: boolean): void;
 }
 
-/** The question that waits for the person, which the frame draws. */
+/** The current question about unsaved work, which the frame shows. */
 export const leaveQuestion = createStore<LeaveQuestion | null>(null);
 
 const inWords = new Intl.ListFormat("en-US");
@@ -63,18 +66,18 @@ export const unsavedChangesTo = (works: Iterable<string>) =>
   `You have unsaved changes to ${inWords.format(works)}`;
 
 /**
- * Whether the page, or only some parts of it, may go. Asks the person when unsaved work would go with it. Whoever
- * wants to leave for somewhere else meanwhile takes the question over.
+ * Returns whether the page can close, or only some of its parts. If unsaved work would be lost, it asks the user. If
+ * the user goes somewhere else while the question is open, the question applies to the new destination.
  */
 export async function mayLeave(goes?: Going): Promise<boolean> {
   if (workIn(goes).length === 0) return true;
-  // It may be just what is being saved.
+  // A running save may be about to save this work.
   if (savesUnderWay().length > 0) await Promise.race([areSaved(), sleep(PATIENCE_MS)]);
   const works = listUnsavedWork(goes);
   return works.length === 0 || ask(`${unsavedChangesTo(works)}. Leave without saving them?`, goes);
 }
 
-/** `mayLeave` for whoever closes a part of the page, or shows something else in it. */
+/** Like `mayLeave`, but for closing one part of the page or replacing its content. */
 export const mayClose = (closing: ClosingPart): Promise<boolean> => mayLeave((part) => part === closing);
 
 function ask(text: string, goes?: Going): Promise<boolean> {
@@ -93,7 +96,10 @@ function ask(text: string, goes?: Going): Promise<boolean> {
 
 const lastWrites = new Set<() => void>();
 
-/** Until the returned function is called, `send` runs right before the window, the workspace or the session is left. */
+/**
+ * Calls `send` right before the user leaves the window, the workspace or the session. Returns a function that stops
+ * this.
+ */
 export function beforeLeaving(send: () => void): () => void {
   lastWrites.add(send);
   return () => void lastWrites.delete(send);
@@ -115,19 +121,19 @@ const PARTINGS = {
     loses: "Your last changes couldn't be saved. Sign out without saving them?",
   },
   workspace: {
-    waits: "The workspace changes once your last changes are saved",
-    loses: "Your last changes couldn't be saved. Change the workspace without saving them?",
+    waits: "You'll switch workspaces once your last changes are saved",
+    loses: "Your last changes couldn't be saved. Switch workspaces without saving them?",
   },
 };
 type Parting = keyof typeof PARTINGS;
 
-/** Beside these, something may have failed that isn't kept. */
+/** Changes that aren't stored on this computer may have failed too. */
 const WAITING_EDITS =
-  "Not all of your changes could be saved. Edits of leads and boxes wait on this computer: leads go out when you next sign in here, boxes when you open their shipment. Sign out without saving them now?";
+  "Some of your changes couldn't be saved. Changes to leads and boxes stay on this computer: Zanquill saves leads when you next sign in here, and boxes when you open their shipment. Sign out now?";
 
-/** A save may take several requests; the next one starts well within this time. */
+/** A save can need several requests. The next one starts within this time. */
 const NEXT_REQUEST_MS = 50;
-/** Whoever waits longer is told what for. */
+/** Longer waits show a message. */
 const PATIENCE_MS = 1000;
 
 const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
@@ -141,7 +147,7 @@ async function areSaved(): Promise<boolean> {
   return true;
 }
 
-/** Waits for what is being saved. False when the service refuses some of it or takes too long. */
+/** Waits for the running saves. Returns false if the service refuses one or takes too long. */
 async function lastWritesArrive(waits: string): Promise<boolean> {
   const toast = import("sonner").then((module) => module.toast);
   const id = "last-writes";
@@ -154,15 +160,15 @@ async function lastWritesArrive(waits: string): Promise<boolean> {
   return areTaken;
 }
 
-/** An edit reads before it is saved, and until then no save under way tells of it. */
+/** Waits until the stored edits are being sent. They read the record first, so they aren't running saves right away. */
 async function keptEditsSetOut(keepsEdits: () => boolean): Promise<void> {
   const until = Date.now() + PATIENCE_MS;
   while (keepsEdits() && savesUnderWay().length === 0 && Date.now() < until) await sleep(NEXT_REQUEST_MS);
 }
 
 /**
- * `mayLeave` for the session or the workspace, which end only when the service has what is still being saved.
- * `keepsEdits` tells of those that wait on this computer for the next session.
+ * Like `mayLeave`, but for the session or the workspace. It also waits for running saves. `keepsEdits` returns whether
+ * edits are stored on this computer for the next session.
  */
 export async function mayPartFrom(
   what: Parting,
@@ -176,7 +182,7 @@ export async function mayPartFrom(
   const { waits, loses } = PARTINGS[what];
   const areTaken = await lastWritesArrive(waits);
   if (!isSignedIn()) return true;
-  // The person may have gone on working meanwhile.
+  // The user may have continued working in the meantime.
   const leaves =
     (await mayLeave()) && (keepsEdits() ? await ask(WAITING_EDITS) : areTaken || (await ask(loses)));
   if (!leaves) {

@@ -8,14 +8,14 @@ test.each([
   ["older", 2 * HOURS + 1, false],
   ["a minute ahead of the clock", -60_000, true],
   ["from the future", -61_000, false],
-])("a profile %s is %s", (_, age, kept) => {
+])("keeps the typed name for two hours: %s", (_, age, kept) => {
   savePendingProfile(" Ada  Lovelace", " Ada@Example.com ", 1e12);
   const profile = { name: "Ada Lovelace", email: "ada@example.com", at: 1e12 };
   expect(readPendingProfile(1e12 + age)).toEqual(kept ? profile : null);
   expect(sessionStorage.length).toBe(kept ? 1 : 0);
 });
 
-test("what can't be a name is not kept", () => {
+test("doesn't keep an invalid name", () => {
   sessionStorage.clear();
   savePendingProfile("ada@example.com", "");
   expect(readPendingProfile()).toBeNull();

@@ -15,7 +15,7 @@ test.each<[ApiErrorKind | null, unknown, boolean]>([
   ["forbidden", undefined, false],
   ["rate_limited", undefined, false],
   [null, undefined, true],
-])("a failed read (%s, %j) is tried again: %s", (kind, detail, again) => {
+])("a failed query (%s, %j) is retried: %s", (kind, detail, again) => {
   const failure = kind ? new ApiError(kind, 0, "", { detail }) : new TypeError();
   expect(shouldRetryQuery(0, failure)).toBe(again);
   expect(shouldRetryQuery(1, failure)).toBe(false);
@@ -35,7 +35,7 @@ async function failToWrite(options: { onError?: () => void; meanwhile?: () => vo
   await write.execute(undefined).catch(() => {});
 }
 
-test("a failed write says why, unless its own code does", async () => {
+test("a failed write shows an error, unless its own code does or the user has switched to another workspace", async () => {
   await failToWrite();
   await expect
     .poll(() => error.mock.calls)
@@ -46,7 +46,7 @@ test("a failed write says why, unless its own code does", async () => {
   expect(error).toHaveBeenCalledTimes(1);
 });
 
-test("a refused write asks who the person is in this workspace", async () => {
+test("a refused write refetches the user's record", async () => {
   const cache = createQueryClient();
   const me = vi.fn(async () => ({}));
   const stop = new QueryObserver(cache, { queryKey: ["me"], queryFn: me }).subscribe(() => {});
@@ -58,7 +58,7 @@ test("a refused write asks who the person is in this workspace", async () => {
   stop();
 });
 
-test("nothing waits for the network to come back", async () => {
+test("requests fail immediately without a network", async () => {
   onlineManager.setOnline(false);
   const queryFn = () => Promise.reject(new ApiError("forbidden", 0, "No network"));
   await expect(createQueryClient().fetchQuery({ queryKey: ["leads"], queryFn })).rejects.toThrow(

@@ -3,7 +3,7 @@ import { isApiError, isRecord } from "#core/api/api-error.ts";
 import { qk } from "#core/api/query-keys.ts";
 import { rememberSession } from "./session-store.ts";
 
-/** A failed read is tried once more when another attempt may end differently. */
+/** Retries a failed query once, if the second attempt may succeed. */
 export function shouldRetryQuery(failures: number, error: unknown): boolean {
   if (failures > 0) return false;
   if (!isApiError(error)) return true;
@@ -12,12 +12,12 @@ export function shouldRetryQuery(failures: number, error: unknown): boolean {
 }
 
 /**
- * Without a network reads and writes fail at once and say so. The library would keep them waiting, and send a
- * write when nobody expects it any more.
+ * Without a network, requests fail immediately and show an error. React Query would pause them instead, and send a
+ * write when the user no longer expects it.
  */
 export function createQueryClient(): QueryClient {
   const stillCurrent = new WeakMap<object, () => boolean>();
-  /** Whoever is refused may have been removed from the workspace. Their own record tells. */
+  /** A refused user may have been removed from the workspace, which their record would show. */
   const checkMembership = (error: unknown) => {
     if (!isApiError(error) || error.kind !== "forbidden") return;
     cache.refetchQueries({ queryKey: qk.me, type: "active" }, { cancelRefetch: false });
@@ -27,7 +27,7 @@ export function createQueryClient(): QueryClient {
       queries: {
         networkMode: "always",
         staleTime: 30_000,
-        // What was read in the morning can be read again where there is no network.
+        // Keep answers for a day, so that they can still be read without a network.
         gcTime: 86_400_000,
         refetchOnWindowFocus: false,
         refetchOnReconnect: false,
@@ -46,7 +46,7 @@ export function createQueryClient(): QueryClient {
       },
       onError: (error, _variables, _context, mutation) => {
         checkMembership(error);
-        // What fails late in a workspace or session already left is no news here.
+        // Ignore errors from a workspace or session that the user has already left.
         if (mutation.options.onError || !stillCurrent.get(mutation)?.()) return;
         const message = isApiError(error) ? error.message : "Something went wrong";
         import("sonner").then(({ toast }) => toast.error(message, { id: `mutation-error:${message}` }));

@@ -12,7 +12,7 @@ function endSession(): void {
   acceptHostState({ ...host, signedIn: false, endReason: "expired" });
 }
 
-test("sign-in settings that couldn't be read come by themselves once the service is back", async () => {
+test("sign-in settings that couldn't be loaded appear once the service is back", async () => {
   const page = await openPage("/login", {
     before({ control }) {
       endSession();
@@ -25,7 +25,7 @@ test("sign-in settings that couldn't be read come by themselves once the service
   screen.getByRole("button", { name: "Continue in demo mode" });
 });
 
-test("a page asked for during the browser sign-in leaves the attempt alone, and is where it ends", async () => {
+test("a page that is requested during the browser sign-in doesn't interrupt it, and opens afterwards", async () => {
   const page = await openPage("/login?expired=1&next=%2Fcalculator", {
     async before({ control, ask }) {
       endSession();
@@ -55,7 +55,7 @@ test("a page asked for during the browser sign-in leaves the attempt alone, and 
   expect(page.address()).toBe("/assistant");
 });
 
-/** As a colleague in the members' list would. Gives what the workspace was called. */
+/** Does the same as a colleague in the list of members. Returns the workspace's name. */
 async function removeFromWorkspace(page: OpenPage): Promise<string> {
   const { user_id, organization_id, organization_name } = await page.ask<Record<string, string>>("/me");
   page.control.service.workspaces.get(organization_id!)!.members.delete(user_id!);
@@ -63,7 +63,7 @@ async function removeFromWorkspace(page: OpenPage): Promise<string> {
 }
 
 test.each(["chosen", "given"])(
-  "somebody removed from the %s workspace is told which one is open",
+  "a user who was removed from the %s workspace is told which one is open",
   async (how) => {
     const page = await openPage("/assistant", { before: () => how === "given" && chooseWorkspace(null) });
     const left = await removeFromWorkspace(page);
@@ -76,7 +76,7 @@ test.each(["chosen", "given"])(
 test.each([
   ["who chose it", undefined, 1],
   ["who never had it", "new@zanquill.example", 0],
-])("a new window tells of the closed workspace to the person %s", async (_, email, notices) => {
+])("a new window mentions the closed workspace only to the person %s", async (_, email, notices) => {
   const page = await openPage("/assistant", {
     async before({ control, bridge }) {
       control.service.workspaces.get(WORKSPACES.live.id)!.members.clear();
@@ -87,7 +87,7 @@ test.each([
   expect(page.toasts()).toHaveLength(notices);
 });
 
-test("a colleague at the same computer begins where the service puts them, and chooses for nobody else", async () => {
+test("another user of the same computer starts in their own workspace, and doesn't change anyone else's", async () => {
   const page = await openPage("/assistant");
   const host = sessionStore.get().host!;
   const askedFor: unknown[] = [];
@@ -103,7 +103,7 @@ test("a colleague at the same computer begins where the service puts them, and c
   expect(askedFor).toEqual([undefined, WORKSPACES.live.id]);
 });
 
-test("nobody is asked for dollars after a change to a European seller", async () => {
+test("after switching to a European seller, no text mentions dollars", async () => {
   const page = await openPage("/repricer/strategies");
   const signs = () => new Set(document.getElementById("main")!.textContent!.match(/[$€]/g) ?? []);
   const me = page.hold("GET /me");
@@ -114,7 +114,7 @@ test("nobody is asked for dollars after a change to a European seller", async ()
   expect(signs()).toEqual(new Set("€"));
 });
 
-test("what was typed for a workspace that is closed meanwhile can't be saved into the next one", async () => {
+test("text typed for a workspace that has closed can't be saved into the next one", async () => {
   const page = await openPage("/alerts", { before: () => chooseWorkspace(null) });
   await page.user.click(screen.getByRole("button", { name: "New rule" }));
   await page.user.type(screen.getByLabelText("Rule name"), "Theirs");
@@ -127,7 +127,7 @@ test("what was typed for a workspace that is closed meanwhile can't be saved int
   expect(page.sent("POST *alerts/rules")).toHaveLength(1);
 });
 
-test("what an expired session cut off doesn't come back in the next workspace, and its person is told", async () => {
+test("text from an expired session doesn't appear in another workspace, and the user is told about the switch", async () => {
   const page = await openPage("/settings", { before: () => chooseWorkspace(null) });
   const field = () => screen.getByLabelText<HTMLInputElement>(/^Minimum profit/);
   await page.user.type(field(), "7");
@@ -142,7 +142,7 @@ test("what an expired session cut off doesn't come back in the next workspace, a
   expect(page.toasts()).toEqual([expect.stringMatching(/^You're now in \w/)]);
 });
 
-test("a page that was refused before the next workspace is known opens there", async () => {
+test("a page that was refused opens once the next workspace is known", async () => {
   const page = await openPage("/assistant", { before: () => chooseWorkspace(null) });
   await removeFromWorkspace(page);
   const me = page.hold("GET /me");
@@ -152,7 +152,7 @@ test("a page that was refused before the next workspace is known opens there", a
   expect(page.main.queryByRole("alert")).toBeNull();
 });
 
-test("a promotion is known on the next page, and an invitation in the menu of workspaces", async () => {
+test("a new role applies from the next page on, and a new workspace appears in the menu", async () => {
   const page = await openPage("/assistant", { role: "viewer" });
   const { user_id, organization_id } = await page.ask<Record<string, string>>("/me");
   const { workspaces } = page.control.service;

@@ -7,17 +7,20 @@ import type { AuthState } from "#shared/ipc.ts";
 import { sendLastWrites } from "./leaving.ts";
 
 const WORKSPACE_KEY = "zq.desktop.org.v1";
-/** Earlier versions kept one workspace for the whole computer, and here whose it was. */
+/** Earlier versions stored one workspace for the whole computer. This key contains the user who had chosen it. */
 const CHOOSER_KEY = "zq.desktop.org-chooser.v1";
 
 interface SessionSnapshot {
-  /** The last accepted state of the host's session; null until one arrived. */
+  /** The last accepted state of the host's session, or null until there is one. */
   host: AuthState | null;
-  /** The one chosen, or last used at this computer. Null for who has none, and begins where the service puts them. */
+  /** The workspace that the user has chosen or last used on this computer. If it is null, the service decides. */
   workspaceId: string | null;
-  /** Where the service put them. Apart, as the person's record would be read again under another id. */
+  /**
+   * The workspace that the service has decided on. It is separate, because a new `workspaceId` would refetch the user's
+   * record.
+   */
   given?: string;
-  /** Rises whenever the session or the workspace changes. */
+  /** Increases whenever the session or the workspace changes. */
   generation: number;
 }
 
@@ -33,7 +36,7 @@ export const currentSeat = () => ({
   workspaceId: workspaceInUse(),
 });
 
-/** Each person has one: others may sign in on this computer. */
+/** Each user has their own key, because several people may sign in on this computer. */
 const keyFor = (host: AuthState | null) => `${WORKSPACE_KEY}:${host?.email ?? ""}`;
 
 function lastUsed(host: AuthState): string | null {
@@ -42,8 +45,8 @@ function lastUsed(host: AuthState): string | null {
 }
 
 /**
- * Requests name it from now on, also after the next start. Else the service would move somebody who is removed, or has
- * chosen another one on another computer, on to the next one, unseen.
+ * Makes requests name this workspace from now on, even after a restart. Otherwise, the service would silently move a
+ * user to another workspace after they are removed, or after they switch on another computer.
  */
 export function keepToWorkspace(given: string): void {
   if (workspaceInUse()) return;
@@ -58,14 +61,14 @@ setAuthProvider({
   getGeneration: () => sessionStore.get().generation,
 });
 
-/** Follows the host's session for the rest of the page's life. Called once, before anything is drawn. */
+/** Follows the host's session until the page closes. Call it once, before the first render. */
 export function followHostSession(): void {
   const { auth } = desktopBridge();
   auth.onChange(acceptHostState);
   auth.state().then(acceptHostState);
 }
 
-/** Takes over a state of the host unless a newer one is known: answers and events may overtake each other. */
+/** Accepts a state from the host, unless a newer one is known. Answers and events can arrive in the wrong order. */
 export function acceptHostState(host: AuthState): boolean {
   const state = sessionStore.get();
   const { host: last } = state;
@@ -77,7 +80,7 @@ export function acceptHostState(host: AuthState): boolean {
   return true;
 }
 
-/** Nobody is signed in, and not by their own wish. */
+/** Whether the session ended without the user signing out. */
 export function wasSessionCutOff(): boolean {
   const { host } = sessionStore.get();
   return host !== null && !host.signedIn && host.endReason !== "signout";
@@ -85,14 +88,14 @@ export function wasSessionCutOff(): boolean {
 
 let untoldRefusal: string | null = null;
 
-/** The workspace that was closed to the person at the last change, if one was; it says so once. */
+/** Returns the workspace that the user has just lost access to, or null. Each loss is only reported once. */
 export function takeRefusal(): string | null {
   const refusal = untoldRefusal;
   untoldRefusal = null;
   return refusal;
 }
 
-/** The very next request carries the new workspace. */
+/** Switches to another workspace. The next request already uses it. */
 export function chooseWorkspace(workspaceId: string | null, { refused = false } = {}): void {
   sendLastWrites();
   const { host, generation } = sessionStore.get();
@@ -103,8 +106,8 @@ export function chooseWorkspace(workspaceId: string | null, { refused = false } 
 }
 
 /**
- * Work that goes on for a while asks the answer whether the person and the workspace it began with are still
- * there, and ends silently when not.
+ * Returns a function that checks whether the user and the workspace are still the same. Work that takes a while uses
+ * it, and stops silently if they aren't.
  */
 export function rememberSession(): () => boolean {
   const { generation } = sessionStore.get();

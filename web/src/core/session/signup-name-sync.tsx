@@ -4,10 +4,10 @@ import { hasRejectedDisplayName } from "./display-name.ts";
 import { clearPendingProfile, readPendingProfile } from "./pending-profile.ts";
 import { useUpdateDisplayName } from "./use-display-name.ts";
 
-/** People whose typed name was dealt with since the page started. */
+/** Users whose typed name was already handled since the page started. */
 const handled = new Set<string>();
 
-/** Gives a new account the name that was typed when it was created. Draws nothing. */
+/** Saves the name that the user typed when signing up. Renders nothing. */
 export function SignupNameSync() {
   const { me } = useAuth();
   const saveName = useUpdateDisplayName();

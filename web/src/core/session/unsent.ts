@@ -3,12 +3,12 @@ import { isRecord } from "#core/api/api-error.ts";
 import { readStorageJson, writeStorage } from "#core/page/storage.ts";
 import { sessionStore, workspaceInUse } from "./session-store.ts";
 
-/** Edits that save themselves, for as long as the service may not have them. They outlast window and session. */
+/** Automatically saved edits that the service may not have yet. They survive closing the window and signing out. */
 export interface Unsent {
   ids(): string[];
-  /** Whatever the storage holds: the reader checks it. */
+  /** The stored value can be anything, so the caller has to check it. */
   get(id: string): unknown;
-  /** Null forgets it. */
+  /** Null removes the edit. */
   set(id: string, edit: object | null): void;
 }
 
@@ -28,7 +28,7 @@ function unsentUnder(key: string): Unsent {
   };
 }
 
-/** For a page that doesn't know yet whose edits they are. */
+/** For pages that don't know the user and workspace yet. */
 export function unsentInMemory(): Unsent {
   const edits = new Map<string, object>();
   return {
@@ -47,7 +47,7 @@ function keyOf(kind: Kind): string | null {
   return host?.signedIn && workspaceId ? `zq.unsent.v1:${kind}:${host.email ?? ""}:${workspaceId}` : null;
 }
 
-/** Those of this person in this workspace. Null while it isn't known which one the service has opened. */
+/** Returns the unsent edits of this user in this workspace, or null until the workspace is known. */
 export function useUnsent(kind: Kind): Unsent | null {
   sessionStore.use();
   const key = keyOf(kind);

@@ -18,7 +18,7 @@ export interface DisplayName {
   label: string;
   initials: string;
   email: string | null;
-  /** The service keeps no name for the person that can be shown. */
+  /** Whether the service has no name for the user that can be shown. */
   missing: boolean;
 }
 
@@ -37,7 +37,7 @@ export function useDisplayName(): DisplayName {
   }, [me, session]);
 }
 
-/** Gives what saves a display name. Callers tell the person when it fails. */
+/** Returns a function that saves a display name. The caller has to show errors. */
 export function useUpdateDisplayName(): (name: string) => Promise<string | undefined> {
   const cache = useQueryClient();
   return useCallback(
@@ -53,7 +53,7 @@ export function useUpdateDisplayName(): (name: string) => Promise<string | undef
         );
         return display_name;
       } finally {
-        // The name may have been saved all the same.
+        // The name may have been saved despite the error.
         void cache.invalidateQueries(userRecords);
       }
     },

@@ -17,10 +17,10 @@ function rememberDismissal(userId: string): void {
   writeStorage(KEY, JSON.stringify(ids.slice(-KEPT)));
 }
 
-/** People who dismissed the prompt since the page started, for where nothing can be stored. */
+/** Users who have dismissed the prompt since the page started, in case nothing can be stored. */
 const dismissedHere = new Set<string>();
 
-/** The question for a name that the home page asks of people without one. */
+/** The prompt on the home page for users without a name. */
 export function useNamePrompt() {
   const userId = useAuthOrNull()?.me?.user_id;
   const { missing } = useDisplayName();

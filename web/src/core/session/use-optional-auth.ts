@@ -1,2 +1,2 @@
-/** The session context for what may also be drawn outside of it. */
+/** For components that may also render outside of the session's provider. */
 export { useAuthOrNull as useOptionalAuth } from "./desktop-auth-context.tsx";

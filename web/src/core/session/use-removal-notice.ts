@@ -4,7 +4,7 @@ import type { MeRecord } from "#core/api/records/account.ts";
 import { useAuth } from "./desktop-auth-context.tsx";
 import { takeRefusal } from "./session-store.ts";
 
-/** Tells somebody whose workspace is closed to them which one is open now. */
+/** Tells a user who was removed from a workspace which one is open now. */
 export function useRemovalNotice(): void {
   const { me } = useAuth();
   const last = useRef<MeRecord>(null);
@@ -16,7 +16,7 @@ export function useRemovalNotice(): void {
     if (!refused) return;
     const wasIn = before?.user_id === me.user_id && before.organization_id === refused;
     toast.warning(`You're now in ${me.organization_name ?? "another workspace"}`, {
-      description: `You no longer have access to ${(wasIn && before.organization_name) || "the workspace last used here"}.`,
+      description: `You no longer have access to ${(wasIn && before.organization_name) || "the workspace you last used here"}.`,
       duration: Number.POSITIVE_INFINITY,
     });
   }, [me]);

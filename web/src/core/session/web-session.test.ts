@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { clearSignOutReason, SIGNED_OUT_WINDOW_MS, setSession, wasRecentlySignedOut } from "./web-session.ts";
 
-test("a sign-out is remembered until it was told, and for a while after a reload", () => {
+test("remembers a sign-out until the user has been told, and for a while after a reload", () => {
   setSession(null, "signout");
   expect([wasRecentlySignedOut(), wasRecentlySignedOut()]).toEqual([true, true]);
   clearSignOutReason();

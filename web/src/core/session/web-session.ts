@@ -1,8 +1,8 @@
 import { readSessionItem, writeSessionItem } from "#core/page/storage.ts";
 import type { SessionEndReason } from "#shared/ipc.ts";
 
-// The session of a page that signs in by itself. In the desktop application the host owns the session, so
-// nothing is ever stored here.
+// The session of a page that runs in a browser without the host. In the desktop application, the host owns the session,
+// so nothing is ever stored here.
 
 const SESSION_KEY = "zq.session.v1";
 const SIGNED_OUT_KEY = "zq.signed-out.v1";
@@ -32,7 +32,7 @@ export function setSession(session: WebSession | null, reason?: SessionEndReason
   else if (reason === "signout") writeSessionItem(SIGNED_OUT_KEY, String(Date.now()));
 }
 
-/** The stored time counts once; the remembered reason until `clearSignOutReason`. */
+/** The stored time only counts once. The reason in memory is kept until `clearSignOutReason` is called. */
 export function wasRecentlySignedOut(now = Date.now()): boolean {
   const stored = readSessionItem(SIGNED_OUT_KEY);
   writeSessionItem(SIGNED_OUT_KEY, null);

@@ -45,7 +45,7 @@ test.each([
   await expect(complete("state=s1&code=c")).rejects.toMatchObject({ code: "state_mismatch" });
 });
 
-test("a completed sign-in gives the session and a safe way on", async () => {
+test("a completed sign-in returns the session and a safe path to continue", async () => {
   const id_token = token({ nonce: "n1", email: "zoë@example.com", name: "Zoë" });
   const { session, next } = await complete("state=s1&code=c", {
     access_token: "t",
@@ -56,7 +56,7 @@ test("a completed sign-in gives the session and a safe way on", async () => {
   expect(next).toBe("/");
 });
 
-test("without a lifetime the token's own end counts", () => {
+test("without a lifetime, the session ends when the token expires", () => {
   const answer = { access_token: token({ exp: 90, username: "ada@example.com" }), expires_in: 0 };
   expect(sessionFromTokens(answer, { ...SOURCE, now: 0 })).toMatchObject({
     expiresAt: 90_000,

@@ -6,7 +6,7 @@ import type { WebSession } from "./web-session.ts";
 
 const TRANSACTION_KEY = "zq.oidc.tx.v1";
 
-/** What the page noted when it sent the person to the identity provider. */
+/** The data that the page stores before it opens the identity provider. */
 export interface OidcTransaction {
   state: string;
   verifier: string;
@@ -24,7 +24,7 @@ type OidcErrorCode =
 export class OidcError extends Error {
   override readonly name = "OidcError";
   readonly code: OidcErrorCode;
-  /** The identity provider's own code, when it sent one. */
+  /** The identity provider's own code, if it has sent one. */
   readonly idpError?: string;
 
   constructor(code: OidcErrorCode, message: string, idpError?: string) {
@@ -54,7 +54,7 @@ interface Completion {
   next: string;
 }
 
-/** Checks what the identity provider sent back and exchanges the code. An attempt can be completed only once. */
+/** Checks the identity provider's answer and exchanges its code for tokens. Each attempt can only be completed once. */
 export async function completeSignInCallback(
   query: URLSearchParams,
   { fetch: send = fetch, now = Date.now() }: { fetch?: Fetch; now?: number } = {},
@@ -173,7 +173,7 @@ function expiryOf(expiresIn: unknown, exp: unknown, now: number): number | null 
   return typeof exp === "number" ? exp * 1000 : null;
 }
 
-/** The claims inside a token, unchecked, or null when it has none that can be read. */
+/** Returns the claims in a token without verifying them, or null if they can't be read. */
 export function readJwtClaims(token: string | undefined): Record<string, unknown> | null {
   try {
     const base64 = token!.split(".")[1]!.replaceAll("-", "+").replaceAll("_", "/").replace(/=+$/, "");

@@ -13,7 +13,7 @@ export interface SettingsPageEntry {
   wide?: boolean;
   /** Only listed for owners and admins. */
   admin?: boolean;
-  /** The sections that the navigation links to. Each ID is in the page. */
+  /** The sections that the navigation links to, with the IDs of their elements. */
   sections?: readonly { id: string; label: string }[];
 }
 

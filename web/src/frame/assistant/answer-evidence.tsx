@@ -1,4 +1,4 @@
-// biome-ignore-all lint/suspicious/noArrayIndexKey: what an answer rests on never changes places
+// biome-ignore-all lint/suspicious/noArrayIndexKey: the items of an answer are never reordered
 import { ArrowUpRight, Check, ChevronRight, Database } from "lucide-react";
 import type { AssistantLink, AssistantSource, AssistantToolUse } from "#core/api/records/assistant.ts";
 import { dotted, humanizeLabel } from "#shared/format.ts";

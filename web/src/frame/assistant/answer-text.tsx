@@ -1,4 +1,4 @@
-// biome-ignore-all lint/suspicious/noArrayIndexKey: the parts of a text never change places
+// biome-ignore-all lint/suspicious/noArrayIndexKey: the parts of a text are never reordered
 import { Fragment, type ReactNode } from "react";
 import { mergeClasses } from "#ui/merge-classes.ts";
 

@@ -41,7 +41,7 @@ export function AssistantConversation({ variant = "page", autoFocus = false }: A
   // Only new messages at the end scroll the view. A lookup's result appears further up, where the user is already
   // looking.
   const newest = messages.at(-1)?.id;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever is added at the end comes into view
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when something is added at the end
   useEffect(showEnd, [newest, pending, failure]);
 
   useEffect(() => {

@@ -27,7 +27,7 @@ function readOpenGroups(): Record<string, boolean> {
   return Object.fromEntries(entries.filter(([, open]) => typeof open === "boolean"));
 }
 
-/** Whether each group that the user has opened or closed is open. */
+/** Remembers which groups the user has opened or closed. */
 export function useOpenGroups() {
   const [groups, setGroups] = useState(readOpenGroups);
   const setOpen = (label: string, open: boolean) => {

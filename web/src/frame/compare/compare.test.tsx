@@ -34,7 +34,7 @@ test.each([
   ["/research/compare", "nothing", "nothing"],
   ["/researcher", "sidebar", "floating"],
   ["/leads", "sidebar", "floating"],
-])("on %s, the link to the comparison is here: %s in sleek, %s in aura", (path, ...expected) => {
+])("on %s, the comparison is offered here: %s in sleek, %s in aura", (path, ...expected) => {
   compareBasket.add("A1");
   const shown = (["sleek", "aura"] as const).map((layout) => {
     chooseLayout(layout);

@@ -74,7 +74,7 @@ export const KeyboardShortcutsDialog = ({ open, onOpenChange }: KeyboardShortcut
         </DialogHeader>
         <section
           aria-label="All shortcuts"
-          // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrows scroll it
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
           tabIndex={0}
           className="-mx-2 grid max-h-[70vh] items-start gap-x-10 gap-y-6 overflow-y-auto rounded-ctl px-2 focus-visible:outline-1 focus-visible:outline-line-2 md:grid-cols-2"
         >

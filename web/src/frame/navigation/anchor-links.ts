@@ -62,7 +62,7 @@ export function usePlaceOnArrival(): void {
     const id = idIn(hash);
     return id && !isReturn ? scrollOnceShown(id) : undefined;
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the place changes, not when a page rewrites its query
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the path or the hash changes, but not the query
   useEffect(() => begin(), [pathname, hash]);
 }
 

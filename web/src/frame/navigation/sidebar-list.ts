@@ -9,7 +9,7 @@ export function useCurrentRowInView(
   ref: RefObject<HTMLElement | null>,
   currentHref: string | undefined,
 ): void {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another page has another row
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the current page changes
   useLayoutEffect(() => {
     const list = ref.current;
     const row = list?.querySelector<HTMLElement>('[aria-current="page"]');

@@ -30,6 +30,6 @@ export const deleteMe = () => apiClient.delete("/me?delete_workspaces=true");
 
 export const deletionPreview = () => apiClient.get<DeletionPreview>("/me/deletion-preview");
 
-/** Takes the workspace's name as confirmation. */
+/** `confirm` must be the workspace's name. */
 export const deleteOrganization = (confirm: string) =>
   apiClient.delete<OrganizationDeletionResult>("/organization", { query: { confirm } });

@@ -37,7 +37,7 @@ export const toggleAlertRule = (id: string, enabled: boolean, plane?: DataPlane)
 export const updateAlertRule = (id: string, changes: Partial<AlertRuleInput>, plane?: DataPlane) =>
   apiClient.patch<AlertRule>(pathOn(plane)`/alerts/rules/${id}`, { body: changes });
 
-/** One rule for each product. */
+/** Creates one rule for each product. */
 export const createAlertRules = (batch: AlertRuleBatch) =>
   apiClient.post<AlertRule[]>(pathOn(alertMetricPlane(batch.rule.metric))`/alerts/rules/batch`, {
     body: batch,
@@ -58,7 +58,7 @@ export const competitors = () => apiClient.get<OfferWatchSeller[]>("/competitors
 export const competitorList = (query: object = {}) =>
   apiClient.get<OfferWatchSeller[]>("/competitors", { query });
 
-/** Finds the seller that an id or link names. */
+/** Returns the seller that an ID or a link belongs to. */
 export const parseCompetitor = (input: string) =>
   apiClient.post<ParsedSellerInput>("/competitors/parse", { body: { input }, onlyAsks: true });
 
@@ -83,7 +83,7 @@ export const competitorChecks = () => apiClient.get<OfferWatchRun[]>("/competito
 export const competitorHistory = (id: string, asin: string) =>
   apiClient.get<OfferWatchObservation[]>(path`/competitors/${id}/products/${asin}/history`);
 
-/** Gives nothing when there is nothing to check. */
+/** Returns nothing if there is nothing to check. */
 export const checkCompetitorsNow = () =>
   apiClient.post<OfferWatchCheckResult | null | undefined>("/competitors/check", {
     onlyAsks: true,

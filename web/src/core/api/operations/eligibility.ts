@@ -45,7 +45,7 @@ export const regatingHistory = (asin: string, quickDays = 30) =>
 export const eligibilityStored = (asins: string[]) =>
   apiClient.get<EligibilityCheckResult>("/products/eligibility", { query: { asins: asins.join(",") } });
 
-/** Asks Amazon; with `fresh` even when a recent answer is at hand. */
+/** Asks Amazon, unless there is a recent answer. With `fresh`, it always asks. */
 export const eligibilityCheck = (asins: string[], fresh = false) =>
   apiClient.post<EligibilityCheckResult>("/products/eligibility/check", {
     body: fresh ? { asins, fresh } : { asins },

@@ -14,13 +14,13 @@ import { path } from "./path.ts";
 
 export const integrations = () => apiClient.get<Integration[]>("/integrations");
 
-/** Takes the address the service gave, with or without origin and API root. */
+/** Accepts the URL from the service, with or without the origin and the API root. */
 export async function connectIntegration(connectUrl: string): Promise<Partial<AuthorizeLink>> {
   const below = connectUrl.replace(/^https?:\/\/[^/]*/i, "").replace(/^\/api\/v1(?=\/)/, "");
   const link = await apiClient.get(below.startsWith("/") ? below : `/${below}`, {
     query: { client: API_CONFIG.clientKind },
   });
-  // The client knows an answer by its path, and this one's isn't ours.
+  // The client doesn't know the type of this answer, because the service has chosen the path.
   return isRecord(link) && typeof link.authorize_url === "string"
     ? { authorize_url: link.authorize_url }
     : {};
@@ -31,7 +31,7 @@ export const authorizeSpapi = () => apiClient.get<AuthorizeLink>("/integrations/
 export const revokeIntegration = (provider: string) =>
   apiClient.post(path`/integrations/${provider}/revoke`, { sets: true });
 
-/** A code works once: sent again under another key, a connection that was finished would read "expired". */
+/** A code works only once. With its own key, a repeated request succeeds instead of failing as "expired". */
 export const completeIntegration = (provider: string, linkCode: string) =>
   apiClient.post<IntegrationCompletion>(path`/integrations/${provider}/complete`, {
     body: { link_code: linkCode },
@@ -52,7 +52,7 @@ export const updateSheetsTarget = (id: string, changes: Partial<Pick<SheetsTarge
 
 export const deleteSheetsTarget = (id: string) => apiClient.delete(path`/sheets/targets/${id}`);
 
-/** Without ids every lead is sent. */
+/** Sends all leads if `leadIds` is undefined. */
 export const syncSheetsTarget = (id: string, leadIds?: string[]) =>
   apiClient.post<SheetsSyncResult>(path`/sheets/targets/${id}/sync-leads`, {
     body: { lead_ids: leadIds },

@@ -27,13 +27,15 @@ import type {
 } from "../records/keepa.ts";
 import { path } from "./path.ts";
 
-/** Without `confirm`, a request dearer than the workspace allows is answered by a `KeepaTokenConfirmation`. */
+/**
+ * Without `confirm`, a request that costs more than the workspace allows is answered with a `KeepaTokenConfirmation`.
+ */
 export const keepaApi = {
   status: (live = false) => apiClient.get<KeepaTokenStatus>("/keepa/status", { query: { live } }),
 
   usage: (days: number) => apiClient.get<KeepaUsage>("/keepa/usage", { query: { days } }),
 
-  /** Names by user id. */
+  /** Returns the members' names by user ID. */
   usageUsers: () => apiClient.get<Record<string, string>>("/keepa/usage/users"),
 
   summary: (asins: string[], confirm = false) =>

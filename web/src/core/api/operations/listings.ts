@@ -27,11 +27,11 @@ import type {
 } from "../records/listings.ts";
 import { path } from "./path.ts";
 
-/** A draft is a submission, under a path of its own. */
+/** The path of a submission, which can also be a draft. */
 const _submission = (id: string) => path`/listings/submissions/${id}`;
 
 export const listingsApi = {
-  // What the service has stored.
+  // Stored data
   list: (query: ListingsQuery = {}) => apiClient.get<ListingList>("/listings", { query }),
   listing: (id: string) => apiClient.get<Listing>(path`/listings/items/${id}`),
   submissions: (query: SubmissionsQuery = {}) =>
@@ -57,7 +57,7 @@ export const listingsApi = {
   deleteDraft: (id: string) => apiClient.delete(path`/listings/submissions/${id}`),
   uploadBatch: (body: BatchUpload) => apiClient.post<ListingBatch>("/listings/batches", { body }),
 
-  // What reaches Amazon.
+  // Requests to Amazon
   offer: (body: OfferRequest) => apiClient.post<ListingSubmission>("/listings/offers", { body }),
   submitDraft: (id: string) =>
     apiClient.post<ListingSubmission>(path`/listings/submissions/${id}/submit`, { toAmazon: true }),

@@ -14,7 +14,7 @@ import { path } from "./path.ts";
 export const subcategories = (query: SubcategoryQuery = {}) =>
   apiClient.get<SubcategoryResearch>("/subcategories", { query });
 
-/** The stored look at a listing's offers; one never taken is "not run". */
+/** Returns the last stored check of a listing's offers. If there is none, it fails with "not run". */
 export const competition = (asin: string) =>
   apiClient.get<CompetitionResult>(path`/market/competition/${asin}`);
 
@@ -42,5 +42,5 @@ export const searchTermReports = () => apiClient.get<SearchTermReport[]>("/keywo
 export const requestSearchTermReport = (kind: SearchTermReportKind, asins: string[] = []) =>
   apiClient.post<SearchTermReport>("/keywords/reports", { body: { kind, asins }, onlyAsks: true });
 
-/** Kinds of keyword data that can't be had, with a sentence each. */
+/** Explains which keyword data isn't available. */
 export const keywordGaps = () => apiClient.get<Record<string, string>>("/keywords/unavailable");

@@ -1,24 +1,27 @@
 import { type DataPlane, planePrefix } from "../plane.ts";
 
-/** Where a request goes, and the record that it is about: the first id in the path. */
+/** The URL of a request, and the record that it is about, which is the first ID in the path. */
 export interface Path {
   url: string;
   record?: string;
 }
 
-/** A path whose arguments each stay one segment, whatever they hold: a name that was cut may end in half an emoji. */
+/**
+ * Builds a path in which each argument stays one segment. Arguments can contain anything, even half an emoji if a name
+ * was cut off.
+ */
 export function path(texts: readonly string[], ...segments: string[]): Path {
   const ids = segments.map((segment) => encodeURIComponent(segment.toWellFormed()));
   return { url: String.raw({ raw: texts }, ...ids), record: segments[0] };
 }
 
-/** A `path` that both planes have, the Keepa one below "/keepa". */
+/** Builds a path that exists for both planes. The Keepa one starts with "/keepa". */
 export const pathOn =
   (plane?: DataPlane): typeof path =>
   ([start, ...texts], ...segments) =>
     path([planePrefix(plane) + start, ...texts], ...segments);
 
-/** A form of these parts; empty ones are left out. */
+/** Creates a form from these values, without the empty ones. */
 export function formOf(parts: Record<string, string | File | undefined>): FormData {
   const form = new FormData();
   for (const [name, value] of Object.entries(parts)) if (value) form.append(name, value);

@@ -45,7 +45,7 @@ export const reviewRequests = (query: ReviewRequestQuery = {}) =>
 export const retryReviewRequest = (id: string) =>
   apiClient.post<ReviewActionResult>(path`/reviews/requests/${id}/retry`);
 
-/** Asks Amazon again whether the order still takes a request. */
+/** Asks Amazon again whether a review can still be requested for this order. */
 export const recheckReviewRequest = (id: string) =>
   apiClient.post<ReviewActionResult>(path`/reviews/requests/${id}/recheck`, { onlyAsks: true });
 

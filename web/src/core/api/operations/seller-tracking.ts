@@ -94,7 +94,7 @@ export const storefrontDetails = (asins: string[], confirm = false) =>
     onlyAsks: true,
   });
 
-/** A picture of the product's prices and rank. Its Keepa tokens are agreed to beforehand. */
+/** Returns a chart of the product's prices and rank. The user must have confirmed the Keepa tokens before. */
 export const keepaGraph = (asin: string, { days = 90, width = 480, height = 220 }: GraphSize = {}) =>
   apiClient.blob(path`/keepa/products/${asin}/graph`, {
     query: { days, amazon: 1, new: 1, buybox: 1, salesrank: 1, width, height, confirm: 1 },
@@ -106,6 +106,6 @@ export const storefrontSnapshots = (id: string) =>
 export const checkStorefront = (id: string) =>
   apiClient.post<StorefrontCheckResult>(path`/keepa/competitors/${id}/storefront/check`, { onlyAsks: true });
 
-/** Compares with the check before the latest, or with the one named. */
+/** Compares the latest check with the previous one, or with the one in `since`. */
 export const storefrontCompare = (id: string, since?: string | null) =>
   apiClient.get<StorefrontCompare>(path`/keepa/competitors/${id}/storefront/compare`, { query: { since } });

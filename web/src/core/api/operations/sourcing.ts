@@ -36,7 +36,7 @@ export const leads = (query: LeadListQuery, plane?: DataPlane) =>
 
 export const lead = (id: string, plane?: DataPlane) => apiClient.get<Lead>(pathOn(plane)`/leads/${id}`);
 
-/** Analysing asks Amazon, so a lead of the Keepa plane is never analysed with it. */
+/** An analysis asks Amazon, so leads from Keepa are saved without one. */
 export function createLead(newLead: NewLead) {
   const plane = planeOf(newLead.source);
   const body = plane === "keepa" ? { ...newLead, analyze: false } : newLead;
@@ -82,7 +82,7 @@ export const createWatchlist = (name: string, plane?: DataPlane) =>
 export const deleteWatchlist = (id: string, plane?: DataPlane) =>
   apiClient.delete(pathOn(plane)`/watchlists/${id}`);
 
-/** What the list has already takes the cost and the note. */
+/** If the product is already in the list, this updates its cost and note. */
 export const addWatchItem = (listId: string, item: WatchItemInput, plane?: DataPlane) =>
   apiClient.post<WatchItem>(pathOn(plane)`/watchlists/${listId}/items`, { body: item, sets: true });
 

@@ -1,9 +1,9 @@
 export type WorkspaceRole = "viewer" | "analyst" | "admin" | "owner";
 
-/** Where a workspace's figures come from: samples, a connected account, one being connected, or nothing yet. */
+/** The source of a workspace's figures: sample data, a connected account, one that is still connecting, or none yet. */
 export type DataMode = "demo" | "live" | "connecting" | "setup";
 
-/** How the service lets people sign in. */
+/** The service's settings for signing in. */
 export interface AuthConfig {
   auth_mode: "dev" | "oidc";
   demo_mode?: boolean;
@@ -24,7 +24,7 @@ export interface OrganizationRef {
   is_demo: boolean;
 }
 
-/** The signed-in person in the chosen workspace. */
+/** The signed-in user in the chosen workspace. */
 export interface MeRecord {
   user_id: string;
   email: string;
@@ -32,25 +32,25 @@ export interface MeRecord {
   organization_id: string;
   organization_name?: string;
   role: WorkspaceRole;
-  /** What the workspace sells in; US dollars when absent. */
+  /** The workspace's currency. If absent, it is US dollars. */
   currency?: string;
   organizations: OrganizationRef[];
   is_demo_workspace?: boolean;
   demo_workspaces_available: boolean;
   demo_mode?: boolean;
   data_mode: DataMode;
-  /** A sentence on how far the marketplace connection has come. */
+  /** A sentence about the progress of the Amazon connection. */
   data_mode_detail: string | null;
   missing_amazon_roles: string[];
-  /** Both planes' lists are shown as one. */
+  /** Whether lists show Amazon and Keepa records together. */
   combined_source_lists?: boolean;
   settings_setup_pending?: boolean;
   auth_mode: AuthConfig["auth_mode"];
   app_env: string;
-  /** Null until the person chose a layout; absent from a service that keeps none. */
+  /** Null until the user has chosen a layout. Absent if the service doesn't store it. */
   ui_layout?: string | null;
   ui_layout_changed_at?: string | null;
-  /** Present while a deletion of this workspace stopped partway. */
+  /** Only present if a deletion of this workspace stopped partway. */
   workspace_deletion?: WorkspaceDeletionProgress;
 }
 
@@ -60,19 +60,19 @@ export interface InterfacePreference {
 }
 
 export interface DeletionPreview {
-  /** Workspaces that go with the account. */
+  /** The workspaces that are deleted with the account. */
   sole_owned: { name: string; is_demo: boolean; other_members: number }[];
   other_workspaces: number;
 }
 
 export interface OrganizationDeletionResult {
-  /** A new private workspace was made to move on to. */
+  /** Whether a new private workspace was created for the user. */
   provisioned: boolean;
   next_organization_id: string;
   next_organization_name: string | null;
 }
 
 export interface WorkspaceDeletionProgress {
-  /** The codes of the steps that are done. */
+  /** The codes of the completed steps. */
   completed: string[];
 }

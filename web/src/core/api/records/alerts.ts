@@ -25,7 +25,7 @@ export interface AlertRule {
   name: string;
   asin: string | null;
   product_title: string | null;
-  /** Older rules may carry metrics that can no longer be chosen. */
+  /** Older rules can have metrics that are no longer offered. */
   metric: AlertMetric | (string & {});
   operator: AlertOperator;
   threshold: Decimal | null;
@@ -38,9 +38,9 @@ export interface AlertRule {
   last_check_status: string | null;
   last_check_detail: string | null;
   last_delivery_error: string | null;
-  /** False until somebody confirmed that Amazon may be asked for it. */
+  /** False until someone has confirmed that Amazon can be asked about the product. */
   amazon_authorized?: boolean;
-  /** Set by the page: the plane whose list held the rule. */
+  /** Set by the page: the plane that the rule was read from. */
   plane?: DataPlane;
 }
 
@@ -52,7 +52,7 @@ export interface AlertRuleInput {
   threshold: string | null;
   channels: AlertChannel[];
   cooldown_minutes: number;
-  /** Only when the rule is created. */
+  /** Only used when the rule is created. */
   enabled?: boolean;
 }
 
@@ -71,10 +71,10 @@ export interface AlertEvaluationResult {
   delivery_errors: number;
 }
 
-/** What isn't a number in it counts as 0, what isn't a list as empty. */
+/** The page reads invalid numbers as 0, and invalid lists as empty. */
 export type AlertEvaluationAnswer = Partial<Record<keyof AlertEvaluationResult, unknown>>;
 
-/** One look at the offers of the watched products. */
+/** One check of the offers for the watched products. */
 export interface OfferWatchRun {
   id: string;
   started_at: string;
@@ -91,7 +91,7 @@ export interface OfferWatchRun {
 
 export interface OfferWatchStatus {
   amazon_connected: boolean;
-  /** Why checks can't run now. */
+  /** Why checks can't run right now. */
   reason: string | null;
   last_check: Pick<OfferWatchRun, "started_at"> | null;
   interval_hours: number;
@@ -103,7 +103,7 @@ export interface OfferWatchStatus {
   missing_capability: string | null;
 }
 
-/** A seller followed through the workspace's own marketplace account. */
+/** A seller who is tracked through the workspace's own Amazon account. */
 export interface OfferWatchSeller {
   id: string;
   seller_id: string;
@@ -112,7 +112,7 @@ export interface OfferWatchSeller {
   marketplace: string | null;
   marketplace_id: string | null;
   status: "active" | "paused";
-  /** Part of the seller activity alert. */
+  /** Whether the seller is in the seller activity alert. */
   known_asin_enabled: boolean;
   observed: number;
   confirming: number;
@@ -164,7 +164,7 @@ export interface OfferWatchProduct {
   removed_at: string | null;
   last_checked_at: string | null;
   last_check_status: string | null;
-  /** The product in the workspace's own research. */
+  /** What the workspace's own research knows about the product. */
   research: {
     lead_status: string | null;
     in_watchlist: boolean | null;
@@ -188,7 +188,7 @@ export type OfferChangeKind =
 export interface OfferWatchChange {
   id: string;
   kind: OfferChangeKind;
-  /** What it holds depends on the kind. */
+  /** The contents depend on the kind of change. */
   details?: {
     price?: Decimal | null;
     last_price?: Decimal | null;
@@ -201,7 +201,7 @@ export interface OfferWatchChange {
   };
   asin: string;
   title: string | null;
-  /** Null for a change of the listing as a whole. */
+  /** Null if the whole listing has changed. */
   competitor_name: string | null;
   notified?: boolean;
   occurred_at: string;
@@ -231,7 +231,7 @@ export interface MonitoredProduct {
   asin: string;
   title: string | null;
   origins: ("manual" | "watchlist" | "lead" | "inventory" | "sighting" | "notification")[];
-  /** False until somebody confirmed that Amazon may be asked for it. */
+  /** False until someone has confirmed that Amazon can be asked about the product. */
   amazon_authorized: boolean;
   last_checked_at: string | null;
   last_status: string | null;
@@ -266,7 +266,7 @@ export interface OfferWatchSettings {
   max_notifications_per_day?: number;
   interval_hours?: number;
   daily_asin_budget?: number;
-  /** Set by the service, never sent. */
+  /** Only set by the service, and never sent. */
   max_daily_asin_budget: number;
 }
 

@@ -4,7 +4,7 @@ import type { LeadEligibility, LeadStatus } from "./sourcing.ts";
 export interface ChatHistoryEntry {
   role: "user" | "assistant";
   text: string;
-  /** The service's own mark on a reply; without it the reply doesn't count as history. */
+  /** The service's signature on a reply. Replies without it aren't used as history. */
   signature?: string;
 }
 
@@ -18,9 +18,9 @@ export interface AssistantToolUse {
   input?: Record<string, unknown>;
   note?: string;
   ok: boolean;
-  /** The lookup's result was not given to the AI. */
+  /** Whether the result was kept from the AI. */
   withheld: boolean;
-  /** The lookup was only proposed. */
+  /** Whether the lookup was only suggested. */
   proposed: boolean;
 }
 
@@ -40,7 +40,7 @@ export interface NotSharedItem extends AssistantLink {
   what: string;
 }
 
-/** A lookup the person may run; it goes back exactly as it came. */
+/** A lookup that the user can run. The page sends it back unchanged. */
 export interface ProposedAction {
   token: string;
   label: string;
@@ -67,7 +67,7 @@ export interface NlSearchQuery {
   target: string;
 }
 
-/** What a described search was understood as. */
+/** How the service understood a search in plain words. */
 export interface NlSearchResult {
   interpretation: string[];
   engine: string;

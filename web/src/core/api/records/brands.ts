@@ -133,7 +133,7 @@ export interface KeepaBrandProfile {
   categories: { level: "root" | "leaf"; category: string; products: number }[];
 }
 
-/** A brand as the workspace saw it through its own marketplace connection. */
+/** A brand's figures from the workspace's own Amazon connection. */
 export interface BrandRow {
   brand: string;
   image: string | null;
@@ -178,7 +178,7 @@ export interface BrandListQuery {
 export interface BrandListPage extends ListPage<BrandRow> {
   observed_products: number;
   coverage_note: string;
-  /** Figures that no source provides, with a sentence each. */
+  /** Explains the figures that no source provides. */
   unavailable: Record<string, string>;
   categories?: string[];
 }

@@ -1,4 +1,4 @@
-/** Posted amounts keep Amazon's sign; `cogs` is positive. Null is unknown, never nothing. */
+/** Posted amounts keep Amazon's sign, but `cogs` is positive. Null means unknown, not zero. */
 import type { FigureStatus, Ledger } from "./business.ts";
 import type { Decimal } from "./common.ts";
 
@@ -15,20 +15,20 @@ export interface LabelledDays {
 
 export interface ResolvedProfitPeriod extends LabelledDays {
   in_progress: boolean;
-  /** The posted data ends before the period does. */
+  /** Whether the posted data ends before the period does. */
   data_incomplete: boolean;
 }
 
 export interface ProfitProvenance {
   ledger?: Ledger;
   currency?: string;
-  /** More than one: their amounts were added up as they are. */
+  /** If there are several, their amounts were added up without conversion. */
   currencies?: Record<string, unknown>;
   timezone?: string;
   cached?: boolean;
   settlement_through?: string | null;
   transactions_through?: string | null;
-  /** Missing while nothing at all is posted. */
+  /** Absent if nothing has been posted yet. */
   data_since?: string | null;
 }
 
@@ -66,15 +66,15 @@ export interface ProfitFees {
   subtypes_complete: boolean;
 }
 
-/** What every period, bucket and row tells of its sales. */
+/** The sales figures that every period, bucket and row has. */
 export interface ProfitOutcome {
   revenue: Decimal | null;
   units: Decimal | null;
   orders: Decimal | null;
   cogs_complete: boolean;
-  /** Null while a sold unit has no buy cost. */
+  /** Null if a sold unit has no buy cost. */
   net_profit: Decimal | null;
-  /** Less the costs that are known. */
+  /** The profit after the known costs, even if some are missing. */
   net_profit_partial: Decimal | null;
   margin_pct: Decimal | null;
 }
@@ -109,7 +109,7 @@ export interface ProfitTrendPoint extends ProfitOutcome {
   bucket_start: string;
   bucket_end: string;
   label: string;
-  /** Covers only part of its week or month. */
+  /** Whether the bucket covers only part of its week or month. */
   partial: boolean;
   refunds: Decimal | null;
   fees: Decimal | null;
@@ -119,7 +119,7 @@ export interface ProfitTrendPoint extends ProfitOutcome {
 export interface ProfitTrend extends ProfitAnswer {
   comparison: Pick<LabelledDays, "label"> | null;
   points: ProfitTrendPoint[];
-  /** They belong to the points by position. */
+  /** Each one belongs to the point at the same index. */
   comparison_points?: ProfitTrendPoint[];
 }
 
@@ -131,7 +131,7 @@ export interface ProfitProduct {
 }
 
 export interface ProfitBreakdownRow extends ProfitFigures, ProfitProduct {
-  /** "unknown": no stored data names it. "unattributed": amounts of the account itself. */
+  /** "unknown" rows have no name in the stored data. "unattributed" rows are charges to the account as a whole. */
   kind: "item" | "unknown" | "unattributed";
   key: string;
   label: string;
@@ -151,7 +151,7 @@ export type ProfitComparisonPoint = Omit<ProfitOutcome, "orders" | "margin_pct">
 export interface ProfitComparisonItem {
   key: string;
   label: string;
-  /** Null without posted activity in the period. */
+  /** Null if nothing was posted in the period. */
   row: ProfitBreakdownRow | null;
   points: ProfitComparisonPoint[];
 }
@@ -178,7 +178,7 @@ export interface ProfitMissingCost extends ProfitProduct {
   sku: string;
   units_missing_cost: Decimal;
   units_sold: Decimal;
-  /** It had buy costs, which earlier sales used up. */
+  /** Whether the product had buy costs that earlier sales have used up. */
   has_any_lot: boolean;
   revenue: Decimal | null;
 }
@@ -190,7 +190,7 @@ export interface ProfitSales extends ProfitAnswer {
   gainers: ProfitMover[];
   decliners: ProfitMover[];
   movers_excluded: number;
-  /** `certain`: a loss before any cost of goods. */
+  /** `certain` means that it loses money even without the cost of goods. */
   losing: { row: ProfitBreakdownRow; certain: boolean }[];
   missing_costs: ProfitMissingCost[];
 }

@@ -1,9 +1,9 @@
 import type { Decimal } from "./common.ts";
 
-/** Where posted money comes from. */
+/** The source of posted amounts. */
 export type Ledger = "settlement" | "transactions" | "mixed" | "none";
 
-/** "partial": some of what it counts has no buy cost. */
+/** "partial" means that some sold units have no buy cost. */
 export type FigureStatus = "complete" | "partial" | "unknown";
 
 export interface PeriodQuery {
@@ -48,9 +48,9 @@ export interface BusinessOverview {
   start?: string;
   previous_start?: string;
   end?: string;
-  /** The last posted day, also where it had no sale. */
+  /** The last posted day, even if it had no sales. */
   posted_through?: string;
-  /** Of the marketplace, whose days these are. */
+  /** The marketplace's time zone, which decides when a day starts. */
   timezone?: string;
   currency?: string;
   metrics: BusinessMetric[];
@@ -75,7 +75,7 @@ export interface BusinessSeriesPoint {
   advertising: Decimal | null;
   cogs: Decimal | null;
   profit: Decimal | null;
-  /** Less the costs that are known. */
+  /** The profit after the known costs, even if some are missing. */
   profit_partial: Decimal | null;
   units: Decimal | null;
 }
@@ -116,7 +116,7 @@ export interface ReportSection {
   ordering?: string;
   empty_message?: string;
   column_types?: string[];
-  /** By row, for columns of the type "value". */
+  /** The type of each row, for columns of the type "value". */
   row_types?: (string | null)[];
   blank?: string;
   blanks?: (string | null)[];
@@ -127,7 +127,7 @@ export interface Report {
   title: string;
   subtitle?: string;
   generated_at: string;
-  /** Of the marketplace, whose days a period counts. */
+  /** The marketplace's time zone, which decides when a day starts. */
   timezone?: string;
   data_sources: string[];
   is_sample: boolean;
@@ -146,7 +146,7 @@ export interface AmazonOrder {
 }
 
 export interface SyncResult {
-  /** Without it, Amazon denies the payouts. */
+  /** The missing role, if Amazon denies access to the payouts. */
   missing_role?: string | null;
 }
 
@@ -155,7 +155,7 @@ export interface SettlementImportResult {
   inserted: number;
   duplicates_skipped: number;
   settlement_ids: string[];
-  /** One for each refused row. */
+  /** One error for each refused row. */
   errors: string[];
 }
 

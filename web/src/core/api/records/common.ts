@@ -1,29 +1,29 @@
-/** Which data a record rests on: the seller's own marketplace account, or research through Keepa. */
+/** The source of a record: the seller's own Amazon account, or research through Keepa. */
 export type DataPlane = "amazon" | "keepa";
 
-/** An amount, rate or count that may travel as decimal text. */
+/** An amount, rate or count, which may be a string. */
 export type Decimal = number | string;
 
-/** Where a figure comes from. */
+/** The source of a figure. */
 export interface Provenance {
   status: "live" | "cached" | "estimated" | "sample" | "unknown";
   source: string;
   as_of: string | null;
-  /** The service's word for how sure an estimate is. */
+  /** How certain an estimate is, in the service's words. */
   confidence: string | null;
   note: string | null;
 }
 
 export interface ListPage<T> {
   items: T[];
-  /** Over all pages. */
+  /** The number of items on all pages. */
   total: number;
 }
 
-/** A score of 0 to 10 made of weighted factors. */
+/** A score from 0 to 10, calculated from weighted factors. */
 export interface FactorScoreRecord {
   score: number | null;
-  /** Share of the factors that had data, 0 to 1. */
+  /** The share of the factors that had data, from 0 to 1. */
   coverage: number;
   factors: {
     key: string;

@@ -38,7 +38,7 @@ export interface ApprovalRecord {
   expires_on: string | null;
   remind_on: string | null;
   notes: string | null;
-  /** Kept as they were sent, so a step may lack a member or hold anything in it. */
+  /** Stored as sent, so fields can be missing or invalid. */
   checklist: Partial<Record<keyof ChecklistStep, unknown>>[] | null;
   documents?: ApprovalDocument[];
   updated_at: string;
@@ -75,10 +75,10 @@ export interface EligibilityItem {
   asin: string;
   state?: EligibilityState;
   reason: string | null;
-  /** Where to apply for approval, when Amazon takes applications. */
+  /** Where to apply for approval, if Amazon accepts applications. */
   approval_url: string | null;
   checked_at: string | null;
-  /** The answer is today's. */
+  /** Whether the answer is from today. */
   fresh?: boolean;
 }
 
@@ -107,13 +107,12 @@ export interface BulkCheckItem {
 
 export interface BulkCheckRequest {
   source: BulkCheckSource;
-  /** Asks Amazon even where a recent answer is stored. */
+  /** Asks Amazon again, even if there is a recent answer. */
   recheck: boolean;
   label: string | null;
   items: BulkCheckItem[];
 }
 
-/** A bulk check. */
 export interface EligibilityBatch extends Omit<BulkCheckRequest, "items"> {
   id: string;
   created_at: string;
@@ -132,7 +131,7 @@ export interface EligibilityBatchPage {
   items: EligibilityBatch[];
   next_cursor: string | null;
   total: number;
-  /** How many of the newest checks are kept. */
+  /** How many of the latest checks are kept. */
   retention: number | null;
 }
 

@@ -4,7 +4,7 @@ export interface Integration {
   status: string;
   reason: string | null;
   reason_kind: string | null;
-  /** Where an authorization starts; nothing when there is nothing to connect. */
+  /** Where the authorization starts. Null if there is nothing to connect. */
   connect_url: string | null;
   capabilities: string[];
   category?: string;
@@ -16,13 +16,13 @@ export interface AuthorizeLink {
 
 export interface IntegrationCompletion {
   activation?: string;
-  /** A provider without an activation may answer with other members alone. */
+  /** Providers without an activation can answer with other fields. */
   [other: string]: unknown;
 }
 
 export interface SpapiCheckReport {
   checked_at?: string | null;
-  /** The check ran against Amazon's test environment. */
+  /** Whether the check used Amazon's test environment. */
   sandbox?: boolean;
   status?: string;
   ready?: boolean;
@@ -64,7 +64,7 @@ export interface SheetsTargetInput {
 export interface SheetsSyncResult {
   updated: number;
   appended: number;
-  /** Further leads of a product already sent. */
+  /** The number of other leads for products that were already sent. */
   collapsed: number;
   not_found: number;
   url: string;

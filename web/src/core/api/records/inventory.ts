@@ -1,6 +1,6 @@
 import type { Decimal } from "./common.ts";
 
-/** What one batch of a SKU was bought for. */
+/** The cost of units that were bought together. */
 export interface CostLot {
   id: string;
   units: number;
@@ -23,7 +23,7 @@ export interface CostLotInput {
 
 export type StockStatus = "out_of_stock" | "low" | "healthy" | "overstock" | "no_sales";
 
-/** One SKU. Null means that the service has no value, never zero. */
+/** One SKU. Null means that the service has no value, not zero. */
 export interface InventoryRow {
   seller_sku: string;
   asin: string | null;
@@ -31,7 +31,7 @@ export interface InventoryRow {
   identifiers: { type: string; value: string }[];
   title: string | null;
   image: string | null;
-  /** "UNLISTED" is known only from what the seller paid for it. */
+  /** "UNLISTED" SKUs are only known from their buy costs. */
   channel: "FBA" | "FBM" | "UNLISTED";
   stock_source: string;
   listing_status: string | null;
@@ -61,7 +61,7 @@ export interface InventoryRow {
   roi_pct: Decimal | null;
   profit_per_day: Decimal | null;
   value_at_cost: Decimal | null;
-  /** Units beyond the recorded buy costs, valued at the latest one. */
+  /** Units without a buy cost, which are valued at the latest one. */
   value_estimated_units: number;
   expected_sales_value: Decimal | null;
   lots: number;
@@ -107,7 +107,7 @@ export interface Bundle {
   components: { seller_sku: string; title: string | null; quantity: number; available: number | null }[];
 }
 
-/** A count that is absent is 0. */
+/** Absent counts are 0. */
 export interface InventoryTotals {
   skus?: number;
   fba_skus?: number;
@@ -136,7 +136,7 @@ export interface InventoryOverview {
   bundles: Bundle[];
 }
 
-/** Keys left out keep what is stored; null clears the SKU's own value. */
+/** Absent fields keep their stored value. Null clears them. */
 export type SkuSourcing = { seller_sku: string } & Partial<
   Record<
     | "source_name"
@@ -167,11 +167,11 @@ export interface ImportMatch {
 
 export interface InventoryImportResult {
   imported: number;
-  /** Rows that were left out, as their purchases are on record or were deleted there. */
+  /** Rows that were left out, because their purchases are already on record or were deleted. */
   known?: number;
   /** The imported rows that corrected a cost. */
   corrected?: ImportMatch[];
-  /** The new purchases that may be the same as one on record. */
+  /** The new purchases that may already be on record. */
   similar?: ImportMatch[];
   /** The new purchases without a date. They count from today. */
   undated?: number;
@@ -179,9 +179,9 @@ export interface InventoryImportResult {
   overtaken?: string[];
   /** SKUs that the account doesn't have yet. Their rows are imported. */
   unknown?: string[];
-  /** The columns that the import doesn't know. */
+  /** The columns that weren't read. */
   ignored?: string[];
-  /** When there is one, nothing was imported. */
+  /** If there are any, nothing was imported. */
   errors: { line: number; error: string }[];
 }
 

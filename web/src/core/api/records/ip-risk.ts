@@ -1,7 +1,7 @@
-/** How the check for intellectual-property risk works. */
+/** The settings of the check for intellectual-property risks. */
 export interface IpRiskSettings {
   enabled: boolean;
-  /** 0 looks at all history. */
+  /** 0 checks the whole history. */
   window_days: 0 | 30 | 60 | 90 | 180 | 365;
   sensitivity: "conservative" | "balanced" | "aggressive";
   lifecycle_enrichment: boolean;
@@ -21,20 +21,20 @@ export interface IpRiskQuery
 
 export interface IpRiskEstimate {
   tokens: number;
-  /** When the sellers' names have to be read for the first time. */
+  /** The cost if the sellers' names have to be fetched as well. */
   tokens_max?: number;
   note?: string;
 }
 
 export type IpRiskCategory = "high" | "elevated" | "moderate" | "low" | "insufficient_data";
 
-/** What a row of a product list says of its risk. */
+/** The risk that a product list shows for a product. */
 export interface IpRiskSummary {
   category: IpRiskCategory;
   category_label: string;
 }
 
-/** Lets the service leave risky products out of a list. */
+/** Makes the service hide risky products in a list. */
 export interface IpRiskFilterParams {
   ip_filter?: string;
   ip_window_days?: number;
@@ -43,7 +43,7 @@ export interface IpRiskFilterParams {
 
 export type IpRiskStrength = "weak" | "moderate" | "strong";
 
-/** A value holds until the next point; null is a gap. A time is milliseconds or a text. */
+/** Each value applies until the next point, and null is a gap. Times are milliseconds or strings. */
 export type StepPoints = [at: number | string, value: number | null][];
 
 export type IpRiskMetrics = Record<string, number | string | boolean | null | undefined>;
@@ -53,7 +53,7 @@ export interface IpRiskIndicator {
   group: string;
   title: string;
   detail: string;
-  /** One that isn't counted belongs to the same episode as a counted one of its group. */
+  /** If false, the indicator belongs to the same episode as a counted one in its group. */
   counted: boolean;
   points: number;
   strength?: IpRiskStrength;
@@ -61,13 +61,13 @@ export interface IpRiskIndicator {
   event_ids: string[];
 }
 
-/** Marks of one kind that are left out of a drawing. */
+/** Markers of one kind that a chart leaves out. */
 export interface FoldedMarks {
   label: string;
   count: number;
 }
 
-/** The stretch of history that is drawn for one event. */
+/** The part of the history that is shown for an event. */
 export interface IpRiskSnippet {
   from: string;
   to: string;
@@ -101,16 +101,16 @@ export interface IpRiskEvent {
   start: string;
   end: string;
   strength?: IpRiskStrength;
-  /** It counts as an anomaly. */
+  /** Whether the event counts as an anomaly. */
   finding: boolean;
-  /** After the last reading at the old level, by the first at the new one. */
+  /** The change happened between the last reading at the old level and the first one at the new level. */
   timing: { after: string; by: string; max_hours: number } | null;
   why: string[];
   supporting: string[];
   counterevidence: string[];
   values: IpRiskMetrics;
   snippet: IpRiskSnippet;
-  /** Keys of the assessment's alternatives. */
+  /** Keys in the assessment's `alternatives`. */
   alternatives?: string[];
 }
 
@@ -134,7 +134,9 @@ export interface IpRiskSeller extends NamedSeller {
   fba: boolean | null;
   first_seen: string | null;
   last_seen: string | null;
-  /** Left: it sold before the window. Right: it still does at its end. */
+  /**
+   * "left" means that the seller was there before the window, and "right" that the seller was still there at its end.
+   */
   censoring: "left" | "right" | "both" | null;
   observed_days: number | null;
   status: "active" | "not_seen_recently" | "unknown";
@@ -166,17 +168,17 @@ type Figures<Name extends string> = Partial<Record<Name, number | null>>;
 
 export interface IpRiskAssessment extends IpRiskSummary {
   asin: string;
-  /** 0 to 100, no probability. */
+  /** From 0 to 100. This isn't a probability. */
   index: number | null;
   index_label?: string;
   headline: string;
   indicators: IpRiskIndicator[];
   events: IpRiskEvent[];
-  /** No days are the whole history. */
+  /** If `days` is null, the window is the whole history. */
   window: { days: number | null; label: string };
   sensitivity: IpRiskSensitivity;
   confidence: IpRiskConfidence;
-  /** Older assessments have none. */
+  /** Absent in older assessments. */
   findings?: Partial<Record<IpRiskFindingKey, IpRiskFinding>> | null;
   seller_count: {
     series: StepPoints;
@@ -218,7 +220,7 @@ export interface IpRiskAssessment extends IpRiskSummary {
       reason: string | null;
     };
   };
-  /** Complaints that others reported. */
+  /** Complaints that other people have reported. */
   external: { records: { label: string; detail: string; marketplace: string | null }[]; disclaimer: string };
   alternatives: IpRiskAlternative[];
   limitations: string[];

@@ -1,9 +1,9 @@
-// Prices are dollars, unless a field says otherwise.
+// Prices are in dollars, unless a field says otherwise.
 import type { Decimal } from "./common.ts";
 import type { IpRiskFilterParams, IpRiskSummary } from "./ip-risk.ts";
 import type { RiskAnalysisSection, SectionKey } from "./research.ts";
 
-/** The `detail` of a 409 that asks before tokens are spent. */
+/** The `detail` of a 409 that asks for confirmation before tokens are spent. */
 export interface KeepaTokenConfirmation {
   code: "confirm_tokens";
   estimate: number;
@@ -14,18 +14,18 @@ export type KeepaBudgetScope = "user" | "organization" | "global" | "scheduled";
 export interface KeepaTokenStatus {
   available: boolean;
   reason: string | null;
-  /** Sample data, which costs no tokens. */
+  /** Whether this is sample data, which costs no tokens. */
   sample: boolean;
   confirm_above_tokens: number;
   max_per_page: number;
   max_bulk_asins: number;
-  /** Days begin at midnight UTC. */
+  /** Days start at midnight UTC. */
   usage_today: Partial<Record<KeepaBudgetScope, number | null>>;
   limits: Partial<Record<KeepaBudgetScope, number | null>>;
   scheduled?: { paused: boolean; workspace_used_today: number; note: string };
-  /** Only when asked for with `live`. */
+  /** Only present if `live` was requested. */
   tokens?: { tokens_left?: number | null; refill_rate_per_minute?: number | null; error?: string | null };
-  /** By kind of request. */
+  /** The cost of each kind of request. */
   token_costs: Record<string, number>;
 }
 
@@ -38,41 +38,41 @@ export interface KeepaUsageEntry {
 export interface KeepaUsage {
   total_tokens: number;
   by_endpoint: KeepaUsageEntry[];
-  /** By user id; "None" stands for scheduled jobs. */
+  /** The key is the user's ID, or "None" for scheduled jobs. */
   by_user: KeepaUsageEntry[];
   by_purpose: KeepaUsageEntry[];
   by_outcome: KeepaUsageEntry[];
 }
 
-/** What an answer cost. */
+/** What an answer has cost. */
 export interface KeepaAnalysisMeta {
   cached: boolean;
   cached_at?: string | null;
   tokens_consumed?: number | null;
-  /** Given when Keepa hasn't reported its charge. */
+  /** Set if Keepa hasn't reported the actual cost. */
   tokens_estimated?: number | null;
   tokens_left?: number | null;
 }
 
-/** One product of a list. */
+/** A product in a list. */
 export interface KeepaRow {
   asin: string;
   title: string | null;
   brand: string | null;
   category: string | null;
   image: string | null;
-  /** Shipping included. */
+  /** Includes shipping. */
   buy_box: number | null;
   buy_box_avg_90d: number | null;
   volatility_90d_pct: number | null;
   bsr: number | null;
-  /** Amazon's "bought in past month": at least so many. */
+  /** Amazon's "bought in past month", which is a minimum. */
   monthly_sold: number | null;
   rank_drops_30d?: number | null;
   rank_drops_90d?: number | null;
   offers: number | null;
   amazon_presence_90d_pct: number | null;
-  /** 0 to 100; higher means less competition. */
+  /** From 0 to 100. A higher score means less competition. */
   competition_score: number | null;
   in_leads: boolean;
   in_watchlist: boolean;
@@ -89,17 +89,17 @@ export type SeriesUnit = "dollars" | "rank" | "count" | "percent" | "rating" | "
 export interface KeepaSeries {
   label: string;
   unit: SeriesUnit;
-  /** Oldest first. A value holds until the next point; null is a gap. */
+  /** Oldest first. Each value applies until the next point, and null is a gap. */
   points: [at: string, value: number | null][];
 }
 
-/** By Keepa's name of the series, such as `BUY_BOX_SHIPPING` or `SALES`. */
+/** Series by Keepa's name for them, such as `BUY_BOX_SHIPPING` or `SALES`. */
 export type KeepaSeriesMap = Record<string, KeepaSeries>;
 
 export type KeepaHistoryRange = "30d" | "90d" | "180d" | "1y" | "all";
 
 export interface KeepaPriceWindow {
-  /** Weighted by time; null when nothing was observed. */
+  /** Weighted by time. Null if there is no data. */
   average: number | null;
   min: number | null;
   max: number | null;
@@ -114,13 +114,13 @@ export interface KeepaPriceStatistics {
   history: Partial<Record<KeepaHistoryRange, KeepaPriceWindow>>;
 }
 
-/** A part of a competition score carries `score`, one of a risk score `risk`; both run from 0 to 100. */
+/** Parts of a competition score have `score`, and parts of a risk score have `risk`. Both range from 0 to 100. */
 export interface KeepaScorePart {
   key: string;
   label: string;
   score?: number | null;
   risk?: number | null;
-  /** 0 to 1. */
+  /** From 0 to 1. */
   weight: number;
   explanation: string;
 }
@@ -131,12 +131,12 @@ export interface KeepaDemand {
   monthly_sold_note: string;
   bsr_note: string;
   rank_drops: Partial<Record<"30d" | "90d", number | null>>;
-  /** 0 to 100. */
+  /** From 0 to 100. */
   consistency: number | null;
   rank_history: { "90d"?: { trend_pct: number | null; average: number | null } };
-  /** January is month 1. */
+  /** `best_month` is 1 for January. */
   seasonality: { strength_pct: number; seasonal: boolean; best_month: number } | null;
-  /** By the category's name. */
+  /** The ranks by category name. */
   category_ranks: Record<string, { rank: number }>;
   warnings: string[];
 }
@@ -175,15 +175,15 @@ export interface KeepaProductAnalysis {
     note?: string | null;
   };
   risk_analysis: Partial<Record<SectionKey, RiskAnalysisSection>>;
-  /** An `IpRiskAssessment` as a rule. One that isn't is passed over, and the analysis stands without it. */
+  /** Usually an `IpRiskAssessment`. If it's invalid, the analysis is shown without it. */
   ip_risk?: unknown;
   series: KeepaSeriesMap;
-  /** By series. */
+  /** The statistics of each series. */
   price: Record<string, KeepaPriceStatistics>;
   meta?: KeepaAnalysisMeta;
 }
 
-/** Amounts and rates travel as they were typed; null leaves them to the product. */
+/** Amounts and rates are sent as typed. Null uses the product's own value. */
 export interface KeepaSimulationRequest {
   cost: string;
   referral_pct: string | null;
@@ -193,7 +193,7 @@ export interface KeepaSimulationRequest {
   days: number | null;
 }
 
-/** All null where the window holds no price. */
+/** All values are null if there are no prices in the window. */
 export interface KeepaScenario {
   price: number | null;
   fees: number | null;
@@ -203,12 +203,12 @@ export interface KeepaScenario {
 }
 
 export interface KeepaSimulation {
-  /** At the 20th, 50th and 80th percentile of past prices. */
+  /** Based on the 20th, 50th and 80th percentile of past prices. */
   scenarios: Partial<Record<"conservative" | "expected" | "optimistic", KeepaScenario>>;
   breakeven_price: number | null;
   /** In percent. */
   volatility_risk: number | null;
-  /** By the name of a fee level. */
+  /** The profit by name of the fee level. */
   fee_sensitivity_at_expected_price: Record<string, { profit: Decimal | null }>;
   note: string;
 }
@@ -231,11 +231,11 @@ export interface KeepaCategory {
   product_count: number | null;
 }
 
-/** One page of a category's children. */
+/** One page of a category's subcategories. */
 export interface KeepaCategoryLevel {
   /** Null at the top of the tree. */
   node: KeepaCategory | null;
-  /** From the top down to the node itself. */
+  /** From the top of the tree down to `node`. */
   path?: Pick<KeepaCategory, "id" | "name">[];
   children: KeepaCategory[];
   total_children: number;
@@ -244,7 +244,7 @@ export interface KeepaCategoryLevel {
 }
 
 export interface KeepaPriceDropRequest extends IpRiskFilterParams {
-  /** Amazon's price, new offers of others, the Buy Box. */
+  /** 0 is Amazon's price, 1 is the price of new offers from other sellers, and 18 is the Buy Box. */
   price_type: 0 | 1 | 18;
   min_drop_pct: number;
   max_rank: number | null;
@@ -277,7 +277,7 @@ export type KeepaStorefrontCriterion =
   | "max_amazon_presence_pct";
 
 export interface KeepaStorefrontRequest {
-  /** An id or a link, as typed. */
+  /** An ID or a link, as typed. */
   seller: string;
   limit: number;
   criteria: Partial<Record<KeepaStorefrontCriterion, number | null>> | null;
@@ -292,21 +292,21 @@ export interface KeepaStorefrontReport extends KeepaRowList {
   /** In percent. */
   rating?: number | null;
   rating_count?: number | null;
-  /** How many of its products the workspace has there already. */
+  /** How many of the seller's products are already in the workspace's lists. */
   overlap: { leads?: number; watchlists?: number };
-  /** Listings by name. */
+  /** The number of listings by name. */
   brands: Record<string, number>;
   categories: Record<string, number>;
-  /** The ASINs that came and went since the look before. */
+  /** The ASINs that were added or removed since the previous check. */
   changes?: { since: string; new: string[]; removed: string[] } | null;
-  /** The rows that meet the criteria, when any were sent. */
+  /** The rows that meet the criteria, if there were any criteria. */
   candidates?: KeepaRow[] | null;
   note: string;
 }
 
 export interface KeepaLeadsSaved {
   added: number;
-  /** They were leads already. */
+  /** The number of products that were already leads. */
   skipped: number;
   rejected: { asin?: string; reason?: string }[];
 }
@@ -337,7 +337,7 @@ export interface KeepaOffersAnswer {
   offers_note?: string | null;
 }
 
-/** How a finder field stores its numbers: `minutes` since 2011, a `rating` in tenths of a star. */
+/** How a finder field stores its numbers. `minutes` are counted from 2011, and a `rating` is in tenths of a star. */
 export type KeepaUnit =
   "minutes" | "cents" | "rating" | "float" | "percent" | "grams" | "mm" | "rank" | "count";
 
@@ -345,7 +345,7 @@ export interface KeepaFinderField {
   name: string;
   label: string;
   unit: KeepaUnit | "flag" | (string & {});
-  /** Every other list holds whole numbers. */
+  /** All other lists contain whole numbers. */
   kind: "range" | "flag" | "text" | "text_list" | `${string}list`;
   note?: string | null;
 }
@@ -357,17 +357,17 @@ export interface KeepaFinderFields {
 
 export type KeepaFinderValue = number | boolean | string | string[] | number[];
 
-/** Filters in stored units, by the field's name; a range has `<name>_gte` and `<name>_lte`. */
+/** Filters by field name, in stored units. A range consists of `<name>_gte` and `<name>_lte`. */
 export type KeepaFinderSelection = Record<string, KeepaFinderValue>;
 
 export type KeepaFinderSort = [[field: string, direction: "asc" | "desc"]];
 
-/** A selection as it is sent or saved, with what is no filter. */
+/** A selection as it is sent or saved, with its sorting and paging. */
 export interface KeepaFinderQuery {
   [field: string]: KeepaFinderValue | KeepaFinderSort | undefined;
   sort?: KeepaFinderSort;
   perPage?: number;
-  /** From 0. */
+  /** Starts at 0. */
   page?: number;
 }
 
@@ -375,16 +375,16 @@ export interface KeepaFinderValidation {
   valid: boolean;
   errors?: string[];
   token_estimate: number | null;
-  /** For the details of one page of results. */
+  /** The tokens for the details of one page of results. */
   details_token_estimate?: number | null;
 }
 
 export interface KeepaFinderResult {
   asins: string[];
-  /** Of the first ASINs only, when the page is large. */
+  /** On large pages, only the first ASINs have a row. */
   rows: KeepaRow[];
   total?: number | null;
-  /** From 0. */
+  /** Starts at 0. */
   page: number;
   per_page: number;
   meta?: { finder?: KeepaAnalysisMeta };
@@ -394,7 +394,7 @@ export interface KeepaFinderResult {
 export interface KeepaParsedFilters {
   recognized: boolean;
   token_estimate: number | null;
-  /** What each pasted line was read as. */
+  /** How each pasted line was understood. */
   interpretation: { label: string; value: string }[];
   approximations: string[];
   errors: string[];

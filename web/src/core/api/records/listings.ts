@@ -6,7 +6,7 @@ export type ListingStatus = "buyable" | "discoverable" | "inactive" | "unknown";
 export type SubmissionStatus =
   "draft" | "processing" | "completed" | "needs_attention" | "failed" | "not_sent" | "unknown";
 
-/** Something Amazon reports on a listing or a submission. */
+/** A problem that Amazon has reported for a listing or a submission. */
 export interface ListingIssue {
   /** ERROR, WARNING or INFO. */
   severity: string;
@@ -31,20 +31,20 @@ export interface Listing {
   image_url: string | null;
   condition_type: string | null;
   fulfillment: OfferFulfillment | null;
-  /** Amazon's code; "DEFAULT" is FBM. */
+  /** Amazon's code. "DEFAULT" means FBM. */
   fulfillment_channel: string | null;
   price: Decimal | null;
   currency?: string | null;
   quantity?: number | null;
   status: ListingStatus | null;
-  /** In Amazon's words. */
+  /** The statuses that Amazon reports. */
   statuses: string[];
   error_count: number;
   warning_count: number;
   issues: ListingIssue[];
-  /** The repricer sets its price by itself. */
+  /** Whether the repricer changes the price automatically. */
   repriced?: boolean;
-  /** When the repricer's temporary price ends, if it holds one. */
+  /** When the repricer's temporary price ends, if there is one. */
   temporary_until?: string | null;
   min_price: Decimal | null;
   max_price: Decimal | null;
@@ -56,7 +56,7 @@ export interface Listing {
   prep_types: string[];
   created_at_amazon: string | null;
   updated_at_amazon: string | null;
-  /** Set when the latest complete import didn't find it. */
+  /** Set if the latest complete import didn't find the listing. */
   removed_at: string | null;
   source: string | null;
   synced_at: string | null;
@@ -68,7 +68,7 @@ export interface ListingImport {
   created?: number;
   updated?: number;
   removed?: number;
-  /** False when it stopped early. */
+  /** False if the import stopped early. */
   complete: boolean;
   message: string | null;
   finished_at?: string | null;
@@ -89,13 +89,13 @@ export interface ListingList extends ListPage<Listing> {
   last_import: ListingImport | null;
 }
 
-/** One request about a listing, whether only saved, validated or sent. */
+/** A request about a listing. It may only have been saved or validated, not sent. */
 export interface ListingSubmission {
   id: string;
   sku: string;
   asin: string | null;
   kind: "create_offer" | "price" | "delete";
-  /** Of the payload's amounts; the workspace's when absent. */
+  /** The currency of the payload's amounts. If absent, it is the workspace's currency. */
   currency?: string;
   status: SubmissionStatus;
   /** Amazon's answer to the sent request, such as "ACCEPTED". */
@@ -106,11 +106,11 @@ export interface ListingSubmission {
   preview_issues: ListingIssue[];
   fulfillment: OfferFulfillment | null;
   batch_row: number | null;
-  /** The request as saved or sent; an `OfferPayload` for a new offer. */
+  /** The request as saved or sent. For a new offer, it is an `OfferPayload`. */
   payload: Record<string, unknown> | null;
   product_type: string | null;
   listing_statuses: string[];
-  /** Amazon's id. */
+  /** Amazon's ID. */
   submission_id: string | null;
   error: { code: string | null; reason: string | null; message: string | null } | null;
   created_at: string | null;
@@ -134,7 +134,7 @@ export interface SubmissionList extends ListPage<ListingSubmission> {
 
 export type OfferPayload = {
   asin: string;
-  /** Without one a SKU format makes it. */
+  /** If null, a SKU format creates the SKU. */
   sku: string | null;
   template_id: string | null;
   condition: string;
@@ -168,7 +168,7 @@ export interface PriceChange {
   validate_only: boolean;
 }
 
-/** Where a stored value came from. */
+/** The source of a stored value. */
 export interface ListingProvenance {
   source: string | null;
   operation: string | null;
@@ -178,7 +178,7 @@ export interface ListingProvenance {
 }
 
 export interface BuyBoxRecord {
-  /** Null when Amazon reports no Buy Box for New condition. */
+  /** Null if Amazon reports no Buy Box for the condition New. */
   price: Decimal | null;
   currency: string | null;
   provenance: ListingProvenance | null;
@@ -192,7 +192,7 @@ export interface CatalogRecord {
   product_type: string | null;
   product_type_provenance: ListingProvenance | null;
   title_provenance: ListingProvenance | null;
-  /** Without those that were deleted. */
+  /** Without deleted listings. */
   own_listings: Listing[];
   buy_box: BuyBoxRecord | null;
 }
@@ -235,7 +235,7 @@ export interface SkuTemplateFields {
 export interface SkuTemplate extends SkuTemplateFields {
   id: string;
   example: string | null;
-  /** What {SEQ} gives next. */
+  /** The next value of {SEQ}. */
   next_seq: number;
 }
 
@@ -270,12 +270,12 @@ export interface ListingBatchSummary {
   row_count: number;
 }
 
-/** One uploaded file. */
+/** An uploaded file. */
 export interface ListingBatch extends ListingBatchSummary {
-  /** Headings of the file's columns that nothing was read from. */
+  /** The headings of columns that weren't read. */
   ignored?: string[];
   valid_count: number;
-  /** How often rows of it were sent. */
+  /** How many times rows of the file were sent. */
   runs: number;
   last_run_at: string | null;
   counts: Partial<Record<SubmissionStatus | "valid" | "invalid", number>>;
@@ -286,15 +286,15 @@ export interface ListingBatchRow {
   row: number;
   asin: string | null;
   sku: string | null;
-  /** "template" when a SKU format makes it. */
+  /** "template" if a SKU format creates the SKU. */
   sku_source: string | null;
-  /** That format's name. */
+  /** The name of that SKU format. */
   template: string | null;
   condition: string | null;
   price: Decimal | null;
   fulfillment: OfferFulfillment | null;
   quantity: number | null;
-  /** The row is never sent while it has one. */
+  /** Rows with errors are never sent. */
   errors: string[];
   warnings: string[];
   result: ListingBatchRowResult | null;
@@ -304,7 +304,7 @@ export interface ListingBatchRowResult {
   status: SubmissionStatus;
   amazon_status: string | null;
   error: { message: string | null } | null;
-  /** How many issues Amazon reported. */
+  /** The number of issues that Amazon has reported. */
   errors: number;
   submission: string | null;
 }

@@ -1,6 +1,6 @@
 import type { Bucket, Decimal, FactorScoreRecord, WeeklyValue } from "./common.ts";
 
-/** A category, subcategory or brand of the products observed. */
+/** A category, subcategory or brand of the observed products. */
 export interface ObservedGroupRow {
   name: string;
   products: number;
@@ -33,7 +33,7 @@ export interface SubcategoryQuery {
 }
 
 export interface SubcategoryResearch {
-  /** Of all its products; missing where only the rows' are known. */
+  /** The median of all products. Absent if only the products in the table are known. */
   median_bsr?: number | null;
   children: ObservedGroupRow[];
   brands: ObservedGroupRow[];
@@ -71,7 +71,7 @@ export interface FeaturedObservation {
 }
 
 export interface FeaturedShare {
-  /** Null stands for the times when nobody held the Featured Offer. */
+  /** Null for the times when no one had the Featured Offer. */
   seller_id: string | null;
   share_pct: number;
   observations: number;
@@ -84,7 +84,7 @@ export interface CompetitionResult {
   observations: number;
   score: FactorScoreRecord;
   total_offers: number | null;
-  /** False when Amazon's list is cut. */
+  /** False if Amazon's list was cut off. */
   offers_complete: boolean | null;
   offers: CompetitionOffer[];
   featured_offer_price: Decimal | null;
@@ -95,7 +95,7 @@ export interface CompetitionResult {
   lowest_fba_price: Decimal | null;
   lowest_fbm_price: Decimal | null;
   featured_share: FeaturedShare[];
-  /** The oldest first. */
+  /** Oldest first. */
   featured_history: FeaturedObservation[];
   price_distribution: Bucket[];
   price_trend: WeeklyValue[];
@@ -157,7 +157,7 @@ export interface SearchTermRow {
   conversion_share?: number | null;
 }
 
-/** Figures ending in `_asin` are the seller's own, those in `_total` all shoppers'. */
+/** Figures ending in `_asin` are for the seller's own product. Those ending in `_total` are for all products. */
 export interface SearchQueryPerformanceRow {
   search_query?: string | number | null;
   asin?: string | number | null;
@@ -182,7 +182,7 @@ export interface SearchTermReport {
   data_end: string | null;
   requested_at: string;
   error: string | null;
-  /** On finished reports. */
+  /** Only present in finished reports. */
   rows?: SearchReportRow[];
   truncated: boolean;
   total_rows: number | null;

@@ -16,9 +16,9 @@ export interface Notification {
     seller_name?: string;
     [fact: string]: unknown;
   };
-  /** Worth a pop-up on the desktop. */
+  /** Whether to show it on the desktop. */
   desktop?: boolean;
-  /** Set by the page: the plane whose list held the notification. */
+  /** Set by the page: the plane that the notification was read from. */
   plane?: DataPlane;
 }
 
@@ -57,7 +57,7 @@ export interface NotificationPreferences {
   desktop_enabled: boolean;
   desktop_show_details: boolean;
   low_stock_units: number;
-  /** Further choices go back as they came. */
+  /** Other settings are sent back unchanged. */
   [field: string]: unknown;
 }
 
@@ -65,7 +65,7 @@ export interface NotificationCategoryInfo {
   key: string;
   label: string;
   description: string;
-  /** Can't be turned down. */
+  /** Whether the category can't be turned off. */
   essential: boolean;
   marketing: boolean;
   email_options: EmailFrequency[];
@@ -75,7 +75,7 @@ export interface NotificationCategoryInfo {
 export interface NotificationEmailStatus {
   address: string;
   verified: boolean;
-  /** Why email to the address is paused: "complaint", else a bounce. */
+  /** Why emails to this address are paused: "complaint", or else a bounce. */
   suppressed?: string | null;
 }
 

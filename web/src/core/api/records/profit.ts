@@ -19,7 +19,7 @@ export interface BuyingTargets {
 
 export interface TargetCheck {
   target: string;
-  /** Null when it can't be judged. */
+  /** Null if there isn't enough data to tell. */
   met?: boolean | null;
   required: Decimal;
   actual: Decimal | null;
@@ -28,7 +28,7 @@ export interface TargetCheck {
 export type BindingConstraint =
   "min_profit" | "min_roi_pct" | "min_margin_pct" | "break_even" | "insufficient_inputs" | "infeasible";
 
-/** What one unit earns, and the most it may cost. Null means unknown, never zero. */
+/** What one unit earns, and the most it can cost. Null means unknown, not zero. */
 export interface ProfitResult {
   lines: ProfitLine[];
   revenue: Decimal | null;
@@ -62,7 +62,7 @@ export type ReferralFeeInput =
     }
   | { mode: "amount"; amount: string; tier_basis: "whole"; min_fee: string };
 
-/** Decimals travel as the text that was typed. */
+/** Numbers are sent as typed. */
 export interface CalculatorInputs {
   sale_price: string | null;
   acquisition_cost: string | null;
@@ -125,7 +125,7 @@ export interface WhatIfScenario {
 export interface ScenarioCalcRequest {
   inputs: CalculatorInputs;
   targets: CalculatorTargets;
-  /** Null asks for the service's standard set. */
+  /** Null uses the service's default scenarios. */
   scenarios: WhatIfScenario[] | null;
 }
 

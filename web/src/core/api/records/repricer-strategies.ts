@@ -8,12 +8,12 @@ export interface StrategyAdjustment {
 
 export interface StrategyCondition {
   name: string;
-  /** By criterion; one that is null or absent isn't used. */
+  /** Criteria that are null or absent aren't used. */
   when?: Record<string, boolean | number | null | undefined>;
   then?: { action?: string; target?: string | null; adjustment?: StrategyAdjustment | null };
 }
 
-/** Amounts and percentages are texts as typed. It holds every block, whatever its kind. */
+/** Amounts and percentages are strings, as typed. Every strategy has all of these fields, whatever its kind. */
 export interface StrategyConfig {
   kind: StrategyKind;
   target: string;
@@ -82,7 +82,7 @@ export interface StrategyBody {
 
 type Sparse<Whole> = Whole extends unknown[] ? Whole : { [Key in keyof Whole]?: Sparse<Whole[Key]> };
 
-/** As it is stored: any setting may be left out, and then has its default. */
+/** The stored form. Missing settings have their default value. */
 export type StoredStrategyConfig = Sparse<StrategyConfig>;
 
 export interface Strategy extends Omit<StrategyBody, "config"> {
@@ -90,8 +90,8 @@ export interface Strategy extends Omit<StrategyBody, "config"> {
   config: StoredStrategyConfig;
   kind: StrategyKind;
   is_default: boolean;
-  /** Set on the preconfigured ones. */
+  /** Only set for preconfigured strategies. */
   template_key: string | null;
-  /** How many use it. */
+  /** The number of listings that use the strategy. */
   listings: number;
 }

@@ -4,12 +4,12 @@ export interface WorkflowSchedule {
   kind: "once" | "interval" | "daily" | "weekly";
   at?: string | null;
   every_minutes?: Decimal | null;
-  /** "HH:MM" in `timezone`. */
+  /** "HH:MM" in the time zone `timezone`. */
   time_local?: string | null;
   timezone?: string | null;
-  /** Only in schedules that were written before there was a local time. */
+  /** Only present in old schedules, which have no `time_local`. */
   time_utc?: string | null;
-  /** Monday is 0. */
+  /** 0 is Monday. */
   weekdays?: number[];
 }
 
@@ -50,7 +50,7 @@ export interface WorkflowBody {
 
 export interface Workflow extends Omit<WorkflowBody, "enabled"> {
   id: string;
-  /** On when absent. */
+  /** Enabled if absent. */
   enabled?: boolean;
   last_run_at: string | null;
   next_run_at: string | null;
@@ -72,6 +72,6 @@ export interface WorkflowRun extends WorkflowRunResult {
 export interface WorkflowPreview {
   matched: number;
   sample: string[];
-  /** Of those that match. */
+  /** The highest price among the matching listings. */
   highest_price?: Decimal | null;
 }

@@ -12,13 +12,13 @@ export interface RepricerAutomation {
   can_enable: boolean;
   can_enable_reason: string | null;
   note: string | null;
-  /** Automatic price updates really run for the workspace. */
+  /** Whether automatic price updates really run for the workspace. */
   scheduled: boolean;
 }
 
 export interface PlanLimitUsage {
   key: string;
-  /** Null is unlimited. */
+  /** Null means unlimited. */
   limit: number | null;
   used: number;
   source: string;
@@ -63,7 +63,7 @@ export interface RepricerView {
   id: string;
   name: string;
   is_default: boolean;
-  /** A `RepricerViewConfig`, as far as whoever saved it knew it. */
+  /** A `RepricerViewConfig`, which may come from an older version. */
   config: unknown;
 }
 
@@ -76,22 +76,22 @@ interface Stock {
 interface ListingBasics {
   channel: RepricerChannel;
   sku: string;
-  /** Of a Walmart listing, its item id. */
+  /** For a Walmart listing, this is the item ID. */
   asin: string | null;
   marketplace_id: string | null;
   fulfillment: "FBA" | "FBM" | null;
-  /** Of all its amounts; US dollars when absent. */
+  /** The currency of all amounts. If absent, it is US dollars. */
   currency?: string;
   current_price: Money;
   min_price: Money;
   max_price: Money;
   enabled: boolean;
-  /** Priority repricing. */
+  /** Whether priority repricing is on. */
   hyperdrive: boolean;
-  /** "manual" while `manual_price` holds. */
+  /** "manual" while `manual_price` applies. */
   mode: string;
   manual_price: Money;
-  /** "unknown" while the outcome of the last price sent is open. */
+  /** "unknown" until it's clear whether Amazon has accepted the last price. */
   price_state: string;
   last_price_change_at: string | null;
   last_competitor_event_at: string | null;
@@ -117,11 +117,11 @@ export interface RepricerListingRow extends ListingBasics {
 
 export interface RepricerDashboard extends ListPage<RepricerListingRow> {
   counts: Record<"all" | BuyBoxStatus | RepricerChannel | "enabled" | "hyperdrive", number> & {
-    /** Of the enabled ones, those that get no new price, as they lack a min or a max. */
+    /** Enabled listings that aren't repriced because they have no min or max. */
     without_limits?: number;
   };
   marketplaces: string[];
-  /** Only the first 5,000 listings were looked at. */
+  /** Whether only the first 5,000 listings were checked. */
   truncated: boolean;
   automation: RepricerAutomation;
   last_listings_import_at: string | null;
@@ -131,7 +131,7 @@ export interface RepricerBulkRequest {
   settings_ids: string[];
   action: string;
   strategy_id: string | null;
-  /** A limit that is null stays as it is. */
+  /** Limits that are null don't change. */
   min_price: string | null;
   max_price: string | null;
   map_price: string | null;
@@ -164,7 +164,7 @@ export interface RepricerCsvPreview {
   rows: RepricerCsvPreviewRow[];
   valid: number;
   invalid: number;
-  /** Its values name the columns. */
+  /** The values are the names of the columns. */
   recognised: Record<string, string>;
 }
 
@@ -194,7 +194,7 @@ export interface RepricerListingSettings extends ListingBasics {
   cost_overrides: CostOverrides | null;
   effective_costs: { buy_cost: Money; buy_cost_source: string | null } | null;
   limit_rule: LimitRule | null;
-  /** Those that are enforced: the manual ones, else the rule's. */
+  /** The limits that apply: the manual ones, or else those of the rule. */
   computed_limits: { min_price?: Money; max_price?: Money } | null;
 }
 
@@ -239,7 +239,7 @@ export interface RepricerDecision {
   created_at: string;
   trigger: string;
   old_price: Money;
-  /** Null keeps the price. */
+  /** Null if the price doesn't change. */
   new_price: Money;
   reason_code: string | null;
   explanation: string | null;
@@ -287,12 +287,12 @@ export interface RepricerListingDetail {
   inventory: ListingStock;
   sales_rank: number | null;
   sales_rank_category: string | null;
-  /** The Profit optimiser's last decision. */
+  /** The last decision of the Profit optimiser. */
   maven: OptimiserDecision | null;
 }
 
 export interface MarketReadResult {
-  /** There when offers were read and stored. */
+  /** Only present if offers were read and stored. */
   event?: object | null;
   reason: string | null;
 }
@@ -385,7 +385,7 @@ export interface RepricerIntegrations {
   amazon: {
     status: string;
     reason?: string | null;
-    /** Those that the connection still needs. */
+    /** The roles that the connection still needs. */
     roles: string[];
     notifications?: { queue_configured: boolean };
   };
@@ -397,7 +397,7 @@ export interface RepricerIntegrations {
 export interface CostImportRequest {
   source: string;
   file: File;
-  /** The file's column for a field, where a person chose it. */
+  /** The column for each field, if the user has chosen one. */
   mapping: Record<string, string>;
 }
 

@@ -23,7 +23,7 @@ export interface ProductSearchResult {
   items: CatalogItem[];
 }
 
-/** Prices a stored analysis anew, without asking Amazon. */
+/** Recalculates a stored analysis without asking Amazon. */
 export interface RepriceQuery {
   cost?: string | null;
   no_cost?: boolean;
@@ -50,7 +50,7 @@ export interface ProductCatalog extends Omit<CatalogItem, "provenance"> {
 
 export interface FeeComponent {
   fee_type: string;
-  /** The `fee_type` this one belongs to. */
+  /** The `fee_type` that includes this fee. */
   parent: string | null;
   label: string;
   amount: Decimal;
@@ -58,7 +58,7 @@ export interface FeeComponent {
 
 export interface ProductOffer {
   seller_id: string | null;
-  /** Of the workspace itself. */
+  /** Whether the offer is the workspace's own. */
   is_own?: boolean;
   fulfillment: string | null;
   is_featured_offer: boolean;
@@ -88,7 +88,7 @@ interface EligibilityReason {
 export interface ProductEligibility {
   asin: string;
   status: string;
-  /** New when missing. */
+  /** New if absent. */
   condition?: string;
   reasons?: EligibilityReason[];
   provenance: Provenance;
@@ -121,12 +121,12 @@ export interface RiskAnalysisSection {
 }
 
 export interface ProductCheck {
-  /** The key of its flag. */
+  /** The code of the related risk flag. */
   id: string;
   status: string;
   value: string;
   detail?: string;
-  /** Where approval is asked for. */
+  /** Where to apply for approval. */
   link: string | null;
 }
 
@@ -182,7 +182,7 @@ export interface ProductAnalysis {
   };
   profit: ProfitResult;
   fees: {
-    /** The sale price the quote was made at. */
+    /** The sale price that the fees are for. */
     price: Decimal | null;
     total_fees: Decimal | null;
     referral_fee: Decimal | null;
@@ -192,7 +192,7 @@ export interface ProductAnalysis {
     components: FeeComponent[] | null;
     provenance?: Provenance;
   } | null;
-  /** False when the quote was made at another price than the figures use. */
+  /** False if the fees are for a different price than the other figures. */
   fees_current?: boolean;
   fees_error: string | null;
   offers: ProductOffers | null;
@@ -200,7 +200,7 @@ export interface ProductAnalysis {
   eligibility: ProductEligibility;
   bsr: { value: number | null; provenance: Provenance };
   checks?: ProductCheck[];
-  /** Each a `RiskFlag` as a rule: read them with `readRiskFlags`. */
+  /** Usually a list of `RiskFlag`. Read it with `readRiskFlags`. */
   risk_flags?: unknown[];
   risk_analysis: Partial<Record<SectionKey, RiskAnalysisSection>>;
   brand_complaints?: { status: string; tone: string; label: string; note?: string };
@@ -225,7 +225,7 @@ export interface ProductNote {
   body: string;
   tags?: string[];
   mine: boolean;
-  /** Null when the writer has left the workspace. */
+  /** Null if the author has left the workspace. */
   author: string | null;
   created_at: string;
   can_delete: boolean;
@@ -240,7 +240,7 @@ export interface ProductAssistantQuestion {
   question: string;
   cost?: string;
   no_cost: boolean;
-  /** Where one was typed or chosen for the figures on the page. */
+  /** Only set if the user has typed or chosen them on the page. */
   sale_price?: string;
   fulfillment?: Fulfillment;
 }

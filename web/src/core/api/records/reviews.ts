@@ -9,9 +9,9 @@ export interface ReviewOption {
   key: string;
   label: string;
   available: boolean;
-  /** Shown while available. */
+  /** Shown if it is available. */
   note: string | null;
-  /** Shown while not. */
+  /** Shown if it isn't available. */
   reason: string | null;
 }
 
@@ -141,6 +141,6 @@ export interface ReviewBlock {
 export interface ReviewBlockResult {
   added: number;
   already: number;
-  /** Orders whose request had already gone out. */
+  /** Orders whose request had already been sent. */
   too_late?: string[] | null;
 }

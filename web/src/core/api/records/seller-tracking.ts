@@ -1,6 +1,6 @@
 import type { Decimal, ListPage } from "./common.ts";
 
-/** When a tracked seller's storefront is checked, and which changes are worth an alert. */
+/** When a tracked seller's storefront is checked, and which changes trigger an alert. */
 export interface StorefrontPrefs {
   interval_hours: number;
   alert_new_listing: boolean;
@@ -38,14 +38,14 @@ export interface TrackedSeller {
   notes: string | null;
   status: "active" | "paused";
   storefront_enabled: boolean;
-  /** Part of the seller activity alert. */
+  /** Whether the seller is in the seller activity alert. */
   known_asin_enabled: boolean;
   sf_status: string;
   sf_last_error: string | null;
   sf_next_check_at: string | null;
   sf_last_check_at: string | null;
   sf_last_success_at: string | null;
-  /** Null until the first check succeeded. */
+  /** Null until a check has succeeded. */
   sf_baseline_at: string | null;
   sf_asin_count: number | null;
   sf_reported_total: number | null;
@@ -77,10 +77,10 @@ export interface TrackedSellerDetail {
 }
 
 export interface StorefrontSettings {
-  /** Keepa tokens that scheduled checks may spend a day. */
+  /** The Keepa tokens that scheduled checks can spend per day. */
   storefront_daily_tokens: number;
   max_storefront_daily_tokens: number;
-  /** After a change: the wish was lowered to the maximum. */
+  /** Whether the requested value was reduced to the maximum. */
   clamped?: boolean;
 }
 
@@ -125,7 +125,7 @@ export interface SellerImportRow {
 
 export interface SellerImportPreview {
   rows: SellerImportRow[];
-  /** How many more sellers the workspace may track. */
+  /** How many more sellers the workspace can track. */
   room: number | null;
   truncated: boolean;
 }
@@ -172,7 +172,7 @@ export interface StorefrontEvent {
   id: string;
   kind: string;
   occurred_at: string | null;
-  /** Null for an event about the whole storefront. */
+  /** Null if the event is about the whole storefront. */
   asin: string | null;
   title: string | null;
   image: string | null;
@@ -180,7 +180,7 @@ export interface StorefrontEvent {
   competitor_name: string | null;
   line: string;
   details: {
-    /** Found by the first check: it happened before tracking began. */
+    /** Whether the first check found it, so it happened before tracking started. */
     catch_up?: boolean;
     tracking_started?: string;
     likely?: boolean;
@@ -217,7 +217,7 @@ export interface StorefrontAsinQuery {
   page?: number;
   page_size?: number;
   sort?: string;
-  /** The version of the list that earlier pages came from. */
+  /** The version of the list that the earlier pages are from. */
   as_of?: string;
 }
 
@@ -254,7 +254,7 @@ export interface StorefrontFeedItem {
   keepa_last_seen_at: string | null;
   last_observed_at: string | null;
   first_observed_at: string | null;
-  /** Still waiting for its Keepa details. */
+  /** Whether the product's Keepa details are still missing. */
   details_stale: boolean;
 }
 
@@ -282,7 +282,7 @@ export interface StorefrontFeedIds {
   total?: number;
 }
 
-/** One reading of a seller's storefront list. */
+/** One check of a seller's storefront. */
 export interface StorefrontCheck {
   id: string;
   observed_at: string;

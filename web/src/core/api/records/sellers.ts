@@ -9,11 +9,11 @@ export interface DiscoveryStatus {
   keepa: Availability;
   amazon: Availability;
   capabilities: { key: string; label: string; note: string; supported: boolean }[];
-  /** Usual Keepa tokens of one request. */
+  /** The usual number of Keepa tokens for one request. */
   costs: { brand_search_name?: number; brand_search_category?: number; brand_research?: number };
 }
 
-/** A seller as Keepa knows it. Answers leave out what they don't carry; null is what Keepa didn't report. */
+/** A seller's data from Keepa. Absent fields aren't part of the answer, and null means that Keepa has no value. */
 export interface KeepaSellerProfile {
   seller_id: string;
   name: string | null;
@@ -28,7 +28,7 @@ export interface KeepaSellerProfile {
   avg_buybox_competitors?: number | null;
   tracked_since?: string | null;
   top_brands?: string[];
-  /** Over 30, 90 and 365 days and the seller's lifetime. */
+  /** For the last 30, 90 and 365 days, and for all time. */
   rating_windows?: Partial<Record<"positive" | "neutral" | "negative" | "count", (number | null)[]>>;
   rating_history?: [at: string, percent: number | null, count: number | null][];
   storefront_history?: [at: string, listings: number | null][];
@@ -79,7 +79,7 @@ export interface SellerFinderQuery {
 }
 
 export interface SellerSearchRequest extends SellerFinderQuery {
-  /** From 0. */
+  /** Starts at 0. */
   page: number;
   confirm: boolean;
 }

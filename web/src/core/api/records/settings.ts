@@ -34,7 +34,7 @@ export interface AuditLogEntry {
   id: string;
   created_at: string;
   actor: string;
-  /** A dotted name; the part before the first point is its category. */
+  /** The part before the first dot is the category. */
   action: string;
   target: string | null;
   details: Record<string, unknown> | null;

@@ -1,4 +1,4 @@
-/** Records that the service passes on from Amazon keep Amazon's camel-case names. */
+/** Records that come from Amazon keep its camel-case names. */
 
 export type UnitOwner = "SELLER" | "AMAZON" | "NONE";
 export type ShippingMode = "SPD" | "LTL";
@@ -64,10 +64,10 @@ export interface PlanItem {
   fnsku: string | null;
   title: string | null;
   quantity: number;
-  /** A case pack: the units of a case, and the number of cases. */
+  /** Only for case packs: the units per case, and the number of cases. */
   units_per_box: number | null;
   boxes: number | null;
-  /** In the saved boxes. */
+  /** The number of units in the saved boxes. */
   packed: number;
   prep_owner: UnitOwner;
   label_owner: UnitOwner;
@@ -80,7 +80,7 @@ export interface PlanItem {
   cost_lot_id: string | null;
   cost_lot: CostLotState | null;
   list_price: StoredOfferPrice | null;
-  /** Of one's own offer, as Amazon names it: "new_new". */
+  /** The condition of the seller's own offer, as Amazon writes it, such as "new_new". */
   condition: string | null;
 }
 
@@ -93,9 +93,9 @@ export interface BoxSize {
   weight_unit?: string | null;
 }
 
-/** A box as it is saved. */
+/** A box in the form in which it is saved. */
 export interface WireBox extends BoxSize {
-  /** Units by SKU. */
+  /** The number of units by SKU. */
   contents: Record<string, number>;
 }
 
@@ -104,7 +104,7 @@ export interface PlanBox extends WireBox {
   number: number;
   shipment_id: string | null;
   amazon_box_id: string | null;
-  /** From one's own carrier. */
+  /** Only for the seller's own carrier. */
   tracking_id?: string | null;
   content_2d: string | null;
   content_2d_problem: string | null;
@@ -139,7 +139,7 @@ export interface PlacementOption extends PricedOption {
 
 export interface TransportOption {
   transportationOptionId: string;
-  /** Amazon's id of the shipment. */
+  /** Amazon's ID for the shipment. */
   shipmentId: string;
   carrier?: { name?: string | null; alphaCode?: string | null };
   shippingMode: string;
@@ -158,7 +158,7 @@ export interface DeliveryWindowOption {
 export interface InboundShipment {
   id: string;
   amazon_shipment_id: string;
-  /** The id that sellers know: "FBA…". */
+  /** The ID that sellers know, such as "FBA…". */
   confirmation_id: string | null;
   name: string | null;
   status: string | null;
@@ -170,7 +170,7 @@ export interface InboundShipment {
   quote_amount: number | null;
   quote_currency: string | null;
   transport_option_id: string | null;
-  /** The PRO number of one's own freight carrier. */
+  /** The PRO number of the seller's own freight carrier. */
   freight_bill_number?: string | null;
   delivery_window: { startDate?: string; endDate: string } | null;
   delivery_window_options?: DeliveryWindowOption[];
@@ -194,7 +194,7 @@ export interface PlanIssue {
 }
 
 export interface PlanValidation {
-  /** The plan can be sent only without any. */
+  /** The plan can't be sent while there are any. */
   errors: string[];
   planned_units: number;
   issues: PlanIssue[];
@@ -208,12 +208,12 @@ export interface AmazonProblem {
 export interface PlanOperation {
   status: string | null;
   name: string | null;
-  /** Amazon accepted the step, but what follows it hasn't been read yet. */
+  /** Whether Amazon has accepted the step, but its result hasn't been read yet. */
   follow_up_pending: boolean;
   problems?: AmazonProblem[];
 }
 
-/** There only while nobody knows whether Amazon created the plan. */
+/** Only present while it isn't known whether Amazon has created the plan. */
 export interface PlanCreation {
   message: string;
   candidates_checked_at: string | null;
@@ -244,7 +244,7 @@ export interface ShipmentPlan {
   id: string;
   name: string;
   stage: string;
-  /** "amazon" for a plan from Seller Central, which is read-only. */
+  /** "amazon" means that the plan comes from Seller Central and is read-only. */
   origin: "draft" | "amazon";
   amazon_plan_id: string | null;
   amazon_observed_at: string | null;
@@ -256,7 +256,7 @@ export interface ShipmentPlan {
   freight?: FreightDetails | null;
   items: PlanItem[];
   boxes: PlanBox[];
-  /** Every write of boxes names the revision that it was based on. */
+  /** Saving boxes requires the revision that the changes are based on. */
   boxes_revision?: number | null;
   editable_items: boolean;
   editable_boxes: boolean;
@@ -307,7 +307,7 @@ export interface ShipmentSummary
 
 export interface ShipmentList {
   plans: ShipmentSummary[];
-  /** All that match, which may be more. */
+  /** The number of matching plans, which can be more than are listed. */
   total: number;
 }
 
@@ -334,7 +334,7 @@ export interface CasePackPreview {
   uncased_skus: string[];
 }
 
-/** The lots that adding would make, and why the other products get none. */
+/** The buy costs that would be added, and why the other products don't get one. */
 export interface CostLotsPreview {
   lots: { seller_sku: string; quantity: number; unit_cost: string }[];
   skipped: string[];
@@ -364,7 +364,7 @@ export type AmazonStep =
   | "cancel";
 
 export interface AmazonStepOutcome {
-  /** "done", "unknown", "in_progress"; any other is a failure. */
+  /** "done", "unknown" or "in_progress". Any other status is a failure. */
   status: string;
   message: string;
   problems?: AmazonProblem[];
@@ -383,7 +383,7 @@ export interface ShipmentDefaults {
   marketplace_id: string | null;
   box_label_page_type: string;
   box: BoxSize | null;
-  /** Only in answers. */
+  /** Only present in answers. */
   saved?: boolean;
   updated_at?: string | null;
 }
@@ -396,6 +396,6 @@ export interface LabelSettings {
   offset_x_mm?: number | string;
   offset_y_mm?: number | string;
   auto_print?: boolean;
-  /** Only in answers. */
+  /** Only present in answers. */
   saved?: boolean;
 }

@@ -27,9 +27,9 @@ export interface Lead {
   pack_quantity?: number;
   acquisition_cost: string | null;
   sale_price: string | null;
-  /** The price was typed, not taken from the market. */
+  /** Whether a user has typed the price, instead of using the market's. */
   sale_price_is_override: boolean;
-  /** The way of sending that the lead was saved with; without one it follows the product's analysis. */
+  /** The fulfillment that the lead was saved with. If absent, the product's analysis decides. */
   fulfillment?: Fulfillment | null;
   notes: string | null;
   profit: Decimal | null;
@@ -46,18 +46,18 @@ export interface Lead {
   opportunity_score: Decimal | null;
   eligibility: string | null;
   risk_flags: (string | { code?: string; message?: string; severity?: string })[];
-  /** An edit cleared the figures; the lead needs analysing again. */
+  /** Whether an edit has cleared the figures, so that the lead must be analyzed again. */
   figures_stale: boolean;
   refreshed_at: string | null;
   discovered_at: string | null;
   updated_at: string | null;
   data_source: string | null;
   origin?: string;
-  /** Only in the answer to a save or an analysis. */
+  /** Only present after a save or an analysis. */
   warnings?: string[] | null;
 }
 
-/** With the plane it was read from: an id holds within its plane only. */
+/** A lead with the plane it was read from, because IDs are only unique within a plane. */
 export interface PlaneLead extends Lead {
   plane: DataPlane;
 }
@@ -71,7 +71,7 @@ export interface LeadFilterQuery {
 }
 
 export interface LeadListQuery extends LeadFilterQuery {
-  /** A field, with "-" in front for descending. */
+  /** A field name, with "-" in front for descending order. */
   sort?: string;
   limit?: number;
   offset?: number;
@@ -79,7 +79,7 @@ export interface LeadListQuery extends LeadFilterQuery {
 
 export interface LeadListPage extends ListPage<Lead> {
   stage_counts: Partial<Record<LeadStatus, Decimal>> | null;
-  /** Leads with a cost and a price. */
+  /** The number of leads with a cost and a price. */
   roi_count: number;
   avg_roi_pct: Decimal | null;
 }
@@ -96,18 +96,18 @@ export interface NewLead {
   status?: LeadStatus;
   tags?: string[];
   notes?: string | null;
-  /** Where the lead comes from; decides its plane. */
+  /** The source of the lead, which decides its plane. */
   source?: string;
   analyze?: boolean;
 }
 
 export interface LeadCreated extends Lead {
-  /** The product already was a lead; nothing was added. */
+  /** Whether the product was already a lead, so that nothing was added. */
   existing: boolean;
   warnings: string[];
 }
 
-/** The fields a person may change. */
+/** The fields that users can change. */
 export type LeadChanges = Partial<
   Pick<
     Lead,
@@ -137,7 +137,7 @@ export interface LeadTag {
   id: string;
   name: string;
   color: string | null;
-  /** Leads that carry it, on the plane that was read. */
+  /** The number of leads with this tag, on the requested plane. */
   usage?: number;
 }
 
@@ -169,7 +169,7 @@ export interface Watchlist {
   items: WatchItem[];
 }
 
-/** A page's filters kept under a name; the service never looks inside them. */
+/** A page's filters, saved under a name. The service doesn't read them. */
 export interface SavedSearch<Filters = Record<string, unknown>> {
   id: string;
   name: string;
@@ -184,10 +184,10 @@ export interface SavedItemInput {
   entity_type: SavedEntityType;
   entity_key: string;
   label: string;
-  /** Its `source` decides the plane. */
+  /** `source` decides the plane. */
   data: { source?: string } & Record<string, unknown>;
   shared: boolean;
-  /** The folder; null for none. */
+  /** The folder's ID, or null for none. */
   workspace_id?: string | null;
 }
 
@@ -199,7 +199,7 @@ export interface SavedItem extends Omit<SavedItemInput, "label" | "data"> {
   mine: boolean;
   created_at: string | null;
   notes: string | null;
-  /** Set by the page: the plane the item was read from. */
+  /** Set by the page: the plane that the item was read from. */
   plane?: DataPlane;
 }
 
@@ -225,19 +225,19 @@ export type SavedFolderInput = Pick<SavedFolder, "name" | "description" | "share
 export interface FolderCount {
   workspace_id: string | null;
   items: number;
-  /** Colleagues' own entries, which the reader can't see. */
+  /** The number of colleagues' private items, which the user can't see. */
   others_private: number;
 }
 
 export interface SheetsFormulaColumn {
   header: string;
-  /** A spreadsheet formula in which "{row}" stands for the row number. */
+  /** A spreadsheet formula. "{row}" stands for the row number. */
   template: string;
 }
 
 export type SettingsTemplateId = "oa" | "ra" | "wholesale" | "private_label" | "used_books";
 
-/** The buying criteria: targets, the seller's own costs, and how products are analysed. */
+/** The buying criteria: targets, the seller's own costs, and settings for the analysis. */
 export interface SourcingSettings {
   min_profit: Decimal | null;
   min_roi_pct: Decimal | null;
@@ -275,14 +275,14 @@ export interface SourcingSettings {
   custom_roi_pct: Decimal;
   analysis_condition: "new" | "used";
   ip_risk_brands: string[];
-  /** An `IpRiskSettings` as it was last stored, in any state: read it with `normalizeIpRiskSettings`. */
+  /** The stored `IpRiskSettings`, which may be incomplete. Read them with `normalizeIpRiskSettings`. */
   ip_risk?: unknown;
-  /** Null sends every column in the usual order. */
+  /** Null sends all columns in the default order. */
   sheets_columns: string[] | null;
   sheets_formulas: SheetsFormulaColumn[];
 }
 
-/** The criteria as they are read: a record from before a setting was added lacks it. */
+/** The criteria as stored. Older records don't have the newer settings. */
 export type StoredSourcingSettings = { [Name in keyof SourcingSettings]: SourcingSettings[Name] | null };
 
 export type SettingsScope = "personal" | "workspace";
@@ -290,7 +290,7 @@ export type SettingsScope = "personal" | "workspace";
 export interface SourcingScope {
   member_count: number;
   can_edit_workspace: boolean;
-  /** The member has settings of their own. */
+  /** Whether the user has personal settings. */
   personal: boolean;
   european_marketplace: boolean;
 }

@@ -27,7 +27,7 @@ export function AmazonDataSection() {
     onSuccess: ({ missing_role }) =>
       toast.success("Amazon data synced", {
         description: missing_role
-          ? `Orders and FBA stock are up to date. Payouts aren't, as your Amazon connection lacks the ${missing_role} role.`
+          ? `Orders and FBA stock are up to date. Payouts aren't, because your Amazon connection lacks the ${missing_role} role.`
           : "Orders, payouts and FBA stock are up to date.",
       }),
   });

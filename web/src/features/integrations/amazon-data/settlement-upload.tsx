@@ -60,7 +60,7 @@ const ImportResult = ({
     {errors.length > 0 && (
       <div className="grid gap-1">
         <StatusText tone="fail">{countOf(errors.length, "row error")}</StatusText>
-        {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard has to scroll it */}
+        {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it */}
         <ul tabIndex={0} aria-label="Row errors" className="max-h-40 overflow-y-auto text-label">
           <RowsInView as="li" rows={[...errors.entries()]} rowKey={([place]) => String(place)}>
             {([, error], marks) => <li {...marks}>{error}</li>}

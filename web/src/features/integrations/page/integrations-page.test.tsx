@@ -165,5 +165,7 @@ test("a sync says so if Amazon denies access to the payouts", async () => {
   });
   await page.user.click(page.main.getByRole("button", { name: "Sync everything" }));
   await page.pass(4000);
-  await screen.findByText(/Payouts aren't, as your Amazon connection lacks the Finance and Accounting role/);
+  await screen.findByText(
+    /Payouts aren't, because your Amazon connection lacks the Finance and Accounting role/,
+  );
 });

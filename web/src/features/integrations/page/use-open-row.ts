@@ -24,7 +24,7 @@ export function useOpenRow() {
   }
 
   const awaited = useIsFirstRead(qk.spapiCheck) + useIsFirstRead(qk.marketplaces);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each awaited answer pushes the place further down
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every answer that loads moves the target further down
   useEffect(() => {
     if (!anchor || anchorIntegration(anchor) !== openKey) return;
     const timer = setTimeout(() => scrollToAnchor(anchor, 12), SCROLL_AFTER_MS);

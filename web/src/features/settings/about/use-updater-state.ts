@@ -17,7 +17,7 @@ export function useUpdaterState() {
   const [isBusy, setBusy] = useState(false);
   const running = useRef(0);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: `loads` rises to load again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: changing `loads` loads the state again
   useEffect(() => {
     let isCurrent = true;
     const show = (heard: UpdateState) => isCurrent && setState(heard);

@@ -171,7 +171,7 @@ export function DeleteAccountSection() {
       {summary.length > 0 && (
         <ul aria-label="What happens to your workspaces" className="mt-1 grid list-disc gap-1 pl-5">
           {summary.map((line, i) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: two workspaces may have one name
+            // biome-ignore lint/suspicious/noArrayIndexKey: two workspaces can have the same name
             <li key={i}>{line}</li>
           ))}
         </ul>
