@@ -9,7 +9,7 @@ import type { Market, Offer, Product, World } from "#service/world/world.ts";
 export type Reader = Pick<Context, "workspace" | "now">;
 
 /**
- * A product on one day. Its figures are only calculated when needed, because a search can create a million of these.
+ * A product on one day. Its figures are only calculated when needed, because a search can create a million instances.
  */
 export class Day {
   readonly product: Product;

@@ -38,7 +38,6 @@ export const amazonPresence = (days: readonly Day[]) => shareOfDays(days, (day) 
 
 export const outOf100 = (value: number) => Math.round(clampPercent(value));
 
-/** Returns null if a part is unknown. */
 export function weightedScore(parts: readonly KeepaScorePart[], kind: "score" | "risk"): number | null {
   if (parts.some((part) => part[kind] === null)) return null;
   return Math.round(sumOf(parts, (part) => part.weight * Number(part[kind])));

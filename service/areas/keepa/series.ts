@@ -48,7 +48,6 @@ export const PRICE_KEYS = ["BUY_BOX_SHIPPING", "AMAZON", "NEW", "NEW_FBA", "NEW_
 export const buyBoxFor = ({ analysis_condition }: SourcingSettings): Series =>
   analysis_condition === "used" ? SERIES.USED : SERIES.BUY_BOX_SHIPPING;
 
-/** Skips days without a value. */
 export const valuesOf = (series: Series, days: readonly Day[]) =>
   days.map(series.on).filter((value) => value !== null);
 
@@ -60,8 +59,8 @@ export function seriesStatistics(series: Series, days: readonly Day[]) {
 }
 
 /**
- * Returns the points where each series changed in the last `days`, or ever if it's 0. A series that never had a value
- * has no points.
+ * Returns the points at which each series changed in the last `days`. If `days` is 0, this covers the whole history. A
+ * series that never had a value has no points.
  */
 export function productHistory(
   reader: Reader,

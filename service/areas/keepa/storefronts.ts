@@ -19,7 +19,7 @@ import { MAX_BULK_ASINS } from "./tokens.ts";
 
 const MOST_NAMES = 8;
 
-/** Names that start with "min" limit a figure from below, all others from above. */
+/** Names that start with "min" are lower limits. All others are upper limits. */
 const CRITERIA = {
   min_price: "buy_box",
   max_price: "buy_box",

@@ -31,7 +31,7 @@ function bounded(name: NumberPref, what: string) {
 const whole = (name: NumberPref) => z.int("Enter a whole number.").refine(...bounded(name, "a whole number"));
 const amount = (name: NumberPref) => decimal.refine(...bounded(name, "a number"));
 
-/** Accepts some of the preferences. The others don't change. */
+/** Accepts any subset of the preferences. */
 export const somePrefs = z
   .object({
     interval_hours: z

@@ -92,6 +92,6 @@ function resumption({ seller, at, before, listed }: Comparison): string | false 
     before.length === 0 &&
     listed.length > 0 &&
     days >= prefsOf(seller).inactive_days &&
-    `Offering again after ${days} days without a product.`
+    `Offering again after ${days} days without any products.`
   );
 }

@@ -14,7 +14,6 @@ const TOP_BRANDS = 3;
 const MOST_GROUPS = 8;
 const MOST_COMPETITORS = 5;
 
-/** Returns a seller as a row of a list. */
 export function profileRow(workspace: Workspace, seller: Seller, { fetchedAt }: Found): KeepaSellerProfile {
   const reading = readingOf(workspace, seller, fetchedAt);
   const tracked = trackedSellerOf(workspace, seller.id);

@@ -133,7 +133,7 @@ export function searchSellers(member: Context): SellerSearchPage {
     page,
     per_page,
     coverage_note: isOfCompetitors
-      ? `Keepa names the ${COMPETITORS_KNOWN} closest competitors of a seller.`
+      ? `Keepa returns the ${COMPETITORS_KNOWN} closest competitors of a seller.`
       : "Sellers in Keepa's database. It misses some that are new or sell very little.",
     tokens: {
       finder_consumed: finderTokens,

@@ -1,5 +1,3 @@
-/** All fields that a search can filter and sort by, in groups. */
-
 import { GRAMS_PER_POUND } from "#features/keepa/finder-simple-filters.ts";
 import { KEEPA_EPOCH } from "#features/keepa/keepa-values.ts";
 import { MINUTE } from "#service/kernel/clock.ts";

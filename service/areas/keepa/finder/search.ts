@@ -40,7 +40,6 @@ const SORTED_AS = new Map([
   ],
 ]);
 
-/** Returns all matching products, sorted. */
 export function findProducts(reader: Reader, { filters, sortField, order }: Search): Product[] {
   let found = reader.workspace.world.products.map((product) => new Day(reader, product));
   for (const { field, passes } of sorted(filters, (filter) => filter.field.effort)) {

@@ -1,4 +1,4 @@
-/** Converts a search request to filters, or returns its errors. */
+/** Converts search requests to filters, or returns their errors. */
 import { z } from "zod";
 import { FINDER_RESULT_CAP } from "#features/keepa/finder-search.ts";
 import { searched } from "#service/kernel/lists.ts";
@@ -74,7 +74,7 @@ export function readSearch(selection: Record<string, unknown>) {
     order,
     perPage,
     page,
-    /** Doesn't depend on the order of the filters. */
+    /** Identifies the search, regardless of the order of its filters. */
     key: JSON.stringify([Object.entries(asked).sort(), sort, perPage, page]),
     tokens: TOKEN_COSTS.product_finder + Math.ceil(perPage / 100),
     /** An upper limit, because recently read rows are free. */

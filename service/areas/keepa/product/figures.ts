@@ -64,7 +64,7 @@ export function demandOf(row: KeepaRow, days: readonly Day[]): KeepaDemand {
   return {
     current_rank: { value: rank },
     monthly_sold: row.monthly_sold,
-    monthly_sold_note: "Amazon shows “bought in past month” in brackets, and only from 50",
+    monthly_sold_note: "Amazon shows “bought in past month” in steps, starting at 50",
     bsr_note: "Sales rank is relative to the category and isn't a count of sales",
     rank_drops: { "30d": row.rank_drops_30d ?? null, "90d": row.rank_drops_90d ?? null },
     consistency: ranks && outOf100(100 - ranks.volatility_pct),

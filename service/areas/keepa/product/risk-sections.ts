@@ -95,7 +95,10 @@ function buyBox(days: readonly Day[], ownId: string): Reading {
     : reading("info", "Shared", "The Buy Box changes hands.", metrics);
 }
 
-/** Analyzes a listing's risks from its Keepa history. `ownBrands` are brands that the user knows to file complaints. */
+/**
+ * Analyzes a listing's risks from its Keepa history. `ownBrands` are brands that the user has listed as filing
+ * complaints.
+ */
 export function riskSectionsOf(
   reader: Reader,
   product: Product,

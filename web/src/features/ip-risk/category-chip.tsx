@@ -44,7 +44,6 @@ export function IpRiskCategoryChip({ category, label, size = "md", className }: 
   );
 }
 
-/** The IP risk of a row in a list. */
 export const IpRiskSummaryChip = ({ summary }: { summary?: IpRiskSummary | null }) =>
   summary ? (
     <IpRiskCategoryChip category={summary.category} label={summary.category_label} size="sm" />

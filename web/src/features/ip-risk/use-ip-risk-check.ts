@@ -83,7 +83,7 @@ export function useIpRiskCheck({ asin: given, embedded }: Subject) {
     if (!prefs.loaded) return prefs.loadError ? stateOfFailure(prefs.loadError) : LOADING;
 
     const failure = error && !isFetching ? stateOfFailure(error) : null;
-    // Goes first, because the old assessment would hide the recheck's question.
+    // Checked first, because the old assessment would hide the question about the cost of a recheck.
     if (failure?.kind === "confirm") return failure;
     if (data && isForProduct(data)) return { kind: "ready", assessment: data, refreshing: isFetching };
     if (failure) return failure;

@@ -88,7 +88,6 @@ export const ipRiskWindowLabel = (days?: number | null): string =>
 export const ipRiskSensitivityLabel = (sensitivity: string): string =>
   labelIn(IP_RISK_SENSITIVITY_OPTIONS, sensitivity) ?? sensitivity;
 
-/** The texts of the check and its card. */
 export const IP_RISK_TEXTS = {
   title: "IP risk",
   eyebrow: "Keepa history",

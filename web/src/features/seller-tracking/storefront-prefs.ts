@@ -33,7 +33,6 @@ export const CHECK_INTERVALS = new Map([
   [168, "Week"],
 ]);
 
-/** The minimum and maximum of each number. */
 export const PREF_BOUNDS = {
   new_listing_days: [1, 365],
   price_change_pct: [0, 100],

@@ -90,7 +90,7 @@ export function EntityAreaChart({
           dataKey={yKey}
           name={name}
           connectNulls={connectNulls}
-          // With a reversed axis, the fill would otherwise hang from the top.
+          // If the axis is reversed, the fill would otherwise hang from the top.
           baseValue={reversed ? "dataMax" : undefined}
         />
       </AreaChart>
@@ -151,7 +151,6 @@ export const EntityBarChart = ({
   </Plot>
 );
 
-/** Shown instead of a chart without data. */
 export const ChartEmptyNote = ({ height = HEIGHT, children }: { height?: number; children: ReactNode }) => (
   <div style={{ height }} className="grid place-items-center">
     <p className="max-w-[46ch] text-center text-copy text-ink-3">{children}</p>

@@ -40,7 +40,6 @@ function tellOutcome({ created, skipped }: SellerImportResult): void {
     toast.error(refused.map(({ input, reason, status }) => `${input}: ${reason ?? status}`).join("; "));
 }
 
-/** Adds sellers to Seller Tracking. */
 export function useTrackSellers() {
   const here = use(TrackedHere);
   return useWrite({

@@ -23,7 +23,6 @@ export interface HitActions {
   isWatched(hit: BrandSearchHit): boolean;
   toggle(hit: BrandSearchHit): void;
   research(hit: BrandSearchHit): void;
-  /** True while Keepa research is running. */
   researching: boolean;
 }
 

@@ -27,7 +27,7 @@ export interface LastBrandSearch {
 }
 
 export const BRAND_SOURCE_LABELS = { keepa: "Keepa", amazon: "Amazon catalog" };
-/** For use inside a sentence. */
+/** For use in the middle of a sentence. */
 export const BRAND_SOURCE_NAMES = { keepa: "Keepa", amazon: "the Amazon catalog" };
 export const RESEARCH_LABELS = { keepa: "Research with Keepa", amazon: "Research on Amazon" };
 

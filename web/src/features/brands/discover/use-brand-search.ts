@@ -126,7 +126,7 @@ export function useBrandSearch(initial: BrandDiscoverInitial) {
     hits: (isKeepa ? keepa.shown && keepaHits(keepa.shown.answer) : catalog.shown?.rows) ?? [],
     keepaAnswer,
     catalogAnswer,
-    /** The ref of the element around the results. */
+    /** The ref for the element around the results. */
     area: inSight.area,
     goToPage: (page: number) => keepa.shown && send(keepa.shown.search, page),
     loadMore: () => catalog.shown && catalog.run(catalog.shown.query, catalog.shown.answer.next_page_token),

@@ -6,7 +6,6 @@ export interface ProfileProps {
   profile: KeepaBrandProfile;
 }
 
-/** A figure for the whole brand. */
 export const KeepaStat = (stat: ComponentProps<typeof EntityStat>) => (
   <EntityStat reason="Keepa had no value for this brand." {...stat} />
 );

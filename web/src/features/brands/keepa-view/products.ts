@@ -1,5 +1,3 @@
-/** Sorts and exports a brand's sampled products. */
-
 import { csvLine } from "#core/api/csv.ts";
 import type { KeepaBrandProduct, KeepaBrandProfile } from "#core/api/records/brands.ts";
 import {

@@ -1,5 +1,3 @@
-/** Filters and sorts a brand's observed products. */
-
 import type { ObservedBrandProduct } from "#core/api/records/brands.ts";
 import { toNumberOrNull } from "#shared/format.ts";
 import { parseLimit } from "#ui/controls/typed-number.ts";

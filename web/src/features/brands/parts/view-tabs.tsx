@@ -1,7 +1,6 @@
 import type { ComponentProps, ReactNode } from "react";
 import { TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
 
-/** Creates a tab for each label, in the same order. */
 export const ViewTabsList = ({
   labels,
   ...list
@@ -15,7 +14,6 @@ export const ViewTabsList = ({
   </TabsList>
 );
 
-/** Returns the tab with this name, or the overview if there is none. */
 export const tabOrOverview = (labels: Record<string, string>, name: string | null) =>
   name !== null && Object.hasOwn(labels, name) ? name : "overview";
 

@@ -19,7 +19,7 @@ interface IpRiskCardProps {
   refreshing?: boolean;
 }
 
-/** Shows the findings of an assessment. Older assessments have none, so they start with their category and index. */
+/** Starts with the findings of an assessment. Older assessments have none, so their category and index come first. */
 export function IpRiskCard({ assessment, onDetails, onRefresh, refreshing }: IpRiskCardProps) {
   const { category, confidence } = assessment;
   const isOlder = !assessment.findings;

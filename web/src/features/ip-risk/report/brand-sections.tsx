@@ -1,5 +1,3 @@
-/** The sections of the report about the brand. */
-
 import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
 import { Bullets } from "#ui/display/bullets.tsx";
 import { StatusText } from "#ui/display/tone.tsx";

@@ -1,5 +1,3 @@
-/** The sections of the report about events. */
-
 import { Crosshair } from "lucide-react";
 import type { IpRiskAssessment, IpRiskEvent } from "#core/api/records/ip-risk.ts";
 import { Button } from "#ui/controls/button.tsx";
@@ -103,7 +101,7 @@ function ExplainedEvent(props: EventProps) {
   );
 }
 
-/** Older assessments have these instead of explained events. */
+/** Shown for older assessments, which have no explained events. */
 export const Indicators = ({ assessment }: { assessment: IpRiskAssessment }) => (
   <IpRiskReportSection id="ipr-indicators" title="Indicators">
     {assessment.indicators.length === 0 && <ReportNote>Nothing in this window adds to the index.</ReportNote>}

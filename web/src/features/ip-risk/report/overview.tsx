@@ -34,7 +34,6 @@ interface IpRiskOverviewProps extends EventSectionProps {
   chartRef: Ref<HTMLDivElement>;
 }
 
-/** Shows the whole assessment, section by section. */
 export function IpRiskOverview({ assessment, onShow, zoom, onReset, chartRef }: IpRiskOverviewProps) {
   const { findings, confidence, brand } = assessment;
   return (

@@ -1,5 +1,3 @@
-/** The sections of the report about sellers. */
-
 import type { IpRiskAssessment, IpRiskSeller } from "#core/api/records/ip-risk.ts";
 import { clampPercent } from "#shared/arithmetic.ts";
 import { countOf, dotted, formatDate, formatDateTime } from "#shared/format.ts";

@@ -1,4 +1,3 @@
-/** Formats the figures of events and indicators. */
 import type { IpRiskEvent, IpRiskIndicator, IpRiskMetrics, IpRiskSeller } from "#core/api/records/ip-risk.ts";
 import { capitalize, dotted, formatDecimal, plural } from "#shared/format.ts";
 import { isFiniteNumber } from "#ui/chart/chart-series.ts";

@@ -41,7 +41,6 @@ const IP_RISK_FINDING_TONES: Record<IpRiskFindingKey, Partial<Record<string, Ton
   data_confidence: { low: "unknown" },
 };
 
-/** Returns a row for each section that the assessment has. */
 export const ipRiskFindingSections = ({ findings }: Pick<IpRiskAssessment, "findings">) =>
   ORDER.flatMap((key) => {
     const finding = findings?.[key];

@@ -25,7 +25,6 @@ import { comparedSeries, KEEPA_COMPARE_MEASURES } from "./comparison.ts";
 
 const MEASURES = KEEPA_COMPARE_MEASURES.map(({ key, tab }) => ({ value: key, label: tab }));
 
-/** Open while it's mounted. */
 export function KeepaCompareDialog({ asins, onClose }: { asins: string[]; onClose: () => void }) {
   const [chosen, setChosen] = useState(MEASURES[0]!.value);
   const [approved, setApproved] = useState(false);

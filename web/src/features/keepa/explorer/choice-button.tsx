@@ -7,7 +7,6 @@ interface ChoiceButtonProps {
   children: ReactNode;
 }
 
-/** A button in a list of choices, with an optional count at the end. */
 export const ChoiceButton = ({ pressed, count, onClick, children }: ChoiceButtonProps) => (
   <button
     type="button"

@@ -90,7 +90,6 @@ export function FilterInput({ isRefused, request, ...input }: FilterInputProps) 
   );
 }
 
-/** The two ends of a range. */
 export const FromTo = ({ from, to }: { from: ReactNode; to: ReactNode }) => (
   <div className="grid grid-cols-[1fr_auto_1fr] items-start gap-2">
     {from}

@@ -65,7 +65,7 @@ export function useFinderRun(finder: ProductFinder) {
     pending,
     error,
     dialog,
-    /** The ref of the element around the results. */
+    /** The ref for the element around the results. */
     area: inSight.area,
     runNow: useLatestCallback(runNow),
     turnTo,

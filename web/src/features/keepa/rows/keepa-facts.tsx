@@ -19,7 +19,6 @@ export interface KeepaFact {
   tone?: "up" | "down" | "caution";
 }
 
-/** Shows the value, or a mark that explains why there is none. */
 export const KeepaValue = ({ value, unknown }: Pick<KeepaFact, "value" | "unknown">) =>
   value ?? <KeepaUnknownMark why={unknown} />;
 

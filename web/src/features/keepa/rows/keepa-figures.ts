@@ -4,14 +4,13 @@ import { formatBoughtCount } from "../monthly-sales.ts";
 
 type Figure = number | null | undefined;
 
-/** The service has already rounded these. */
+/** The service has already rounded the value. */
 export const percentText = (value: Figure) => (typeof value === "number" ? `${value}%` : null);
 
 export const scoreText = (value: Figure) => (typeof value === "number" ? `${value}/100` : null);
 
 const NO_HISTORY = "Not enough history";
 
-/** How to format each figure, and why it may be missing. */
 export const KEEPA_FIGURES = {
   buy_box: { text: formatCurrency, unknown: "No Buy Box offer observed" },
   buy_box_avg_90d: { text: formatCurrency, unknown: NO_HISTORY },
@@ -25,7 +24,6 @@ export const KEEPA_FIGURES = {
 
 export type KeepaFigureName = keyof typeof KEEPA_FIGURES;
 
-/** Returns a figure as the `value` and `unknown` of a fact. */
 export const keepaFigure = (name: KeepaFigureName, value: Figure) => ({
   value: KEEPA_FIGURES[name].text(value),
   unknown: KEEPA_FIGURES[name].unknown,

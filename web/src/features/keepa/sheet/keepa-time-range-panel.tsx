@@ -17,7 +17,6 @@ interface KeepaTimeRangePanelProps {
   note?: ReactNode;
 }
 
-/** A history chart with a choice of time ranges. */
 export function KeepaTimeRangePanel({ note, ...plot }: KeepaTimeRangePanelProps) {
   const [range, setRange] = useState("90d");
   return (

@@ -6,7 +6,9 @@ import { ipRiskSettingsParams } from "#features/ip-risk/settings.ts";
 import { useIpRiskSettings } from "#features/ip-risk/use-ip-risk-settings.ts";
 import { useSellerHistoryPeriod } from "#features/ip-risk/use-seller-history-period.ts";
 
-/** When the user confirms the tokens, that covers one product, period and list of brands, until the caller unmounts. */
+/**
+ * A confirmation of the tokens only covers one product, period and list of brands. It ends when the caller unmounts.
+ */
 export function useKeepaAnalysis(asin: string) {
   const { period, ipBrands, ready } = useSellerHistoryPeriod();
   const { settings, loaded } = useIpRiskSettings();

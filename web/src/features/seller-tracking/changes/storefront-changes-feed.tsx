@@ -21,7 +21,6 @@ export const NO_CHANGES_YET = {
   body: "Changes appear after the baseline check.",
 };
 
-/** Shows what the checks of the last 30 days found. */
 export function StorefrontChangesFeed({
   kinds,
   competitorId,

@@ -27,7 +27,6 @@ export const needsAttention = ({ status }: SellerImportRow) =>
 let lastKey = 0;
 const withKey = (row: SellerImportRow): ReviewRow => ({ ...row, key: ++lastKey });
 
-/** Combines several responses into one list. */
 export const joinPreviews = (answers: readonly SellerImportPreview[]): Review => ({
   rows: answers.flatMap(({ rows }) => rows.map(withKey)),
   room: Math.min(...answers.map(({ room }) => room ?? 0)),

@@ -85,7 +85,6 @@ const TrackedSellerNameLink = ({ seller }: OfSeller) => (
   </Link>
 );
 
-/** Shows the name as a link, with the seller ID below it. */
 export const SellerNameCell = ({ seller, children }: OfSeller & { children?: ReactNode }) => (
   <>
     <TrackedSellerNameLink seller={seller} />

@@ -29,7 +29,7 @@ interface StorefrontPrefsFormProps {
 
 type SwitchRow = readonly [(typeof PREF_ALERT_ROWS | typeof PREF_CHANNEL_ROWS)[number][0], string, string?];
 
-const NEEDS_IN_APP = "Only in-app notifications pop up. Switch them on first.";
+const NEEDS_IN_APP = "Desktop pop-ups need in-app notifications. Turn those on first.";
 const NEEDS_PRICE_CHECKS = "No alerts while “Products price-checked per check” is 0.";
 const NOTE = "border-rule border-t pt-2.5 text-ink-3 text-label";
 

@@ -64,7 +64,7 @@ it("only offers desktop pop-ups with in-app notifications, and remembers the cho
   const stands = () => [popUps.disabled, popUps.getAttribute("aria-checked")];
   const turnInApp = () => page.user.click(screen.getByLabelText("In-app notifications"));
   await turnInApp();
-  page.main.getByText(/^Only in-app notifications pop up/);
+  page.main.getByText(/^Desktop pop-ups need in-app notifications/);
   expect(stands()).toEqual([true, "true"]);
   await turnInApp();
   expect(stands()).toEqual([false, "true"]);
@@ -130,6 +130,6 @@ it("keeps the typed text if a colleague stops tracking the seller", async () => 
   await page.ask(`DELETE /keepa/competitors/${seller.id}`);
   await page.user.type(name(), " and sons{Enter}");
   await page.settled();
-  page.main.getByText(/^This seller isn't tracked any more/);
+  page.main.getByText(/^This seller isn't tracked anymore/);
   expect(name().value).toMatch(/ and sons$/);
 });

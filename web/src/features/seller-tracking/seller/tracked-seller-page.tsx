@@ -78,7 +78,7 @@ function TrackedSellerPage({ id, initialTab }: { id: string; initialTab: string 
       <div className="grid items-start gap-4 xl:grid-cols-[minmax(0,1fr)_20rem]">
         {isApiError(error) && error.kind === "not_found" && (
           <Callout variant="caution" className="col-span-full">
-            This seller isn't tracked any more, so nothing here can be saved. What you typed stays until you
+            This seller isn't tracked anymore, so nothing here can be saved. What you typed stays until you
             leave.
           </Callout>
         )}

@@ -14,7 +14,6 @@ import {
 import { savedSeller } from "../parts/seller-facts.ts";
 import { sellerDisplayName } from "../tracked-sellers.ts";
 
-/** The actions for a single seller in the list. */
 export interface SellerActions {
   canEdit: boolean;
   pending: boolean;

@@ -34,7 +34,7 @@ export function useSellerRequests() {
 
   return {
     shown,
-    /** The ref of the element around the results. */
+    /** The ref for the element around the results. */
     area,
     pending: search.pending || lookup.pending,
     dialogs: (

@@ -4,7 +4,6 @@ import type { DataTableColumn } from "#ui/table/model.ts";
 import { formatDollarsOr, UNKNOWN_TEXT } from "../entity-format.ts";
 import { UnknownOr } from "../entity-parts.tsx";
 
-/** The small second line of a cell. */
 export const SecondLine = ({ children }: { children: ReactNode }) => (
   <span className="block font-normal text-ink-3 text-meta *:data-[slot=badge]:not-first:ml-1">
     {children}

@@ -6,7 +6,6 @@ interface Figure extends Pick<ComponentProps<typeof StatCell>, "hint" | "detail"
   value: ReactNode;
 }
 
-/** Shows only the figures that have a value. */
 export function KnownFigures({ cols, figures }: { cols: 2 | 4; figures: (Figure | false)[] }) {
   const known = figures.filter((figure) => figure !== false).filter(({ value }) => value);
   return (

@@ -32,7 +32,6 @@ export const PlanePanel = ({ plane, actions, ...panel }: PanelProps & { plane: D
 export const NOT_AVAILABLE = <QuietLine>Not available for this workspace yet.</QuietLine>;
 
 interface SidePanelProps<Answer> extends Omit<PanelProps, "children"> {
-  /** Renders the content, if there is data. */
   children: (answer: Answer) => ReactNode;
 }
 
@@ -59,7 +58,7 @@ export function KeepaPanel({
 
 interface ObservedPanelProps extends SidePanelProps<ObservedSeller> {
   observed: ObservedSide;
-  /** Only the first panel of a view shows an error, on behalf of all. */
+  /** Only the first panel of a view shows that data is loading or couldn't be loaded. The others stay empty. */
   first?: boolean;
 }
 

@@ -25,7 +25,6 @@ interface SellerProfilesTableProps {
   description?: string;
   actions?: ReactNode;
   footer?: ReactNode;
-  /** True while other rows are loading. */
   refetching?: boolean;
 }
 

@@ -21,7 +21,6 @@ export interface FinderFieldControlProps extends ControlProps {
   high?: KeepaFinderValue;
 }
 
-/** Shows the right control for a field of the catalog. */
 export function FinderFieldControl({ low, high, ...control }: FinderFieldControlProps) {
   const { kind } = control.field;
   if (kind === "range") {

@@ -61,7 +61,6 @@ export function FinderSimpleField({
   );
 }
 
-/** The five filters on the first panel. */
 export const CoreFilters = (filters: Filters) => (
   <div className="grid gap-x-4 gap-y-3 @xl:grid-cols-3 @5xl:grid-cols-[1.4fr_1fr_1fr_1fr_1.1fr]">
     <fieldset className="min-w-0">
