@@ -55,7 +55,7 @@ shell.ipc.handle = (channel, handler) => {
   handle(channel, isHeld ? (...call) => signedIn.promise.then(() => handler(...call)) : handler);
 };
 
-// The window opens while the page is being checked, but doesn't load it before it's up to date.
+// The window opens while the page is being checked, and only loads it when it's up to date.
 const checked = Promise.withResolvers<void>();
 const { handleScheme } = shell.session;
 shell.session.handleScheme = (scheme, handler) =>

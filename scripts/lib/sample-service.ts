@@ -65,7 +65,7 @@ export async function ensureService({ isWatched = false } = {}): Promise<{ liste
   const service = spawn(process.execPath, command, {
     stdio: ["pipe", "inherit", "inherit", "ipc"],
     // Keep Ctrl+C from ending the service, because the closing window may still have changes to save. On
-    // Windows, it would also end with this process, before saving its data.
+    // Windows, the service would also end with this process, before saving its data.
     detached: true,
   });
   // The service saves its data and exits when its IPC channel closes. In watch mode, it needs a signal.

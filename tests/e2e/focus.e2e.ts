@@ -29,7 +29,7 @@ test("a busy button keeps the focus, and a long URL doesn't make the assistant w
   await hasFocus("[aria-label='Send message'][aria-disabled]");
 });
 
-test("enters a scanned ASIN completely, and doesn't move the focus to a field after going back", async () => {
+test("enters a scanned ASIN completely, and going back doesn't focus a field", async () => {
   const { page } = demo;
   await open("/research");
   await page.locator("#main").focus();
@@ -43,7 +43,7 @@ test("enters a scanned ASIN completely, and doesn't move the focus to a field af
   await hasFocus(":not(input)");
 });
 
-test("Tab moves within one row of a list, and never to something hidden under the header", async () => {
+test("Tab stops at only one row of a list, and the header never covers it", async () => {
   const { page } = demo;
   await page.setViewportSize({ width: 1024, height: 500 });
   await open("/alerts");

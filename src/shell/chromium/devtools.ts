@@ -14,8 +14,8 @@ class DevToolsError extends Error {
 }
 
 /**
- * How many bytes to encode at once. A multiple of three, so that the Base64 strings can be joined. It's
- * small, because strings above 128 KiB are much slower to allocate.
+ * The number of bytes to encode at once. It is a multiple of three, so that the Base64 strings can be joined.
+ * It is small, because strings above 128 KiB are much slower to allocate.
  */
 const BASE64_STEP = 72 * 1024;
 

@@ -17,7 +17,7 @@ export function editMenu(binding: string, styles: string) {
   menu.role = "menu";
   menu.popover = "manual";
   menu.className = "box";
-  // An open dialog of the page would otherwise block the pointer outside of it.
+  // Otherwise, the menu wouldn't react to the pointer while the page shows a dialog.
   menu.style.pointerEvents = "auto";
   let entries: Entry[] = [];
   let marked: Entry | undefined;

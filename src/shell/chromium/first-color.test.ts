@@ -13,7 +13,7 @@ const [EARLY, LATE, STRANGER] = [41, 42, 43];
 const [DESKTOP, SAVED] = [0x111111, 0xf7f5f1];
 const CARDINAL = 6;
 
-/** Starts a display and shows windows on it that nobody draws in. */
+/** Starts a virtual display. Its `show` opens a window without any content. */
 async function openDisplay() {
   const folder = mkdtempSync(join(tmpdir(), "zq-"));
   const { display, end } = await virtualDisplay("-fbdir", folder);

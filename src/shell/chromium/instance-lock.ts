@@ -53,7 +53,7 @@ export async function handOver(folder: string, argv: readonly string[]): Promise
   return answer === TAKEN;
 }
 
-/** Resolves to false if the socket already exists, even if no instance uses it any more. */
+/** Resolves to false if the socket already exists, even if it was left behind. */
 const listen = (server: Server, folder: string) =>
   new Promise<boolean>((resolve, reject) => {
     server.once("error", (error) =>
