@@ -52,7 +52,7 @@ export interface Tracked {
   activeAt: number | null;
   products: Map<string, Sighting>;
   /**
-   * What the next check is compared with: the values in the last notification, or else the first ones seen. This only
+   * The values to compare the next check with: those in the last notification, or else the first ones seen. This only
    * includes values that the last check read, so all others start over.
    */
   told?: { count?: number; prices: Map<string, number> };

@@ -15,7 +15,7 @@ const COMPETITION_FACTORS = ["competition", "amazon", "reviews"];
 interface FiguresThenDetailProps {
   titles: [figures: string, detail: string];
   figures: ReactNode;
-  /** Shown between the two, in the first or second panel depending on the layout. */
+  /** Shown between the figures and the detail. The layout decides which panel it's in. */
   sentence: string;
   children: ReactNode;
 }
