@@ -71,8 +71,8 @@ function DiscordWebhookForm({ isSaved }: { isSaved: boolean }) {
           : isSaved && "A webhook is saved for this workspace. Paste a new URL to replace it."}
       </p>
       <p className="text-ink-3 text-label">
-        Only alerts that have Discord ticked are posted: choose it in each of your{" "}
-        <TextLink href="/alerts">alert rules</TextLink>. Rules that use Keepa data can't post to Discord.
+        Only alerts with Discord selected are posted. Select it in each of your{" "}
+        <TextLink href="/alerts">alert rules</TextLink>. Keepa alerts can't post to Discord.
       </p>
       <div className="flex flex-wrap gap-2">
         <SubmitButton form={form} size="sm">
