@@ -68,7 +68,7 @@ export function ProductResearchView({ product, analysis }: ProductResearchViewPr
         }
       />
       {research.error && !refused.cost && !refused.price ? (
-        <Surface as="div" padding="none">
+        <Surface as="div" padding="none" ref={keepFieldInPlace}>
           <ErrorState
             thing="the figures for these inputs"
             error={research.error}
@@ -88,6 +88,23 @@ export function ProductResearchView({ product, analysis }: ProductResearchViewPr
       <ProductTabList tabs={tabs} bodies={bodies} />
     </div>
   );
+}
+
+/**
+ * The `ref` of a message that comes and goes above a field. Scrolls by the message's height, so that the field stays
+ * where the user is typing. The browser only does this if nothing above the message is in view.
+ */
+function keepFieldInPlace(message: HTMLElement) {
+  const { previousElementSibling: before, nextElementSibling: next } = message;
+  const topOf = (element: Element) => element.getBoundingClientRect().top;
+  if (before && before.getBoundingClientRect().bottom > 0 && next?.contains(document.activeElement))
+    scrollBy({ top: topOf(next) - topOf(message), behavior: "instant" });
+  return () => {
+    const field = document.activeElement;
+    if (!field || !next?.contains(field)) return;
+    const top = topOf(field);
+    requestAnimationFrame(() => scrollBy({ top: topOf(field) - top, behavior: "instant" }));
+  };
 }
 
 const SavedAnalysis = ({ product: { asin, research, run }, analysis }: ProductResearchViewProps) => (
