@@ -92,14 +92,14 @@ const PREP_TYPE_LABELS = table({
   ITEM_TAPING: "Taping",
 });
 
-/** For example, "Amazon.de (Germany)". */
+/** Returns a name such as "Amazon.de (Germany)". */
 export function marketplaceName(id: Key): string {
   if (!id) return "unknown marketplace";
   const known = AMAZON_MARKETPLACES.get(id);
   return known ? `${capitalize(known.shop)} (${known.country})` : "another marketplace";
 }
 
-/** For example, "amazon.de". By default, an unknown marketplace gets the US shop. */
+/** Returns a domain such as "amazon.de". By default, unknown marketplaces get the US domain. */
 export const marketplaceShop = (id: Key, unknown = "amazon.com") =>
   AMAZON_MARKETPLACES.get(id ?? "")?.shop ?? unknown;
 

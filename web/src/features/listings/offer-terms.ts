@@ -1,6 +1,6 @@
 import { labelIn } from "#ui/controls/choices.ts";
 
-/** `code` replaces {COND} in a SKU. */
+/** `code` replaces {COND} in a SKU format. */
 export const OFFER_CONDITIONS = [
   { value: "new_new", label: "New", code: "NEW" },
   { value: "new_open_box", label: "New – Open Box", code: "NOB" },

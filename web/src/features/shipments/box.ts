@@ -23,7 +23,7 @@ type Filled = Pick<ShipmentBox, "contents">;
 let keysMade = 0;
 export const newBoxKey = () => `box-${Date.now().toString(36)}-${++keysMade}`;
 
-/** A SKU could have the same name as a built-in property, such as "constructor". */
+/** Check only own properties, because a SKU could have the same name as a built-in one, such as "constructor". */
 export const unitsIn = ({ contents }: Filled, sku: string): number =>
   Object.hasOwn(contents, sku) ? contents[sku]! : 0;
 
@@ -75,7 +75,7 @@ export function groupAlikeBoxes(boxes: Boxes): BoxRun[] {
   return runs;
 }
 
-/** For example, "box 3" or "boxes 1, 4–6". The numbers must be sorted. */
+/** Formats sorted box numbers, such as "box 3" or "boxes 1, 4–6". */
 export function boxPlaces(numbers: readonly number[]): string {
   const runs: number[][] = [];
   for (const number of numbers) {
@@ -87,7 +87,7 @@ export function boxPlaces(numbers: readonly number[]): string {
   return `${numbers.length === 1 ? "box" : "boxes"} ${written.join(", ")}`;
 }
 
-/** For example, "18×14×12 in · 22.5 lb". */
+/** Describes a box's size and weight, such as "18×14×12 in · 22.5 lb". */
 export function boxSummary(box: TypedBoxSize): string {
   const sides = SIDES.map((side) => box[side].trim());
   const size = sides.every(Boolean)

@@ -52,7 +52,7 @@ export const code128Modules = (text: string): boolean[] =>
     ),
   );
 
-/** The drawing stretches to fill its container. */
+/** The SVG stretches to fill its container. */
 export function code128Svg(text: string, { moduleWidth = 1, height = 50, quiet = 10 } = {}): string {
   const modules = code128Modules(text);
   const bars = darkRuns(modules).map(({ start, length }) => {

@@ -32,14 +32,14 @@ export const NO_ROWS: readonly InventoryRow[] = [];
 export const isPurchaseOnlyRow = (row: InventoryRow) =>
   row.stock_source === "cost_lots" || row.channel === "UNLISTED";
 
-/** Whether the quantity is the seller's own figure. Such rows have no inbound, reserved or unsellable units. */
+/** Whether the seller entered the quantity. Amazon reports no inbound, reserved or unsellable units for these rows. */
 export const isSellerQuantityRow = (row: InventoryRow) => row.channel === "FBM" || isPurchaseOnlyRow(row);
 
 const compact = (text: string) => text.toLowerCase().replace(/[^a-z0-9]/g, "");
 
 const searched = new WeakMap<InventoryRow, { title: string; codes: string }>();
 
-/** Returns the texts that a search looks at. They are cached, because each keystroke searches thousands of rows. */
+/** Returns a row's searchable text. It is cached, because each keystroke searches thousands of rows. */
 function textsOf(row: InventoryRow) {
   const known = searched.get(row);
   if (known) return known;

@@ -31,11 +31,11 @@ const TABS = [
 export type InspectorTab = (typeof TABS)[number]["value"];
 
 interface SkuInspectorProps {
-  /** The drawer is open while there is a row. */
+  /** The drawer is open while this is set. */
   row: InventoryRow | undefined;
   plan: RestockPlanSettings | undefined;
   mutations: InventoryMutations;
-  /** The page holds the tab, so that the next SKU opens on the same one. */
+  /** Kept by the page, so that the next SKU opens on the same tab. */
   tab: InspectorTab;
   onTabChange: (tab: InspectorTab) => void;
   onImportBuyCosts: () => void;

@@ -66,8 +66,8 @@ export function SkuSourcingTab({
       return saveSettings.runAsync({
         seller_sku: row.seller_sku,
         ...editsOf(settings, schema.safeParse(unedited).data),
-        // Always send the days. Empty fields then use the workspace's settings, even if the SKU's own days were the
-        // same.
+        // Always send the days. A field is also empty if the SKU's own days match the workspace's settings. Saving it
+        // as empty makes the SKU follow those settings.
         ...{ lead_days, target_days, alert_days },
       });
     },

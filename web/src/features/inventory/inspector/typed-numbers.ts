@@ -7,7 +7,7 @@ import { ONE_MEANING } from "#ui/form/number-text.ts";
 /** Turns "$1,250.00" into "1250.00", and "10%" into "10". */
 export const cleanNumberInput = (text: string) => withoutSigns(text, " ", "¤", "%", ",") || null;
 
-/** An empty text counts as in range. */
+/** Returns true for an empty string. */
 export function isNumberInRange(text: string, { min = 0, max = 100_000 } = {}): boolean {
   const cleaned = cleanNumberInput(text);
   return (

@@ -37,7 +37,7 @@ const INVENTORY_IMPORT_TEXTS = {
 };
 
 interface InventoryImportDialogProps {
-  /** The dialog is open while there is a kind. */
+  /** The dialog is open while this is set. */
   kind: InventoryImportKind | null;
   onClose: () => void;
   mutations: InventoryMutations;

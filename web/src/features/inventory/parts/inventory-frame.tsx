@@ -96,7 +96,9 @@ export const SyncButton = ({ sync, variant = "primary", size }: SyncButtonProps)
 /** For a callout with its buttons at the end of the line. */
 export const CALLOUT_LINE = "flex items-center justify-between gap-4 py-2";
 
-/** If the user is allowed to, checks the report regularly in the background. */
+/**
+ * Says that Amazon is preparing the report. If the user's role allows it, checks regularly whether the report is ready.
+ */
 function PendingListings({ check: { run, pending } }: { check: InventoryMutations["checkListings"] }) {
   const canCheck = useCanEdit();
   useEffect(() => {

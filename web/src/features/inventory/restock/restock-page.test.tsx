@@ -10,7 +10,7 @@ test("saves the plan only if it is changed and valid, and updates the order", as
   const page = await openPage("/inventory/restock");
   const before = summary();
   expect(before).toMatch(/Spendabout \$[\d,]+\.\d\d/);
-  // The settings come first. Below a table without pages, nobody would find them.
+  // The settings come before the table. Below such a long table, nobody would find them.
   expect(screen.getByText("Plan settings").compareDocumentPosition(screen.getByRole("table"))).toBe(
     Node.DOCUMENT_POSITION_FOLLOWING,
   );

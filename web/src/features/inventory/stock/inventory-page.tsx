@@ -25,7 +25,7 @@ import { aboutInventory, inventoryNotes } from "./stock-words.ts";
 
 export function InventoryPage() {
   const { data: overview, error, refetch } = useInventoryOverview();
-  // The table needs this too, but isn't rendered until the overview has loaded.
+  // Start loading this now. The table needs it, but isn't rendered until the overview has loaded.
   usePrefetchQuery(inventoryEligibilityQuery);
   const mutations = useInventoryMutations();
   const rows = overview?.rows ?? NO_ROWS;

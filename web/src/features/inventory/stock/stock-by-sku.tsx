@@ -66,7 +66,7 @@ export function StockBySku({
   const hasChecked = checkedRows.length > 0;
   const isNarrowed =
     filters.search !== "" || [filters.status, filters.channel, wanted].some((it) => it !== "all");
-  /** After a slow request, rows that were selected in the meantime stay selected. */
+  /** Only unchecks the rows that were sent, so that rows selected during a slow request stay selected. */
   const uncheckAll = () => setChecked((now) => withKeys(now, [...checked], false));
   const setHidden = (hidden: boolean) =>
     hide.run({ skus: checkedRows.map(skuOf), hidden }, { onSuccess: uncheckAll });

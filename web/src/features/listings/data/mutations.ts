@@ -25,7 +25,9 @@ type AmazonOptions<Input, Answer> = Pick<Definition<Input, Answer>, "stores"> & 
   onlyAsks?(input: Input): boolean;
 };
 
-/** A write that can change something on Amazon. Other pages show that too, so their data is also refetched. */
+/**
+ * Creates a write that can change something on Amazon. It also refetches the data of other pages that show the change.
+ */
 const toAmazon = <Input, Answer>(
   send: (input: Input) => Promise<Answer>,
   { stores, onlyAsks }: AmazonOptions<Input, Answer> = {},

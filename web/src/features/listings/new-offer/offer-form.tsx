@@ -14,11 +14,11 @@ import type { OfferFlow } from "./use-offer-draft.ts";
 interface OfferFormProps {
   flow: OfferFlow;
   actions: ReactNode;
-  /** Amazon's answer, shown once there is one. */
+  /** Amazon's response, once it has arrived. */
   children: ReactNode;
 }
 
-/** Scrolls to Amazon's answer, which appears below the form. */
+/** Scrolls to Amazon's response, which appears below the form. */
 const bringIntoView = (panel: HTMLElement | null) => panel?.scrollIntoView({ block: "nearest" });
 
 export function OfferForm({ flow, actions, children }: OfferFormProps) {

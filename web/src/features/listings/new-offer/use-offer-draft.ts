@@ -135,7 +135,7 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
     dirty,
     validationStale: differsFrom(state.validated),
     run,
-    /** The question that `run` asks if the price is probably a typo. */
+    /** The confirmation dialog that `run` opens if the price is probably a typo. */
     question: lowPrice.dialog,
     check,
     checkStatus,

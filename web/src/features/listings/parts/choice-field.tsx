@@ -12,7 +12,7 @@ interface ChoiceFieldProps {
   label: string;
   hint?: ReactNode;
   optional?: boolean;
-  /** The label of an additional first option, for no choice. */
+  /** Adds a first option with this label, for choosing nothing. */
   none?: string;
   choices: readonly Choice[];
   value: string | null;

@@ -3,7 +3,7 @@ import { tellOutcome } from "#ui/status/failure-toasts.ts";
 import { isAccepted } from "./statuses.ts";
 import { ANSWER_LOST } from "./words.ts";
 
-/** Shows the result of a request to Amazon as a toast. If Amazon's answer was lost, the result is unknown. */
+/** Shows the result of a request to Amazon as a toast. If Amazon's response was lost, the result is unknown. */
 export function tellSent(
   answer: ListingSubmission,
   accepted: string,

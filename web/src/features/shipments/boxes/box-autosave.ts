@@ -29,7 +29,7 @@ export interface BoxSave {
   boxes: WireBox[];
   revision: number;
   key: string;
-  /** Whether this save was sent before. If so, the response may be outdated. */
+  /** Whether this save is a retry. If so, the service repeats its first response, which may be outdated. */
   isRepeat: boolean;
 }
 
@@ -60,7 +60,7 @@ const afterTimeout: Schedule = (callback, ms) => {
 
 const PAUSE_MS = 700;
 
-/** A save, and the number of edits up to then. */
+/** A save, and how many edits had been made when it started. */
 type Attempt = Omit<BoxSave, "boxes"> & { boxes: Boxes; edits: number };
 
 /** The old and new numbers of boxes that have moved. */
@@ -222,8 +222,8 @@ export class BoxAutosave {
     } else if (isDiscarded) {
       this.#set({ status: this.#isAllAcknowledged ? "saved" : "unsaved" });
     } else if (result.failure === "conflict") {
-      // This can't be a conflict with an earlier attempt of the same save: the service would have repeated its first
-      // response.
+      // Another save must have caused this conflict. If an earlier attempt of this save had succeeded, the service
+      // would have repeated its first response.
       if (result.now && this.#merge(result.now)) return;
       const conflictRevision = result.now?.boxes_revision ?? result.revision;
       this.#set({ status: "conflict", error: result.error, conflictRevision });

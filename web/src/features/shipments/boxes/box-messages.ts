@@ -32,7 +32,7 @@ export function tellDropped(
   );
   if (dropped.length === 0) return;
   const message = `dropped:${id}`;
-  // Add to the open message, because only the newest message is readable.
+  // Add to the message that is already open, because only the newest message is readable.
   const standing = toast.getToasts().some((it) => it.id === message) ? told.get()[id] : undefined;
   const all = new Map(standing);
   for (const [sku, units] of dropped) {

@@ -19,7 +19,7 @@ function addedBehind(boxes: Boxes, base: ReadonlyMap<string, ShipmentBox>) {
  * it may be a different box.
  */
 function mergeBox(before: ShipmentBox, own: ShipmentBox, saved: ShipmentBox): ShipmentBox | null {
-  // A number typed in one unit would be wrong in another.
+  // Don't merge boxes with different units, because a number typed in one unit would be wrong in the other.
   const areInOneUnit = own.dimension_unit === saved.dimension_unit && own.weight_unit === saved.weight_unit;
   if (!areInOneUnit || !holdsAllOf(saved, before)) return null;
   const merged = keepEdits(own, before, saved);

@@ -39,14 +39,14 @@ type PlanEntry = ReturnType<typeof usePlanEntry>;
 
 /** Whether saving has stopped because of a failure or a conflict. */
 export const isStuck = (status: BoxSaveStatus) => status === "failed" || status === "conflict";
-/** Saves that got no response are retried automatically. */
+/** Whether the user has to act. Saves that got no response are retried automatically. */
 const needsPerson = ({ status, sent }: ReturnType<BoxAutosave["get"]>) => isStuck(status) && !sent;
 
 /** Saves pending edits. If that fails, shows an error and returns false. */
 export async function saveBoxesFirst(
   store: BoxAutosave,
   otherwise = "The boxes aren't saved yet: retry or discard first.",
-  /** Opens the step with the boxes. Needed in steps that don't show them. */
+  /** Opens the step that shows the boxes. Omit this if the current step shows them. */
   goToBoxes?: () => void,
 ): Promise<boolean> {
   const { status } = await store.flush();
@@ -101,7 +101,7 @@ export function useBoxAutosave(plan: ShipmentPlan) {
   const { store } = opened;
   const status = useSyncExternalStore(store.subscribe, () => store.get().status);
 
-  // Once everything is saved, show what arrived while there were unsaved edits.
+  // Ignore changes from the service while there are unsaved edits, and show them once everything is saved.
   const isSaved = status === "saved";
   useEffect(() => {
     if (!isSaved) return;
@@ -147,7 +147,7 @@ export function useBoxAutosave(plan: ShipmentPlan) {
 
   return {
     store,
-    /** Call this after deleting the plan. Its boxes are then neither saved nor asked about. */
+    /** Call this after deleting the plan, so that the page neither saves its boxes nor asks the user about them. */
     abandon() {
       store.discard(plan);
       releaseGuard();

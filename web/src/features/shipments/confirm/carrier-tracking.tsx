@@ -29,7 +29,8 @@ export function CarrierTracking({ plan, shipment, numbers, gate }: CarrierTracki
   if (loads.length === 0) return null;
 
   /**
-   * Scanners press Enter after each number, which must not submit the form. The next scan replaces a doubtful number.
+   * Scanners press Enter after each number. Instead of submitting the form, this moves to the next empty field. If the
+   * number is probably wrong, it is selected, so that the next scan replaces it.
    */
   function onKeyDown(event: KeyboardEvent<HTMLInputElement>, load: TrackedLoad): void {
     if (event.key !== "Enter") return;

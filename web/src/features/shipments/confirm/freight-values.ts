@@ -87,7 +87,10 @@ export function transportOptionsBody({ mode, ready_to_ship, contact, ...freight 
 
 const meaningOf = (value: unknown) => toNumberOrNull(value) ?? value;
 
-/** Makes freight details comparable: the plan stores pallets without units, and may format numbers differently. */
+/**
+ * Normalizes freight details for a comparison. The plan stores pallets without units, and may format numbers
+ * differently.
+ */
 const loadOf = ({ pallets, freight_class, declared_value }: FreightDetails) => ({
   pallets: pallets?.map((pallet) => [
     ...PALLET_FIELDS.map((field) => meaningOf(pallet[field])),

@@ -23,7 +23,7 @@ export function TransportationPanel({ plan, gate }: StagePanelProps) {
   );
   const hasOptions = plan.transport_options.length > 0;
   const [isReviewing, setReviewing] = useState(false);
-  // Options get new IDs with each request, so a choice only counts while its option exists.
+  // Ignore a choice if its option no longer exists. Options get new IDs with each request.
   const carriages = plan.shipments.map((shipment) => {
     const options = plan.transport_options.filter(
       ({ shipmentId }) => shipmentId === shipment.amazon_shipment_id,
@@ -72,7 +72,10 @@ export function TransportationPanel({ plan, gate }: StagePanelProps) {
 
 interface TransportConfirmDialogProps {
   carriages: readonly Carriage[];
-  /** If false, carriers would be booked for a different day or load than the page shows. */
+  /**
+   * Whether the options were quoted for the details on the page. If not, carriers would be booked for a different day
+   * or load.
+   */
   isQuoted: boolean;
   runner: AmazonStepRunner;
   onClose(): void;

@@ -11,7 +11,9 @@ export const boxesIn = ({ boxes, shipments }: ShipmentPlan, { id }: InboundShipm
   boxes.filter(({ shipment_id }) => (shipment_id ? shipment_id === id : shipments.length === 1));
 
 export interface TrackedLoad {
-  /** Amazon's ID of the box. Freight has one number for the whole shipment, so this is the shipment's ID. */
+  /**
+   * Amazon's ID of the box. For freight, this is the shipment's ID, because the whole shipment has one tracking number.
+   */
   id: string;
   name: string;
   label: string;
@@ -48,7 +50,7 @@ export function useTrackingNumbers(plan: ShipmentPlan) {
   if (sent.length > 0) setTyped(new Map([...typed].filter(([id]) => !sent.some((load) => load.id === id))));
   const isTyped = ({ id }: TrackedLoad) => Boolean(typed.get(id)?.trim());
   const isUnsent = loads.some(isTyped);
-  // Name the shipments, because each has its own Send button. It's easy to think that one button sends everything.
+  // Name the shipments. Each has its own Send button, and users may think that one button sends everything.
   const unsent = plan.shipments.filter((shipment) => trackedLoads(plan, shipment).some(isTyped));
   const what = `the tracking numbers of ${unsent.map((it) => it.confirmation_id).join(" and ")}`;
   useLeaveGuard(isUnsent, what);
@@ -67,7 +69,7 @@ export function useTrackingNumbers(plan: ShipmentPlan) {
     /** Returns the next box without a number, even if it's in the next shipment. */
     nextEmpty: ({ id }: TrackedLoad) =>
       loads.slice(loads.findIndex((load) => load.id === id) + 1).find((load) => !textOf(load).trim()),
-    /** Returns why a number probably doesn't belong to this box. */
+    /** Returns a warning if the number probably doesn't belong to this box. */
     doubtAbout(load: TrackedLoad): string | undefined {
       const number = textOf(load).trim();
       if (!number || number === load.stored) return;

@@ -51,7 +51,7 @@ export function DeleteDraftDialog({ plan, onDeleted, onClose }: PlanDialogProps 
       confirmLabel="Delete the draft"
       pending={remove.pending}
       onConfirm={() => remove.run(undefined, { onSuccess: leave })}
-      // Keep the dialog open while deleting, or the deleted draft would stay on screen.
+      // Keep the dialog open while deleting. If it closed earlier, the page would still show the deleted draft.
       onClose={() => remove.pending || onClose()}
     >
       This deletes its {formatInteger(plan.items.length)} products ({formatInteger(plannedUnits(plan.items))}{" "}
@@ -61,7 +61,7 @@ export function DeleteDraftDialog({ plan, onDeleted, onClose }: PlanDialogProps 
   );
 }
 
-/** Opens the copy, even if renaming it fails. Only an outage keeps the dialog open, with the typed name. */
+/** Lets the user name a copied plan, then opens it, even if renaming fails. After an outage, the dialog stays open. */
 export function NameCopyDialog({ copy, onClose }: { copy: ShipmentPlan; onClose(): void }) {
   const navigate = useAppNavigate();
   const [, update] = usePlanChoices(copy);

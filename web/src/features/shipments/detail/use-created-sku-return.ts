@@ -4,7 +4,7 @@ import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { useAddItems } from "../parts/use-plan-writes.ts";
 import { readUrlQuery, writeUrlQuery } from "./url-query.ts";
 
-/** Adds the SKU that the page for a new offer returns in the URL. */
+/** Adds a newly created SKU to the plan. The page for new offers returns the SKU in the URL. */
 export function useCreatedSkuReturn(plan: ShipmentPlan): void {
   const add = useAddItems(plan);
   const takeIn = useEffectEvent(() => {

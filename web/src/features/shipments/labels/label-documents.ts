@@ -11,7 +11,7 @@ export interface FnskuLabel {
   fnsku: string;
   title?: string | null;
   expiration?: string | null;
-  /** Replaces the condition in the settings. */
+  /** Overrides the condition from the settings. */
   condition?: string;
 }
 
@@ -22,7 +22,7 @@ interface BoxContentLabel {
   shipmentId: string;
 }
 
-/** What a label shows, and how far it is shifted right and down. */
+/** Returns what a label shows, and how far it is shifted right and down. */
 export const labelOptionsOf = (settings: Partial<LabelSettings> = {}) => ({
   includeTitle: settings.include_title ?? true,
   includeExpiration: settings.include_expiration ?? false,

@@ -26,14 +26,16 @@ section th[colspan]{padding:0;border:0}
 
 const COLUMNS = ["24%", "16%", "auto", "9%"].map((width) => `<col style="width:${width}">`).join("");
 
-/** The last column contains numbers. */
+/** Creates a table row. Its last cell contains a number. */
 const row = (tag: "th" | "td", cells: readonly string[]) =>
   `<tr>${cells.map((cell, index) => `<${tag}${index === cells.length - 1 ? ' class="number"' : ""}>${escapeHtml(cell)}</${tag}>`).join("")}</tr>`;
 
 const table = (head: string, rows: readonly string[]) =>
   `<table>${head}<tbody>${rows.join("")}</tbody></table>`;
 
-/** For example, "To ONT8 · FBA15XYZU000001 · ". Empty until Amazon has assigned the box. */
+/**
+ * Returns a box's warehouse and ID, such as "To ONT8 · FBA15XYZU000001 · ". Empty until Amazon has assigned the box.
+ */
 function addressOf({ editable_boxes, boxes, shipments }: ListedPlan, index: number): string {
   const box = editable_boxes ? undefined : boxes[index];
   const warehouse = shipments.find(({ id }) => id === box?.shipment_id)?.destination_fc;

@@ -6,7 +6,7 @@ export class Pdf417Error extends Error {
 const PDF417_MIXED = "0123456789&\r\t,:#-.$/+%*=^\0 ";
 const PDF417_PUNCTUATION = ";<>@[\\]_`~!\r\t,:\n-.$/\"|*()?{}'";
 
-/** A character's position is its value. */
+/** A character's index is its value. */
 const TABLES = {
   alpha: "ABCDEFGHIJKLMNOPQRSTUVWXYZ ",
   lower: "abcdefghijklmnopqrstuvwxyz ",
@@ -32,7 +32,7 @@ function latchFor(mode: SubMode, character: string, next?: string): [value: numb
   return holds("punctuation", next) ? [25, "punctuation"] : undefined;
 }
 
-/** Returns the data codewords of a text. Each codeword combines two values. */
+/** Encodes a string as data codewords. Each codeword combines two values. */
 export function pdf417TextCompaction(text: string): number[] {
   const [stranger] = /[^\t\n\r -~]/u.exec(text) ?? [];
   if (stranger) throw new Pdf417Error(`“${stranger}” can't be encoded in PDF417 text compaction`);

@@ -104,7 +104,7 @@ function pdf417ErrorCorrection(codewords: readonly number[], count: number): num
   return remainder.map((register) => modulo(-register)).reverse();
 }
 
-/** Returns why a text can't be encoded, or null if it can. */
+/** Returns why a string can't be encoded, or null if it can. */
 export function pdf417Problem(text: string): string | null {
   try {
     pdf417ErrorCorrectionLevel(pdf417TextCompaction(text).length + 1);

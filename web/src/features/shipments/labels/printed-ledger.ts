@@ -4,7 +4,10 @@ import { createStore } from "#core/page/store.ts";
 
 const PRINTED_LABELS_KEY = "zq-pack-printed:";
 
-/** How many labels of each SKU were printed while packing, by plan. Also works if browser storage isn't available. */
+/**
+ * The number of labels printed while packing, by plan and SKU. Kept in memory too, in case browser storage isn't
+ * available.
+ */
 const remembered = createStore<ReadonlyMap<string, ReadonlyMap<string, number>>>(new Map());
 
 function ledgerOf(planId: string): Map<string, number> {

@@ -49,7 +49,7 @@ export function PackStatusBar({ plan, store, view, onBack, onContinue }: PackSta
   }
   function discard() {
     store.discard(plan);
-    // The failed save may have reached the service anyway.
+    // Refetch the plan, because the failed save may have reached the service anyway.
     entry.refetch();
   }
 

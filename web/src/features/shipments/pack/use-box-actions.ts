@@ -100,7 +100,8 @@ export function useBoxActions(planId: string, store: BoxAutosave, { controls, se
         const neighbor = boxes()[start] ?? boxes().at(-1);
         if (!neighbor) return;
         controls.hold([]);
-        // Don't focus its Remove button. The next Enter, such as from a scanner, would remove that box too.
+        // Don't focus the neighbor's Remove button. The next Enter, for example from a scanner, would remove that box
+        // too.
         controls.focus({ key: neighbor.key, column: "select" });
       },
     };

@@ -13,7 +13,7 @@ import { usePlanEntry } from "../parts/use-plan-entry.ts";
 
 export type CasePack = ReturnType<typeof useCasePack>;
 
-/** Has the service create one box per case. */
+/** Asks the service to create one box per case. */
 export function useCasePack(planId: string, store: BoxAutosave) {
   const entry = usePlanEntry(planId);
   const [preview, setPreview] = useState<CasePackPreview | null>(null);

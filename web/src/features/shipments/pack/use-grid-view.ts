@@ -33,8 +33,8 @@ export function useGridView(boxes: Boxes) {
   }, [pendingFocus]);
 
   /**
-   * Returns the keys of all boxes in the same group. Expanding a group marks each of them, so that it stays expanded
-   * if an edit splits it.
+   * Returns the keys of all boxes in the same group. When a group is expanded, each of its boxes is marked, so that
+   * they stay expanded even if an edit splits the group.
    */
   const keysBeside = useLatestCallback(
     (key: string) => runs.find((run) => run.keys.includes(key))?.keys ?? [],
@@ -56,7 +56,7 @@ export function useGridView(boxes: Boxes) {
           now.size === keys.length && keys.every((key) => now.has(key)) ? now : new Set(keys),
         );
       },
-      /** Waits until the focus has moved. Otherwise, its new row could be merged with another before that. */
+      /** Waits until the focus has moved. Otherwise, the newly focused row could be merged with another row first. */
       release() {
         clearTimeout(releasing.current);
         releasing.current = setTimeout(() => setHeld(NONE));

@@ -36,7 +36,7 @@ export function useAmazonStep(
   const [pending, setPending] = useState<AmazonStep | null>(null);
   const write = useWrite<{ step: AmazonStep; body?: object }, AmazonStepAnswer>({
     send: ({ step, body }) => entry.write(() => shipmentsApi.amazon(planId, step, body)),
-    // Inbound and received units count as stock.
+    // Refetch the stock data, because it includes inbound and received units.
     refreshes: after.stock,
     fails: false,
     onSuccess: ({ outcome }, { step }) => showStepOutcome(`${planId}:${step}`, outcome),

@@ -76,7 +76,7 @@ export function AddProductsPanel({ plan }: { plan: ShipmentPlan }) {
     if (!sku) return null;
     if (plan.items.some((item) => item.seller_sku === sku)) return <Badge variant="up">In shipment</Badge>;
     const count = units.get(sku) ?? "1";
-    // Other products can be added in the meantime, but this one would be added twice.
+    // Prevent adding this product twice. Other products can be added while the request is running.
     const isOnItsWay = addItems.running.some(([item]) => item?.seller_sku === sku);
     const add = () => {
       const quantity = typedCount(count);

@@ -84,7 +84,7 @@ const availability = byLayout<(check: SkuCheck) => ReactNode>(
 function SkuAvailability({ flow }: SectionProps) {
   const sku = flow.form.sku.trim();
   const check = useSkuCheck(useDebouncedValue(sku, 400)).data;
-  // The SKU that is reserved for this offer would show as taken.
+  // Ignore the check for the SKU that is reserved for this offer, because it would show as taken.
   const applies = check && check.sku === sku && sku !== flow.ownSku;
   return (
     <Note aria-live="polite" className="min-h-lh">

@@ -14,11 +14,14 @@ import { useOncePerAsin } from "./use-once-per-asin.ts";
 
 interface Reading {
   record: BuyBoxRecord;
-  /** Whether it was just fetched from Amazon, instead of stored earlier. */
+  /** Whether the record was just fetched from Amazon. If not, it was stored earlier. */
   fetched: boolean;
 }
 
-/** Returns the Buy Box to show for an ASIN, and whether the service has none. `fetched` comes from this form. */
+/**
+ * Returns the Buy Box to show for an ASIN, and whether the service has none. `fetched` is the record that this form has
+ * fetched from Amazon.
+ */
 type Source = (
   asin: string | null,
   fetched: BuyBoxRecord | undefined,

@@ -2,8 +2,8 @@ import { useEffect, useEffectEvent, useState } from "react";
 import { useListingPermissions } from "../../data/permissions.ts";
 
 /**
- * Fetches something from Amazon for the ASIN in `due`, but only once. Otherwise, a failed request would repeat forever,
- * because the ASIN is due again after it.
+ * Sends only one request for each ASIN that is `due`. Otherwise, a failed request would repeat forever, because its
+ * ASIN is still due.
  */
 export function useOncePerAsin(due: string | null, send: (asin: string) => void): void {
   const { canDraft } = useListingPermissions();
