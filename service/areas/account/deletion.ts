@@ -46,7 +46,7 @@ export const deletionRoutes = [
       other_workspaces: workspacesOf(member.service, member.user).length - going.length,
     };
   }),
-  // The workspace's audit log is deleted with it.
+  // There is no audit event, because the workspace's audit log is deleted too.
   del("/organization", { right: "team.delete", audit: false }, (member): OrganizationDeletionResult => {
     const { service, workspace, user } = member;
     if (member.query(z.object({ confirm: z.string() })).confirm !== workspace.name)
@@ -56,7 +56,7 @@ export const deletionRoutes = [
     const { id, name } = other ?? openPrivateWorkspace(service, user);
     return { provisioned: !other, next_organization_id: id, next_organization_name: name };
   }),
-  // This is recorded in all remaining workspaces, not just in the current one.
+  // The handler records the event itself, in every remaining workspace and not just in the current one.
   del("/me", { right: "member", audit: false }, (member) => {
     const { service, user, now, search } = member;
     const going = ownedOnlyBy(member);

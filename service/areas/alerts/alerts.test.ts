@@ -177,7 +177,7 @@ test("reports slow changes of prices and offer counts once they add up", () => {
   Object.assign(watch.settings, { price_change_pct: "5", price_change_min_usd: "1" });
   const seller = world().seller(watch.sellers[0]!.seller_id)!;
   const offer = { fulfillment: "FBA", buyBox: false, stock: 1, seller } as const;
-  // Null is a check without the offer. After two of those, the next price starts a new comparison.
+  // Null means that the check didn't find the offer. After two such checks, the next price starts a new comparison.
   const prices = [20, 20.5, 20.9, 21, 21.5, 21.9, null, null, 30, 30.9, 31.5];
   const found = prices.flatMap((price, i) => {
     const others = Array.from({ length: 10 + i }, () => ({ ...offer, price: 50, seller: AMAZON }));

@@ -32,7 +32,7 @@ function propose(member: Context, label: string, lookup: Proposal["lookup"], asi
   return { token, label };
 }
 
-/** Counting the stock fails on the first try, to show what an error looks like. */
+/** The stock lookup fails on the first try, to show what an error looks like. */
 export function runLookup(member: Context, proposal: Proposal): string {
   if (proposal.tries++ === 0 && proposal.lookup === "stock") {
     refuse(503, "Amazon took too long to answer. Try again.");

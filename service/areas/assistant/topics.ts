@@ -18,7 +18,7 @@ import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#ui/product/lead-status.ts";
 
 export interface Summary {
   total?: number;
-  /** Parts of the total. */
+  /** How many records are in each state. */
   counts: [state: string, count: number][];
   /** Describes the examples, such as "Out of stock". */
   heading?: string;
@@ -58,7 +58,7 @@ function standingOf({ status, enabled, active, ...granted }: Named): string | nu
   return isOn ? "on" : "off";
 }
 
-/** Summarizes lists that aren't split into pages. */
+/** Summarizes lists that aren't paginated. */
 const named =
   (...paths: string[]) =>
   async (member: Context) => {

@@ -1,4 +1,7 @@
-/** Neither source can list brands. So a search finds products, and returns the brands on one page of them. */
+/**
+ * Neither Amazon nor Keepa can search for brands. Instead, these searches find products, and return the brands on one
+ * page of results.
+ */
 import { z } from "zod";
 import type {
   AmazonBrandSearchResult,

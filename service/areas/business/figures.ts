@@ -1,4 +1,4 @@
-/** Converts the account's totals to figures. All answers in this area use them for their amounts. */
+/** Converts the account's totals to figures. All responses in this area use them for their amounts. */
 import type { FigureStatus } from "#core/api/records/business.ts";
 import type { ProfitFigures, ProfitOutcome } from "#core/api/records/business-analytics.ts";
 import type { Account, Only } from "#service/shop/account.ts";
@@ -31,7 +31,7 @@ export const bucketed = (account: Account, span: Span, step: ChartStep, only?: O
   figuresIn(account, bucketsOf(span, step), only);
 
 export function figuresIn(account: Account, buckets: readonly Bucket[], only?: Only) {
-  // This happens if nothing in the period is posted yet.
+  // There are no buckets if nothing in the period is posted yet.
   if (buckets.length === 0) return [];
   const [start, end] = [buckets[0]!.from, buckets.at(-1)!.to];
   const days = account.daily(start, end, only);
@@ -90,7 +90,7 @@ export const profitFigures = (figures: Figures): ProfitFigures => ({
 export interface Measure {
   label: string;
   unit: "money" | "pct" | "count";
-  /** In cents, for amounts of money. */
+  /** Amounts of money are in cents. */
   of: (figures: Figures) => number | null;
   /** The figure depends on buy costs. It's partial if any are missing. */
   costed?: true;

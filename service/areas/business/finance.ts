@@ -12,8 +12,8 @@ import type { Span } from "./periods.ts";
 const TAX_RATE = 0.072;
 
 /**
- * Sales tax isn't posted, because buyers pay it to Amazon on top of the price. It's rounded per day, so that periods
- * add up.
+ * Estimates the sales tax. Amazon doesn't post it, because buyers pay it on top of the price. The tax is rounded per
+ * day, so that periods add up.
  */
 const taxOf = (account: Account, span: Span) =>
   bucketed(account, span, "day").reduce(

@@ -51,8 +51,8 @@ const STORIES: [
 ];
 
 /**
- * Returns what the sample records can be about. Approved records are about products that the account can sell, and the
- * others about those that need approval.
+ * Returns the products, brands and categories for the sample records. Approved records are about products that the
+ * account can sell, and the others about products that need approval.
  */
 function subjectsOf(workspace: Workspace) {
   const { products } = workspace.world;

@@ -66,7 +66,7 @@ function checkDates({ expires_on, remind_on }: Approval): void {
     refuseField("body", "remind_on", "Set the reminder before the expiry date");
 }
 
-/** Reminds on the chosen day, and a week before the approval expires. */
+/** Whether a reminder is due: on the chosen day, and a week before the approval expires. */
 const remindsOn = ({ remind_on, expires_on }: Approval, day: string) =>
   remind_on === day || (expires_on && dayText(parseDay(expires_on) - 7)) === day;
 

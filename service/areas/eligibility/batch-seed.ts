@@ -9,7 +9,7 @@ import { BULK_CHECK, type Check, isOfInventory, pastChecks, ROUNDS, roundSource,
 import { originOf } from "./restrictions.ts";
 
 export interface Batch extends Omit<EligibilityBatch, "total" | "checked" | "counts"> {
-  /** The products, with their answers from this check. */
+  /** The products, with their results from this check. */
   items: (BulkCheckItem & { check?: Check })[];
 }
 

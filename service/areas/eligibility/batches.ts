@@ -90,7 +90,7 @@ function exportOf(workspace: Workspace, batch: Batch): Response {
       item.checked_at?.slice(0, 19).replace("T", " "),
     ]),
   );
-  // For a check without a name, the application chooses the file name.
+  // If the check has no name, the application chooses the file name.
   if (!batch.label) response.headers.delete("content-disposition");
   return response;
 }

@@ -15,7 +15,7 @@ const CHECKS_KEPT = 30;
 
 const checksMade = stateOf("eligibility.checks", (_: Workspace) => new Map<string, Check[]>());
 
-/** Converts an answer to the three states that analyses, leads and watchlists use. */
+/** Converts a check's state to the three states that analyses, leads and watchlists use. */
 export function statusOf({ state }: Pick<EligibilityItem, "state">): LeadEligibility {
   if (state === "approval_required" || state === "not_eligible") return "restricted";
   return state === "eligible" ? state : "unknown";
@@ -39,8 +39,8 @@ export function answerOf(
 }
 
 /**
- * Returns Amazon's answer at the given time. If approval was needed and an approval record says that it was granted,
- * the product is eligible.
+ * Returns Amazon's verdict at the given time. A product that needed approval is eligible if an approval record says
+ * that it was granted.
  */
 function askedAt(workspace: Workspace, asin: string, at: number): Verdict {
   const verdict = verdictOf(workspace, asin, at);
@@ -49,7 +49,7 @@ function askedAt(workspace: Workspace, asin: string, at: number): Verdict {
   return isApproved(workspace, [asin, verdict === "brand-gated" ? brand : subcategory]) ? "open" : verdict;
 }
 
-/** Answers whether the workspace can sell a product, for all areas. ASINs must be uppercase. */
+/** Checks for all areas whether the workspace can sell a product. ASINs must be uppercase. */
 export function eligibilityOf(workspace: Workspace) {
   const now = workspace.clock.now();
   const isConnected = hasAmazon(workspace);
@@ -65,14 +65,14 @@ export function eligibilityOf(workspace: Workspace) {
       (a, b) => a.at - b.at,
     );
   const latest = (asin: string) => checks(asin).at(-1);
-  /** An answer is fresh for the rest of the day, unless an approval has changed since. */
+  /** A result is fresh for the rest of the day, unless an approval has changed since. */
   const isFresh = (asin: string, check: Check | undefined, at = now) =>
     check !== undefined &&
     VERDICTS[check.verdict].state !== "unknown" &&
     calendarOf(workspace).dayAt(check.at) === calendarOf(workspace).dayAt(at) &&
     askedAt(workspace, asin, check.at) === check.verdict;
 
-  /** Returns the latest answer, without asking Amazon. */
+  /** Returns the latest result, without asking Amazon. */
   function stored(asin: string): EligibilityItem {
     const check = latest(asin);
     return { ...answerOf(workspace, asin, check), fresh: isFresh(asin, check) };
@@ -86,13 +86,13 @@ export function eligibilityOf(workspace: Workspace) {
     /** Like `stored`, but returns only the state, as leads, watchlists and brands show it. */
     status: (asin: string) => statusOf(stored(asin)),
 
-    /** Returns what Amazon would answer right now, without storing it. */
+    /** Returns Amazon's current verdict, without storing it. */
     atAmazon: (asin: string) =>
       answerOf(workspace, asin, { verdict: askedAt(workspace, asin, now), at: now }),
 
     /**
-     * Asks Amazon and stores the answer. Unless `fresh` is set, an answer from the same day is used again. If Amazon
-     * isn't connected, returns the stored answer. `source` appears in the product's history.
+     * Asks Amazon and stores the result. Unless `fresh` is set, a result from the same day is reused. If Amazon isn't
+     * connected, returns the stored result. `source` appears in the product's history.
      */
     check(asin: string, source: string, { fresh = false, at = now } = {}): EligibilityItem {
       if (isConnected && (fresh || !isFresh(asin, latest(asin), at))) {
@@ -103,7 +103,7 @@ export function eligibilityOf(workspace: Workspace) {
       return stored(asin);
     },
 
-    /** Returns the stored answer in the format of a product analysis. */
+    /** Returns the stored result in the format of a product analysis. */
     detail(asin: string): ProductEligibility {
       const check = latest(asin);
       const { reason, approval_url, checked_at, fresh, state } = stored(asin);

@@ -24,7 +24,7 @@ export const resultOf = (workspace: Workspace, items: EligibilityItem[]): Eligib
 });
 
 /**
- * Simulates Amazon's response time of one to two seconds, unless all answers are stored. Tests use the small world,
+ * Simulates Amazon's response time of one to two seconds, unless all results are stored. Tests use the small world,
  * which doesn't wait.
  */
 export async function waitForAmazon(workspace: Workspace, { asins, fresh }: Asked): Promise<void> {

@@ -1,4 +1,4 @@
-/** Simulates Amazon's answer to whether an account can list a product in new condition. */
+/** Simulates how Amazon decides whether an account can list a product in new condition. */
 
 import type { EligibilityState } from "#core/api/records/eligibility.ts";
 import { hasAmazon } from "#service/kernel/access.ts";

@@ -98,13 +98,13 @@ export const checkAmazon = job("integrations.check", STEP, ({ workspace, now }) 
 
 export function disconnectAmazon(workspace: Workspace): void {
   workspace.mode = "setup";
-  // Tells the seller's account that it gets no new data from now on.
+  // This call makes the seller's account notice the change, so that it adds no new data from now on.
   accountOf(workspace);
   connection(workspace).run++;
   keepReport(workspace, null);
 }
 
-/** Returns whether the checks have started, or why the user has to start them. */
+/** Returns "started" if the checks have started, or else why the user has to start them. */
 export function connectAmazon(workspace: Workspace, now: number) {
   disconnectAmazon(workspace);
   workspace.mode = "connecting";

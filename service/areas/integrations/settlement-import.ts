@@ -138,7 +138,7 @@ export const settlementImport = post(
         errors.push(`Line ${number}: ${line}`);
         continue;
       }
-      // Identical rows in a report are separate charges.
+      // Identical rows in a report are separate charges, so number them.
       const { settlement_id: settlement = "", amount_description: description = "" } = written;
       const content = lineKey(settlement, description, line);
       seen.set(content, (seen.get(content) ?? 0) + 1);
@@ -146,7 +146,7 @@ export const settlementImport = post(
     }
 
     const skus = lines.flatMap(({ sku }) => sku ?? []);
-    // An import can't be undone.
+    // An import can't be undone, so refuse reports that seem to be from another seller.
     if (account.hasBusiness && skus.length > 0 && !skus.some((sku) => account.sku(sku)))
       refuse(
         422,

@@ -1,6 +1,4 @@
-/**
- * Simulates Amazon's report on the age of the stock. The report is stored unchanged, and valued at current buy costs.
- */
+/** Simulates Amazon's inventory age report. The report is stored unchanged, and valued at current buy costs. */
 import type { AgeBucket, AgingReport, AgingRow } from "#core/api/records/inventory.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
 import { HOUR, iso, SECOND } from "#service/kernel/clock.ts";

@@ -16,8 +16,8 @@ export interface Inventory {
 }
 
 /**
- * Hidden SKUs are included in the rows, but not in the totals. Without data from Amazon, buy costs alone aren't an
- * inventory.
+ * Hidden SKUs are included in the rows, but not in the totals. Without data from Amazon, SKUs that only have buy costs
+ * aren't included.
  */
 export function inventoryOf(workspace: Workspace): Inventory {
   const account = accountOf(workspace);

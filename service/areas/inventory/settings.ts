@@ -97,7 +97,7 @@ export function usualExtra(workspace: Workspace, sku: string): Cents {
 
 /**
  * Changes a SKU's settings. Null clears a setting, and missing ones stay the same. An imported file doesn't overwrite
- * settings that were changed after its export. Returns whether there were any of those.
+ * settings that were changed after its export. Returns whether any were skipped for that reason.
  */
 export function changeSkuSettings(workspace: Workspace, sku: string, change: OwnSettings, exported?: number) {
   const all = skuSettingsOf(workspace);

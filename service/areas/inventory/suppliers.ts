@@ -1,4 +1,4 @@
-/** The suppliers that buy costs mention. */
+/** The suppliers named in buy costs. */
 import type { Supplier } from "#core/api/records/eligibility.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";

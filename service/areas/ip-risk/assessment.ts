@@ -27,7 +27,7 @@ interface Moment {
 type Lens = Pick<IpRiskQuery, "window_days" | "sensitivity">;
 const USUAL: Lens = { window_days: 90, sensitivity: "balanced" };
 
-/** Each category has its own range, so that the index never contradicts it. */
+/** Each category has its own range, so that the index never contradicts the category. */
 const INDEX_RANGES = { low: [0, 24], moderate: [25, 49], elevated: [50, 74], high: [75, 100] } as const;
 
 function read({ workspace, now }: Moment, product: Product, { window_days, sensitivity }: Lens) {

@@ -35,7 +35,7 @@ export const checkTimes = stateOf("ip-risk.checks", (_: Workspace) => new Map<st
 export const checkKey = ({ asin }: Product, { window_days, sensitivity, enrich }: IpRiskQuery) =>
   [asin, window_days, sensitivity, enrich].join(" ");
 
-/** The latest category of each product that was checked, by ASIN. */
+/** The latest risk category of each product that was checked, by ASIN. */
 export const checkedCategories = stateOf(
   "ip-risk.categories",
   (_: Workspace) => new Map<string, IpRiskCategory>(),

@@ -1,6 +1,6 @@
 import { hash } from "#service/kernel/random.ts";
 import type { Product } from "#service/world/world.ts";
 
-/** Not every brand that files complaints has been reported. */
+/** Some brands that file complaints aren't on the list, because nobody has reported them. */
 export const isOnComplaintsList = ({ isGuarded, brand }: Product) =>
   isGuarded && hash(`${brand} reported`) % 3 !== 0;

@@ -25,7 +25,7 @@ export interface Evidence {
 
 const TOO_THIN = "Keepa checked this listing too rarely to tell.";
 
-/** Returns the drops that count, most serious first. */
+/** Returns the drops that are findings, most serious first. */
 const gravest = (drops: readonly Drop[]) =>
   drops
     .filter(({ finding }) => finding)

@@ -21,8 +21,8 @@ export const outcomeOf = ({ recovery, daysDown }: Drop) =>
   recovery ? `Most were back after ${countOf(daysDown, "day")}.` : "The count has not recovered since.";
 
 /**
- * Returns the event for a drop. If the drop counts, also returns what followed it. Only `enrich` reveals which sellers
- * left.
+ * Returns the event for a drop. If the drop is a finding, also returns what followed it. Only `enrich` reveals which
+ * sellers left.
  */
 export function dropEvents(
   history: History,
@@ -50,7 +50,7 @@ export function dropEvents(
       title: `Sellers fell from ${before.count} to ${after.count}`,
       detail,
       explanation: `${detail} ${outcomeOf(drop)} Keepa shows that they left, not why.`,
-      // Right after the last reading with the old count.
+      // The event starts right after the last reading with the old count.
       start: before.at + MINUTE,
       at: after.at,
       strength,

@@ -1,6 +1,6 @@
 import type { IpRiskEvent } from "#core/api/records/ip-risk.ts";
 
-/** An event before it gets its ID and chart. Without a `kind`, it's context. */
+/** An event that has no ID or chart yet. Events without a `kind` only provide context. */
 export interface Happening
   extends Pick<IpRiskEvent, "type" | "title" | "detail">,
     Partial<Omit<IpRiskEvent, "type" | "title" | "detail" | "at" | "start" | "end">> {

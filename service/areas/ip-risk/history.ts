@@ -22,7 +22,10 @@ export interface History {
 
 export type Point = [at: number, value: StepPoints[number][1]];
 
-/** Younger listings are too new to judge, so the days before they existed count as days without a reading. */
+/**
+ * Listings younger than this are too new to judge. For them, the days before they existed count as days without a
+ * reading.
+ */
 const NEW_FOR_DAYS = 30;
 
 /** If `days` is 0, reads the whole history. */

@@ -26,7 +26,7 @@ export interface Drop {
   after: Reading;
   lost: number;
   percent: number;
-  /** The first reading at which more than half of them were back. */
+  /** The first reading at which more than half of the lost sellers were back. */
   recovery?: Reading;
   daysDown: number;
   finding: boolean;

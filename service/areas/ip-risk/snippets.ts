@@ -29,7 +29,7 @@ const confirmed = (points: readonly Point[], from: number, to: number) =>
     return Array.from({ length: Math.max(1, times) }, (_, n) => [since + n * CONFIRMED_EVERY, value]);
   });
 
-/** Returns a function that cuts out the part of the history around an event. */
+/** Returns a function that extracts the part of the history around an event. */
 export function snippetsOf(history: History, all: readonly Happening[]) {
   const series = [
     {

@@ -1,4 +1,4 @@
-/** What each Keepa request costs, for `spendTokens`. */
+/** The cost of each Keepa request, for `spendTokens`. */
 import { type KeepaRead, TOKEN_COSTS } from "#service/kernel/tokens.ts";
 import type { Product } from "#service/world/world.ts";
 

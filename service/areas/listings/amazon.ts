@@ -83,7 +83,7 @@ export function carryOut(sender: Sender, { kind, payload, sku }: Submission, iss
       map: cents(payload.map_price),
       quantity: quantity ?? undefined,
     });
-    // FBA units get their cost with their shipment.
+    // The cost of FBA units is entered with their shipment instead.
     if (channel === "FBM" && cost && quantity) {
       const extra = usualExtra(workspace, sku);
       const [id] = account.addLots([

@@ -24,7 +24,7 @@ interface Notes {
   sent?: OfferPayload;
   issues?: ListingIssue[];
   sentAt?: number;
-  /** Set until Amazon confirms a change to the listing, or the offer itself if Amazon's answer was lost. */
+  /** Set until Amazon confirms a change to the listing, or the offer itself if Amazon's response was lost. */
   awaits?: "offer" | "change";
   checkedAt?: number;
 }
@@ -69,7 +69,7 @@ export const sourceOf = ({ mode }: Workspace) => (mode === "demo" ? "demo" : "am
 
 function seededIssues({ sku, available, product }: Sku): ListingIssue[] {
   const lot = hash(`issues ${sku}`) % 100;
-  // A suppressed listing can't sell anything, so only listings without stock are suppressed.
+  // Only suppress listings without stock, because suppressed listings can't sell anything.
   const isSuppressed = available === 0 && lot < 15;
   return [
     isSuppressed && ISSUES.suppressed,

@@ -1,4 +1,4 @@
-/** All requests about listings, from the draft to Amazon's final answer. */
+/** Everything that is sent to Amazon about listings, from the draft to Amazon's final response. */
 
 import { randomUUID } from "node:crypto";
 import { isDeepStrictEqual } from "node:util";
@@ -26,7 +26,7 @@ export const submissionsOf = stateOf(
   (workspace: Workspace) => new Map(seedSubmissions(workspace).map((it) => [it.id, it])),
 );
 
-/** The submissions whose answer was lost and that Amazon didn't apply. */
+/** The submissions whose response was lost and that Amazon didn't apply. */
 const droppedOf = stateOf("listings.dropped", (_: Workspace) => new Set<string>());
 const lostRequest = switchOf("listings.lost", ["applied", "dropped"]);
 const lostAs = switchOf("listings.lost_as", ["status", "error"]);
@@ -156,7 +156,9 @@ export function reviseOffer(
   });
 }
 
-/** Returns Amazon's answer and the issues it finds. If the request itself fails, the error has the submission's id. */
+/**
+ * Returns Amazon's response and the issues it finds. If the request itself fails, the error has the submission's id.
+ */
 function present(workspace: Workspace, submission: Submission) {
   try {
     const outcome = askAmazon(workspace);
@@ -250,7 +252,7 @@ function record(
   submission.issues = issues;
 }
 
-/** Sends a single submission. The switch `listings.lost_as` decides whether a lost answer is reported as an error. */
+/** Sends a single submission. The switch `listings.lost_as` decides whether a lost response is reported as an error. */
 export function sendOne(sender: Sender, submission: Submission): Submission {
   const isNew = !isWithAmazon(submission);
   if (send(sender, submission).status === "unknown" && isNew && lostAs(sender.workspace) === "error")

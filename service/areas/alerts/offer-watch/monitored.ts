@@ -14,7 +14,7 @@ export const MOST_PRODUCTS = 500;
 
 /**
  * Returns the products to watch, up to the limit: those that the user added, then those from the enabled sources.
- * Products that can be checked come first, because the others would only take up places.
+ * Products that can be checked come first, because the others would only use up the limit.
  */
 export function monitoredProducts(workspace: Workspace): MonitoredProduct[] {
   const watch = offerWatchOf(workspace);

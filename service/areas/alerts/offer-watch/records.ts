@@ -19,9 +19,9 @@ export interface Watched {
   checkedAt: number | null;
   status: "complete" | "partial" | "error" | null;
   offerCount: number | null;
-  /** The count to compare the next one with: the last one reported, or else the first one seen. */
+  /** The offer count to compare the next one with: the last one reported, or else the first one seen. */
   toldCount?: number;
-  /** The past checks of its offers: one per week, and the latest. */
+  /** Past checks of the product's offers: one per week, plus the latest. */
   looks?: Observation[];
   /** By seller id: whether the seller was ever missing from a complete list of offers. */
   lacked: Map<string, boolean>;
@@ -45,7 +45,7 @@ export interface SeenOffer {
   removedAt: number | null;
   /** The price to compare the next one with: the last one reported, or else the first one seen. */
   toldPrice: number;
-  /** The times of complete checks without this offer, since it was last seen. */
+  /** The times of complete checks that didn't find this offer, since it was last seen. */
   misses: number[];
   /** Newest first. */
   history: [Sighting, ...Sighting[]];

@@ -102,7 +102,7 @@ function withLook(looks: readonly Observation[] = [], look: Observation): Observ
   return [...(isOfThisWeek ? looks.slice(0, -1) : looks), look].slice(-LOOKS_KEPT);
 }
 
-/** Whether the alert should report a change. A change in the number of offers has no seller. */
+/** Whether the alert should report a change. `followedId` is null if the number of offers changed. */
 const isWanted = (
   { settings, sellers }: OfferWatch,
   { kind, followedId }: Pick<Change, "kind" | "followedId">,

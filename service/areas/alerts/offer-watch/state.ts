@@ -47,7 +47,7 @@ export const offerWatchOf = stateOf("alerts.offer-watch", (workspace: Workspace)
   return watch;
 });
 
-/** Adds some large sellers, on products that they kept, added or dropped, and runs a real check for each past day. */
+/** Adds some large sellers with products that they kept, added or dropped, and runs a real check for each past day. */
 function seed(workspace: Workspace, watch: OfferWatch): void {
   const { world } = workspace;
   const { sellers, each, days } = SEEDS[world.size];

@@ -21,7 +21,7 @@ export interface Rule extends AlertRule {
    * change in percent.
    */
   reference: number | null;
-  /** Only prices below this one are reported. Only rules for the lowest price ever have it. */
+  /** Only prices below this one are reported. Only set for rules about the lowest price ever. */
   knownLow?: number;
 }
 
@@ -40,8 +40,8 @@ export function readingOf(reader: Reader, { asin, metric }: Rule): number | stri
 }
 
 /**
- * Resets a rule when it's created, turned on again or changed to watch something else. If data is missing, the rule
- * says so immediately.
+ * Resets a rule when it's created, turned on again or changed to watch something else. If data is missing, the rule's
+ * status shows that immediately.
  */
 export function resetRule(workspace: Workspace, rule: Rule, now: number): void {
   const product = rule.asin ? workspace.world.product(rule.asin) : undefined;
@@ -88,7 +88,7 @@ export function checkRule(workspace: Workspace, rule: Rule, at: number): Outcome
     return end("error", "Amazon didn't answer. The next check tries again.");
   if (rule.metric !== "eligibility") lastChecks(workspace).set(product.asin, at);
   const reader = { workspace, now: at };
-  // Reading the price history is slow, and it only matters if the price is below the known low.
+  // Skip prices that aren't below the known low, because reading the price history is slow.
   const isKnown = () => Number(READINGS.keepa_buy_box_price(reader, product)) >= (rule.knownLow ?? Infinity);
   if (rule.metric === "keepa_historical_low" && isKnown()) return end("quiet");
   const value = READINGS[rule.metric](reader, product);
@@ -98,13 +98,13 @@ export function checkRule(workspace: Workspace, rule: Rule, at: number): Outcome
     if (rule.operator !== "change_pct" || rule.reference === null) rule.reference = value;
     return end("quiet");
   }
-  // Keep the reference, so that changes during the quiet time are reported after it.
+  // Keep the reference, so that changes during the cooldown are reported after it.
   if (rule.last_triggered_at && at < Date.parse(rule.last_triggered_at) + rule.cooldown_minutes * MINUTE)
     return end("quiet");
 
   const isLow = rule.metric === "keepa_historical_low";
   if (isLow) rule.knownLow = value;
-  // For an event, "at 1" would mean nothing.
+  // Leave out the value of an event, or the notification would say "at 1".
   const shown = findAlertCondition(rule.metric)?.flag ? null : value;
   const [metric, told] = isLow ? ["keepa_buy_box_price", value] : [rule.metric, shown];
   // "Moves 5% or more" and "changes" don't give a direction, so show both values.

@@ -24,7 +24,10 @@ const fields = z.object({
 const newRule = fields.partial().required({ name: true, metric: true, operator: true });
 const WATCHED = ["metric", "asin", "operator", "threshold"] as const;
 
-/** If a rule can't be checked right now, it says so. It keeps its state until the connection is back. */
+/**
+ * If a rule can't be checked because a connection is missing, the response reports an error. The stored status stays
+ * the same until the connection is back.
+ */
 function answerOf(reader: Reader, rule: Rule): AlertRule {
   const { reference: _, knownLow: _low, ...answer } = rule;
   const waits = rule.enabled && rule.asin && !canCheck(reader.workspace, rule);

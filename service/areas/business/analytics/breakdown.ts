@@ -89,7 +89,7 @@ const SORTS: Record<string, (row: ProfitBreakdownRow) => string | number> = {
   ),
 };
 
-/** Returns all rows, unless the question has a limit. Account-level amounts are always included, as the last row. */
+/** Returns all rows, unless the request sets a limit. Account-level amounts are always included, as the last row. */
 export function breakdownOf(question: Question): ProfitBreakdown {
   const { account, span, q, sort, order, limit = Number.POSITIVE_INFINITY } = question;
   const found = searched(rowsOf(question), q, (row) => [

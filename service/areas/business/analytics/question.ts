@@ -36,7 +36,7 @@ export function questionOf({ workspace, query }: Context): Question {
   return { ...asked, account, span, currency: workspace.marketplace.currency };
 }
 
-/** Returns what all answers have in common: the period, and where the amounts come from. */
+/** Returns the fields that all responses share: the period, and where the amounts come from. */
 export function frameOf({ account, span, currency }: Question): ProfitAnswer {
   const { postedSince, postedThrough, settledThrough, today } = account;
   const through = (day: number) =>

@@ -29,7 +29,8 @@ function moversOf({ account, span, metric }: Question, comparison: Span, limit: 
     new Map(bySku(account, days).map(({ sku, figures }) => [sku, METRICS[metric](figures)]));
   const [now, before] = [valuesIn(span), valuesIn(comparison)];
   const pick = (values: typeof now, sku: Sku) => (values.has(sku) ? (values.get(sku) ?? null) : 0);
-  // If Amazon hasn't posted anything yet, every product would seem to have dropped.
+  // Leave out all products if Amazon hasn't posted anything in the period yet. Otherwise, every product would seem to
+  // have dropped.
   const skus = span.from > account.postedThrough ? [] : [...new Set([...now.keys(), ...before.keys()])];
   const known = skus.flatMap((sku) => {
     const [current, previous] = [pick(now, sku), pick(before, sku)];

@@ -58,7 +58,7 @@ function entriesOf(text: string, errors: string[]): Entry[] {
       last.values.push(piece);
     else {
       errors.push(`“${piece}” isn't a filter that Keepa has.`);
-      // Otherwise, its bounds would be added to the previous filter.
+      // Without this entry, the unknown filter's bounds would be added to the previous filter.
       entries.push({ name: "", field: UNREAD, values: [] });
     }
   }
