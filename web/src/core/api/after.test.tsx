@@ -7,13 +7,13 @@ import type { ListingList } from "./records/listings.ts";
 import type { RepricerDashboard } from "./records/repricer.ts";
 import type { StorefrontFeedPage, TrackedSeller } from "./records/seller-tracking.ts";
 
-/** Serializes an answer without its times and sources, which change on their own. */
+/** Serializes a response without its times and sources, because they change on their own. */
 const figuresOf = (answer: unknown) =>
   JSON.stringify(answer, (name, value) =>
     name === "provenance" || /^\d{4}-\d\d-\d\dT/.test(value) ? undefined : value,
   );
 
-/** Returns the keys of cached answers that count as fresh, although the service would answer differently now. */
+/** Returns the keys of cached responses that count as fresh, although the service would respond differently now. */
 async function wronglyFresh({ cache }: OpenPage): Promise<string[]> {
   const wrong: string[] = [];
   for (const query of cache.getQueryCache().getAll()) {
@@ -48,7 +48,7 @@ test("after a change on one page, no other page shows old data", async () => {
   ];
   const lists = APP_ROUTE_PATTERNS.filter((route) => !/:|^\/settings\//.test(route));
   const records = [`/repricer/listings/${settings_id}`, `/sellers/${seller!.seller_id}`];
-  // The last page runs an analysis when it opens, which is a change too.
+  // Open the `/research` page last, because it runs an analysis, which changes data too.
   for (const address of [...lists, ...changes.map(([it]) => it), ...records, `/research/${unchecked!.asin}`])
     await page.go(address);
   expect(await wronglyFresh(page)).toEqual([]);

@@ -7,13 +7,13 @@ const money = [["finance"], qk.business, ["profit-analytics"]];
  * The lists contain no Keepa queries, because refetching those would cost tokens again.
  */
 export const after = {
-  /** Figures based on Amazon's postings and on buy costs. */
+  /** After a change to Amazon's postings or to buy costs. */
   money,
   /** After a change to units or their costs. */
   stock: [["inventory"], ["listings"], ["repricer"], ...money],
   /** After a change to an offer, its price or its limits. */
   price: [["listings"], ["repricer"], ["inventory"], qk.business],
-  /** After asking Amazon who sells a product, and whether the user can. */
+  /** After a request to Amazon for a product's sellers and the user's eligibility. */
   analysis: [
     ["ungating"],
     qk.brandsAll,
@@ -25,7 +25,8 @@ export const after = {
     qk.competitorsAll,
   ],
   /**
-   * After a product becomes a lead or stops being one, or gets another cost or other tags. Profit alerts use the cost.
+   * After a product becomes a lead or stops being one, or after a lead's cost or tags change. Profit alerts use the
+   * cost.
    */
   lead: [qk.leadsAll, qk.leadTags, qk.competitorsAll, qk.alertRules],
   /** After a seller is tracked, renamed or no longer tracked. */

@@ -1,16 +1,15 @@
 import { isRecord } from "./api-error.ts";
 
 /**
- * The part of a type that can be checked in JSON. A number is an index of `records`. The check allows for a newer
- * service: it accepts any string in a union of strings, null instead of a missing field or the reverse, and unknown
- * fields.
+ * A type, reduced to what can be checked in JSON. A number is an index into `records`. The check allows for a newer
+ * service: it accepts unknown fields, any string in a union of strings, and null for a missing field or the reverse.
  */
 export type Shape =
   "anything" | "null" | "absent" | "string" | "number" | "boolean" | { oneOf: Shape[] } | ListShape | number;
 
 export interface ListShape {
   list: Shape;
-  /** The types of a tuple's first elements. */
+  /** The types of a tuple's first elements. The others have the type `list`. */
   first?: Shape[];
 }
 
@@ -24,7 +23,7 @@ export interface RecordShape {
 
 /** Generated from the operations' types during the build, by `scripts/lib/answer-shapes.ts`. */
 export interface AnswerShapes {
-  /** The answer's type for each "METHOD /path", with a star for each argument. More specific paths come first. */
+  /** The response type for each "METHOD /path", with `*` for each path parameter. More specific paths come first. */
   routes: Record<string, Shape>;
   records: RecordShape[];
 }
@@ -35,15 +34,15 @@ const names = (shape: Shape, nothing: "null" | "absent"): boolean =>
   (typeof shape === "object" && "oneOf" in shape && shape.oneOf.includes(nothing));
 
 /**
- * Returns a function that finds where an answer doesn't match its operation's type, such as "answer.items[3].cost". If
- * the answer matches, missing values become null or absent, depending on the type. Code such as `= []` and `!== null`
- * relies on that.
+ * Returns a function that finds where a response doesn't match its operation's type, such as "answer.items[3].cost". If
+ * the response matches, the function also normalizes missing values to null or absent, depending on the type. Code such
+ * as `= []` and `!== null` relies on that.
  */
 export function createAnswerCheck({ routes, records }: AnswerShapes) {
   const patterns = Object.entries(routes).map(([route, shape]) => ({ segments: route.split("/"), shape }));
   /**
-   * Corrections of missing values. They are applied once the whole answer matches, because a record may have to be
-   * compared with several types.
+   * The corrections for missing values. They are applied only once the whole response matches, because a record may
+   * first be compared with several types.
    */
   const mends: (() => void)[] = [];
 
@@ -84,8 +83,8 @@ export function createAnswerCheck({ routes, records }: AnswerShapes) {
   }
 
   /**
-   * The whole answer is checked more strictly than its parts. `null` isn't the same as an empty body, and a record
-   * needs at least one known field.
+   * Checks the top level more strictly than nested values: `null` isn't the same as an empty body, and a record needs
+   * at least one known field.
    */
   function misfitOfWhole(answer: unknown, shape: Shape): string | undefined {
     if (answer === null) return names(shape, "null") ? undefined : "";

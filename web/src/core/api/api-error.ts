@@ -27,7 +27,7 @@ interface ApiErrorExtras {
 export class ApiError extends Error {
   override readonly name = "ApiError";
   readonly kind: ApiErrorKind;
-  /** The HTTP status, or 0 if there was no answer. */
+  /** The HTTP status, or 0 if there was no response. */
   readonly status: number;
   readonly capability?: string;
   readonly reason?: string;
@@ -52,7 +52,7 @@ export class ApiError extends Error {
 export const isApiError = (value: unknown): value is ApiError => value instanceof ApiError;
 
 /**
- * Whether the service has refused a write without doing anything. Errors about the session or the rate limit don't
+ * Whether the service has rejected a write without changing anything. Errors about the session or the rate limit don't
  * count, because an earlier attempt may have succeeded.
  */
 export const isRefused = (error: unknown): error is ApiError =>
@@ -61,15 +61,18 @@ export const isRefused = (error: unknown): error is ApiError =>
   error.status < 500 &&
   !["unauthorized", "rate_limited"].includes(error.kind);
 
-/** Whether a request was cancelled, as opposed to failing. */
+/** Whether a request was canceled, as opposed to failing. */
 export const isAbort = (failure: unknown): boolean => (failure as Error | undefined)?.name === "AbortError";
 
-/** Stops work that is waiting for an answer, as if its request had been cancelled. */
+/** Throws an abort error if a response is no longer needed, as if its request had been canceled. */
 export function stopUnless(isCurrent: () => boolean): void {
   if (!isCurrent()) throw new DOMException("The workspace was left.", "AbortError");
 }
 
-/** Whether the service has no stored result yet. The user can request one, so this isn't a failure. */
+/**
+ * Whether the error only means that the service has no stored result yet. The user can request one, so this isn't a
+ * failure.
+ */
 export const isNotRun = (value: unknown): value is ApiError =>
   isApiError(value) && value.status === 404 && isRecord(value.detail) && value.detail.code === "not_run";
 
@@ -161,7 +164,7 @@ function validationError(status: number, detail: unknown, message: string | unde
 
 export const detailOf = (error: unknown) => (isApiError(error) && isRecord(error.detail) ? error.detail : {});
 
-/** `at` is the place where the answer doesn't match its type. */
+/** `at` is the place where the response doesn't match its type. */
 export const unreadableAnswer = (status: number, detail: { retryable: boolean; at?: string }) =>
   new ApiError(
     "server",

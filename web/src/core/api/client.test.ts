@@ -25,7 +25,7 @@ let sent: Sent[];
 let session: { organization: string; generation: number };
 let onUnauthorized: ReturnType<typeof vi.fn<NonNullable<ApiAuthProvider["onUnauthorized"]>>>;
 
-/** Sends these answers in turn, and then repeats the last one. */
+/** Sends these responses one after another, and then repeats the last one. */
 function answer(...answers: (() => Response)[]) {
   setApiFetch(async (url, init) => {
     sent.push({ url, ...init });
@@ -218,7 +218,7 @@ describe("a failed request", () => {
     expect(await failureOf(apiClient.get("/things"))).toMatchObject({ name: "ApiError", ...expected });
   });
 
-  test("says so if its answer was lost, and isn't retried", async () => {
+  test("says so if its response was lost, and isn't retried", async () => {
     answer(fail("TypeError", "Failed to fetch"), json({}, 503));
     const failure = await failureOf(apiClient.post("/things"));
     expect(failure).toMatchObject({ kind: "server", status: 0, detail: { retryable: false } });
@@ -236,7 +236,7 @@ describe("a failed request", () => {
     expect(await failure).toMatchObject({ kind: "network" });
   });
 
-  test("stays a cancellation, even while the service is being checked", async () => {
+  test("counts as canceled, even while the client checks if the service can be reached", async () => {
     answer(fail("AbortError", "stop"));
     expect(await failureOf(apiClient.get("/things"))).toMatchObject({ name: "AbortError" });
     expect(sent).toHaveLength(1);
@@ -259,7 +259,7 @@ describe("a failed request", () => {
     expect(onUnauthorized).toHaveBeenCalledExactlyOnceWith(failure);
   });
 
-  test("can mean that there is no stored result yet", async () => {
+  test("can mean that the service has no stored result yet", async () => {
     answer(json({ detail: { code: "not_run" } }, 404));
     expect(isNotRun(await failureOf(apiClient.get("/market/competition/B0")))).toBe(true);
     answer(json({ detail: "not_run" }, 404));
@@ -314,7 +314,7 @@ describe("a request", () => {
     expect(sent[1]!.headers).toHaveProperty("X-Organization-Id", "org-1");
   });
 
-  test("returns undefined for an empty answer, and a file with its name", async () => {
+  test("returns undefined for an empty response, and a file with its name", async () => {
     answer(() => new Response(null, { status: 204 }));
     expect(await apiClient.delete("/leads/1")).toBeUndefined();
     answer(
@@ -325,7 +325,7 @@ describe("a request", () => {
   });
 });
 
-describe("the check of an answer against its operation's type", () => {
+describe("the check of a response against its operation's type", () => {
   const tag = { id: "1", name: "Toys", color: null, usage: 2 };
   const tags = () => endpoints.leadTags("keepa");
 
@@ -416,7 +416,7 @@ describe("the check of an answer against its operation's type", () => {
     expect(status === "fulfilled").toBe(isDone);
   });
 
-  test("includes the answer to a write, and the result of a job", async () => {
+  test("includes the response to a write, and the result of a job", async () => {
     vi.useFakeTimers();
     answer(
       json({ job_id: "7", status_url: "/api/v1/jobs/7" }, 202),
@@ -452,7 +452,7 @@ describe("a request that is sent again", () => {
     expect(keys()[0] === keys()[1]).toBe(same);
   });
 
-  test("keeps its key after a POST that only fetches, which gets a new key after each answer", async () => {
+  test("keeps its key after a POST that only fetches, which gets a new key after each response", async () => {
     const preview = () => apiClient.post("/things/preview", { onlyAsks: true }).catch(() => {});
     answer(json({}, 503), json({}, 503), json({}), json({}), json({}, 503));
     for (const send of [create, preview, preview, preview, create]) await send();
@@ -470,14 +470,14 @@ describe("a request that is sent again", () => {
     expect(keys().map((key) => keys().indexOf(key))).toEqual([0, 1, 0, 3]);
   });
 
-  test("gets a new key after a save if it only fetches, because the answer may have changed", async () => {
+  test("gets a new key after a save if it only fetches, because the response may have changed", async () => {
     const ask = () => apiClient.post("/profit", { body: { price: "18" }, onlyAsks: true }).catch(() => {});
     answer(json({}, 503), json({}, 503), json({ id: "7" }), json({}, 503));
     for (const step of [ask, ask, () => endpoints.deleteWatchlist("7"), ask]) await step();
     expect(keys().map((key) => keys().indexOf(key))).toEqual([0, 0, 2]);
   });
 
-  test("gets a new key if it sets a value, or the service would repeat its old answer", async () => {
+  test("gets a new key if it sets a value, or the service would repeat its old response", async () => {
     answer(json({}, 503));
     for (const price of ["13.19", "14.19", "13.19"])
       await listingsApi
@@ -497,7 +497,7 @@ describe("a request that is sent again", () => {
   });
 });
 
-test("the data mode follows the answers of the current session, even failed ones", async () => {
+test("the data mode follows the responses of the current session, even failed ones", async () => {
   const mode = (value: string, status = 200) => json({}, status, { "x-zanquill-data-mode": value });
   answer(mode(" LIVE ", 500));
   await failureOf(apiClient.get("/things"));

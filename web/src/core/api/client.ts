@@ -31,13 +31,13 @@ export interface ApiAuthProvider {
   onUnauthorized?: (error: ApiError) => void;
 }
 
-/** A plain string doesn't contain a record's ID. */
+/** Use a `Path` for a request about a record, because a plain string doesn't contain the record's ID. */
 type Place = string | Path;
 type QueryValue = string | number | boolean | null | undefined;
 type Query = Record<string, QueryValue | readonly QueryValue[]>;
 
 export interface RequestOptions {
-  /** Null, empty and undefined values are left out. A list repeats its key. */
+  /** Null, undefined and empty values are left out. A list is sent as a repeated parameter. */
   query?: object;
   body?: unknown;
   /** Sent instead of `body`. */
@@ -51,15 +51,18 @@ export interface RequestOptions {
    */
   onlyAsks?: boolean;
   /**
-   * For a POST that sets a value, like a PUT. Any other POST creates, sends or spends something, so it must not happen
-   * twice.
+   * For a POST that sets a value, like a PUT, and can safely be repeated. Any other POST creates, sends or spends
+   * something, so it must not happen twice.
    */
   sets?: boolean;
-  /** The IDs of the records that this changes, if they aren't in the path. */
+  /** The IDs of the records that this request changes, if they aren't in the path. */
   records?: readonly string[];
-  /** Whether this sends stored data to Amazon. If an earlier save of the same record failed, the request isn't sent. */
+  /**
+   * Whether this request sends stored data to Amazon. If an earlier save of the same record failed, the request isn't
+   * sent.
+   */
   toAmazon?: boolean;
-  /** Whether `{}` is a valid answer to this write. */
+  /** Whether `{}` is a valid response to this write. */
   mayAnswerEmpty?: boolean;
   /** Used instead of the chosen workspace, for work that continues after the user has left it. */
   workspaceId?: string | null;
@@ -95,7 +98,7 @@ interface JobHandle {
 
 /** How long to wait for a deferred job: 15 minutes. */
 const JOB_WAIT_MS = 900_000;
-/** After this time, the same request counts as a new one, even if the answer to the first was lost. */
+/** After this time, repeating a request counts as a new one, even if the response to the first was lost. */
 const RESEND_WINDOW_MS = 300_000;
 const PROBE_WAIT_MS = 5000;
 /** If a poll for a job fails with one of these errors, the next one may succeed. */
@@ -122,7 +125,7 @@ export function setApiFetch(transport: ApiFetch, wait = waitForJob): void {
   forgetSaves();
 }
 
-/** An answer for another workspace must not change the state of the chosen one, so it gets no generation. */
+/** A response for another workspace must not change the state of the chosen one, so its scope gets no generation. */
 const scopeOf = (organizationId = auth.getOrganizationId()): Scope => ({
   organizationId,
   generation: organizationId === auth.getOrganizationId() ? auth.getGeneration?.() : undefined,
@@ -177,7 +180,7 @@ async function apiRequest(
 
   const { status, headers } = response;
   const content = parseJson(await response.text());
-  // Gateways, firewalls and a network's sign-in page may answer instead of the service.
+  // The response may come from a gateway, a firewall or a network's sign-in page instead of the service.
   const isOwnWord = (isRecord(content) && "detail" in content) || WITHOUT_DETAIL.includes(status);
   if (status < 500 && !isOwnWord) throw unreadableAnswer(0, { retryable: true });
   const error = toApiError(status, content, headers.get("Retry-After"));
@@ -185,7 +188,7 @@ async function apiRequest(
   throw error;
 }
 
-/** Rejects if the service can't be reached. A running service answers this immediately. */
+/** Rejects if the service can't be reached. A running service responds to this request immediately. */
 function probe(signal?: AbortSignal): Promise<unknown> {
   return new Promise((resolve, reject) => {
     const timer = setTimeout(reject, PROBE_WAIT_MS);
@@ -228,12 +231,15 @@ function parseJson(text: string): unknown {
   }
 }
 
-/** The result of a request. A failed job is also an answer. */
+/** The result of a request, or the error if the service has rejected it or its job has failed. */
 type Outcome<T> = { answer: T } | { refusal: ApiError };
 
 const placeOf = (place: Place): Path => (typeof place === "string" ? { url: place } : place);
 
-/** Returns the records whose saves have to wait for each other. A new record has none. */
+/**
+ * Returns the IDs of the records that a request changes. Saves of the same record wait for each other. A new record has
+ * no ID yet.
+ */
 function recordsOf(method: Method, { url, record }: Path, { records }: RequestOptions): readonly string[] {
   if (records) return records;
   if (record !== undefined) return [record];
@@ -249,7 +255,7 @@ const withKey = (headers: Record<string, string>, key: string) =>
 type Read<T> = (response: Response, scope: Scope) => Promise<Outcome<T>>;
 
 /**
- * Sends a request and reads its answer. A request that changes something waits for earlier saves of the same record.
+ * Sends a request and reads its response. A request that changes something waits for earlier saves of the same record.
  */
 async function exchange<T>(method: Method, place: Path, options: RequestOptions, read: Read<T>): Promise<T> {
   const scope = scopeOf(options.workspaceId);
@@ -259,10 +265,10 @@ async function exchange<T>(method: Method, place: Path, options: RequestOptions,
   return inOrder(
     recordsOf(method, place, options),
     (save) => {
-      // The user may have switched to another workspace in the meantime.
+      // Don't send the request if the user has switched to another workspace in the meantime.
       if (scope.generation !== undefined) stopUnless(() => auth.getGeneration?.() === scope.generation);
       save.isSent = true;
-      // Jobs can take long, so other saves don't wait for them.
+      // Jobs can take a long time, so other saves don't wait for them.
       return write(method, place, options, scope, read, () => save.end(true));
     },
     options.toAmazon,
@@ -283,7 +289,8 @@ async function write<T>(
   onJob?: () => void,
 ): Promise<T> {
   const { query, body, form, headers = {}, onlyAsks, sets } = options;
-  // Leaves out the session, because a form can be restored and sent again after a new sign-in.
+  // Identifies the request. The session isn't part of this, because a form can be restored and sent again after a new
+  // sign-in.
   const what = JSON.stringify([
     scope.organizationId,
     method,
@@ -308,7 +315,7 @@ async function write<T>(
       lostWrites.lose(what, { key, place, until, onlyAsks });
       throw failure;
     }
-    // An earlier request has deleted the record, but its answer was lost.
+    // If an earlier attempt has deleted the record but its response was lost, this 404 means success.
     const isGone = method === "DELETE" && failure.status === 404 && lostKey !== undefined;
     const isEnough = isGone && !(await answerCheck)(method, place.url, undefined);
     outcome = isEnough ? { answer: undefined as T } : { refusal: failure };
@@ -319,10 +326,13 @@ async function write<T>(
   return answerOf(outcome);
 }
 
-/** Loads separately, because it is too large for the first script. */
+/** Loads separately, because the check is too large for the first script. */
 const answerCheck = import("virtual:answer-shapes").then((shapes) => createAnswerCheck(shapes.default));
 
-/** `{}`, `[]` and `null` don't prove that a write was saved. Any other answer does, even one without content. */
+/**
+ * Whether a response is `{}`, `[]` or `null`, which don't prove that a write was saved. Any other response does, even
+ * one without content.
+ */
 const isHollow = (answer: unknown) => typeof answer === "object" && Object.keys(answer ?? {}).length === 0;
 
 const requestJson = <T>(method: Method, place: Path, options: RequestOptions = {}) =>
@@ -346,7 +356,7 @@ const requestJson = <T>(method: Method, place: Path, options: RequestOptions = {
 const requestFile = (method: Method, place: Place, options: RequestOptions = {}) =>
   exchange<FileAnswer>(method, placeOf(place), options, async (response) => {
     const filename = fileNameFromDisposition(response.headers.get("Content-Disposition"));
-    // A gateway's own page must not be saved as the export, for example.
+    // Don't save a gateway's error page as the export, for example.
     const isMessage = !filename && /\b(json|html)\b/i.test(response.headers.get("Content-Type") ?? "");
     if (isMessage || response.status === 204) throw unreadableAnswer(response.status, { retryable: true });
     return { answer: { blob: await response.blob(), filename } };
@@ -363,7 +373,7 @@ async function pollJob(
   const path = status_url.replace(/^\/api\/v1(?=\/)/, "");
   let interval = 1000;
   let askedToWait = 0;
-  // Adds up the waits instead of using the clock, because the computer may have been asleep.
+  // Add up the waits instead of using the clock, because the computer may have been asleep.
   for (let waited = 0; waited + askedToWait < JOB_WAIT_MS; ) {
     const wait = Math.max(interval, askedToWait);
     await waitForJob(wait);
@@ -374,7 +384,7 @@ async function pollJob(
     try {
       response = await apiRequest("GET", path, { signal }, scope);
     } catch (failure) {
-      // This error says nothing about the job, which is still running.
+      // A failed poll says nothing about the job, which is still running.
       if (!isApiError(failure) || !PASSING.includes(failure.kind)) throw failure;
       askedToWait = (failure.retryAfter ?? 0) * 1000;
       continue;
@@ -398,7 +408,7 @@ const jsonVerb =
 
 /**
  * The page sends all its requests to the service through this client. Paths are relative to the API root and can
- * include a query. If an answer doesn't match its operation's type, the request fails, so views never see it.
+ * include a query. If a response doesn't match its operation's type, the request fails, so views never see it.
  */
 export const apiClient = {
   get: jsonVerb("GET"),

@@ -1,13 +1,13 @@
 export type CsvValue = string | number | boolean | null | undefined;
 
 const FORMULA_START = /^[=+\-@\t\r]/;
-/** Amounts are strings, but spreadsheets must be able to add up negative ones. */
+/** Matches negative numbers. They start like a formula, but spreadsheets must be able to add them up. */
 const PLAIN_NUMBER = /^-(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?$/i;
 
 /** Adds a fourth decimal to numbers with three, because a German spreadsheet would read 18.568 as thousands. */
 export const decimalCell = (value: CsvValue) => (/\.\d{3}$/.test(String(value)) ? `${value}0` : value);
 
-/** Formats one cell. If a spreadsheet would run the text as a formula, it gets an apostrophe in front. */
+/** Formats one cell. Adds an apostrophe in front of text that a spreadsheet would run as a formula. */
 export function csvCell(value: CsvValue): string {
   if (value === null || value === undefined) return "";
   if (typeof value !== "string") return String(decimalCell(value));

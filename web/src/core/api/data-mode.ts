@@ -19,7 +19,7 @@ function subscribe(notify: () => void) {
   return () => subscribers.delete(notify);
 }
 
-/** Returns the data mode of the chosen workspace, or null until an answer has included it. */
+/** Returns the data mode of the chosen workspace, or null until a response has included it. */
 export const useDataMode = (): DataMode | null => useSyncExternalStore(subscribe, () => current);
 
 export const isDemoMode = (mode: DataMode | null | undefined, fallback: boolean): boolean =>

@@ -1,7 +1,7 @@
 /** Matches control characters. */
 const CONTROL_CHARACTERS = /[^ -~\u0080-\uffff]/g;
 
-/** Matches one `; name=value` of a header. The value is in group 2 if it's quoted, or else in group 3. */
+/** Matches one `; name=value` parameter of a header. The value is in group 2 if it's quoted, or else in group 3. */
 const PARAMETER = /;([^;=]*)(?:=\s*(?:"((?:\\.|[^"\\])*)"?[^;]*|([^;]*)))?/g;
 
 function parseHeaderParams(header: string): Map<string, string> {

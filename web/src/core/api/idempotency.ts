@@ -12,9 +12,9 @@ interface LostWrite {
 }
 
 /**
- * Remembers writes that may have succeeded although no answer arrived. If the user sends one again, it gets the same
- * key, so that the service doesn't do it twice. A write is forgotten after a while, or when something in the same list
- * or record changes.
+ * Remembers writes that may have succeeded although no response arrived. If the user sends one again, it gets the same
+ * key, so that the service doesn't repeat it. A write is forgotten after a while, or when something in the same list or
+ * record changes.
  */
 export function createLostWrites() {
   const all = new Map<string, LostWrite>();
@@ -24,7 +24,7 @@ export function createLostWrites() {
       return lost && Date.now() < lost.until ? lost.key : undefined;
     },
     lose: (write: string, lost: LostWrite) => void all.set(write, lost),
-    /** Forgets requests that only fetch something, because a save may have changed their answers. */
+    /** Forgets requests that only fetch something, because a save may have changed their results. */
     endQuestions(): void {
       for (const [write, { onlyAsks }] of all) if (onlyAsks) all.delete(write);
     },
@@ -35,11 +35,11 @@ export function createLostWrites() {
   };
 }
 
-/** Whether a change affects the record of a lost write, or an entry of the list that the write has added to. */
+/** Whether a change affects the record that a lost write was about, or an entry of the list that the write added to. */
 const isAboutSame = (lost: Path, changed: Path) =>
   changed.url.startsWith(`${lost.url}/`) || (lost.record !== undefined && lost.record === changed.record);
 
-/** Returns enough of a form to recognize it, without reading its files. */
+/** Returns enough of a form's content to recognize the form, without reading its files. */
 export const formSummary = (form: FormData) =>
   [...form].map(([name, value]) =>
     typeof value === "string" ? [name, value] : [name, value.name, value.size, value.lastModified],

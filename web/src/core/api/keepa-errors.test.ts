@@ -9,7 +9,7 @@ test.each([
   [failure(409, { code: "confirm_tokens", estimate: "120" }), null],
   [failure(409, { code: "stale", estimate: 120 }), null],
   [failure(429, { code: "confirm_tokens", estimate: 120 }), null],
-])("only a question about tokens has an estimate (%#)", (error, estimate) => {
+])("only an error that asks to confirm tokens has an estimate (%#)", (error, estimate) => {
   expect(keepaTokenEstimate(error)).toBe(estimate);
 });
 

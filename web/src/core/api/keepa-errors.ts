@@ -1,6 +1,6 @@
 import { isApiError, isRecord, textOf, textsIn } from "./api-error.ts";
 
-/** Returns the number of tokens that the service asks to confirm, or null for any other error. */
+/** Returns the number of Keepa tokens that the user must confirm, or null for any other error. */
 export function keepaTokenEstimate(error: unknown): number | null {
   if (!isApiError(error) || error.status !== 409 || !isRecord(error.detail)) return null;
   const { code, estimate } = error.detail;

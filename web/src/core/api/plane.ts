@@ -5,7 +5,7 @@ export type { DataPlane };
 const KEEPA_SOURCES: readonly unknown[] = ["keepa", "keepa_research", "keepa_seller_tracking"];
 const KEEPA_SEARCHES: readonly unknown[] = ["keepa_finder", "keepa_preset"];
 
-/** Returns the plane that a record from this source belongs to. */
+/** Returns the data plane that a record from this source belongs to. */
 export const planeOf = (source: unknown): DataPlane => (KEEPA_SOURCES.includes(source) ? "keepa" : "amazon");
 
 export const savedSearchPlane = (kind: unknown): DataPlane =>

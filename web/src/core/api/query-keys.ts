@@ -2,8 +2,8 @@ import { keyTable } from "./key-table.ts";
 import type { DataPlane } from "./records/common.ts";
 
 /**
- * The keys of all cached answers. The first element is the family. A shorter key matches all keys that start with it,
- * and an empty query matches every query.
+ * The keys of all cached responses. The first element is the family. A shorter key matches all keys that start with it,
+ * and an empty `query` object matches any other.
  */
 export const qk = keyTable({
   me: ["me"],

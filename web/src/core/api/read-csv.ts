@@ -15,8 +15,8 @@ function decoded(bytes: Uint8Array): string {
 }
 
 /**
- * Decodes a text file by its byte order mark, as UTF-8, or else in the Windows code page. It clears a first line such
- * as "sep=;", which tells spreadsheets the separator.
+ * Decodes a text file by its byte order mark, or else as UTF-8, or else in the Windows code page. Clears a first line
+ * such as "sep=;", which tells spreadsheets the separator.
  */
 export const fileText = async (file: Blob): Promise<string> =>
   decoded(new Uint8Array(await file.arrayBuffer())).replace(/^"?sep=."?(?=[\r\n])/i, "");
@@ -24,7 +24,8 @@ export const fileText = async (file: Blob): Promise<string> =>
 const QUOTED = '[^"]*(?:""[^"]*)*';
 
 /**
- * Quotes only count around a whole cell, which can then contain line breaks. Other quotes are text, as in `12" pan`.
+ * Quotes only have a meaning around a whole cell, which can then contain line breaks. Other quotes are text, as in `12"
+ * pan`.
  */
 function cellPattern(separator: string, key?: string): string {
   const end = `[${separator}\\r\\n]`;
@@ -50,8 +51,8 @@ export function* csvRows(text: string, separator: string, key?: string): Generat
 export const plainHeading = (heading: string) => heading.toLowerCase().replace(/[^\p{L}\d]+/gu, "");
 
 /**
- * Returns the separator that finds the most known headings. If none are known, it returns the first one that splits the
- * line.
+ * Returns the separator that splits the line into the most known headings. If none are known, returns the first one
+ * that splits the line at all.
  */
 export function separatorOf(text: string, isKnown: (heading: string) => boolean): string {
   const choices = ["\t", ",", ";"].map((separator) => {

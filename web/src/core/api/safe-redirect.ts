@@ -6,8 +6,8 @@ const UNSAFE = /[^ -~\u0080-\uffff]|\\/;
 const resolved = (path: string) => new URL(`http://app${path}`).pathname;
 
 /**
- * Whether a path from outside leads to a page of the application. It is resolved first, because a path such as
- * "/.//host" leads elsewhere.
+ * Whether a path from an untrusted source leads to a page of the application. It is resolved first, because a path such
+ * as "/.//host" leads elsewhere.
  */
 export const isOwnPath = (path: unknown): path is string =>
   typeof path === "string" && path.startsWith("/") && !UNSAFE.test(path) && !resolved(path).startsWith("//");

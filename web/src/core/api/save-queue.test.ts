@@ -3,11 +3,11 @@ import { apiClient, setApiFetch, setAuthProvider } from "./client.ts";
 import { path } from "./operations/path.ts";
 import { hasUnsent, readThenWrite, savesUnderWay } from "./save-queue.ts";
 
-// The client needs these to read an answer.
+// The client needs these types to read a response.
 beforeAll(() => import("virtual:answer-shapes"));
 
 let generation: number;
-/** The requests that were sent, with a function to answer each of them. */
+/** The requests that were sent, each with a function that responds to it. */
 let sent: { call: string; answer(status?: number): Promise<void> }[];
 const calls = () => sent.map(({ call }) => call);
 

@@ -5,12 +5,12 @@
 import { ApiError } from "./api-error.ts";
 
 interface Save {
-  /** The IDs of the records that it changes, or a path if there is no ID. */
+  /** The IDs of the records that this save changes, or a path if there is no ID. */
   records: readonly string[];
   since: number;
-  /** Whether it was sent. Until then, closing the window would lose it. */
+  /** Whether the request was sent. Until then, closing the window would lose the save. */
   isSent?: boolean;
-  /** Resolves to whether the service has accepted it. */
+  /** Resolves to true if the service has accepted the save. */
   ended: Promise<boolean>;
   end(isSaved: boolean): void;
 }
@@ -39,11 +39,14 @@ function addSave(records: readonly string[]): Save {
   return save;
 }
 
-/** The records that `readThenWrite` is about to write. Their saves don't have to wait again. */
+/**
+ * Records that `readThenWrite` is about to write. Their save has already waited for earlier ones, so the write doesn't
+ * wait again.
+ */
 const writing = new Map<string, Save>();
 
 /**
- * Sends a save once all earlier saves of its records have ended. With `needsEarlier`, it fails if one of them has
+ * Sends a save once all earlier saves of its records have ended. With `needsEarlier`, the save fails if one of them has
  * failed.
  */
 export async function inOrder<Answer>(
@@ -97,7 +100,7 @@ export const readThenWrite = <Stored, Answer>(
 /** Returns a promise for each running save, which resolves to whether it succeeded. */
 export const savesUnderWay = (): Promise<boolean>[] => saves.map(({ ended }) => ended);
 
-/** Whether a save is still waiting or reading, so that closing the window would lose it. */
+/** Whether a save hasn't been sent yet, so that closing the window would lose it. */
 export const hasUnsent = (): boolean => saves.some(({ isSent }) => !isSent);
 
 /** When the oldest running save started. */

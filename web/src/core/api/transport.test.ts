@@ -38,7 +38,7 @@ function formOf(entries: [string, string | File][]) {
 
 const file = (name: string, size: number) => new File([new Uint8Array(size)], name, { type: "text/csv" });
 
-test("sends a request to the host without its token, and returns the answer", async () => {
+test("sends a request to the host without its token, and returns the response", async () => {
   request.mockResolvedValue(answerOf(426, "café"));
   const response = await bridgeFetch(URL, {
     method: "post",
@@ -60,18 +60,18 @@ test("sends a request to the host without its token, and returns the answer", as
   ]);
 });
 
-test.each([204, 205, 304])("an answer with the status %d has no body", async (status) => {
+test.each([204, 205, 304])("a response with the status %d has no body", async (status) => {
   request.mockResolvedValue(answerOf(status));
   expect((await bridgeFetch(URL)).body).toBeNull();
 });
 
-test("a request that is cancelled before it starts never reaches the host", async () => {
+test("a request that is canceled before it starts never reaches the host", async () => {
   const cancelled = { name: "AbortError", message: "The request was cancelled." };
   await expect(bridgeFetch(URL, { signal: AbortSignal.abort() })).rejects.toMatchObject(cancelled);
   expect(request).not.toHaveBeenCalled();
 });
 
-test("cancelling a running request ends it immediately and tells the host once", async () => {
+test("canceling a running request ends it immediately and notifies the host once", async () => {
   const host = Promise.withResolvers();
   request.mockReturnValue(host.promise);
   cancel.mockRejectedValue(new Error("gone"));
@@ -84,7 +84,7 @@ test("cancelling a running request ends it immediately and tells the host once",
   host.reject(new Error("late"));
 });
 
-test("aborting after the answer cancels nothing", async () => {
+test("aborting after the response cancels nothing", async () => {
   const controller = new AbortController();
   await bridgeFetch(URL, { signal: controller.signal });
   controller.abort();
@@ -110,7 +110,7 @@ test("a large file is uploaded before the request, which then contains its key",
   });
 });
 
-test("cancelling while a file is uploaded stops the upload and sends no request", async () => {
+test("canceling during an upload stops it and sends no request", async () => {
   stage.mockReturnValue(new Promise(() => {}));
   const controller = new AbortController();
   const body = formOf([["file", file("big.csv", 5 * MIB)]]);

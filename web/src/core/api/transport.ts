@@ -18,7 +18,7 @@ const uploadRejected = (message: string) =>
 
 let requestCount = 0;
 
-/** Returns an ID for a call to the host, so that it can be cancelled. */
+/** Returns an ID for a call to the host. It is needed to cancel the call. */
 function newRequestId(): string {
   requestCount = (requestCount + 1) % 1_000_000_000;
   const random =
@@ -69,7 +69,7 @@ function cancelOnAbort<T>(call: Promise<T>, signal: AbortSignal | undefined, req
   });
 }
 
-/** Uploads a file that is too large for the request, and replaces it in the form with its key. */
+/** Uploads a file that is too large for the request, and replaces the file in the form with the key of the upload. */
 async function stageLargeFiles(
   form: FormData,
   workspaceId: string | null,

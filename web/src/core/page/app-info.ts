@@ -4,7 +4,7 @@ import type { AppInfo } from "#shared/ipc.ts";
 
 let asked: Promise<AppInfo> | undefined;
 
-/** Asks the host only once. After an error, the next call asks again. */
+/** Asks the host only once. If that fails, the next call asks again. */
 function askAppInfo(): Promise<AppInfo> {
   asked ??= desktopBridge()
     .app.info()
@@ -15,7 +15,7 @@ function askAppInfo(): Promise<AppInfo> {
   return asked;
 }
 
-/** Returns the application's name, version and build, or null until the host has answered. */
+/** Returns the application's name, version and build, or null until the host has responded. */
 export function useAppInfo(): AppInfo | null {
   const [info, setInfo] = useState<AppInfo | null>(null);
   useEffect(() => {

@@ -41,7 +41,7 @@ const NO_RECEIPTS = ["{}", "[]", "null", "<html>"];
 const NONSENSE = [...NO_RECEIPTS, '{"odd":true}'];
 
 test.each(["sleek", "aura"] as const)(
-  "in %s, an unreadable answer to any single request loses no typed text, and the page recovers",
+  "in %s, an unreadable response to any single request loses no typed text, and the page recovers",
   async (layout) => {
     const usual = await beginWork({ layout });
     const paths = [...new Set(usual.sent("GET *").map(({ path }) => path))];
@@ -96,7 +96,7 @@ async function typeIn({ address, label, text }: (typeof FORMS)[number]) {
   return { page, field, type: () => fireEvent.change(field(), { target: { value: text } }) };
 }
 
-test.each(FORMS)("text typed in $address survives invalid answers to all refetches", async (form) => {
+test.each(FORMS)("text typed in $address survives invalid responses to all refetches", async (form) => {
   const { page, field, type } = await typeIn(form);
   const typedIn = field();
   type();
@@ -125,7 +125,7 @@ test.each([
   ["/settings/sheets", "/sheets/targets", "your sheets"],
   ["/settings/workspace", "/organization/invitations", "the invitations"],
 ])(
-  "%s shows an error if the answer from %s is invalid, and recovers on its own",
+  "%s shows an error if the response from %s is invalid, and recovers on its own",
   async (address, path, thing) => {
     const page = await openPage(address, {
       before: ({ control }) => control.fault({ path, status: 200, body: { odd: true } }),

@@ -5,7 +5,7 @@ import { isApiError } from "#core/api/api-error.ts";
 declare module "@tanstack/react-query" {
   interface Register {
     queryMeta: {
-      /** Whether a request spends something, such as Keepa tokens. Only the user can repeat it. */
+      /** Whether a request spends something, such as Keepa tokens. If so, only the user can repeat it. */
       costs?: boolean;
       /** Whether several people work on this data and need to see each other's changes. */
       isShared?: boolean;
@@ -17,19 +17,19 @@ export const ASK_AGAIN_MS = 10_000;
 
 export const isOutage = (error: unknown) =>
   !isApiError(error) || error.kind === "network" || error.kind === "server";
-/** Whether the same write may succeed later, because the service hasn't refused its contents. */
+/** Whether the same write may succeed later. This is true unless the service has rejected its contents. */
 export const mayPass = (error: unknown) =>
   isOutage(error) || (isApiError(error) && ["unauthorized", "rate_limited"].includes(error.kind));
 const isFree = (query: Query) => !query.meta?.costs;
-/** Checks the observers, because a `select` that throws only fails its own observer. */
+/** Checks the observers instead of the query, because an error in a `select` only affects its own observer. */
 const hasFailed = ({ observers }: Query) =>
   observers.map((it) => it.getCurrentResult()).some(({ isError, error }) => isError && isOutage(error));
 
 const OLD_MS = 600_000;
 const SHARED_OLD_MS = 30_000;
 /**
- * Refetches wait until the user pauses. Otherwise, rows could move under the pointer, or a long list could block the
- * page.
+ * How long the user must pause before data is refetched. Otherwise, rows could move under the pointer, or a long list
+ * could block the page.
  */
 const REST_MS = 5_000;
 const INPUTS = ["pointermove", "keydown", "wheel"];
@@ -78,8 +78,9 @@ export function useRecovery(): void {
 }
 
 /**
- * Refetches a query in the background. React Query would show each attempt, and replace the content with a placeholder
- * or an error, which loses the focus. Returns false during an outage. A refusal counts as an answer.
+ * Refetches a query in the background. React Query itself would show each attempt, and replace the content with a
+ * placeholder or an error, which loses the focus. Returns false during an outage, but true if the service responded
+ * with any other error.
  */
 async function askAgain(cache: QueryClient, query: Query): Promise<boolean> {
   const { state, options, queryKey } = query;
@@ -89,7 +90,7 @@ async function askAgain(cache: QueryClient, query: Query): Promise<boolean> {
     if (query.state === state) query.setData(answer);
     return true;
   } catch (error) {
-    // The user may have been removed from the workspace.
+    // Report the error, because the user may have been removed from the workspace.
     cache.getQueryCache().config.onError?.(error as Error, query as never);
     if (query.state === state && hasFailed(query) && !isOutage(error))
       query.setState({ status: "error", error: error as Error, errorUpdatedAt: Date.now() });
@@ -97,7 +98,7 @@ async function askAgain(cache: QueryClient, query: Query): Promise<boolean> {
   }
 }
 
-/** Refetches all data after a component couldn't render, because any of the answers may be the cause. */
+/** Refetches all data after a component couldn't render, because any of the responses may be the cause. */
 export async function distrustAnswers(cache: QueryClient): Promise<void> {
   cache.removeQueries({ predicate: (query) => isFree(query) && query.getObserversCount() === 0 });
   await cache.refetchQueries({ type: "active", predicate: isFree }, { cancelRefetch: false });

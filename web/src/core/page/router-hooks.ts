@@ -29,12 +29,12 @@ export function useAppRouter(): AppRouter {
   );
 }
 
-/** For components that only open pages. */
+/** For components that only navigate. */
 export const useAppNavigate = (): AppRouter["push"] => useAppRouter().push;
 
 export const usePathname = (): string => useLocation().pathname;
 
-/** Returns the current query. The object only changes when the query does. */
+/** Returns the current query parameters. The object only changes when they do. */
 export function useSearchParams(): ReadonlySearchParams {
   const { search } = useLocation();
   return useMemo(() => new URLSearchParams(search), [search]);

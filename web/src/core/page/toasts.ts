@@ -18,5 +18,5 @@ export function persistErrorToasts(): void {
     });
 }
 
-/** For the message that says how a workspace or session ended. It stays open, while other messages are closed. */
+/** Options for the toast that says how a workspace or session ended. It stays open when other toasts are closed. */
 export const FAREWELL = { id: "farewell" };

@@ -9,7 +9,7 @@ let following = false;
 /** Applies the state that an updater action has returned, without waiting for the event. */
 export const acceptUpdateState: (state: UpdateState) => void = store.set;
 
-/** Returns the updater's current state, or null until the host has answered. */
+/** Returns the updater's current state, or null until the host has responded. */
 export function useUpdateState(): UpdateState | null {
   useEffect(() => {
     if (following) return;

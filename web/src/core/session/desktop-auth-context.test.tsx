@@ -111,7 +111,7 @@ test("if a page is opened just as the session ends, signing in leads back to it"
   expect(address()).toBe("/login?next=%2Fleads");
 });
 
-test("the same is true for a page that is opened during the redirect to the sign-in page", async () => {
+test("a page that is opened during the redirect to the sign-in page also opens after signing in", async () => {
   const { router, address } = open("/");
   const stop = router.subscribe(() => {
     stop();
@@ -121,7 +121,7 @@ test("the same is true for a page that is opened during the redirect to the sign
   expect(address()).toBe("/login?next=%2Fleads");
 });
 
-test("signing out opens the sign-in page, even if the service is slow or doesn't answer", async () => {
+test("signing out opens the sign-in page, even if the service is slow or doesn't respond", async () => {
   for (const signOut of [
     () => {
       acceptHostState(host(false, "signout"));
@@ -216,7 +216,7 @@ test("switching the workspace clears the cache, except for the sign-in settings"
   await screen.findByText("next");
 });
 
-test("a refused request checks whether the user was removed from the workspace", async () => {
+test("after a forbidden request, the page checks whether the user was removed from the workspace", async () => {
   acceptHostState(host(true));
   chooseWorkspace("team");
   const { cache } = open("/leads");

@@ -35,7 +35,7 @@ export interface DesktopSession {
 }
 
 export interface AuthContextValue {
-  /** Whether the host has said if a user is signed in. */
+  /** False until the host has reported whether a user is signed in. */
   ready: boolean;
   session: DesktopSession | null;
   me: MeRecord | null;
@@ -49,7 +49,7 @@ export interface AuthContextValue {
   signIn: (person: { email?: string; name?: string }) => Promise<void>;
   /** Signs in through the system's browser, and then opens `next`. */
   startOidc: (intent: "login" | "signup", next?: string) => Promise<void>;
-  /** Both ask about unsaved work first, and do nothing if the user wants to keep it. */
+  /** Both functions ask about unsaved work first, and do nothing if the user wants to keep it. */
   signOut: () => Promise<void>;
   setOrganization: (organizationId: string) => Promise<void>;
 }
@@ -100,7 +100,8 @@ async function loadMe(): Promise<MeRecord> {
     if (isCurrent()) keepToWorkspace(me.organization_id);
     return me;
   } catch (error) {
-    // The user was removed from the workspace, or another user had chosen it. The record loads again without it.
+    // The user was removed from the workspace, or another user of this computer had chosen it. Load the record again
+    // without this workspace.
     const refused = isApiError(error) && (error.status === 403 || error.status === 404);
     if (refused && workspaceId && workspaceId === workspaceInUse()) chooseWorkspace(null, { refused });
     throw error;
@@ -172,13 +173,13 @@ export function AuthProvider({ children }: { children: ReactNode }) {
       async startOidc(intent: "login" | "signup", next?: string) {
         const startedAt = location.href;
         const accepted = acceptSignIn(await desktopBridge().auth.signIn(intent));
-        // If another page was requested in the meantime, the sign-in page opens that one.
+        // If another page was requested in the meantime, the sign-in page opens it instead of `next`.
         if (accepted && location.href === startedAt) navigate(safeRedirect(next), { replace: true });
       },
       async signOut() {
         if (!(await mayPartFrom("session", isSignedIn, hasUnsentEdits))) return;
         try {
-          // Don't wait for the host to tell the service. The session ends before that.
+          // The session ends before the host has notified the service, so don't wait for that.
           await Promise.race([sessionEnd(), desktopBridge().auth.signOut()]);
         } finally {
           navigate("/login", { replace: true });
@@ -235,7 +236,7 @@ export function useSignedInGuard(): boolean {
       wasSignedIn.current = true;
       return;
     }
-    // After a sign-out from this page, `signOut` opens the sign-in page.
+    // If the user signed out on this page, `signOut` opens the sign-in page.
     if (!ready || (endReason === "signout" && wasSignedIn.current)) return;
 
     // Use the browser's URL, because the host may have requested another page that isn't rendered yet.

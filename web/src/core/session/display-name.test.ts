@@ -43,7 +43,7 @@ test.each([
   ["jane.doe", null],
 ])("guesses the name for %s: %j", (email, name) => expect(nameFromEmail(email)).toBe(name));
 
-describe("the account", () => {
+describe("the name of the account", () => {
   const session = { email: "jane.doe@example.com", name: "Jane" };
 
   test.each([
@@ -67,7 +67,7 @@ describe("the account", () => {
     expect(initialsOf(person)).toBe(initials);
   });
 
-  test("lacks a name only if the service says so", () => {
+  test("has no name only if the service says so", () => {
     expect(hasRejectedDisplayName({ me: { display_name: "user_2abc99xyz" } })).toBe(true);
     expect(hasRejectedDisplayName({ me: {} })).toBe(false);
     expect(displayNameOf({ me: {}, session })).toBe("Jane");

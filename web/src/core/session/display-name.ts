@@ -66,7 +66,7 @@ export function nameFromEmail(email: string): string | null {
   return names.slice(0, 3).map(capitalized).join(" ") || null;
 }
 
-/** The service's name takes precedence over the session's, even if it is empty. */
+/** The service's name for the user takes precedence over the session's, even if it is empty. */
 export const displayNameOf = ({ me, session }: Person): string | null =>
   cleanDisplayName(me && "display_name" in me ? me.display_name : session?.name);
 

@@ -9,7 +9,7 @@ import { LAST_WORK_MS } from "#shared/limits.ts";
 export interface ClosingPart {
   /** The part that contains this one. */
   outer?: ClosingPart;
-  /** Whether a link on the same page closes this part, by changing the query. */
+  /** Whether this part closes when a link on the same page changes the query. */
   closesAt(query: URLSearchParams): boolean;
 }
 
@@ -23,7 +23,7 @@ interface Work {
 type Going = (part: ClosingPart) => boolean;
 
 const unsaved = new Set<Work>();
-/** Work that the user has discarded, until its page closes. */
+/** Work that the user has agreed to lose. It counts as unsaved again if the user stays after all. */
 const givenUp = new Set<Work>();
 
 /** Registers unsaved work, and the part of the page that contains it. Returns a function that removes it. */
@@ -58,7 +58,7 @@ interface LeaveQuestion {
   answer(leave: boolean): void;
 }
 
-/** The current question about unsaved work, which the frame shows. */
+/** The current prompt about unsaved work. The frame shows it. */
 export const leaveQuestion = createStore<LeaveQuestion | null>(null);
 
 const inWords = new Intl.ListFormat("en-US");
@@ -66,8 +66,8 @@ export const unsavedChangesTo = (works: Iterable<string>) =>
   `You have unsaved changes to ${inWords.format(works)}`;
 
 /**
- * Returns whether the page can close, or only some of its parts. If unsaved work would be lost, it asks the user. If
- * the user goes somewhere else while the question is open, the question applies to the new destination.
+ * Returns whether the page, or only some of its parts, can close. If unsaved work would be lost, this asks the user. If
+ * the user navigates elsewhere while the dialog is open, the dialog applies to the new destination.
  */
 export async function mayLeave(goes?: Going): Promise<boolean> {
   if (workIn(goes).length === 0) return true;
@@ -97,7 +97,7 @@ function ask(text: string, goes?: Going): Promise<boolean> {
 const lastWrites = new Set<() => void>();
 
 /**
- * Calls `send` right before the user leaves the window, the workspace or the session. Returns a function that stops
+ * Calls `send` right before the user leaves the window, the workspace or the session. Returns a function that cancels
  * this.
  */
 export function beforeLeaving(send: () => void): () => void {
@@ -127,13 +127,13 @@ const PARTINGS = {
 };
 type Parting = keyof typeof PARTINGS;
 
-/** Changes that aren't stored on this computer may have failed too. */
+/** Says which changes stay on this computer, because others may have failed too. */
 const WAITING_EDITS =
   "Some of your changes couldn't be saved. Changes to leads and boxes stay on this computer: Zanquill saves leads when you next sign in here, and boxes when you open their shipment. Sign out now?";
 
-/** A save can need several requests. The next one starts within this time. */
+/** A save can need several requests. The next request starts within this time. */
 const NEXT_REQUEST_MS = 50;
-/** Longer waits show a message. */
+/** How long the user can wait without a message. */
 const PATIENCE_MS = 1000;
 
 const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
@@ -147,7 +147,7 @@ async function areSaved(): Promise<boolean> {
   return true;
 }
 
-/** Waits for the running saves. Returns false if the service refuses one or takes too long. */
+/** Waits for the running saves. Returns false if one of them fails or takes too long. */
 async function lastWritesArrive(waits: string): Promise<boolean> {
   const toast = import("sonner").then((module) => module.toast);
   const id = "last-writes";
@@ -160,15 +160,15 @@ async function lastWritesArrive(waits: string): Promise<boolean> {
   return areTaken;
 }
 
-/** Waits until the stored edits are being sent. They read the record first, so they aren't running saves right away. */
+/** Waits until the stored edits are being sent. This takes a moment, because they read the record first. */
 async function keptEditsSetOut(keepsEdits: () => boolean): Promise<void> {
   const until = Date.now() + PATIENCE_MS;
   while (keepsEdits() && savesUnderWay().length === 0 && Date.now() < until) await sleep(NEXT_REQUEST_MS);
 }
 
 /**
- * Like `mayLeave`, but for the session or the workspace. It also waits for running saves. `keepsEdits` returns whether
- * edits are stored on this computer for the next session.
+ * Like `mayLeave`, but for leaving the session or the workspace. Also waits for running saves. `keepsEdits` returns
+ * whether edits are stored on this computer for the next session.
  */
 export async function mayPartFrom(
   what: Parting,
@@ -182,7 +182,7 @@ export async function mayPartFrom(
   const { waits, loses } = PARTINGS[what];
   const areTaken = await lastWritesArrive(waits);
   if (!isSignedIn()) return true;
-  // The user may have continued working in the meantime.
+  // Ask again, because the user may have continued working in the meantime.
   const leaves =
     (await mayLeave()) && (keepsEdits() ? await ask(WAITING_EDITS) : areTaken || (await ask(loses)));
   if (!leaves) {

@@ -12,12 +12,14 @@ export function shouldRetryQuery(failures: number, error: unknown): boolean {
 }
 
 /**
- * Without a network, requests fail immediately and show an error. React Query would pause them instead, and send a
- * write when the user no longer expects it.
+ * Makes requests fail immediately and show an error if there is no network. React Query would pause them instead, and
+ * send a write when the user no longer expects it.
  */
 export function createQueryClient(): QueryClient {
   const stillCurrent = new WeakMap<object, () => boolean>();
-  /** A refused user may have been removed from the workspace, which their record would show. */
+  /**
+   * Refetches the user's record after a "forbidden" error, because the user may have been removed from the workspace.
+   */
   const checkMembership = (error: unknown) => {
     if (!isApiError(error) || error.kind !== "forbidden") return;
     cache.refetchQueries({ queryKey: qk.me, type: "active" }, { cancelRefetch: false });
@@ -27,7 +29,7 @@ export function createQueryClient(): QueryClient {
       queries: {
         networkMode: "always",
         staleTime: 30_000,
-        // Keep answers for a day, so that they can still be read without a network.
+        // Keep responses for a day, so that users can still read them without a network.
         gcTime: 86_400_000,
         refetchOnWindowFocus: false,
         refetchOnReconnect: false,

@@ -2,8 +2,8 @@ import { createStore } from "#core/page/store.ts";
 import { currentSeat, sessionStore, wasSessionCutOff } from "./session-store.ts";
 
 /**
- * Creates a store that lasts while a user works in a workspace. An expired session doesn't reset it, but signing out
- * does.
+ * Creates a store that resets when the user signs out or switches to another workspace. An expired session doesn't
+ * reset it.
  */
 export function createSeatStore<T>(initial: T) {
   const store = createStore(initial);
@@ -11,7 +11,7 @@ export function createSeatStore<T>(initial: T) {
   sessionStore.subscribe(() => {
     if (wasSessionCutOff()) return;
     const now = currentSeat();
-    // The workspace may only become known later.
+    // If the workspace wasn't known before, the user hasn't left it.
     const isLeft = seat.workspaceId !== null && seat.workspaceId !== now.workspaceId;
     if (isLeft || seat.email !== now.email) store.set(initial);
     seat = now;

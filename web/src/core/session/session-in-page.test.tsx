@@ -55,7 +55,7 @@ test("a page that is requested during the browser sign-in doesn't interrupt it, 
   expect(page.address()).toBe("/assistant");
 });
 
-/** Does the same as a colleague in the list of members. Returns the workspace's name. */
+/** Removes the user from the workspace, as a colleague would in the list of members. Returns the workspace's name. */
 async function removeFromWorkspace(page: OpenPage): Promise<string> {
   const { user_id, organization_id, organization_name } = await page.ask<Record<string, string>>("/me");
   page.control.service.workspaces.get(organization_id!)!.members.delete(user_id!);

@@ -7,7 +7,7 @@ import type { AuthState } from "#shared/ipc.ts";
 import { sendLastWrites } from "./leaving.ts";
 
 const WORKSPACE_KEY = "zq.desktop.org.v1";
-/** Earlier versions stored one workspace for the whole computer. This key contains the user who had chosen it. */
+/** Earlier versions stored one workspace for the whole computer. This key contains the user who chose it. */
 const CHOOSER_KEY = "zq.desktop.org-chooser.v1";
 
 interface SessionSnapshot {
@@ -16,7 +16,7 @@ interface SessionSnapshot {
   /** The workspace that the user has chosen or last used on this computer. If it is null, the service decides. */
   workspaceId: string | null;
   /**
-   * The workspace that the service has decided on. It is separate, because a new `workspaceId` would refetch the user's
+   * The workspace that the service has chosen. It is separate, because a new `workspaceId` would refetch the user's
    * record.
    */
   given?: string;
@@ -45,8 +45,8 @@ function lastUsed(host: AuthState): string | null {
 }
 
 /**
- * Makes requests name this workspace from now on, even after a restart. Otherwise, the service would silently move a
- * user to another workspace after they are removed, or after they switch on another computer.
+ * Sends this workspace with all requests from now on, even after a restart. Otherwise, the service would silently move
+ * a user to another workspace after they are removed, or after they switch on another computer.
  */
 export function keepToWorkspace(given: string): void {
   if (workspaceInUse()) return;
@@ -68,7 +68,7 @@ export function followHostSession(): void {
   auth.state().then(acceptHostState);
 }
 
-/** Accepts a state from the host, unless a newer one is known. Answers and events can arrive in the wrong order. */
+/** Accepts a state from the host, unless a newer one is known. Responses and events can arrive in the wrong order. */
 export function acceptHostState(host: AuthState): boolean {
   const state = sessionStore.get();
   const { host: last } = state;
@@ -106,8 +106,8 @@ export function chooseWorkspace(workspaceId: string | null, { refused = false } 
 }
 
 /**
- * Returns a function that checks whether the user and the workspace are still the same. Work that takes a while uses
- * it, and stops silently if they aren't.
+ * Returns a function that checks whether the user and the workspace are still the same. Long-running work uses it to
+ * stop silently if they aren't.
  */
 export function rememberSession(): () => boolean {
   const { generation } = sessionStore.get();

@@ -17,7 +17,9 @@ function rememberDismissal(userId: string): void {
   writeStorage(KEY, JSON.stringify(ids.slice(-KEPT)));
 }
 
-/** Users who have dismissed the prompt since the page started, in case nothing can be stored. */
+/**
+ * Users who have dismissed the prompt since the page started. This is needed if the browser's storage isn't available.
+ */
 const dismissedHere = new Set<string>();
 
 /** The prompt on the home page for users without a name. */

@@ -32,7 +32,10 @@ export function setSession(session: WebSession | null, reason?: SessionEndReason
   else if (reason === "signout") writeSessionItem(SIGNED_OUT_KEY, String(Date.now()));
 }
 
-/** The stored time only counts once. The reason in memory is kept until `clearSignOutReason` is called. */
+/**
+ * Whether the user signed out recently. The stored time is only used once. The reason in memory is kept until
+ * `clearSignOutReason` is called.
+ */
 export function wasRecentlySignedOut(now = Date.now()): boolean {
   const stored = readSessionItem(SIGNED_OUT_KEY);
   writeSessionItem(SIGNED_OUT_KEY, null);

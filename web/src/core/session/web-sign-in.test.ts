@@ -40,7 +40,7 @@ test.each([
   ["state=s1", {}, "missing_code", undefined],
   ["state=s1&code=c", { error_description: "Code used" }, "token_exchange_failed", "Code used"],
   ["state=s1&code=c", { access_token: "t", id_token: token({ nonce: "n2" }) }, "nonce_mismatch", undefined],
-])("the callback %s with the answer %j fails with %s", async (query, answer, code, message) => {
+])("the callback %s with the response %j fails with %s", async (query, answer, code, message) => {
   await expect(complete(query, answer)).rejects.toMatchObject({ code, ...(message && { message }) });
   await expect(complete("state=s1&code=c")).rejects.toMatchObject({ code: "state_mismatch" });
 });

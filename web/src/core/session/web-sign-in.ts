@@ -24,7 +24,7 @@ type OidcErrorCode =
 export class OidcError extends Error {
   override readonly name = "OidcError";
   readonly code: OidcErrorCode;
-  /** The identity provider's own code, if it has sent one. */
+  /** The identity provider's own error code, if it has sent one. */
   readonly idpError?: string;
 
   constructor(code: OidcErrorCode, message: string, idpError?: string) {
@@ -54,7 +54,9 @@ interface Completion {
   next: string;
 }
 
-/** Checks the identity provider's answer and exchanges its code for tokens. Each attempt can only be completed once. */
+/**
+ * Checks the identity provider's response and exchanges its code for tokens. Each attempt can only be completed once.
+ */
 export async function completeSignInCallback(
   query: URLSearchParams,
   { fetch: send = fetch, now = Date.now() }: { fetch?: Fetch; now?: number } = {},

@@ -83,7 +83,7 @@ export const competitorChecks = () => apiClient.get<OfferWatchRun[]>("/competito
 export const competitorHistory = (id: string, asin: string) =>
   apiClient.get<OfferWatchObservation[]>(path`/competitors/${id}/products/${asin}/history`);
 
-/** Returns nothing if there is nothing to check. */
+/** The response is empty if there was nothing to check. */
 export const checkCompetitorsNow = () =>
   apiClient.post<OfferWatchCheckResult | null | undefined>("/competitors/check", {
     onlyAsks: true,

@@ -24,7 +24,7 @@ export interface BreakdownOptions {
   limit?: number;
 }
 
-/** Leaves out the dates unless the period is custom, because they may come from an earlier choice. */
+/** Leaves out the dates unless the period is custom, because they may be left over from an earlier choice. */
 const profitPeriodParams = ({ preset, start, end }: Period): Period =>
   preset === "custom" ? { preset, start, end } : { preset };
 

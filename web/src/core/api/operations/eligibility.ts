@@ -45,7 +45,7 @@ export const regatingHistory = (asin: string, quickDays = 30) =>
 export const eligibilityStored = (asins: string[]) =>
   apiClient.get<EligibilityCheckResult>("/products/eligibility", { query: { asins: asins.join(",") } });
 
-/** Asks Amazon, unless there is a recent answer. With `fresh`, it always asks. */
+/** Checks the user's eligibility with Amazon, unless there is a recent result. With `fresh`, it always asks Amazon. */
 export const eligibilityCheck = (asins: string[], fresh = false) =>
   apiClient.post<EligibilityCheckResult>("/products/eligibility/check", {
     body: fresh ? { asins, fresh } : { asins },

@@ -14,13 +14,13 @@ import { path } from "./path.ts";
 
 export const integrations = () => apiClient.get<Integration[]>("/integrations");
 
-/** Accepts the URL from the service, with or without the origin and the API root. */
+/** Requests an integration's `connect_url`, which can include the origin and the API root. */
 export async function connectIntegration(connectUrl: string): Promise<Partial<AuthorizeLink>> {
   const below = connectUrl.replace(/^https?:\/\/[^/]*/i, "").replace(/^\/api\/v1(?=\/)/, "");
   const link = await apiClient.get(below.startsWith("/") ? below : `/${below}`, {
     query: { client: API_CONFIG.clientKind },
   });
-  // The client doesn't know the type of this answer, because the service has chosen the path.
+  // The client can't check this response, because it has no type for a path that the service has chosen.
   return isRecord(link) && typeof link.authorize_url === "string"
     ? { authorize_url: link.authorize_url }
     : {};
@@ -31,7 +31,10 @@ export const authorizeSpapi = () => apiClient.get<AuthorizeLink>("/integrations/
 export const revokeIntegration = (provider: string) =>
   apiClient.post(path`/integrations/${provider}/revoke`, { sets: true });
 
-/** A code works only once. With its own key, a repeated request succeeds instead of failing as "expired". */
+/**
+ * A code works only once. With an idempotency key made from the code, a repeated request succeeds instead of failing as
+ * "expired".
+ */
 export const completeIntegration = (provider: string, linkCode: string) =>
   apiClient.post<IntegrationCompletion>(path`/integrations/${provider}/complete`, {
     body: { link_code: linkCode },

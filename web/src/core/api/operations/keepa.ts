@@ -28,7 +28,8 @@ import type {
 import { path } from "./path.ts";
 
 /**
- * Without `confirm`, a request that costs more than the workspace allows is answered with a `KeepaTokenConfirmation`.
+ * Without `confirm`, the service rejects a request that costs more than the workspace allows, with a
+ * `KeepaTokenConfirmation`.
  */
 export const keepaApi = {
   status: (live = false) => apiClient.get<KeepaTokenStatus>("/keepa/status", { query: { live } }),

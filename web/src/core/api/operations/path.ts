@@ -1,21 +1,21 @@
 import { type DataPlane, planePrefix } from "../plane.ts";
 
-/** The URL of a request, and the record that it is about, which is the first ID in the path. */
+/** The URL of a request, and the ID of the record that the request is about. This is the first ID in the path. */
 export interface Path {
   url: string;
   record?: string;
 }
 
 /**
- * Builds a path in which each argument stays one segment. Arguments can contain anything, even half an emoji if a name
- * was cut off.
+ * Builds a path in which each parameter stays one segment. Parameters can contain anything, even half an emoji if a
+ * name was truncated.
  */
 export function path(texts: readonly string[], ...segments: string[]): Path {
   const ids = segments.map((segment) => encodeURIComponent(segment.toWellFormed()));
   return { url: String.raw({ raw: texts }, ...ids), record: segments[0] };
 }
 
-/** Builds a path that exists for both planes. The Keepa one starts with "/keepa". */
+/** Builds a path that exists for both data planes. For Keepa, it starts with "/keepa". */
 export const pathOn =
   (plane?: DataPlane): typeof path =>
   ([start, ...texts], ...segments) =>

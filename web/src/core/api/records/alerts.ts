@@ -38,9 +38,9 @@ export interface AlertRule {
   last_check_status: string | null;
   last_check_detail: string | null;
   last_delivery_error: string | null;
-  /** False until someone has confirmed that Amazon can be asked about the product. */
+  /** False until someone has agreed to send requests about the product to Amazon. */
   amazon_authorized?: boolean;
-  /** Set by the page: the plane that the rule was read from. */
+  /** Set by the page: the data plane that the rule was read from. */
   plane?: DataPlane;
 }
 
@@ -231,7 +231,7 @@ export interface MonitoredProduct {
   asin: string;
   title: string | null;
   origins: ("manual" | "watchlist" | "lead" | "inventory" | "sighting" | "notification")[];
-  /** False until someone has confirmed that Amazon can be asked about the product. */
+  /** False until someone has agreed to send requests about the product to Amazon. */
   amazon_authorized: boolean;
   last_checked_at: string | null;
   last_status: string | null;

@@ -4,7 +4,7 @@ import type { LeadEligibility, LeadStatus } from "./sourcing.ts";
 export interface ChatHistoryEntry {
   role: "user" | "assistant";
   text: string;
-  /** The service's signature on a reply. Replies without it aren't used as history. */
+  /** The service's signature on a reply. Replies without a signature aren't used as history. */
   signature?: string;
 }
 
@@ -18,9 +18,9 @@ export interface AssistantToolUse {
   input?: Record<string, unknown>;
   note?: string;
   ok: boolean;
-  /** Whether the result was kept from the AI. */
+  /** Whether the result was withheld from the AI. */
   withheld: boolean;
-  /** Whether the lookup was only suggested. */
+  /** Whether the lookup was only suggested, and not run. */
   proposed: boolean;
 }
 
@@ -67,7 +67,7 @@ export interface NlSearchQuery {
   target: string;
 }
 
-/** How the service understood a search in plain words. */
+/** How the service interpreted a search in plain English. */
 export interface NlSearchResult {
   interpretation: string[];
   engine: string;

@@ -22,7 +22,7 @@ export interface ResolvedProfitPeriod extends LabelledDays {
 export interface ProfitProvenance {
   ledger?: Ledger;
   currency?: string;
-  /** If there are several, their amounts were added up without conversion. */
+  /** If there are several currencies, their amounts were added up without conversion. */
   currencies?: Record<string, unknown>;
   timezone?: string;
   cached?: boolean;
@@ -54,7 +54,7 @@ export interface ProfitKpi {
 }
 
 export interface ProfitFees {
-  /** Without advertising. */
+  /** The total doesn't include advertising. */
   total: Decimal | null;
   referral: Decimal | null;
   fba_fulfillment: Decimal | null;
@@ -119,7 +119,7 @@ export interface ProfitTrendPoint extends ProfitOutcome {
 export interface ProfitTrend extends ProfitAnswer {
   comparison: Pick<LabelledDays, "label"> | null;
   points: ProfitTrendPoint[];
-  /** Each one belongs to the point at the same index. */
+  /** The points of the comparison period. Each one belongs to the point at the same index. */
   comparison_points?: ProfitTrendPoint[];
 }
 
@@ -178,7 +178,7 @@ export interface ProfitMissingCost extends ProfitProduct {
   sku: string;
   units_missing_cost: Decimal;
   units_sold: Decimal;
-  /** Whether the product had buy costs that earlier sales have used up. */
+  /** Whether the product had buy costs, even if earlier sales have used them up. */
   has_any_lot: boolean;
   revenue: Decimal | null;
 }
@@ -190,7 +190,7 @@ export interface ProfitSales extends ProfitAnswer {
   gainers: ProfitMover[];
   decliners: ProfitMover[];
   movers_excluded: number;
-  /** `certain` means that it loses money even without the cost of goods. */
+  /** `certain` means that the product loses money even without the cost of goods. */
   losing: { row: ProfitBreakdownRow; certain: boolean }[];
   missing_costs: ProfitMissingCost[];
 }

@@ -1,6 +1,6 @@
 import type { Decimal } from "./common.ts";
 
-/** The source of posted amounts. */
+/** The source of the posted amounts. */
 export type Ledger = "settlement" | "transactions" | "mixed" | "none";
 
 /** "partial" means that some sold units have no buy cost. */

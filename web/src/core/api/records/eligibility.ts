@@ -38,7 +38,7 @@ export interface ApprovalRecord {
   expires_on: string | null;
   remind_on: string | null;
   notes: string | null;
-  /** Stored as sent, so fields can be missing or invalid. */
+  /** The service doesn't check this when it is saved, so fields can be missing or invalid. */
   checklist: Partial<Record<keyof ChecklistStep, unknown>>[] | null;
   documents?: ApprovalDocument[];
   updated_at: string;
@@ -75,10 +75,10 @@ export interface EligibilityItem {
   asin: string;
   state?: EligibilityState;
   reason: string | null;
-  /** Where to apply for approval, if Amazon accepts applications. */
+  /** The URL for applying for approval, if Amazon accepts applications. */
   approval_url: string | null;
   checked_at: string | null;
-  /** Whether the answer is from today. */
+  /** Whether the result is from today. */
   fresh?: boolean;
 }
 
@@ -107,7 +107,7 @@ export interface BulkCheckItem {
 
 export interface BulkCheckRequest {
   source: BulkCheckSource;
-  /** Asks Amazon again, even if there is a recent answer. */
+  /** Whether to ask Amazon again, even if there is a recent result. */
   recheck: boolean;
   label: string | null;
   items: BulkCheckItem[];

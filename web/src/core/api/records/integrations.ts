@@ -4,7 +4,7 @@ export interface Integration {
   status: string;
   reason: string | null;
   reason_kind: string | null;
-  /** Where the authorization starts. Null if there is nothing to connect. */
+  /** The URL that starts the authorization. Null if there is nothing to connect. */
   connect_url: string | null;
   capabilities: string[];
   category?: string;
@@ -16,7 +16,7 @@ export interface AuthorizeLink {
 
 export interface IntegrationCompletion {
   activation?: string;
-  /** Providers without an activation can answer with other fields. */
+  /** Providers without an activation can respond with other fields. */
   [other: string]: unknown;
 }
 
@@ -64,7 +64,7 @@ export interface SheetsTargetInput {
 export interface SheetsSyncResult {
   updated: number;
   appended: number;
-  /** The number of other leads for products that were already sent. */
+  /** The number of leads that were left out because another lead for the same product was already sent. */
   collapsed: number;
   not_found: number;
   url: string;

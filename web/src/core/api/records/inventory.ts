@@ -31,7 +31,7 @@ export interface InventoryRow {
   identifiers: { type: string; value: string }[];
   title: string | null;
   image: string | null;
-  /** "UNLISTED" SKUs are only known from their buy costs. */
+  /** "UNLISTED" SKUs have buy costs, but no listing. */
   channel: "FBA" | "FBM" | "UNLISTED";
   stock_source: string;
   listing_status: string | null;
@@ -158,7 +158,7 @@ export type SkuSourcing = { seller_sku: string } & Partial<
 
 type NamedPurchase = Pick<CostLot, "units" | "landed_unit_cost" | "acquired_on">;
 
-/** A row of an import, and the purchase on record that it corrects or resembles. */
+/** A row of an import, and the recorded purchase that it corrects or resembles. */
 export interface ImportMatch {
   seller_sku: string;
   listed: NamedPurchase;
@@ -167,21 +167,21 @@ export interface ImportMatch {
 
 export interface InventoryImportResult {
   imported: number;
-  /** Rows that were left out, because their purchases are already on record or were deleted. */
+  /** The number of rows that were left out, because their purchases are already recorded or were deleted. */
   known?: number;
   /** The imported rows that corrected a cost. */
   corrected?: ImportMatch[];
-  /** The new purchases that may already be on record. */
+  /** The new purchases that may already be recorded. */
   similar?: ImportMatch[];
-  /** The new purchases without a date. They count from today. */
+  /** The number of new purchases without a date. Their costs apply from today. */
   undated?: number;
-  /** SKUs with settings that were changed since the file was exported. These stay. */
+  /** SKUs whose settings were changed after the file was exported. The newer settings are kept. */
   overtaken?: string[];
-  /** SKUs that the account doesn't have yet. Their rows are imported. */
+  /** SKUs that the account doesn't have yet. Their rows are imported anyway. */
   unknown?: string[];
   /** The columns that weren't read. */
   ignored?: string[];
-  /** If there are any, nothing was imported. */
+  /** If there are any errors, nothing was imported. */
   errors: { line: number; error: string }[];
 }
 

@@ -1,4 +1,4 @@
-/** The settings of the check for intellectual-property risks. */
+/** The settings of the intellectual property (IP) risk check. */
 export interface IpRiskSettings {
   enabled: boolean;
   /** 0 checks the whole history. */
@@ -28,13 +28,13 @@ export interface IpRiskEstimate {
 
 export type IpRiskCategory = "high" | "elevated" | "moderate" | "low" | "insufficient_data";
 
-/** The risk that a product list shows for a product. */
+/** A product's IP risk, as shown in product lists. */
 export interface IpRiskSummary {
   category: IpRiskCategory;
   category_label: string;
 }
 
-/** Makes the service hide risky products in a list. */
+/** The filter that hides risky products in a list. */
 export interface IpRiskFilterParams {
   ip_filter?: string;
   ip_window_days?: number;
@@ -53,7 +53,7 @@ export interface IpRiskIndicator {
   group: string;
   title: string;
   detail: string;
-  /** If false, the indicator belongs to the same episode as a counted one in its group. */
+  /** False if the indicator belongs to the same episode as another one in its group, which already counts. */
   counted: boolean;
   points: number;
   strength?: IpRiskStrength;
@@ -103,7 +103,7 @@ export interface IpRiskEvent {
   strength?: IpRiskStrength;
   /** Whether the event counts as an anomaly. */
   finding: boolean;
-  /** The change happened between the last reading at the old level and the first one at the new level. */
+  /** The change happened after the last reading at the old level, and before the first one at the new level. */
   timing: { after: string; by: string; max_hours: number } | null;
   why: string[];
   supporting: string[];
@@ -135,7 +135,8 @@ export interface IpRiskSeller extends NamedSeller {
   first_seen: string | null;
   last_seen: string | null;
   /**
-   * "left" means that the seller was there before the window, and "right" that the seller was still there at its end.
+   * "left" means that the seller was already there before the window, and "right" that the seller was still there at
+   * its end.
    */
   censoring: "left" | "right" | "both" | null;
   observed_days: number | null;
@@ -182,7 +183,7 @@ export interface IpRiskAssessment extends IpRiskSummary {
   findings?: Partial<Record<IpRiskFindingKey, IpRiskFinding>> | null;
   seller_count: {
     series: StepPoints;
-    /** 1 while Amazon offers the product. */
+    /** The value is 1 while Amazon offers the product. */
     amazon_series: StepPoints;
     stats: Figures<
       "current" | "min" | "max" | "median" | "mean" | "stdev" | "time_at_zero_pct" | "time_at_one_pct"

@@ -19,7 +19,7 @@ export interface KeepaTokenStatus {
   confirm_above_tokens: number;
   max_per_page: number;
   max_bulk_asins: number;
-  /** Days start at midnight UTC. */
+  /** The tokens used today. The day starts at midnight UTC. */
   usage_today: Partial<Record<KeepaBudgetScope, number | null>>;
   limits: Partial<Record<KeepaBudgetScope, number | null>>;
   scheduled?: { paused: boolean; workspace_used_today: number; note: string };
@@ -44,7 +44,7 @@ export interface KeepaUsage {
   by_outcome: KeepaUsageEntry[];
 }
 
-/** What an answer has cost. */
+/** The cost of a response. */
 export interface KeepaAnalysisMeta {
   cached: boolean;
   cached_at?: string | null;
@@ -66,7 +66,7 @@ export interface KeepaRow {
   buy_box_avg_90d: number | null;
   volatility_90d_pct: number | null;
   bsr: number | null;
-  /** Amazon's "bought in past month", which is a minimum. */
+  /** Amazon's "bought in past month" number, which is a minimum. */
   monthly_sold: number | null;
   rank_drops_30d?: number | null;
   rank_drops_90d?: number | null;
@@ -114,7 +114,10 @@ export interface KeepaPriceStatistics {
   history: Partial<Record<KeepaHistoryRange, KeepaPriceWindow>>;
 }
 
-/** Parts of a competition score have `score`, and parts of a risk score have `risk`. Both range from 0 to 100. */
+/**
+ * One part of a score. Parts of a competition score have `score`, and parts of a risk score have `risk`. Both range
+ * from 0 to 100.
+ */
 export interface KeepaScorePart {
   key: string;
   label: string;
@@ -208,7 +211,7 @@ export interface KeepaSimulation {
   breakeven_price: number | null;
   /** In percent. */
   volatility_risk: number | null;
-  /** The profit by name of the fee level. */
+  /** The profit for each fee level. */
   fee_sensitivity_at_expected_price: Record<string, { profit: Decimal | null }>;
   note: string;
 }
@@ -294,7 +297,7 @@ export interface KeepaStorefrontReport extends KeepaRowList {
   rating_count?: number | null;
   /** How many of the seller's products are already in the workspace's lists. */
   overlap: { leads?: number; watchlists?: number };
-  /** The number of listings by name. */
+  /** The number of listings for each brand. */
   brands: Record<string, number>;
   categories: Record<string, number>;
   /** The ASINs that were added or removed since the previous check. */
@@ -345,7 +348,7 @@ export interface KeepaFinderField {
   name: string;
   label: string;
   unit: KeepaUnit | "flag" | (string & {});
-  /** All other lists contain whole numbers. */
+  /** Field kinds ending in "list" contain whole numbers, except for "text_list". */
   kind: "range" | "flag" | "text" | "text_list" | `${string}list`;
   note?: string | null;
 }
@@ -394,7 +397,7 @@ export interface KeepaFinderResult {
 export interface KeepaParsedFilters {
   recognized: boolean;
   token_estimate: number | null;
-  /** How each pasted line was understood. */
+  /** How the service interpreted the pasted lines. */
   interpretation: { label: string; value: string }[];
   approximations: string[];
   errors: string[];

@@ -89,7 +89,7 @@ export interface ListingList extends ListPage<Listing> {
   last_import: ListingImport | null;
 }
 
-/** A request about a listing. It may only have been saved or validated, not sent. */
+/** A request about a listing. If it was only saved or validated, it hasn't been sent. */
 export interface ListingSubmission {
   id: string;
   sku: string;
@@ -98,9 +98,9 @@ export interface ListingSubmission {
   /** The currency of the payload's amounts. If absent, it is the workspace's currency. */
   currency?: string;
   status: SubmissionStatus;
-  /** Amazon's answer to the sent request, such as "ACCEPTED". */
+  /** Amazon's response to the sent request, such as "ACCEPTED". */
   amazon_status: string | null;
-  /** Amazon's answer to a validation, such as "VALID". */
+  /** Amazon's response to a validation, such as "VALID". */
   preview_status: string | null;
   issues: ListingIssue[];
   preview_issues: ListingIssue[];
@@ -110,7 +110,7 @@ export interface ListingSubmission {
   payload: Record<string, unknown> | null;
   product_type: string | null;
   listing_statuses: string[];
-  /** Amazon's ID. */
+  /** Amazon's ID for the submission. */
   submission_id: string | null;
   error: { code: string | null; reason: string | null; message: string | null } | null;
   created_at: string | null;
@@ -192,7 +192,7 @@ export interface CatalogRecord {
   product_type: string | null;
   product_type_provenance: ListingProvenance | null;
   title_provenance: ListingProvenance | null;
-  /** Without deleted listings. */
+  /** The seller's own listings, without deleted ones. */
   own_listings: Listing[];
   buy_box: BuyBoxRecord | null;
 }
@@ -275,7 +275,7 @@ export interface ListingBatch extends ListingBatchSummary {
   /** The headings of columns that weren't read. */
   ignored?: string[];
   valid_count: number;
-  /** How many times rows of the file were sent. */
+  /** How many times the user has sent rows of the file. */
   runs: number;
   last_run_at: string | null;
   counts: Partial<Record<SubmissionStatus | "valid" | "invalid", number>>;

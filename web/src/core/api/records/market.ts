@@ -84,7 +84,7 @@ export interface CompetitionResult {
   observations: number;
   score: FactorScoreRecord;
   total_offers: number | null;
-  /** False if Amazon's list was cut off. */
+  /** False if Amazon truncated its list of offers. */
   offers_complete: boolean | null;
   offers: CompetitionOffer[];
   featured_offer_price: Decimal | null;
@@ -157,7 +157,7 @@ export interface SearchTermRow {
   conversion_share?: number | null;
 }
 
-/** Figures ending in `_asin` are for the seller's own product. Those ending in `_total` are for all products. */
+/** Figures ending in `_asin` are for the seller's own product. Figures ending in `_total` are for all products. */
 export interface SearchQueryPerformanceRow {
   search_query?: string | number | null;
   asin?: string | number | null;

@@ -16,9 +16,9 @@ export interface Notification {
     seller_name?: string;
     [fact: string]: unknown;
   };
-  /** Whether to show it on the desktop. */
+  /** Whether to show the notification on the desktop. */
   desktop?: boolean;
-  /** Set by the page: the plane that the notification was read from. */
+  /** Set by the page: the data plane that the notification was read from. */
   plane?: DataPlane;
 }
 

@@ -19,7 +19,7 @@ export interface BuyingTargets {
 
 export interface TargetCheck {
   target: string;
-  /** Null if there isn't enough data to tell. */
+  /** Null if there isn't enough data to decide. */
   met?: boolean | null;
   required: Decimal;
   actual: Decimal | null;
@@ -28,7 +28,7 @@ export interface TargetCheck {
 export type BindingConstraint =
   "min_profit" | "min_roi_pct" | "min_margin_pct" | "break_even" | "insufficient_inputs" | "infeasible";
 
-/** What one unit earns, and the most it can cost. Null means unknown, not zero. */
+/** The profit on one unit, and the highest cost that meets the targets. Null means unknown, not zero. */
 export interface ProfitResult {
   lines: ProfitLine[];
   revenue: Decimal | null;
@@ -125,7 +125,7 @@ export interface WhatIfScenario {
 export interface ScenarioCalcRequest {
   inputs: CalculatorInputs;
   targets: CalculatorTargets;
-  /** Null uses the service's default scenarios. */
+  /** If null, the service uses its default scenarios. */
   scenarios: WhatIfScenario[] | null;
 }
 

@@ -8,7 +8,7 @@ export interface StrategyAdjustment {
 
 export interface StrategyCondition {
   name: string;
-  /** Criteria that are null or absent aren't used. */
+  /** Criteria that are null or absent are ignored. */
   when?: Record<string, boolean | number | null | undefined>;
   then?: { action?: string; target?: string | null; adjustment?: StrategyAdjustment | null };
 }
@@ -82,7 +82,7 @@ export interface StrategyBody {
 
 type Sparse<Whole> = Whole extends unknown[] ? Whole : { [Key in keyof Whole]?: Sparse<Whole[Key]> };
 
-/** The stored form. Missing settings have their default value. */
+/** A strategy as stored. Missing settings have their default value. */
 export type StoredStrategyConfig = Sparse<StrategyConfig>;
 
 export interface Strategy extends Omit<StrategyBody, "config"> {

@@ -12,7 +12,7 @@ export interface RepricerAutomation {
   can_enable: boolean;
   can_enable_reason: string | null;
   note: string | null;
-  /** Whether automatic price updates really run for the workspace. */
+  /** Whether automatic price updates are actually running for the workspace. */
   scheduled: boolean;
 }
 
@@ -117,7 +117,7 @@ export interface RepricerListingRow extends ListingBasics {
 
 export interface RepricerDashboard extends ListPage<RepricerListingRow> {
   counts: Record<"all" | BuyBoxStatus | RepricerChannel | "enabled" | "hyperdrive", number> & {
-    /** Enabled listings that aren't repriced because they have no min or max. */
+    /** The number of enabled listings that aren't repriced because they have no min or max. */
     without_limits?: number;
   };
   marketplaces: string[];
@@ -345,7 +345,7 @@ interface Results {
 export interface RepricerAnalytics {
   start: string;
   end: string;
-  /** The last day whose sales and fees Amazon has posted. */
+  /** The last day for which Amazon has posted sales and fees. */
   posted_through?: string;
   totals: Results & { skus_missing_cost: number; decisions: number; margin_pct: number | null };
   series: {

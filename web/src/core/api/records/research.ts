@@ -88,7 +88,7 @@ interface EligibilityReason {
 export interface ProductEligibility {
   asin: string;
   status: string;
-  /** New if absent. */
+  /** The offer's condition. If absent, it is New. */
   condition?: string;
   reasons?: EligibilityReason[];
   provenance: Provenance;

@@ -9,9 +9,9 @@ export interface ReviewOption {
   key: string;
   label: string;
   available: boolean;
-  /** Shown if it is available. */
+  /** Shown if a review request is available. */
   note: string | null;
-  /** Shown if it isn't available. */
+  /** Shown if a review request isn't available. */
   reason: string | null;
 }
 

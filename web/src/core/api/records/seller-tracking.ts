@@ -180,7 +180,7 @@ export interface StorefrontEvent {
   competitor_name: string | null;
   line: string;
   details: {
-    /** Whether the first check found it, so it happened before tracking started. */
+    /** Whether the first check found the change, so it happened before tracking started. */
     catch_up?: boolean;
     tracking_started?: string;
     likely?: boolean;
@@ -217,7 +217,7 @@ export interface StorefrontAsinQuery {
   page?: number;
   page_size?: number;
   sort?: string;
-  /** The version of the list that the earlier pages are from. */
+  /** The version of the list that the earlier pages came from. */
   as_of?: string;
 }
 

@@ -13,7 +13,7 @@ export interface DiscoveryStatus {
   costs: { brand_search_name?: number; brand_search_category?: number; brand_research?: number };
 }
 
-/** A seller's data from Keepa. Absent fields aren't part of the answer, and null means that Keepa has no value. */
+/** A seller's data from Keepa. Absent fields aren't part of this response, and null means that Keepa has no value. */
 export interface KeepaSellerProfile {
   seller_id: string;
   name: string | null;
@@ -28,7 +28,7 @@ export interface KeepaSellerProfile {
   avg_buybox_competitors?: number | null;
   tracked_since?: string | null;
   top_brands?: string[];
-  /** For the last 30, 90 and 365 days, and for all time. */
+  /** Each list contains the values for the last 30, 90 and 365 days, and for all time. */
   rating_windows?: Partial<Record<"positive" | "neutral" | "negative" | "count", (number | null)[]>>;
   rating_history?: [at: string, percent: number | null, count: number | null][];
   storefront_history?: [at: string, listings: number | null][];

@@ -194,7 +194,7 @@ export interface PlanIssue {
 }
 
 export interface PlanValidation {
-  /** The plan can't be sent while there are any. */
+  /** While there are any errors, the plan can't be sent. */
   errors: string[];
   planned_units: number;
   issues: PlanIssue[];
@@ -208,12 +208,12 @@ export interface AmazonProblem {
 export interface PlanOperation {
   status: string | null;
   name: string | null;
-  /** Whether Amazon has accepted the step, but its result hasn't been read yet. */
+  /** Whether Amazon has accepted the step, but the service hasn't read its result yet. */
   follow_up_pending: boolean;
   problems?: AmazonProblem[];
 }
 
-/** Only present while it isn't known whether Amazon has created the plan. */
+/** Only present while it's unclear whether Amazon has created the plan. */
 export interface PlanCreation {
   message: string;
   candidates_checked_at: string | null;
@@ -256,7 +256,7 @@ export interface ShipmentPlan {
   freight?: FreightDetails | null;
   items: PlanItem[];
   boxes: PlanBox[];
-  /** Saving boxes requires the revision that the changes are based on. */
+  /** The current revision of the boxes. To save boxes, send the revision that the changes are based on. */
   boxes_revision?: number | null;
   editable_items: boolean;
   editable_boxes: boolean;
@@ -307,7 +307,7 @@ export interface ShipmentSummary
 
 export interface ShipmentList {
   plans: ShipmentSummary[];
-  /** The number of matching plans, which can be more than are listed. */
+  /** The number of matching plans. This can be more than the response contains. */
   total: number;
 }
 
@@ -334,7 +334,7 @@ export interface CasePackPreview {
   uncased_skus: string[];
 }
 
-/** The buy costs that would be added, and why the other products don't get one. */
+/** The buy costs that would be added, and the reasons why other products don't get one. */
 export interface CostLotsPreview {
   lots: { seller_sku: string; quantity: number; unit_cost: string }[];
   skipped: string[];
@@ -383,7 +383,7 @@ export interface ShipmentDefaults {
   marketplace_id: string | null;
   box_label_page_type: string;
   box: BoxSize | null;
-  /** Only present in answers. */
+  /** Only present in responses. */
   saved?: boolean;
   updated_at?: string | null;
 }
@@ -396,6 +396,6 @@ export interface LabelSettings {
   offset_x_mm?: number | string;
   offset_y_mm?: number | string;
   auto_print?: boolean;
-  /** Only present in answers. */
+  /** Only present in responses. */
   saved?: boolean;
 }

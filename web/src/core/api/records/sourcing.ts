@@ -27,9 +27,9 @@ export interface Lead {
   pack_quantity?: number;
   acquisition_cost: string | null;
   sale_price: string | null;
-  /** Whether a user has typed the price, instead of using the market's. */
+  /** Whether a user typed the price. Otherwise, it is the market price. */
   sale_price_is_override: boolean;
-  /** The fulfillment that the lead was saved with. If absent, the product's analysis decides. */
+  /** The fulfillment that the lead was saved with. If absent, use the one from the product's analysis. */
   fulfillment?: Fulfillment | null;
   notes: string | null;
   profit: Decimal | null;
@@ -57,7 +57,7 @@ export interface Lead {
   warnings?: string[] | null;
 }
 
-/** A lead with the plane it was read from, because IDs are only unique within a plane. */
+/** A lead with the data plane it was read from, because IDs are only unique within a plane. */
 export interface PlaneLead extends Lead {
   plane: DataPlane;
 }
@@ -96,13 +96,13 @@ export interface NewLead {
   status?: LeadStatus;
   tags?: string[];
   notes?: string | null;
-  /** The source of the lead, which decides its plane. */
+  /** The source of the lead, which determines its data plane. */
   source?: string;
   analyze?: boolean;
 }
 
 export interface LeadCreated extends Lead {
-  /** Whether the product was already a lead, so that nothing was added. */
+  /** Whether the product was already a lead. If so, nothing was added. */
   existing: boolean;
   warnings: string[];
 }
@@ -137,7 +137,7 @@ export interface LeadTag {
   id: string;
   name: string;
   color: string | null;
-  /** The number of leads with this tag, on the requested plane. */
+  /** The number of leads with this tag, on the requested data plane. */
   usage?: number;
 }
 
@@ -184,7 +184,7 @@ export interface SavedItemInput {
   entity_type: SavedEntityType;
   entity_key: string;
   label: string;
-  /** `source` decides the plane. */
+  /** `source` determines the data plane. */
   data: { source?: string } & Record<string, unknown>;
   shared: boolean;
   /** The folder's ID, or null for none. */
@@ -199,7 +199,7 @@ export interface SavedItem extends Omit<SavedItemInput, "label" | "data"> {
   mine: boolean;
   created_at: string | null;
   notes: string | null;
-  /** Set by the page: the plane that the item was read from. */
+  /** Set by the page: the data plane that the item was read from. */
   plane?: DataPlane;
 }
 
@@ -231,7 +231,7 @@ export interface FolderCount {
 
 export interface SheetsFormulaColumn {
   header: string;
-  /** A spreadsheet formula. "{row}" stands for the row number. */
+  /** A spreadsheet formula. "{row}" is a placeholder for the row number. */
   template: string;
 }
 
