@@ -59,8 +59,8 @@ export function useLowPriceConfirm(name: string, currency?: string | null, min?:
       slipText(price, name, held, currency) ||
       (isBelow(price, min) &&
         `The min is ${formatCurrency(min, currency)}. It applies to the strategy, not to a fixed price.`);
-    // Don't set the price if the user has switched workspaces, because it would go to another Amazon account. If the
-    // user has left the page, it can't ask either.
+    // Don't set the price if the user has switched workspaces, because it could go to another Amazon account, or has
+    // left the page that would show the confirmation dialog.
     if (!isCurrent() || (reason && !isShown()))
       toast.error(
         `The price of ${formatCurrency(price, currency)} wasn't set, because you left before it was checked.`,

@@ -13,7 +13,7 @@ const useLeadOn = (plane: DataPlane, asin: string | null) =>
     },
   });
 
-/** Returns the query for a product's lead. Amazon research comes first, then Keepa research. */
+/** Returns the query for a product's lead. Looks in Amazon research first, then in Keepa research. */
 export function useLeadOf(asin: string | null) {
   const amazon = useLeadOn("amazon", asin);
   const keepa = useLeadOn("keepa", amazon.data === null ? asin : null);

@@ -32,7 +32,10 @@ export const NO_ROWS: readonly InventoryRow[] = [];
 export const isPurchaseOnlyRow = (row: InventoryRow) =>
   row.stock_source === "cost_lots" || row.channel === "UNLISTED";
 
-/** Whether the seller entered the quantity. Amazon reports no inbound, reserved or unsellable units for these rows. */
+/**
+ * Whether the quantity comes from the seller, not from Amazon's warehouses. These rows have no inbound, reserved or
+ * unsellable units.
+ */
 export const isSellerQuantityRow = (row: InventoryRow) => row.channel === "FBM" || isPurchaseOnlyRow(row);
 
 const compact = (text: string) => text.toLowerCase().replace(/[^a-z0-9]/g, "");

@@ -37,7 +37,10 @@ const toAmazon = <Input, Answer>(
   refreshes: (input: Input) => (onlyAsks?.(input) ? OWN : after.price),
 });
 
-/** Amazon's answer to an offer also says whether the seller may sell the product, so this refetches that too. */
+/**
+ * Amazon's response to an offer also says whether the seller may sell the product, so this also refetches eligibility
+ * data.
+ */
 function asOffer<Input, Answer>(
   send: (input: Input) => Promise<Answer>,
   options?: AmazonOptions<Input, Answer>,

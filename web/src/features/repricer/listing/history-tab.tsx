@@ -115,7 +115,8 @@ function DecisionLog({ decisions, submit }: { decisions: RepricerDecision[]; sub
     return (
       <EmptyState title="No decisions yet">Every evaluation is logged here, with its reason.</EmptyState>
     );
-  // Until the log is refetched, a decision that was just sent still has the status "computed".
+  // Track the submission separately. Until the log is refetched, a decision that was just sent still has the status
+  // "computed".
   const state = submit.stateOf(newest.id);
   const command: PlainColumn<RepricerDecision> = {
     header: "Command",

@@ -77,7 +77,10 @@ export const targetBody = (values: LimitValues): RepricerListingChanges => ({
   ...costsBody(values),
 });
 
-/** If the buy cost or the additional costs are empty, the service uses the ones it has. */
+/**
+ * Returns the request for calculating the limits. If the buy cost or the additional costs are empty, the service uses
+ * the stored ones.
+ */
 export function limitsQuestion(values: LimitValues): LimitsQuestion {
   const { buy_cost, additional_costs } = values;
   return {

@@ -114,7 +114,7 @@ export function ListingHeader({ detail, commands: { marketRead, replay }, tabs }
             loading={replay.pending}
             disabled={replay.pending}
             title={`Sends the new price to ${channelName(settings.channel)} now`}
-            // Ignores the second click of a double click, in case the first price has already been sent.
+            // Ignore the second click of a double-click, in case the first one has already sent the price.
             onClick={(event) => event.detail < 2 && maySendPrice() && replay.run(true)}
           >
             <Send aria-hidden="true" />

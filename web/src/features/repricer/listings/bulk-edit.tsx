@@ -106,7 +106,7 @@ export function RepricerBulkActionPicker({ ids, action, onAction, pending, onApp
   );
 }
 
-/** For example, "12 updated · 3 not changed". */
+/** Shows a result such as "12 updated · 3 not changed". */
 export const Tally = ({ ok, failed, words }: { ok: number; failed: number; words: string }) => (
   <>
     <span className="text-positive">{ok} updated</span>

@@ -57,7 +57,7 @@ export function RepricerFirstRun() {
               Review strategies
             </LinkButton>
           </Step>
-          {/* This comes after choosing the default strategy, because added listings get it. */}
+          {/* This step comes after choosing the default strategy, because the added listings get that strategy. */}
           <Step number={3} title="Bring them into the repricer" body={syncWords(added)}>
             {canWrite && <AddStoredListings existing={0} onAdded={setAdded} />}
           </Step>

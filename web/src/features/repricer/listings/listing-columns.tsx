@@ -155,7 +155,7 @@ const CELLS: Record<(typeof REPRICER_COLUMNS)[number]["key"], (row: RepricerList
     ),
 };
 
-/** Smaller gaps leave more room for the titles, because the table has ten columns. */
+/** The table has ten columns, so smaller gaps leave more room for the titles. */
 const NARROW = "@max-7xl/main:[--cell-x:6px] @max-7xl/main:[--handle-room:6px]";
 
 const PRIORITIES: Partial<Record<string, "low" | "medium">> = {

@@ -96,7 +96,8 @@ export function RepricerListingsTable({ table }: { table: RepricerTable }) {
         refetching={list.fetching}
         error={list.error}
         onRetry={list.retry}
-        // The old result stays briefly after filters are cleared. If it's empty, there may still be listings.
+        // After the filters are cleared, the old result stays briefly. If it's empty, don't say yet that there are no
+        // listings.
         filtered={hasActiveRepricerFilters(table.filters) || Boolean(answer?.counts.all)}
         onClearFilters={() => table.setFilters(DEFAULT_REPRICER_FILTERS)}
         empty={{ firstRun: <RepricerFirstRun /> }}

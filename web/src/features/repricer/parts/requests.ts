@@ -22,13 +22,13 @@ export const useRepricerWrite = <Input = void, Answer = unknown>({
   useWrite<Input, Answer>({ ...repricerWrite(fails), ...options });
 
 interface PreviewState<Input, Answer> {
-  /** The latest answer and its input. They stay while the next one loads, and if that fails. */
+  /** The latest response and its input. Both are kept while the next response loads, and if that request fails. */
   shown?: { input: Input; answer: Answer };
   pending?: boolean;
   error?: unknown;
 }
 
-/** For requests that don't change data, such as previews. Ignores the answers and errors of all but the latest one. */
+/** For requests that don't change data, such as previews. Only the latest request's response or error is used. */
 export function useRepricerPreview<Input extends object, Answer>(
   send: (input: Input) => Promise<Answer>,
   fails: string,

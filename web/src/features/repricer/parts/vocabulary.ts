@@ -114,7 +114,7 @@ export const REPRICER_MARKETPLACES = {
   WALMART_US: "Walmart US",
 };
 
-/** For example, "Amazon US" or "Amazon.de". */
+/** Returns a name such as "Amazon US" or "Amazon.de". */
 export const repricerMarketplaceName = (id: string | null | undefined) =>
   entryOf(REPRICER_MARKETPLACES, id) ?? marketplaceShop(id, id || "Unknown").replace(/^amazon/, "Amazon");
 
@@ -166,7 +166,7 @@ const AUTOMATION_STATES = {
   },
 } as const;
 
-/** Whether prices are sent without anyone submitting them. */
+/** Whether prices are sent automatically. */
 export const sendsPrices = (automation: RepricerAutomation | null) =>
   Boolean(automation?.enabled && automation.scheduled && automation.can_enable);
 

@@ -25,7 +25,7 @@ const MOST_RECENT = 8;
 interface Chosen {
   file: File;
   header: string[];
-  /** Only the columns that the user chose, without the recognized ones. */
+  /** The columns that the user assigned, without those that were recognized automatically. */
   mapping: Record<string, string>;
 }
 

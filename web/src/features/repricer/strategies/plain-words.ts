@@ -15,7 +15,7 @@ const present = (sentences: unknown[]) => sentences.filter((sentence) => typeof 
 export const aggressivenessOf = (config: StoredStrategyConfig) =>
   numberAt(config, "maven.aggressiveness") ?? 50;
 
-/** For example, "50/100 (balanced)". */
+/** Describes the aggressiveness, for example as "50/100 (balanced)". */
 export function aggressivenessText(config: StoredStrategyConfig): string {
   const value = aggressivenessOf(config);
   return `${value}/100 (${value < 40 ? "margin first" : value > 60 ? "velocity first" : "balanced"})`;

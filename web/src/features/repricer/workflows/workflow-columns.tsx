@@ -20,7 +20,8 @@ function WorkflowEnabledSwitch({ workflow }: { workflow: Workflow }) {
     send: (enabled: boolean) =>
       sendWhole(
         id,
-        // If the workflow has been deleted, send the version shown here. The service then answers that it's gone.
+        // If the workflow has been deleted, send the version shown here. The service then responds that the workflow is
+        // gone.
         async () => (await readListed(repricerApi.workflows, id, workflowBody)()) ?? workflowBody(workflow),
         (body) => repricerApi.updateWorkflow(id, body),
       )({ enabled }),

@@ -64,7 +64,7 @@ export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: (
     const earlier = pricesIn(opening.actions);
     const edited = pricesIn(draft.actions).filter((price) => !earlier.includes(price));
     const readHighest = async () => (await repricerApi.previewWorkflow(draft.filters)).highest_price;
-    // Without prices, the minimum is Infinity, so this doesn't ask.
+    // If no price was edited, the minimum is Infinity, so no confirmation dialog opens.
     void lowPrice.confirm(Math.min(...edited), readHighest, submit);
   }
 

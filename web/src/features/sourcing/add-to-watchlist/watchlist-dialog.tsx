@@ -63,7 +63,7 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
 
   async function makeList(name: string): Promise<string> {
     const made = await endpoints.createWatchlist(name || "My watchlist", plane);
-    // If adding the product fails after this, a retry must not create a second list.
+    // Select the new list. If adding the product fails after this, a retry must not create a second list.
     form.setValue("list", made.id);
     return made.id;
   }

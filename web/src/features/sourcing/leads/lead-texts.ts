@@ -129,7 +129,7 @@ export const criticalWarnings = ({ risk_flags }: Lead) =>
     .filter(({ code, word }) => word === "Critical" && code !== "negative_profit")
     .map(({ label }) => label);
 
-/** Turns a stored address into an HTTPS link. Returns null if the address isn't valid. */
+/** Converts a stored URL to HTTPS. Returns null if the URL isn't valid. */
 export function supplierHref(text: string | null | undefined): string | null {
   const address = text?.trim().replace(/^http:/i, "https:") ?? "";
   const url = URL.parse(/^[a-z][a-z\d+.-]*:/i.test(address) ? address : `https://${address}`);

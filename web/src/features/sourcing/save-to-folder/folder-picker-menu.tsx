@@ -116,7 +116,9 @@ function NewFolderForm({ pending, onCreate, onCancel }: NewFolderFormProps) {
     event.preventDefault();
     if (name && !pending) entry.current?.click();
   }
-  /** Otherwise, the menu would search its items for the typed letters, and block the Tab key. */
+  /**
+   * Hides key presses from the menu. Otherwise, it would search its items for the typed letters, and block the Tab key.
+   */
   function keepKeys(event: KeyboardEvent): void {
     if (event.key !== "Escape") event.stopPropagation();
   }
@@ -133,7 +135,7 @@ function NewFolderForm({ pending, onCreate, onCancel }: NewFolderFormProps) {
         value={typed}
         onChange={(event) => setTyped(event.target.value)}
       />
-      {/* Only selecting a menu item also closes the parent menus, so submitting selects this hidden one. */}
+      {/* Parent menus only close when a menu item is selected, so submitting selects this hidden one. */}
       <DropdownMenuItem ref={entry} className="hidden" onSelect={() => onCreate(name)} />
       <div className="flex justify-end gap-2">
         <Button type="button" size="sm" variant="ghost" onClick={onCancel}>

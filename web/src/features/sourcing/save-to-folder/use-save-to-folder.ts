@@ -82,7 +82,7 @@ export function useSaveToFolder(item: SavedItemInput, existingKeys: readonly str
   const folders = useSavedFolders();
   const matches = matchSavedItems(saved.data, item, existingKeys);
 
-  /** Returns a function that shows the result. */
+  /** Performs the action, and returns a function that shows the result. */
   async function carryOut({ kind, folder, newName }: SaveAction): Promise<() => void> {
     const isCurrent = rememberSession();
     if (kind === "remove") {

@@ -100,7 +100,7 @@ export function SavedItemRow({ folders, marks, ...notes }: SavedItemRowProps) {
                 className="relative w-28"
                 onClick={() => update.run({ shared: !shared })}
               >
-                {/* The span keeps the button's gap out of the text. */}
+                {/* Without this span, the button's gap would also separate the words. */}
                 <span>
                   {shared ? "Make" : "Share"} <span className="sr-only">{name}</span> {shared && "private"}
                 </span>

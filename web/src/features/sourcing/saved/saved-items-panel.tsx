@@ -45,8 +45,8 @@ export function SavedItemsPanel({ research, onEditFolder }: SavedItemsPanelProps
   );
   useTypedWork("your notes", hasDraft ? edits : undefined, setEdits);
   const byKind = Map.groupBy(items ?? [], ({ entity_type }) => entity_type);
-  // If the list has no items of the chosen kind, it would be empty, without a filter to change that. Show all kinds
-  // instead.
+  // If the list has no items of the chosen kind, show all kinds. Otherwise, the list would be empty, without a filter
+  // to change that.
   const kind = chosenKind && byKind.has(chosenKind) ? chosenKind : null;
 
   const otherPlane = research.plane === "amazon" ? "keepa" : "amazon";

@@ -86,7 +86,7 @@ function SheetsColumnsEditor({ value, onChange }: SheetsColumnsEditorProps) {
   const missing = EVERY_COLUMN.filter((key) => !keys.includes(key));
   const list = useRef<HTMLOListElement>(null);
 
-  /** Moves the focus to the row that takes its place. */
+  /** Removes a column, and moves the focus to the row that takes its place. */
   function remove(at: number) {
     flushSync(() => onChange(keys.toSpliced(at, 1)));
     list.current?.children[Math.min(at, keys.length - 2)]

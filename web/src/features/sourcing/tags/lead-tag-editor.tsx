@@ -11,7 +11,7 @@ export function LeadTagEditor({ value, onChange }: { value: string[]; onChange: 
   const others = tags.filter(({ name }) => !hasTag(value, name));
   const editor = useRef<HTMLDivElement>(null);
 
-  /** Moves the focus to the input, because the pressed chip disappears. */
+  /** Changes the tags, and moves the focus to the input, because the clicked tag disappears. */
   function change(names: string[]) {
     editor.current?.querySelector("input")?.focus({ preventScroll: true });
     onChange(names);

@@ -92,7 +92,8 @@ export function createAutosave(lead: PlaneLead, { values, show, unsent, send, on
     flush,
     flushPending,
     /**
-     * Returns a function to call on closing. `useUnsentLeadEdits` sends any edits that are still unsaved after that.
+     * Call this when the form opens, and the returned function when it closes. `useUnsentLeadEdits` sends any edits
+     * that are still unsaved after that.
      */
     open() {
       isOpen = true;

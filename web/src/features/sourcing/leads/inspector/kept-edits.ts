@@ -21,14 +21,15 @@ import {
   leadPatch,
 } from "./lead-form-values.ts";
 
-/** The stored tags and notes can break the form's rules, so this doesn't check them. */
+/** This doesn't check the form's rules, because stored tags and notes may break them. */
 const LISTS = z.object({ tags: z.array(z.string()), notes: z.string() }).partial();
 const KEPT = z.object({
   id: z.string(),
   plane: z.enum(["amazon", "keepa"]),
   typed: LEAD_FORM_SCHEMA.partial(),
   /**
-   * The tags and notes before the edits, followed by those of each save without a response, which may have been stored.
+   * The tags and notes before the edits, followed by those of each save that got no response. The service may have
+   * stored any of them.
    */
   begun: z.array(LISTS),
 });

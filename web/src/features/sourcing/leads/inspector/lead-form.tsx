@@ -73,7 +73,7 @@ export function LeadForm({ lead, editor, readOnly }: LeadFormProps) {
         <TagsField form={form} />
         <TextareaField {...field("notes", productNotes)} label="Notes" rows={4} className={WIDE} />
       </fieldset>
-      {/* Without a submit button, Enter doesn't submit a form with several fields. */}
+      {/* Browsers only submit a form with several fields on Enter if it has a submit button. */}
       <button type="submit" hidden />
       {lead.plane === "amazon" && (
         <Well className={`${WIDE} grid justify-items-start gap-1.5`}>

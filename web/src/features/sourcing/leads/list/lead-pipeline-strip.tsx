@@ -96,7 +96,7 @@ const AverageRoiBlock = ({ avg, count, isCounted }: AverageRoi & { isCounted: bo
   <div className="flex flex-wrap items-baseline gap-x-3 border-rule px-2.5 pt-1 @5xl:w-44 @5xl:flex-col @5xl:justify-center @5xl:border-r @5xl:pt-0">
     <p className={LABEL_STYLE}>Average ROI</p>
     <Figure size="primary" value={formatPercent(avg)?.replace("%", "")} suffix="%" />
-    {/* Hidden until the leads have loaded, but it keeps its space. */}
+    {/* Invisible until the leads have loaded, but it still takes up its space. */}
     <p className={mergeClasses("text-ink-3 text-label", avg === null && !isCounted && "invisible")}>
       {avg === null
         ? "Add a cost and price to a lead to see it"

@@ -51,7 +51,7 @@ export function useLeadList(filters: LeadFilterQuery, sort: LeadSort, { page, si
   return {
     ...choice,
     source,
-    /** Changes with the page, the sort order and the filters. */
+    /** Identifies the request. Changes with the page, the sort order and the filters. */
     question: JSON.stringify([source, query]),
     planes,
     counts,

@@ -38,7 +38,7 @@ export function useLeadSteps(
     if (at >= 0) lastAt.current = at;
   }, [at]);
 
-  /** The id of the focused element in the inspector that is being replaced. */
+  /** The id of the focused field. The same field gets the focus in the next lead. */
   const carried = useRef<string>(undefined);
   function stepTo(next: PlaneLead) {
     const focused = document.activeElement;

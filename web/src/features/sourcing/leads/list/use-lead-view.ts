@@ -71,7 +71,10 @@ export function useLeadView() {
     /** The `leadKey` of each selected lead, on all pages. */
     selected,
     setSelected,
-    /** Only removes the leads that are selected now, so a late call keeps those selected since. */
+    /**
+     * Only deselects the leads that are selected now. If this is called after a slow request, leads selected since then
+     * stay selected.
+     */
     clearSelection: () => setSelected((now) => withKeys(now, [...selected], false)),
     change,
     chooseStage: (stage: LeadStatus | "all") =>

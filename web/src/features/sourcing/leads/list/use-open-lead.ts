@@ -31,7 +31,7 @@ export function useOpenLead(rows: readonly PlaneLead[]) {
     queryKey: qk.lead(id, plane),
     queryFn: () => endpoints.lead(id, plane).then(onPlane(plane)),
     initialData: chosen ?? undefined,
-    // The row may be minutes old, and a colleague may have bought the product since.
+    // Refetch the lead right away. The row may be minutes old, and a colleague may have bought the product since.
     initialDataUpdatedAt: 0,
     enabled: wanted !== null,
     retry: false,

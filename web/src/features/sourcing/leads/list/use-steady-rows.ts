@@ -6,8 +6,8 @@ import type { LeadList } from "./use-lead-list.ts";
 
 /**
  * Keeps the rows in place while a lead is open, until the page, order or filters change. Otherwise, entering a cost
- * could move the lead, and the next step would continue from there. Lists sorted by date added don't need this: edits
- * don't change their order, and new leads belong at the top.
+ * could move the lead, and "next lead" would continue from its new place. Lists sorted by date added don't need this:
+ * edits don't change their order, and new leads belong at the top.
  */
 export function useSteadyRows(
   { items, isCurrent, question }: LeadList,
