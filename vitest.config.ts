@@ -41,7 +41,8 @@ export default defineConfig({
           isolate: false,
           include: ["web/src/**/*.test.{ts,tsx}"],
           setupFiles: ["web/src/testing/setup.ts"],
-          // Its modules import each other without file extensions, which Node.js doesn't support.
+          // Let Vite load this package. Its modules import each other without file extensions, which Node.js
+          // doesn't support.
           server: { deps: { inline: ["@zxing/library"] } },
         },
       },

@@ -103,7 +103,7 @@ async function saveScreenshot(context: BrowserContext, path: string, layout: str
     "zq-theme": theme,
   };
   await page.addInitScript((entries) => {
-    // The preview of a label is a frame without storage.
+    // Skip the preview of a label, which is a frame without storage.
     if (window !== top) return;
     for (const [key, value] of Object.entries(entries))
       if (!localStorage.getItem(key)) localStorage.setItem(key, value);
@@ -120,12 +120,13 @@ async function saveScreenshot(context: BrowserContext, path: string, layout: str
   const settled = quiet(page, faults);
   await page.goto(path === GALLERY ? gallery!.url : pages?.origin + path);
   await settled();
-  // On a busy machine, there may be no requests yet because the page hasn't started.
+  // Wait for the heading. On a busy machine, the page may not have sent any requests yet.
   await page.waitForSelector("h1", { state: "attached", timeout: 10_000 }).catch(() => {});
   await settled();
   await act(page, options.do);
   if (options.do) await settled();
-  // Some content appears a while after its requests have finished.
+  // Wait for the loading indicators too, because some content appears a while after its requests have
+  // finished.
   if (path !== GALLERY && faults.every(({ status }) => status))
     await page.waitForSelector("[aria-busy=true]", { state: "detached", timeout: 5000 }).catch(() => {});
   if (options.full) await showWholePage(page, settled);
@@ -140,10 +141,11 @@ const [service, pages, gallery, browser] = await Promise.all([
   positionals.length > 0 ? builtPageServer() : undefined,
   options.gallery ? galleryServer() : undefined,
   chromium.launch({
-    // If it's installed, it creates the same screenshots with half the work.
+    // Use this browser if it's installed. It creates the same screenshots with half the work.
     executablePath: findTool("chromium-headless-shell") ?? ensureBrowser(),
     chromiumSandbox: process.getuid?.() !== 0,
-    // Here, the page calls the sample service directly, without the host.
+    // Allow requests to other origins, because here the page calls the sample service directly, without the
+    // host.
     args: ["--disable-web-security", "--hide-scrollbars"],
   }),
 ]);

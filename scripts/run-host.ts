@@ -29,8 +29,8 @@ const shell = createChromiumShell({
   debuggable: process.env.ZQ_DEBUGGABLE === "1",
 });
 
-// The test that started this process has exited without closing it, so nobody can answer a question about
-// unsaved work.
+// The test that started this process has exited without closing it. Exit immediately, because nobody can
+// answer a prompt about unsaved work.
 process.on("disconnect", () => process.exit(1));
 
 // A browser opens such a link by starting the application a second time. This has the same effect.

@@ -47,7 +47,7 @@ async function tests(name: string, ...args: string[]) {
     passed += counts.numPassedTests;
     failures = counts.numFailedTests;
   } catch {}
-  // A test file that can't be loaded fails without any failed tests.
+  // Count at least one failure, because a test file that can't be loaded has no failed tests.
   failed += fine ? 0 : Math.max(1, failures);
 }
 

@@ -31,7 +31,7 @@ export async function measure(): Promise<Measured[]> {
           const started = performance.now();
           document.querySelector<HTMLElement>(`a[href="${address}"]`)!.click();
           while (!title() || title() === last) await frame();
-          // The next frame starts when the page has been painted.
+          // Wait for one more frame, which starts when the page has been painted.
           await frame();
           if (round > 0) times.push(performance.now() - started);
           await new Promise((resolve) => setTimeout(resolve, 300));

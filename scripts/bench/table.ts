@@ -35,7 +35,7 @@ async function buildBench(): Promise<string> {
     build: {
       outDir,
       lib: { entry: "src/ui/gallery/table-bench.tsx", name: "bench", fileName: "bench", formats: ["iife"] },
-      // The application is split into several files, which this format doesn't support.
+      // Turn off the application's code splitting, which this format doesn't support.
       rolldownOptions: { output: { codeSplitting: false } },
     },
   });

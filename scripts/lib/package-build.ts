@@ -54,7 +54,7 @@ export async function packageTo(folder: string, values: BuildValues): Promise<st
   await bundleHost(folder, values);
   copyPage(values.apiBaseUrl, join(folder, "page"));
   copyFileSync(node, join(folder, NODE));
-  // The binary is in a separate package for each system.
+  // Copy all keyring packages, because the binary is in a separate one for each system.
   for (const keyring of globSync("@napi-rs/keyring*", { cwd: modules }))
     cpSync(join(modules, keyring), join(folder, "node_modules", keyring), { recursive: true });
 

@@ -68,14 +68,15 @@ export async function ensureService({ isWatched = false } = {}): Promise<{ liste
     // Windows, the service would also end with this process, before saving its data.
     detached: true,
   });
-  // The service saves its data and exits when its IPC channel closes. In watch mode, it needs a signal.
+  // The service saves its data and exits when its IPC channel closes. In watch mode, the service needs a
+  // signal instead.
   if (isWatched) process.on("exit", () => service.kill());
   // Wait for the service's message. A request would also wait until the sample data has been created.
   const listening = new Promise<void>((resolve) => {
     const fail = () => giveUp("The sample service didn't start.");
     service.once("exit", fail);
     service.on("message", (message) => {
-      // In watch mode, there are other messages before this one.
+      // Ignore the other messages that Node.js sends in watch mode.
       if (message !== "listening") return;
       service.off("exit", fail);
       resolve();

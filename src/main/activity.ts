@@ -1,6 +1,8 @@
 const JOB_POLL = /\/api\/v1\/jobs\/([0-9a-f-]{36})(?:$|\?)/;
 
-/** A job counts as ended after this time, in case nobody polls it until it really ends. */
+/**
+ * After this time, a job counts as ended. Otherwise, a job that nobody polls would count as running forever.
+ */
 const JOB_LIMIT_MS = 20 * 60_000;
 
 /** Tracks running writes, uploads and jobs, so that an update doesn't interrupt them. */

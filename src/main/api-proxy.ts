@@ -68,7 +68,7 @@ export async function proxyApiRequest(
   const url = checkApiUrl(request.url, apiBaseUrl);
   const headers = Object.entries(request.headers).filter(([name]) => {
     const key = name.toLowerCase();
-    // `fetch` sets the content type of a form itself, because it includes the boundary.
+    // Drop the content type of a form. `fetch` sets its own, which includes the boundary.
     return (
       REQUEST_HEADER_ALLOWLIST.includes(key) && !(key === "content-type" && request.body?.kind === "form")
     );
@@ -132,7 +132,7 @@ function checkApiUrl(address: string, apiBaseUrl: string): URL {
   }
   if (url.username || url.password) throw new ProxyRejected("Credentials in URL");
   if (!url.pathname.startsWith("/api/v1/")) throw new ProxyRejected("Only /api/v1/ paths are allowed");
-  // `URL` has already resolved plain dot segments, but a server may decode these later.
+  // Refuse encoded dot segments too, because a server may decode them. `URL` only resolves plain ones.
   if (url.pathname.split(/\/|%2f|%5c/i).some((segment) => /^(\.|%2e){1,2}$/i.test(segment))) {
     throw new ProxyRejected("Path traversal");
   }

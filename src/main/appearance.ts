@@ -2,7 +2,7 @@ import { jsonFile } from "#shared/json-file.ts";
 import { APPEARANCES, type Appearance, WINDOW_BACKGROUNDS } from "#shared/limits.ts";
 import type { BoxLook } from "#shell/contract.ts";
 
-/** Uses the page's theme variables. The fallbacks are for pages without its styles. */
+/** Uses the page's theme variables. The fallbacks are for pages without the application's styles. */
 export const BOX_LOOK: BoxLook = {
   font: "var(--face, system-ui, sans-serif)",
   ground: "var(--raised, light-dark(#ffffff, #1f1f1f))",

@@ -82,7 +82,7 @@ export interface AuthDependencies {
   loopbackPorts: readonly number[];
   store: Pick<TokenStore, "load" | "save" | "clear">;
   apiFetch: HttpCall;
-  /** Resolves when the page's writes are done. They still need the session's token. */
+  /** Resolves when the page has finished its writes, which still need the session's token. */
   writesDone?(): Promise<void>;
   openExternal(url: string): Promise<void>;
   now?: () => number;
@@ -318,7 +318,8 @@ export class AuthManager {
   }
 
   /**
-   * Opens the page immediately, because until then, the next person may not need a password in this browser.
+   * Opens the provider's logout page without waiting for the last writes. Until it has loaded, the next
+   * person may not need a password in this browser.
    */
   async #openLogoutPage(clientId: string): Promise<void> {
     const { channel, loopbackPorts, openExternal } = this.#deps;
@@ -382,8 +383,8 @@ export class AuthManager {
     this.#generation++;
     this.#renewal = null;
     this.#emit();
-    // Delete now, because the queue may be waiting for the user to unlock the key store. Delete again in the
-    // queue, in case a save is already running.
+    // Clear the store immediately, because the queue may be waiting for the user to unlock the key store.
+    // Clear it again through the queue, in case a save is already running.
     const cleared = this.#deps.store.clear().catch(() => {});
     return this.#queueStore(() => cleared.then(() => this.#deps.store.clear()));
   }
@@ -397,7 +398,7 @@ export class AuthManager {
     await this.#storeQueue;
   }
 
-  /** Saves the session for the next start. If that fails, the user has to sign in again then. */
+  /** Saves the session for the next start. If saving fails, the user has to sign in again after a restart. */
   #remember(): void {
     const generation = this.#generation;
     this.#queueStore(async () => {

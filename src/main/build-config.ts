@@ -13,7 +13,7 @@ export interface BuildValues {
   updatesInstall: boolean;
   /** In PEM format. */
   updatesPublicKey: string;
-  /** If empty, it depends on the channel. */
+  /** If empty, the default of the build's channel. */
   updatesFeedChannel: string;
   /** If empty, `DEFAULT_DOWNLOAD_PAGE_URL`. */
   downloadPageUrl: string;

@@ -93,7 +93,7 @@ export function registerIpc({
       return handler(payload, call);
     });
 
-  /** Lets the page cancel the work. If it is a write or an upload, an update waits for it. */
+  /** Lets the page cancel the work. If the work is a write or an upload, updates wait for it. */
   async function track<T>(
     call: IpcCall,
     payload: unknown,

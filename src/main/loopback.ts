@@ -85,9 +85,9 @@ function userOf(from = 0, to = 0): number | undefined {
 }
 
 /**
- * Other users of this computer can see the sign-in URL in the process list, and could finish the sign-in with
- * their own account. If the browser runs outside this system, for example on the host of a virtual machine,
- * only this side of the connection is listed.
+ * Checks that the callback comes from the same user. Others can see the sign-in URL in the process list, and
+ * could finish the sign-in with their own account. If the browser runs outside this system, for example on
+ * the host of a virtual machine, only this side of the connection is listed.
  */
 function isFromOwnUser({ remotePort, localPort }: Socket): boolean {
   if (process.platform !== "linux") return true;
@@ -126,7 +126,7 @@ async function bindAny(ports: readonly number[], handler: RequestListener) {
         await listenOn(second, port, "::1");
         servers.push(second);
       } catch (error) {
-        // Browsers try IPv6 first, so the other program would get the callback.
+        // Try the next port. Browsers try IPv6 first, so the other program would get the callback.
         if (isInUse(error)) throw error;
       }
       return { port, servers };
@@ -182,7 +182,7 @@ export async function startLoopback(
   };
   const { port, servers } = await bindAny(ports, handler).catch((failure) => {
     if (!landing.some((server) => server.listening)) throw failure;
-    // Stop the signed-out page only if its port is needed, because the browser may still be about to load it.
+    // Stop the signed-out page only if no port is free, because the browser may still be about to load it.
     stop(landing);
     return bindAny(ports, handler);
   });
@@ -214,7 +214,7 @@ let landing: Server[] = [];
 
 /** Serves the page that the identity provider opens after signing out, once. Returns its URL. */
 export async function serveSignedOutPage(ports: readonly number[], timeoutMs = 120_000): Promise<string> {
-  // Otherwise, two sign-outs would occupy both ports, and the next sign-in would have none.
+  // Free the port of the last sign-out. Otherwise, two sign-outs would leave no port for the next sign-in.
   stop(landing);
   const { port, servers } = await bindAny(ports, (request, response) => {
     const path = URL.parse(request.url ?? "", "http://localhost")?.pathname;

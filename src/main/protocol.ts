@@ -62,8 +62,8 @@ export function resolveAsset(root: string, path: string): string | null {
 }
 
 /**
- * Returns a file of the page, or `index.html` if the path is an in-app route. Routes can end like a file
- * name.
+ * Returns a file of the page, or `index.html` for an in-app route. A route can look like a file name too, for
+ * example "/brands/a.js".
  */
 export async function serveAsset(
   root: string,

@@ -18,7 +18,7 @@ const UNSAVED =
   "You lost anything you typed but hadn't saved. Your saved work is safe on the Zanquill servers, and reloading doesn't repeat any of your actions.";
 
 type RecoveryAction = "reload" | "quit";
-/** `actions` has the action of each button, in the same order. */
+/** `actions` contains what each of the `buttons` does. */
 export type RecoveryPrompt = MessageBox & { actions: RecoveryAction[] };
 
 export function goneDiagnostic({ reason, exitCode }: GoneDetails): string {
@@ -26,7 +26,7 @@ export function goneDiagnostic({ reason, exitCode }: GoneDetails): string {
   return `renderer process gone: reason=${known} exitCode=${Number.isInteger(exitCode) ? exitCode : "n/a"}`;
 }
 
-/** Decides what to ask the user after the page's process has crashed. */
+/** Creates the prompt that the user sees after the page's process has crashed. */
 export class RendererRecovery {
   #gone: number[] = [];
   #prompting = false;
@@ -76,7 +76,7 @@ export class RendererRecovery {
     };
   }
 
-  /** Call this when the question has closed. Until then, no other question appears. */
+  /** Call this when the prompt has closed. Until then, `onGone` returns no other prompt. */
   settled() {
     this.#prompting = false;
   }

@@ -29,7 +29,7 @@ interface ServicesSetup {
 
 export interface Services {
   auth: AuthManager;
-  /** Opens a page in the window, as soon as it has loaded. */
+  /** Opens one of the application's pages, as soon as the window has loaded. */
   sendNavigate(message: NavigateMessage): void;
   openUpdatesPage(): void;
 }

@@ -56,7 +56,7 @@ export class TokenStore {
   }
 
   async clear(): Promise<void> {
-    // `rm` only retries if `recursive` is set. A virus scanner may have the file open.
+    // Retry, because a virus scanner may have the file open. `rm` only does that if `recursive` is set.
     await rm(this.#file, { force: true, recursive: true, maxRetries: 10, retryDelay: 20 });
   }
 }

@@ -54,7 +54,7 @@ export class UpdateManager {
   #policy: PolicyDecision = NO_POLICY;
   #offered: UpdateInfo | null = null;
   #pending: UpdatePreferences["pending"] = null;
-  /** Set before the free space is checked, when the state isn't "downloading" yet. */
+  /** Also true while the free space is checked, before the status changes to "downloading". */
   #downloading = false;
   #announced: string | null = null;
   #timer: NodeJS.Timeout | undefined;

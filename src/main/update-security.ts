@@ -17,7 +17,10 @@ export const UPDATE_ERROR_MESSAGES: Record<UpdateErrorCode, string> = {
   unknown: "The update failed. Try again.",
 };
 
-/** The page only gets the user message for the code. The technical message stays in the host. */
+/**
+ * An error with a technical message, which stays in the host. The page gets the one in
+ * `UPDATE_ERROR_MESSAGES`.
+ */
 export class UpdateSecurityError extends Error {
   override name = "UpdateSecurityError";
   readonly code: UpdateErrorCode;
@@ -75,7 +78,7 @@ export const isNewer = (candidate: string, current: string) => compareSemver(can
 export type ReleaseChannel = "stable" | "staging";
 export type FeedPlatform = "win" | "mac";
 
-/** Checks the signature before anything parses the text, because it covers the exact text of the response. */
+/** Verifies the signature, which covers the exact text of the response. Call this before parsing the text. */
 export function verifyMetadataSignature(metadata: string, signature: string, publicKey: string): void {
   let valid = false;
   try {
@@ -199,6 +202,6 @@ export function classifyUpdateError(failure: unknown): UpdateErrorCode {
   const messageText = String(message ?? "");
   const tested = { message: messageText, both: `${codeText} ${messageText}` };
   const found = PATTERNS.find(([, pattern, text]) => pattern.test(tested[text]))?.[0];
-  // `fetch` only says "fetch failed". The reason is in `cause`.
+  // `fetch` only throws "fetch failed", with the actual error as its cause.
   return found ?? (cause ? classifyUpdateError(cause) : "unknown");
 }

@@ -11,7 +11,7 @@ export const rounded = (value: number, decimals = 0): number =>
 export const toCents = (amount: number): number => rounded(amount, 2);
 
 /**
- * Rounds a mean to cents. Removes floating-point noise first, because it depends on the order of the sum and
+ * Rounds a mean to cents. Removes floating-point noise first. The noise depends on the order of the sum, and
  * could decide how half a cent is rounded.
  */
 export const meanToCents = (mean: number): number => Math.round(Number((mean * 100).toPrecision(12))) / 100;

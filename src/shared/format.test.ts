@@ -43,7 +43,7 @@ const cases: [run: (...args: never[]) => unknown, args: unknown[], expected: unk
 for (const [run, args, expected] of cases) {
   test(`${run.name}(${args.join(", ")}) is ${expected}`, () => {
     const result = run(...(args as never[]));
-    // Some versions of the locale data put a narrow space before AM and PM.
+    // Replace the narrow space that some versions of the locale data put before AM and PM.
     expect(typeof result === "string" ? result.replace(/\u202f/g, " ") : result).toBe(expected);
   });
 }

@@ -44,7 +44,7 @@ export function toNumberOrNull(value: unknown): number | null {
   return Number.isFinite(number) ? number : null;
 }
 
-/** `Intl` throws if a code doesn't have three letters. "XXX" makes it show "¤" instead. */
+/** Returns "XXX" for an invalid code, because `Intl` would throw. It shows "XXX" as "¤". */
 export function currencyCode(given?: string | null): string {
   const code = given || "USD";
   return /^[a-z]{3}$/i.test(code) ? code : "XXX";
@@ -132,14 +132,15 @@ export function clockAt(time: Time): number {
 
 function formatTime(style: keyof typeof TIME_STYLES, time: Time): string | null {
   if (time === null || time === undefined || time === "") return null;
-  // A formatter keeps the time zone it was created in, but users travel.
+  // Convert the time first, because a formatter keeps the time zone in which it was created, even if the
+  // computer's changes.
   const clock = clockAt(time);
   return Number.isNaN(clock) ? null : timeFormat(style).format(clock);
 }
 
 /**
  * Adds midnight to a date without a time, such as "2026-03-09". Otherwise, `Date` would use midnight in UTC,
- * which can be another day here.
+ * which can be a different day in the local time zone.
  */
 export const ownMidnight = (time: Time) =>
   typeof time === "string" && time.length === 10 ? `${time}T00:00` : time;

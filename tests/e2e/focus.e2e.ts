@@ -48,7 +48,7 @@ test("Tab stops at only one row of a list, and the header never covers it", asyn
   await page.setViewportSize({ width: 1024, height: 500 });
   await open("/alerts");
   const rules = page.getByRole("list", { name: "Alert rules" }).getByRole("switch");
-  // This row has its own request.
+  // Wait for this row, because it loads separately from the others.
   await rules.and(page.getByLabel("Seller activity")).focus();
   await page.keyboard.press("ArrowDown");
   expect(await rules.nth(1).evaluate((it) => it === document.activeElement)).toBe(true);

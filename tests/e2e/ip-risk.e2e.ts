@@ -90,7 +90,7 @@ test("the link to turn on the check scrolls to its switch, in both layouts", asy
     await page.goto(new URL(`/keepa?asin=${workspace.world.products[0]!.asin}`, page.url()).href);
     await page.getByRole("tab", { name: "Risk" }).click();
     await page.getByRole("link", { name: "Turn it on in Settings" }).click();
-    // It may be too close to the end of the page to scroll to the top.
+    // The setting may be too close to the end of the page to scroll to the top of the window.
     const isInSight = () =>
       page.evaluate(() => {
         const top = document.getElementById("ip-risk")?.getBoundingClientRect().top ?? 0;

@@ -9,7 +9,8 @@ test("one click on Run includes the text that was just typed, and a result opens
   await page.getByRole("link", { name: "Product Finder" }).first().click();
   await page.getByLabel("Lowest price").fill("25");
   await page.getByRole("button", { name: "Run Product Finder" }).click();
-  // The new filter chip moves the button, which only has the focus if the click still reached it.
+  // A new filter chip moves the button during the click. The button only has the focus if the click still
+  // reached it.
   expect(await page.evaluate(() => document.activeElement?.textContent)).toBe("Run Product Finder");
   await page.getByRole("button", { name: "Remove Buy Box at least $25" }).waitFor();
 

@@ -15,7 +15,7 @@ test("a package runs without the sources and without an installed Node.js", asyn
   const service = await startService({ port: 0 });
   const values = { ...DEVELOPMENT_BUILD, apiBaseUrl: service.origin };
   const launcher = await packageTo(join(place, "app"), values);
-  // This module has a binary for each system, which can't be bundled.
+  // Check that this module loads. It isn't part of the bundle, because it has a binary for each system.
   execFileSync(join(place, "app/node"), ["-e", 'require("@napi-rs/keyring")'], { cwd: dirname(launcher) });
 
   const tools = join(place, "tools");
@@ -23,7 +23,7 @@ test("a package runs without the sources and without an installed Node.js", asyn
   writeFileSync(join(tools, "chromium"), `#!/bin/sh\nexec "${ensureBrowser()}" --headless=new "$@"\n`, {
     mode: 0o755,
   });
-  // The application registers its links in the home folder.
+  // Use a separate home folder, because the application registers its links there.
   const env = {
     HOME: join(place, "home"),
     PATH: [tools, "/usr/bin", "/bin"].join(delimiter),

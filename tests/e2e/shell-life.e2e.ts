@@ -150,7 +150,7 @@ describe("quitting", () => {
       expect(dialog.type()).toBe("beforeunload");
       await (leave ? dialog.accept() : dialog.dismiss());
     }
-    // The key press only resolves after the question has been answered.
+    // The key press only resolves after the prompt has been answered.
     const quit = () => page.keyboard.press("Control+Q").catch(() => {});
     for (const end of [quit, () => host.kill("SIGTERM")]) {
       await answer(end, false);

@@ -80,7 +80,7 @@ test("the context menu of a field only has editing commands, and ignores clicks 
 
 test("the menu bar edits the focused field, ignores clicks by scripts, and keeps its key presses from the page", async () => {
   const { page } = await connect(userData);
-  // If Enter reached this field, it would add a line.
+  // Use a text area, because Enter would add a line if it reached the field.
   const field = page.locator("textarea");
   await field.fill("B0EXAMPLE2");
   await page.keyboard.press("Alt");

@@ -140,7 +140,7 @@ describe("a hostile page", () => {
         return ask(`found=${encodeURIComponent(JSON.stringify(has))}`);
       });
     }, stage.origin);
-    // New windows wait for the host. A second debugger would let them run too early.
+    // Disconnect the test's debugger, which would let new windows run before the host has prepared them.
     await browser.close();
     alone.resolve();
     expect(await found.promise).toEqual(Array(4).fill(["clipboard", "confirm", "FileReader"]));
@@ -283,7 +283,7 @@ test("offers to reload the page after a crash", async () => {
   await again.page.getByRole("button", { name: "Reload window" }).click();
   await again.page.waitForURL("**/leads");
   expect(await again.page.evaluate(() => zanquill.auth.state())).toMatchObject({ signedIn: false });
-  // Otherwise, "Back" would lead to the empty page behind the question.
+  // The history must not contain the empty page that was shown behind the prompt.
   await expect.poll(() => again.page.evaluate(() => history.length)).toBe(1);
 });
 

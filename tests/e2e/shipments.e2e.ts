@@ -205,7 +205,8 @@ test("a double click counts as one click on buttons, switches and sections", asy
   const before = await bins.count();
   await doubleClick(bins.first());
   await expect.poll(() => bins.count()).toBe(before - 1);
-  // This message lists the cartons that still contain the product, and stays until it's closed.
+  // Close the message about cartons that still contain the product, because it doesn't disappear
+  // automatically.
   await page.getByRole("button", { name: "Close toast" }).click();
 
   await page.getByRole("link", { name: "Leads", exact: true }).first().click();

@@ -104,7 +104,7 @@ describe.concurrent.each([
     await page.locator("#main h1").waitFor();
     page.on("pageerror", (error) => errors.push(error.stack ?? error.message));
     page.on("console", (message) => {
-      // Images from other hosts aren't available here.
+      // Ignore images that failed to load, because other hosts aren't available here.
       if (message.type() === "error" && !message.text().startsWith("Failed to load resource"))
         errors.push(message.text());
     });

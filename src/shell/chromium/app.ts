@@ -71,7 +71,7 @@ export class App extends Emitter<AppEvents> implements ShellApp {
     lockInstance(this.path("userData"), this.argv, async (argv) => {
       await Promise.all(Array.from(this.windows, ({ leaving }) => leaving));
       if (this.#ending) return false;
-      // On macOS, the application keeps running without a window. Starting it again opens one.
+      // On macOS, the application keeps running without a window. A second start must open a new one.
       if (this.windows.size === 0) this.emit("activate");
       this.emit("second-instance", argv);
       return true;
@@ -104,8 +104,8 @@ export class App extends Emitter<AppEvents> implements ShellApp {
   }
 
   /**
-   * Quits like the user would, so unsaved work can prevent it. A second signal exits immediately. SIGHUP
-   * never does, because it only means that the terminal was closed.
+   * Quits as if the user had chosen to, so unsaved work can prevent it. A second signal exits immediately.
+   * SIGHUP never does, because it only means that the terminal was closed.
    */
   signalled(signal: NodeJS.Signals) {
     if (this.#signalledAt === null) {

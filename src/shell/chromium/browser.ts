@@ -70,8 +70,8 @@ export function startBrowser(options: BrowserOptions): { process: ChildProcess; 
     ],
     {
       stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
-      // Otherwise, Ctrl+C in the terminal would close the browser without asking about unsaved work. The
-      // browser still closes when its pipes do.
+      // Detach the browser. Otherwise, Ctrl+C in the terminal would close it without asking about unsaved
+      // work. The browser still closes when its pipes do.
       detached: true,
     },
   );

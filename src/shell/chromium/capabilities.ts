@@ -21,8 +21,8 @@ export const CAPABILITIES = {
 };
 
 /**
- * Removes all other APIs before a document's scripts run, including those of future browsers. It runs in the
- * page, so it can only use its argument.
+ * Removes all other APIs before a document's scripts run, including those of future browsers. This function
+ * runs in the page, so it can only use its argument.
  */
 export function keepOnly(allowed: typeof CAPABILITIES) {
   function take(owner: object, names: string[], list: string, isCapability = (_name: string) => true) {

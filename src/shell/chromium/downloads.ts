@@ -10,7 +10,8 @@ export class Downloads {
     devtools.on("Browser.downloadWillBegin", ({ guid, url }) => void this.#addresses.set(guid, url));
     devtools.on("Browser.downloadProgress", ({ guid, state }) => {
       const url = this.#addresses.get(guid);
-      // Even if all bytes have arrived, the browser may still be asking where to save them.
+      // Ignore the progress, even when all bytes have arrived. The browser may still be asking where to save
+      // the file.
       if (state === "inProgress" || !url) return;
       this.#addresses.delete(guid);
       this.#endOf(url).resolve(state === "completed");

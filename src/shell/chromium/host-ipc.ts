@@ -43,7 +43,7 @@ export class HostIpc implements ShellIpc {
       );
       return { $bytes: { length: bytes.length, pieces } };
     };
-    // `value` is no longer a byte array if the original is a Buffer, because that has a `toJSON` method.
+    // Check the original value, because a Buffer's `toJSON` has already converted `value` to a plain object.
     return JSON.stringify(message, function (this: Record<string, unknown>, key, value) {
       const original = this[key];
       return original instanceof Uint8Array ? mark(original) : value;

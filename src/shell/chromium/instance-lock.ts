@@ -9,8 +9,8 @@ const SOCKET = "instance";
 const MAX_SOCKET_PATH = 100;
 
 /**
- * Calls `go` with the address of the instance's socket. If the path is too long, it switches to the folder
- * and uses only the file name.
+ * Calls `go` with the address of the instance's socket. If the path is too long, this changes the working
+ * directory and passes only the file name.
  */
 function atAddress<T>(folder: string, go: (address: string) => T): T {
   if (process.platform === "win32") {
@@ -42,7 +42,7 @@ export async function handOver(folder: string, argv: readonly string[]): Promise
   const timer = setTimeout(() => answer || console.log(NO_ANSWER), PATIENCE_MS);
   try {
     const connection = atAddress(folder, (address) => createConnection(address));
-    // Send a line, because Windows can't close only one side of a pipe.
+    // Mark the end with a line break, because Windows can't close only one side of a pipe.
     connection.write(`${JSON.stringify(argv)}\n`);
     for await (const piece of connection) {
       answer += piece;
@@ -74,7 +74,7 @@ export async function lockInstance(
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const socket = join(folder, SOCKET);
   const server = createServer((connection) => {
-    // The other process may exit before it gets the response.
+    // Ignore errors, because the other process may exit before it gets the response.
     connection.on("error", () => {});
     const lines = createInterface({ input: connection }).on("error", () => {});
     lines.once("line", async (line) => {
@@ -91,7 +91,7 @@ export async function lockInstance(
 
   if (!(await listen(server, folder))) {
     if (await handOver(folder, argv)) return false;
-    // This socket was left behind by an instance that was killed.
+    // Remove the socket. It was left behind by an instance that was killed.
     if (process.platform !== "win32") rmSync(socket, { force: true });
     if (!(await listen(server, folder))) return false;
   }

@@ -7,7 +7,7 @@ export interface DrawnMenu {
 export interface DrawnEntry {
   label: string;
   keys: string;
-  /** The item's number, which the page sends when it's chosen. Null if it only has a shortcut. */
+  /** The index of the item's action. Null if only the shortcut works. */
   entry: number | null;
   /** Whether the browser handles the shortcut itself. */
   isBrowsers?: boolean;
@@ -59,7 +59,7 @@ export function menuBar(binding: string, menus: DrawnMenu[], styles: string) {
   dialog.role = "menubar";
   dialog.append(...all.map(({ title, list }) => part("presentation", "menu", title, list)));
   root.append(dialog);
-  // This event is late, so the menu may already be open again.
+  // Check `open`, because this event fires late, when the menu may already be open again.
   dialog.addEventListener("close", () => dialog.open || host.remove());
 
   /** The menu that is open. */

@@ -66,7 +66,7 @@ const MENUS: Partial<Record<MenuRole, { label: string; entries: (Standard | null
   help: { label: "&Help", entries: [] },
 };
 
-/** `drawn` is shown in the page. `acts` contains the action of each item, by its number. */
+/** `drawn` is shown in the page. Its items refer to `acts` by index. */
 export interface ReadMenu {
   drawn: DrawnMenu[];
   acts: Act[];

@@ -21,7 +21,10 @@ export type ToPage =
   | { answer: number; failure: { name: string; message: string } }
   | { event: string; payload?: unknown };
 
-/** Stands for a byte array in a message: its number, its content in Base64, or the URLs of its pieces. */
+/**
+ * The placeholder for a byte array in a message: its number, its content in Base64, or the URLs of its
+ * pieces.
+ */
 export type BytesMark = { $bytes: number | string | { length: number; pieces: string[] } };
 
 export interface IsolatedSetup {
@@ -119,7 +122,7 @@ export function isolatedWorld(setup: IsolatedSetup) {
   (world.navigation as Navigation).addEventListener("navigate", (event) => {
     const { destination, downloadRequest, cancelable } = event as NavigateEvent;
     const { origin, protocol } = new URL(destination.url);
-    // Files that the page creates have the same origin, but open in their own window.
+    // Files that the page creates have the same origin, but must open in their own window.
     const stays = origin === location.origin && !(setup.window && protocol === "blob:");
     if (downloadRequest !== null || !cancelable || stays) return;
     event.preventDefault();
@@ -144,7 +147,7 @@ export function isolatedWorld(setup: IsolatedSetup) {
   for (const type of ["dragover", "drop"]) addEventListener(type, (event) => event.preventDefault());
 
   addEventListener("keydown", (event) => {
-    // Edit commands arrive as keyboard events without a key.
+    // Ignore keyboard events without a key. They come from edit commands.
     if (event.defaultPrevented || !event.key) return;
     const digit = /^Digit(\d)$/.exec(event.code)?.[1];
     const combination = [

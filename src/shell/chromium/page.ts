@@ -37,7 +37,7 @@ export interface PageEnvironment {
 }
 
 const WORLD = "shell";
-/** Shown behind the question after the page has crashed. */
+/** Shown behind the prompt after the page has crashed. */
 const EMPTY_PAGE = "data:text/html,";
 const CLOSE_AGAIN_MS = 50;
 
@@ -213,7 +213,7 @@ export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTa
       );
       return result.value;
     } catch {
-      // The window was closed or reloaded while the question was open.
+      // The window was closed or reloaded while the dialog was open.
       return box.cancelId;
     }
   }
@@ -250,7 +250,7 @@ export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTa
   // --- Events from the browser -------------------------------------------------------------------------------
 
   loaded() {
-    // Otherwise, "Back" would lead to the empty page, or away from the question on it.
+    // Clear the history. Otherwise, "Back" would lead to the empty page, or away from the prompt on it.
     if (this.#recovering) this.#tell("Page.resetNavigationHistory");
     this.#recovering = this.#crashed;
     if (!this.#crashed) this.emit("did-finish-load");

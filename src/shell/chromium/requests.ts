@@ -85,7 +85,7 @@ export class Requests {
     const url = this.fromStandIn(request.url);
     const isDocument = resourceType === "Document";
     if (isDocument && !(await mayNavigate(frameId, url, redirectedRequestId !== undefined))) {
-      // Keeps the current page.
+      // Abort the request, which keeps the current page.
       return devtools.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
     }
     if (url !== request.url) {

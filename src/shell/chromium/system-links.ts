@@ -10,7 +10,7 @@ const OPENERS: Partial<Record<NodeJS.Platform, string[]>> = {
   win32: ["rundll32", "url.dll,FileProtocolHandler"],
 };
 
-/** Some of these programs only exit when the browser does. */
+/** Don't wait longer than this, because some of these programs only exit when the browser does. */
 const TAKEN_AFTER_MS = 3000;
 
 export function openExternal(url: string): Promise<void> {

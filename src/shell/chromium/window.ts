@@ -256,7 +256,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
     let leaving = false;
     devtools.on("Page.javascriptDialogOpening", ({ type, hasBrowserHandler }, session) => {
       leaving = type === "beforeunload";
-      // Without a display, nobody can answer the question, so keep the unsaved work.
+      // Without a display, nobody can answer the prompt, so keep the unsaved work.
       if (leaving && !hasBrowserHandler && !this.#setup.browser.debuggable)
         devtools.tell("Page.handleJavaScriptDialog", { accept: false }, session);
     });
