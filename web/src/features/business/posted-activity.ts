@@ -1,5 +1,5 @@
 import type { ProfitOutcome } from "#core/api/records/business-analytics.ts";
 
-/** If this returns false, the zeros of a period only mean that nothing is posted yet. */
+/** Returns false if nothing is posted yet. The period's figures are then all zero, even if there were sales. */
 export const hasPostedActivity = ({ revenue, units, orders, net_profit_partial }: ProfitOutcome) =>
   [revenue, units, orders, net_profit_partial].some(Number);

@@ -106,7 +106,8 @@ export function legacyReportSavedKey(type: string, params: ReportOptions): strin
 }
 
 /**
- * Returns a link that opens the report again. The ASINs keep their order, because a comparison shows them like that.
+ * Returns a link that opens the report again. The ASINs keep their order, because a comparison shows the products in
+ * that order.
  */
 export function reportUrl(type: string, params: Unchecked): string {
   const query = new URLSearchParams();

@@ -72,5 +72,5 @@ const Rings = ({ className }: ArtProps) => (
   </svg>
 );
 
-/** The background of pages outside the frame. */
+/** The background of the sign-in pages and of the "not found" page. */
 export const NotFoundArt = byLayout(Wave, Rings);

@@ -11,8 +11,8 @@ import { AuthNotice } from "./auth-notice.tsx";
 type Completion = ReturnType<typeof completeSignInCallback>;
 
 /**
- * Completions by query string. The identity provider accepts each answer only once, but the panel may render several
- * times.
+ * The sign-in results by query string. The panel may render several times, but the identity provider accepts each
+ * authorization code only once.
  */
 const completions = new Map<string, Completion>();
 

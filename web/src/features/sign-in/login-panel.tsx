@@ -20,7 +20,7 @@ export function LoginPanel({ intent = "signin" }: { intent?: Intent }) {
   const router = useAppRouter();
   const query = useSearchParams();
   const next = safeRedirect(query.get("next"));
-  // The service ended the session. In this case, the URL doesn't say so.
+  // If the service ended the session, the URL doesn't say that it expired.
   const refused = sessionStore.use().host?.endReason === "unauthorized";
 
   useEffect(() => {

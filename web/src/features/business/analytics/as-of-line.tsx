@@ -36,7 +36,7 @@ export const NextFact = ({ children }: { children: ReactNode }) =>
 export const FACTS_LINE =
   "flex flex-wrap items-center gap-x-4 gap-y-0.5 overflow-x-clip text-ink-3 text-label";
 
-/** Says where the figures come from, and up to which day they go. */
+/** Shows the source of the figures and the date of the latest data. */
 export function ProfitAsOfLine({ answer: { provenance, period } }: { answer: ProfitAnswer }) {
   const currencies = Object.keys(provenance.currencies ?? {});
   return (

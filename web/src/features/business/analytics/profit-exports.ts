@@ -10,7 +10,9 @@ import type { ProfitChoice } from "./profit-tabs.ts";
 /** The dates of the period, as calculated by the service. */
 type Resolved = { start: string; end: string } | undefined;
 
-/** Converts a period for reports. They don't have all the presets, so the others need the dates from the service. */
+/**
+ * Converts a period for reports. Reports only support some of the presets. The others need the dates from the service.
+ */
 export function reportPeriodOf(range: ProfitPeriod, resolved?: Resolved): PeriodQuery | null {
   if (resolved) return { period: "custom", start: resolved.start, end: resolved.end };
   const { preset: period, start, end } = range;
@@ -26,7 +28,7 @@ export function performanceReportLink(range: ProfitPeriod, resolved: Resolved): 
 export interface ProfitExport {
   id: string;
   label: string;
-  /** Undefined for the report on product profitability. */
+  /** Undefined for the product profitability report. */
   table?: ProfitTable;
   options?: (choice: ProfitChoice) => object;
 }

@@ -19,11 +19,11 @@ export interface ProfitChoice {
   step: ChartStep;
 }
 
-/** Older links have other names for the payouts. */
+/** Older links use other names for the Payouts tab. */
 export const resolveProfitTab = (value: string | null): ProfitTab =>
   oneOf(PROFIT_TABS, value) ?? (["ledger", "pnl", "cash"].includes(value ?? "") ? "payouts" : "overview");
 
-/** Returns the new address for an old link to /business. */
+/** Returns the current URL for an old link to /business. */
 export function businessTabRoute(tab: string | null): string {
   if (tab === "inventory") return "/inventory";
   return tab === "products" ? "/profit-analytics?tab=products" : "/profit-analytics";

@@ -10,8 +10,8 @@ import {
 import type { ProfitChoice } from "./profit-tabs.ts";
 
 /**
- * If a period doesn't allow the chosen step, sleek returns to that step with the next period that does. Aura keeps the
- * replacement.
+ * Both layouts replace a chart granularity that the period doesn't allow. With the next period that allows it, sleek
+ * restores the user's choice, while aura keeps the replacement.
  */
 const STEP = byLayout({ sticks: false }, { sticks: true });
 

@@ -4,8 +4,8 @@ import { toNumberOrNull } from "#shared/format.ts";
 export const percentOf = (part: number, whole: number) => Math.round((part / whole) * 10_000) / 100;
 
 /**
- * Returns the change in percent of the previous amount's size, so a smaller loss is an increase. Returns null if the
- * previous amount is zero or unknown.
+ * Returns the percentage change, relative to the absolute value of the previous amount. This makes a smaller loss an
+ * increase. Returns null if the previous amount is zero or unknown.
  */
 export function pctChange(current: unknown, previous: unknown): number | null {
   const [now, before] = [toNumberOrNull(current), toNumberOrNull(previous)];

@@ -3,7 +3,7 @@ import { extentOf } from "#ui/chart/chart-series.ts";
 import { niceTicks } from "#ui/chart/value-axis.ts";
 import { formatCompactMoney } from "#ui/money/money-currency.tsx";
 
-/** The most that an axis can extend below zero, as a share of its top. This is a third of the chart. */
+/** How far an axis can extend below zero, as a fraction of its maximum. At 0.5, a third of the chart is below zero. */
 const MOST_BELOW = 0.5;
 
 /**
@@ -14,7 +14,7 @@ export function scalesOnOneZero(series: readonly (readonly (number | null)[])[])
   const extents = series.map((values, i) => {
     const known = values.filter((value) => value !== null).toSorted((a, b) => a - b);
     const [low, high] = extentOf([0, ...known]);
-    // If an axis only has losses, it still needs a top.
+    // Even an axis that only has losses needs a positive maximum.
     const losses = i === 0 ? low / 4 : (known[known.length >> 1] ?? 0) / MOST_BELOW;
     return { low, top: niceTicks(0, Math.max(high, -losses, 5), 6).at(-1)! };
   });
@@ -34,8 +34,8 @@ interface MoneyAxisProps {
 }
 
 /**
- * The axis starts at its lowest value, or at zero. With a round number instead, a single bad day could take up a lot of
- * space.
+ * Starts the axis at the lowest value, or at zero. If it started at a round number instead, a single bad day could take
+ * up a lot of space.
  */
 export function MoneyAxis({ values, currency, width }: MoneyAxisProps) {
   const [low, high] = extentOf([0, ...values.filter((value) => value !== null)]);

@@ -2,9 +2,9 @@ import { ReferenceArea } from "recharts";
 import { CHART_COLORS, CHART_TICK_STYLE } from "#ui/chart/chart-style.tsx";
 
 interface NotPostedBandProps {
-  /** The labels of these days on the x-axis. */
+  /** The x-axis labels of the days that aren't posted yet. */
   places: readonly string[];
-  /** How many days the axis has. */
+  /** The total number of days on the axis. */
   of: number;
 }
 

@@ -13,7 +13,10 @@ const FORMATS = [
   { format: "xlsx", label: "Export Excel" },
 ] as const;
 
-/** The suggested file name is the title of the window, which the shell resets when this ends. */
+/**
+ * Sets the window's title, because it's the suggested name for the PDF file. The desktop shell restores the title
+ * afterward.
+ */
 function print({ params, report: { title, subtitle, generated_at } }: ReportSnapshot): void {
   const day = !params.period && formatDate(generated_at);
   document.title = [title, subtitle, day].filter(Boolean).join(" · ").replaceAll(":", ",");

@@ -30,7 +30,7 @@ export function reportFormDefaults(prefill?: ReportOptions | null): ReportFormVa
   };
 }
 
-/** Returns the body of the request. Don't change the order of its keys, because older saved reports depend on it. */
+/** Returns the request body. Don't change the order of its keys, because older saved reports depend on it. */
 export const reportRequestParams = (type: ReportType, values: ReportFormValues): ReportOptions => ({
   ...(reportTakes(type, "period") && {
     period: values.period,

@@ -41,8 +41,9 @@ const ScreenTable = ({ section }: OfSection) => (
 );
 
 /**
- * This table is only for printing, so it consists of plain elements that are hidden on screen. With thousands of cells,
- * those of the UI kit would slow down printing. The outer box keeps the page from getting shorter while it prints.
+ * This table is only for printing and is hidden on screen. It consists of plain elements, because with thousands of
+ * cells, the UI kit's components would slow down printing. The outer box keeps the page from getting shorter while it
+ * prints.
  */
 const PaperTable = ({ section }: OfSection) => (
   <div className="h-112 print:h-auto">

@@ -19,7 +19,7 @@ import {
 interface Build {
   type: ReportType;
   params: ReportOptions;
-  /** Only the result of the latest request is used. */
+  /** Identifies the request, because only the result of the latest one is used. */
   number: number;
 }
 
@@ -62,7 +62,7 @@ export function useReport(prefill: ReportPrefill) {
     onSubmit(values) {
       if (isBuilding) return;
       const issue = validateReportForm(type, values);
-      // Wait, because the form clears its messages after this handler.
+      // Wait a moment, because the form clears its messages after this handler.
       if (issue) return void setTimeout(() => show(issue));
       setProgress({ isBuilding: true });
       build.run({ type, params: reportRequestParams(type, values), number: ++latest.current });

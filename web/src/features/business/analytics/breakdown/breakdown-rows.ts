@@ -11,7 +11,7 @@ import type { FigureKind } from "../profit-format.ts";
 export interface Dimension {
   value: BreakdownDimension;
   label: string;
-  /** The name for its rows. */
+  /** The plural noun for this dimension's rows. */
   noun: string;
 }
 
@@ -55,7 +55,7 @@ export const figureOf = (figures: ProfitFigures | null, key: keyof ProfitFigures
 
 export type BreakdownSort = RowSort<"label" | keyof ProfitFigures>;
 
-/** Account-level amounts are last, whatever the order. */
+/** Account-level amounts always come last, regardless of the sort order. */
 export function sortBreakdownRows(rows: readonly ProfitBreakdownRow[], { key, order }: BreakdownSort) {
   const named = rows.filter(({ kind }) => kind !== "unattributed");
   return [

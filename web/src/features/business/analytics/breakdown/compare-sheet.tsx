@@ -33,7 +33,7 @@ export function CompareSheet({ open, onOpenChange, ...compared }: CompareSheetPr
   const [series, setSeries] = useState<CompareSeries>("revenue");
   const { isFull, loading } = COMPARE;
   const download = <CsvDownloadButton {...compared} />;
-  // The data that is left from the last time the sheet was open is for other rows.
+  // When the sheet opens again, the query first returns the previous comparison, which is for other rows.
   const isOutdated = open && query.isPlaceholderData;
   return (
     <Sheet open={open} onOpenChange={onOpenChange}>

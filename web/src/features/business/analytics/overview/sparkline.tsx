@@ -9,7 +9,10 @@ const MANNER = byLayout({ grounded: false }, { grounded: true });
 
 type Run = { x: string; y: string }[];
 
-/** Returns the parts of the line between gaps, and the height of zero if the line crosses it. */
+/**
+ * Returns the parts of the line between gaps. `zero` is the y-coordinate of zero if the line crosses it, and null
+ * otherwise.
+ */
 export function placeSpark(values: readonly (number | null)[], fromZero: boolean) {
   const known = values.filter((value) => value !== null);
   const [low, high] = extentOf(fromZero ? [0, ...known] : known);
@@ -30,7 +33,7 @@ const pathOf = (run: Run) => `M${run.map(({ x, y }) => `${x},${y}`).join(" L")}`
 interface ProfitSparklineProps {
   values: readonly (number | null)[];
   label: string;
-  /** Must set the color. */
+  /** Must set the text color, which the line also uses. */
   className: string;
 }
 
@@ -62,7 +65,7 @@ export function ProfitSparkline({ values, label, className }: ProfitSparklinePro
       {runs.map((run) => (
         <g key={run[0]!.x}>
           {grounded && <path d={`${pathOf(run)} V${HEIGHT} H${run[0]!.x} Z`} fill={`url(#${gradient})`} />}
-          {/* A line without any length is drawn as a dot, which isn't stretched along with the chart. */}
+          {/* Draws a single value as a zero-length line, which appears as a round dot in spite of the stretching. */}
           <path
             d={`${pathOf(run)}${count === 1 ? "h0" : ""}`}
             stroke="currentColor"

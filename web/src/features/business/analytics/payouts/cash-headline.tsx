@@ -21,7 +21,9 @@ interface CashHeadlineProps {
     ProfitKpi["previous"]
   >;
   isComparing: boolean;
-  /** Whether the last days' sales are still missing, although their purchases already count. */
+  /**
+   * Whether Amazon hasn't posted the last days' sales yet. The cash flow already includes the purchases of those days.
+   */
   isIncomplete: boolean;
 }
 

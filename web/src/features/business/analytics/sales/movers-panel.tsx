@@ -64,7 +64,7 @@ export const MoversPanel = ({ answer, metric, onMetric }: MoversPanelProps) => (
 function MoversList({ answer, side }: { answer: ProfitSales; side: Side }) {
   const { title, none } = WORDS[side];
   const { Arrow, color } = SIDES[side];
-  // Use the metric of the answer, because the chosen one may still be loading.
+  // Use the metric of the loaded data, because the newly selected one may still be loading.
   const format = (value: unknown) =>
     formatFigure(answer.metric === "units" ? "count" : "money", value, answer.provenance.currency) ??
     "Unknown";

@@ -29,7 +29,7 @@ const LOADING = (
 
 export function SalesTab({ range, compare }: ProfitChoice) {
   const [metric, setMetric] = useState<MoverMetric>("revenue");
-  // Movers always need a period to compare with.
+  // The top movers always need a comparison period.
   const query = useProfitSales(range, compare === "none" ? "previous" : compare, metric);
   return (
     <Answered query={query} thing="your sales" loading={LOADING}>

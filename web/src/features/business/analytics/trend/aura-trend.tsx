@@ -16,7 +16,7 @@ import { amountsOf, percentTick, readoutOf, type TrendChartPoint } from "./trend
 
 const { ink, ink3, positive, caution, revenue, axis, ring } = CHART_COLORS;
 
-/** Styles for the thin, dashed lines, which the legend also uses. */
+/** Styles for the thin, dashed lines. The legend uses them too. */
 const MARGIN = { color: "var(--ink-2)", width: 1.25, dash: "1.5 2.5", opacity: 1 };
 const COMPARISON = {
   color: `color-mix(in srgb, ${revenue} 55%, transparent)`,

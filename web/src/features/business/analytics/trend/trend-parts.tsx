@@ -49,7 +49,7 @@ interface BucketChartProps {
   children: ReactNode;
 }
 
-/** A chart over buckets, without keyboard support. */
+/** A chart with one position for each bucket. It doesn't support the keyboard. */
 export const BucketChart = ({ points, height, tickGap = 28, children }: BucketChartProps) => (
   <ComposedChart
     responsive

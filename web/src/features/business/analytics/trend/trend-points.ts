@@ -27,7 +27,7 @@ export function trendChartPoints({ points, comparison_points, provenance }: Prof
       margin: posted(point.margin_pct),
       units: posted(point.units),
       profit,
-      /** The profit at known costs. Only set if a sold unit has no buy cost. */
+      /** The profit after subtracting only the known buy costs. Null if all buy costs are known. */
       costedOnly,
       profitAll: profit ?? costedOnly,
       prevLabel: earlier?.label ?? null,

@@ -11,7 +11,7 @@ export interface HomeDay {
   revenue: number;
   /** Null if a sold unit has no buy cost. */
   profit: number | null;
-  /** The profit at known costs, as it's included in the total for the period. */
+  /** The profit after subtracting only the known buy costs, as in the total for the period. */
   countedProfit: number | null;
   units: number;
 }
@@ -29,8 +29,8 @@ const hasFigures = ({
   [revenue, refunds, fees, advertising, cogs, profit, profit_partial, units].some(toNumberOrNull);
 
 /**
- * Days without figures count as 0 if they are posted. If it isn't known which days are, this assumes all days up to the
- * last one with figures.
+ * Posted days without figures count as 0. If we don't know which days are posted, all days up to the last one with
+ * figures count as posted.
  */
 export function homeDaysOf(series: readonly BusinessSeriesPoint[], postedThrough = ""): HomeDay[] {
   const last = series.findLastIndex((point) => point.bucket <= postedThrough || hasFigures(point));

@@ -32,7 +32,7 @@ export function figureOf(overview: BusinessOverview | undefined, key: string): H
 export type Changes = Record<"net" | "revenue" | "units" | "netAmount" | "marginPoints", number | null>;
 
 /**
- * Rounds to two decimals. A tiny floating-point error could otherwise change the text, which would differ from other
+ * Rounds to two decimals. Otherwise, a tiny floating-point error could make the text differ from the one on other
  * pages.
  */
 const differenceOf = (now: number, before: number) => rounded(now - before, 2);
@@ -52,8 +52,8 @@ export function wholePeriodChanges(overview: BusinessOverview | undefined): Chan
 }
 
 /**
- * If the previous net profit is unknown, this returns no changes in profit. The two periods have different shares of
- * missing buy costs, so they can't be compared.
+ * Returns no changes in profit if the previous net profit is unknown. The two periods are then missing different buy
+ * costs, so their profits can't be compared.
  */
 export function postedDayChanges(
   current: readonly HomeDay[],

@@ -20,7 +20,7 @@ const nextLeadsToAct = (leads: readonly Lead[]) =>
 
 export type HomePipeline = ReturnType<typeof pipelineOf>;
 
-/** The stages count all leads. ROI and costs are only known for the leads in this answer. */
+/** The stage counts include all leads. ROI and costs are only known for the leads in this response. */
 export function pipelineOf({ items: leads, stage_counts }: Pick<LeadListPage, "items" | "stage_counts">) {
   const stages = Map.groupBy(leads, stageOf);
   const inStage = (status: LeadStatus) => stages.get(status) ?? [];
@@ -36,7 +36,7 @@ export function pipelineOf({ items: leads, stage_counts }: Pick<LeadListPage, "i
     open: sumOf(OPEN_LEAD_STATUSES, countOf),
     withRoi: rois.length,
     avgRoi: rois.length > 0 ? meanOf(rois) : null,
-    /** The cost of one unit of each approved lead in the answer. Null if any of them has no cost. */
+    /** The cost of one unit of each approved lead in the response. Null if any of these leads has no cost. */
     readyCost: approved.length > 0 && costs.length === approved.length ? sum(costs) : null,
     readyHere: approved.length,
     next: nextLeadsToAct(leads),

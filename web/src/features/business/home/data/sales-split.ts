@@ -13,7 +13,7 @@ export interface HomeSplitPart {
 export interface HomeSalesSplit {
   revenue: number;
   parts: HomeSplitPart[];
-  /** The amount that the whole bar stands for. */
+  /** The amount that the full width of the bar represents. */
   base: number;
   loss: number | null;
   /** Income other than sales, such as reimbursements. */

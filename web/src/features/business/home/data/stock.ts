@@ -26,7 +26,7 @@ export function stockHealthOf(
   return { skus, inStock, healthy: inStock - low, low, out, daysOfSupply };
 }
 
-/** If a row has no title, this uses the one of a product or lead with the same SKU or ASIN. */
+/** Rows without a title get the title of a product or lead with the same SKU or ASIN. */
 export function lowStockRowsOf(overview: BusinessOverview, leads: readonly Lead[]): HomeLowStockRow[] {
   const titles = new Map<string | null, string>();
   for (const { asin, title } of leads.toReversed()) if (title) titles.set(asin, title);

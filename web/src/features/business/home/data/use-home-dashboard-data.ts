@@ -21,7 +21,10 @@ export const periodWords = (period: HomePeriod) => period.replace("d", " days");
 
 const NEWEST_LEADS = { limit: 500, sort: "-discovered_at" };
 
-/** Loads the data of Keepa research if there is none in Amazon research, like the pages for leads and watchlists do. */
+/**
+ * Loads the data from Amazon research, or from Keepa research if Amazon research has none. The Leads and Watchlists
+ * pages do the same.
+ */
 function useFilledPlane<Data, Key extends QueryKey>(
   queryOf: (plane: DataPlane) => UseQueryOptions<Data, Error, Data, Key>,
   countOf: (data: Data) => number,
@@ -71,7 +74,7 @@ const useSeries = (query: BusinessAnalyticsQuery, enabled: boolean, postedThroug
 
 export type HomeDashboardData = ReturnType<typeof useHomeDashboardData>;
 
-/** Sends all requests of the dashboard, and prepares the data that several tiles need. */
+/** Sends all of the dashboard's requests, and prepares the data that several tiles need. */
 export function useHomeDashboardData(period: HomePeriod) {
   const leads = useFilledPlane(
     (plane) => leadsQuery(NEWEST_LEADS, plane),

@@ -14,7 +14,10 @@ export const REVENUE_COLOR = "var(--info)";
 
 const { positive, negative, axis } = CHART_COLORS;
 
-/** Returns about six evenly spaced days. The last day is always one of them, without another one right before it. */
+/**
+ * Returns about six evenly spaced days for the axis labels. Always includes the last day, and leaves out any day too
+ * close to it.
+ */
 function dayTicks<Day>(days: readonly Day[]): Day[] {
   const last = days.length - 1;
   const step = Math.max(1, Math.ceil(days.length / 6));

@@ -61,7 +61,7 @@ export function HomeKeyFiguresTile({ d, setPeriod }: KeyFiguresProps) {
   }
   const days = periodRangeLabel(overview.start, overview.end);
   const range = days ? `, ${days}` : "";
-  // It only becomes clear once the days have loaded whether the whole periods can be compared.
+  // Hide the changes until the days have loaded, because we don't know yet whether the whole periods can be compared.
   const isKnown = !d.queries.trend.isPending;
   return (
     <div data-testid="ov-band" className={BAND}>
