@@ -25,7 +25,7 @@ import {
 interface Tracking {
   canTrack?: boolean;
   onTrack?: (item: InventoryEligibilityItem) => void;
-  /** Whether a record is being opened. */
+  /** Whether an approval record is being opened. */
   tracking?: boolean;
 }
 

@@ -17,7 +17,7 @@ export interface BulkCheckRunState {
   total: number;
   /** The number of checked products, as counted by the service. */
   done: number;
-  /** Why it stopped. */
+  /** Why the check stopped. */
   note: string | null;
   needsConnection?: boolean;
 }

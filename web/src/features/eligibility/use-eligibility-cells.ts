@@ -17,22 +17,22 @@ interface EligibilityCellsOptions {
   onError?: (error: unknown) => void;
   /** Products to load even if their rows aren't visible, for pages that filter by eligibility. */
   sweep?: readonly string[] | null;
-  /** How many of them are checked automatically. `checkRest` checks the others. */
+  /** How many products of the sweep are checked automatically. `checkRest` checks the others. */
   sweepCap?: number;
 }
 
-/** This is a new object after every change. */
+/** `useEligibilityCells` returns a new object after every change. */
 export interface EligibilityCellsHandle {
   cell(asin: string): EligibilityCellInfo;
   /** Returns the `ref` for a row, or for any element in it. Only visible rows are loaded. */
   observe(asin: string): RefCallback<Element>;
-  /** Asks Amazon again about these products, or about all products in the table. */
+  /** Checks these products with Amazon again, or all products in the table by default. */
   recheck(targets?: readonly string[]): Promise<void>;
   checking: boolean;
   checkingCount: number;
   /** The number of products in the table, without duplicates. */
   count: number;
-  /** Null until the first answer. */
+  /** Null until the first response. */
   connected: boolean | null;
   connectionReason: string | null;
   sweep: EligibilitySweepProgress | null;
@@ -51,7 +51,7 @@ function useDistinct(asins: readonly string[]): string[] {
   return useMemo(() => distinct(text.split(",").filter(Boolean)), [text]);
 }
 
-/** Loads whether the account can sell the products in a table. The answers are kept until the table closes. */
+/** Loads whether the account can sell the products in a table. The results are kept until the table closes. */
 export function useEligibilityCells(
   asins: readonly string[],
   { api = SERVICE, onError, sweep, sweepCap = 250 }: EligibilityCellsOptions = {},

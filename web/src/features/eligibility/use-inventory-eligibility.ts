@@ -15,7 +15,7 @@ export const inventoryEligibilityQuery = queryOptions({
   staleTime: 60_000,
 });
 
-/** The stored answers for the products in the workspace's inventory. */
+/** The stored check results for the products in the workspace's inventory. */
 export function useInventoryEligibility() {
   const query = useQuery(inventoryEligibilityQuery);
   const { data } = query;
@@ -23,7 +23,7 @@ export function useInventoryEligibility() {
   return { ...query, byAsin };
 }
 
-/** Adds new answers to the cached list. Approval records don't change. */
+/** Adds new check results to the cached list. Approval records don't change. */
 export function writeInventoryEligibility(cache: QueryClient, answers: readonly EligibilityItem[]): void {
   const byAsin = byUpperAsin(answers);
   const write = () =>
@@ -45,7 +45,7 @@ export function writeInventoryEligibility(cache: QueryClient, answers: readonly 
     }));
   write();
 
-  // A request that is already running may return older answers, so write the new ones again after it.
+  // A request that is already running may return older results, so write the new ones again after it.
   const isSameSession = rememberSession();
   const reading = cache.getQueryCache().find({ queryKey: ungatingKeys.inventory, fetchStatus: "fetching" });
   reading?.promise?.then(

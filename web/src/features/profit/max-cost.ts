@@ -54,7 +54,7 @@ interface CostsBeforeYours {
   price: number;
   amazonFees: number | null;
   costs: number;
-  /** The part of the price that is left for the purchase. */
+  /** The amount that is left to pay for the product. */
   left: number;
 }
 

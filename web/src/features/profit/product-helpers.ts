@@ -82,7 +82,7 @@ type PriceFigures = Pick<
 
 interface PriceNote {
   text: string;
-  /** The alternative price. An empty value stands for the price in the analysis. */
+  /** The alternative price. An empty value restores the price from the analysis. */
   switchTo?: { label: string; value: string };
 }
 

@@ -18,7 +18,7 @@ import { formatTargetValue, targetLabel } from "./targets.ts";
 
 interface ProfitBreakdownProps {
   profit: ProfitResult;
-  /** Shows the break-even figures and the targets below. */
+  /** Whether to show the break-even figures and the targets below the breakdown. */
   checks?: boolean;
 }
 

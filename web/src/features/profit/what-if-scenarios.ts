@@ -7,7 +7,7 @@ const scenario = (label: string, price: string, cost: string, fees: string): Wha
   fee_change_pct: fees,
 });
 
-/** The service's default scenarios. As soon as users add their own, these must be sent along. */
+/** The service's default scenarios. Once users add their own, requests must include these too. */
 export const BUILT_IN_SCENARIOS: readonly WhatIfScenario[] = [
   scenario("Base case", "0", "0", "0"),
   scenario("Price −10%", "-10", "0", "0"),

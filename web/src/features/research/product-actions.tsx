@@ -29,7 +29,7 @@ interface ProductActionBarProps {
   salePrice: string;
   /** Null if the user hasn't chosen one. */
   fulfillment: Fulfillment | null;
-  /** Whether the page was opened from a link that asks before it runs an analysis. */
+  /** Whether the page asks before it runs an analysis (`run=ask` in the URL). */
   askFirst?: boolean;
 }
 

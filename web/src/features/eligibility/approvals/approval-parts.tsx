@@ -13,7 +13,7 @@ export const ApprovalStateBadge = ({ state, className }: { state: ApprovalState;
 interface ApprovalDateCellProps {
   label: string;
   iso: string | null;
-  /** In days. */
+  /** The warning starts this many days before the date. */
   warnWithin: number;
 }
 

@@ -6,7 +6,10 @@ import { readListed, sendWhole } from "#ui/form/read-then-write.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { normalizeChecklist } from "./approval-record.ts";
 
-/** The inventory also shows the state of approval records. */
+/**
+ * The queries to refetch after a change. The inventory is one of them, because it also shows the state of approval
+ * records.
+ */
 export const APPROVAL_READERS = [qk.approvals, ungatingKeys.inventory];
 
 type Checklist = ApprovalRecord["checklist"];

@@ -145,7 +145,7 @@ function BatchProducts({ items, canTrack }: { items: EligibilityBatchItem[]; can
                     )}
                   </TableCell>
                   <TableCell>
-                    {/* These are the answers from that check, so don't suggest checking again. */}
+                    {/* `fresh` hides the suggestion to check again, because these are the results of a past check. */}
                     <InventoryEligibilityCell
                       item={{ ...item, fresh: true }}
                       canTrack={canTrack}

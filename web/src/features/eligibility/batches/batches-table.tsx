@@ -12,7 +12,7 @@ interface BatchesTableProps {
   onOpen: (batch: EligibilityBatch) => void;
 }
 
-/** In a small window, the results need the space of this column while the details are open. */
+/** Hides the column in a narrow table, because the results need its space. */
 const WHERE_ROOM = "@max-md:hidden";
 
 export const BatchesTable = ({ batches, selected, onOpen }: BatchesTableProps) => (

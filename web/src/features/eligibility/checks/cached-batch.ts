@@ -8,7 +8,7 @@ import type {
 import { amendAnswer, storeAnswer } from "#ui/hooks/use-write.ts";
 import { countByEligibility, eligibilityStateOf } from "../vocabulary.ts";
 
-/** Adds a chunk's answers to a check, so it matches what the service would return. */
+/** Adds a chunk's results to a bulk check, so the check matches what the service would return. */
 export function withAnswers(batch: EligibilityBatchDetail, answer: ChunkResult): EligibilityBatchDetail {
   const answers = new Map(answer.items.map(({ fresh: _, ...item }) => [item.asin, item]));
   const items = batch.items.map((item) => ({ ...item, ...answers.get(item.asin) }));
@@ -16,7 +16,7 @@ export function withAnswers(batch: EligibilityBatchDetail, answer: ChunkResult):
   return { ...batch, items, counts, checked: answer.batch.checked };
 }
 
-/** Updates the cached check, because refetching a long one after every chunk would be slow. */
+/** Updates the cached bulk check, because refetching a long one after every chunk would be slow. */
 export function writeBatch(cache: QueryClient, batch: EligibilityBatchDetail): void {
   storeAnswer(cache, ungatingKeys.batch(batch.id), batch);
   const { items: _, ...summary } = batch;

@@ -60,7 +60,7 @@ export function CalculatorResult({ answer, form }: CalculatorResultProps) {
   );
 }
 
-/** Fades in after a short delay, so it doesn't flicker if the answer arrives quickly. */
+/** Fades in after a short delay, so it doesn't flicker if the result arrives quickly. */
 const CalcResultSkeleton = () => (
   <div
     role="status"

@@ -20,7 +20,7 @@ const required = (rule: z.ZodString) => rule.min(1, "Required");
 
 type Context = z.core.$RefinementCtx<unknown>;
 
-/** Checks the price steps of a fee. They must be in ascending order, and only the last one can be open-ended. */
+/** Checks a fee's price tiers. They must be in ascending order, and only the last one can be open-ended. */
 function checkSteps(steps: { up_to: string }[], field: string, item: string, context: Context) {
   const say = (message: string, ...path: (string | number)[]) =>
     context.addIssue({ code: "custom", message, path: [field, ...path] });

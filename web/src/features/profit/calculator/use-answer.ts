@@ -2,9 +2,9 @@ import { useQuery } from "@tanstack/react-query";
 import { useState } from "react";
 
 export interface Answer<Question, Data> {
-  /** The latest answer, and the question it belongs to. */
+  /** The latest response, and the inputs that it's for. */
   last?: { question: Question; data: Data };
-  /** Whether the current question hasn't been answered yet. */
+  /** Whether the response for the current inputs is still missing. */
   outdated: boolean;
   fetching: boolean;
   error: unknown;
@@ -12,8 +12,8 @@ export interface Answer<Question, Data> {
 }
 
 /**
- * Answers a question that changes while the user types. The last answer stays until the next one arrives. Each answer
- * is cached under its full question, so a late one is never shown for other inputs.
+ * Sends a request whenever the inputs in `question` change. The last response stays until the next one arrives. Each
+ * response is cached under its own inputs, so a late one is never shown for other inputs.
  */
 export function useAnswer<Question, Data>(
   subject: string,

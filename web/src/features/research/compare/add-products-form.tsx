@@ -23,7 +23,7 @@ export function AddProductsForm() {
     setText("");
     if (refused === 0) return;
     const words = `${added} added; ${refused} not added (already there, or compare is full at ${COMPARE_BASKET_LIMIT}).`;
-    // With two or more products, a table replaces this form and its message.
+    // With two or more products, a table replaces this form, so a message in the form would disappear.
     if (held + added >= 2) toast.warning(words);
     else setMessage(words);
   }

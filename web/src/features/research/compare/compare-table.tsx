@@ -96,7 +96,9 @@ export function CompareTable({ products, setCost }: Pick<Comparison, "products" 
   );
 }
 
-/** This stays visible while the table scrolls, so it's compact. The badge doesn't change its height. */
+/**
+ * The header stays visible while the table scrolls, so it's compact. Its height is the same with and without the badge.
+ */
 function ColumnHead({ product: { asin, analysis }, isBest }: { product: ComparedProduct; isBest: boolean }) {
   const title = analysis?.catalog.title;
   const image = analysis?.catalog.image_urls[0];
@@ -170,7 +172,7 @@ function CostField({
         value={cost.value}
         onChange={({ target }) => {
           onChange(target.value);
-          // Wait for the text under the field, which may take up another line now.
+          // Wait for the next frame, because the text under the field may take up another line now.
           requestAnimationFrame(() => showDecisiveRows(target));
         }}
       />

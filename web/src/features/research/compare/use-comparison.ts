@@ -31,7 +31,7 @@ export function useComparison(asins: readonly string[]) {
     })),
   });
 
-  // Shown while the figures for a new cost are loading.
+  // Keeps the last figures on screen while those for a new cost load.
   const [last, setLast] = useState<ByAsin<ProductAnalysis | null>>({});
   const news = asins.flatMap((asin, i) => {
     const { data } = reads[i]!;
@@ -51,7 +51,10 @@ export function useComparison(asins: readonly string[]) {
       /** Whether the figures are for a different cost than the one in the field. */
       isOutdated: data === undefined || typed[asin] !== settled[asin],
       isFetching,
-      /** Shown at the cost field. An `error` would replace the table, including the field. */
+      /**
+       * The service's error for the cost, shown at its field. It's separate from `error`, which replaces the whole
+       * table.
+       */
       refusal,
       error: data === undefined && !isFetching && !refusal ? error : null,
     };
@@ -96,7 +99,7 @@ export function useComparison(asins: readonly string[]) {
   };
 }
 
-/** Waits for all answers, and then throws the first error if there is one. */
+/** Waits for all requests, and then throws the first error if there is one. */
 async function analyzeAll(batch: Batch): Promise<void> {
   const outcomes = await Promise.allSettled(batch.map(({ asin, cost }) => endpoints.analyze(asin, { cost })));
   const failure = outcomes.find((outcome) => outcome.status === "rejected");

@@ -48,7 +48,7 @@ export function ProductFacts({
   );
 }
 
-/** Returns null if Keepa is off or doesn't answer. */
+/** Returns null if Keepa is off or doesn't respond. */
 function useKeepaMonthlySales(asin: string) {
   const isOn = usePlaneStatus().keepa === "on";
   const { data } = useQuery({

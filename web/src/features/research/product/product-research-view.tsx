@@ -91,8 +91,8 @@ export function ProductResearchView({ product, analysis }: ProductResearchViewPr
 }
 
 /**
- * The `ref` of a message that comes and goes above a field. Scrolls by the message's height, so that the field stays
- * where the user is typing. The browser only does this if nothing above the message is in view.
+ * A `ref` callback for a message that can appear above a field. Scrolls by the message's height, so that the field
+ * doesn't move while the user types in it. The browser only does this if nothing above the message is in view.
  */
 function keepFieldInPlace(message: HTMLElement) {
   const { previousElementSibling: before, nextElementSibling: next } = message;

@@ -59,8 +59,8 @@ export function ProductResearchPage() {
 }
 
 /**
- * The key changes when a link opens another search, which resets the fields. A search from the fields themselves
- * doesn't reset them, because the next scan may start before its results appear.
+ * The key changes when a link opens another search, which resets the fields. Searches that the user starts in the
+ * fields don't change the key, because the next scan may start before the results appear.
  */
 function useFieldsKey(q: string) {
   const [{ shown, expected, key }, set] = useState({ shown: q, expected: q, key: 0 });
@@ -76,7 +76,7 @@ function focusNow() {
 
 /**
  * If a search finds a single product, moves the focus to its link, so Enter opens it. Does nothing if the user has
- * moved on in the meantime, such as to the next scan.
+ * already moved on, for example to scan the next product.
  */
 function useOnlyResultFocus() {
   const [pressedAt, setPressedAt] = useState<ReturnType<typeof focusNow>>();

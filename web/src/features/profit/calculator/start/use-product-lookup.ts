@@ -19,7 +19,10 @@ const storedAnalysis = (asin: string) =>
     gcTime: 0,
   });
 
-/** Loads the saved analysis of a typed ASIN. For other texts, suggests matching products that the user has saved. */
+/**
+ * Loads the saved analysis if the user types an ASIN. For any other text, suggests matching products that the user has
+ * saved.
+ */
 export function useProductLookup(loaded: string | null, onLoad: (analysis: ProductAnalysis) => void) {
   const [text, setText] = useState("");
   const typed = text.trim().toUpperCase();
@@ -39,7 +42,7 @@ export function useProductLookup(loaded: string | null, onLoad: (analysis: Produ
   }, [newer]);
 
   const { data: saved = [] } = useQuery({ ...savedItemsQuery(SAVED_PRODUCTS), staleTime: 60_000 });
-  // A product can be saved in several folders.
+  // The map removes duplicates, because a product can be saved in several folders.
   const products = new Map(saved.map(({ entity_key, label }) => [entity_key.toUpperCase(), label]));
   const matches = [...products]
     .map(([asin, label]) => ({ asin, label: label || asin }))

@@ -8,7 +8,7 @@ import { toMoneyText } from "#ui/form/number-text.ts";
 import { useTypedHere } from "../../use-typed-here.ts";
 
 interface Typed {
-  /** Null until the user edits the field. Until then, the last cost used applies. */
+  /** Null until the user edits the field. The default is the lead's cost, or else the cost from the last analysis. */
   cost: string | null;
   /** Null until the user edits the field. */
   salePrice: string | null;
@@ -26,7 +26,7 @@ export interface BuyDecisionInputs extends Typed {
 const typedInputs = createSeatStore<Record<string, Typed & Pick<BuyDecisionInputs, "changed">>>({});
 
 /**
- * The inputs of the buy decision. They start with the values from the URL. Those that are missing come from the lead.
+ * The inputs of the buy decision. They start with the values from the URL, and values missing there come from the lead.
  */
 export function useDecisionInputs(
   address: Pick<URLSearchParams, "get">,

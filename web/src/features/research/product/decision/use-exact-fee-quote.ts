@@ -18,7 +18,9 @@ export function needsFeeQuote({ fees }: Pick<ProductAnalysis, "fees">, body: Rep
   return fees != null && body.fulfillment === "FBA" && toNumberOrNull(fees.fulfillment_fee) === null;
 }
 
-/** Returns the analysis with Amazon's exact fees for the inputs. Until they arrive, returns the saved one. */
+/**
+ * Returns the analysis with Amazon's exact fees for the inputs. Until these fees arrive, returns the saved analysis.
+ */
 export function useExactFeeQuote(
   asin: string,
   kept: ProductAnalysis | null | undefined,

@@ -44,7 +44,7 @@ export function sectionFactText(label: string, flagName: string): string {
   return capitalize(kept.map((word) => (KEEPS_ITS_CASE.test(word) ? word : word.toLowerCase())).join(" "));
 }
 
-/** Puts the supplier's declaration into words, because Amazon's catalog only returns codes. */
+/** Describes the supplier's declaration in words, because Amazon's catalog only returns codes. */
 export function normalizeDangerousGoodsCheck(check: ProductCheck): ProductCheck {
   const isDeclared =
     check.detail?.includes("supplier_declared_dg_hz_regulation") || /declared unknown/i.test(check.value);

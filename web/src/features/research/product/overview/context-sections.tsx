@@ -56,7 +56,7 @@ export function OpportunitySummarySection({
   );
 }
 
-/** Browsers don't show an ellipsis when right-aligned text is cut off. */
+/** Left-aligned, because browsers don't show an ellipsis when they cut off right-aligned text. */
 const CUT_NOTE = "wrap-anywhere text-left";
 
 export function NotesSummarySection({ asin, onOpen }: Opens & { asin: string }) {
@@ -111,7 +111,7 @@ interface AbsentProps {
   none: string;
 }
 
-/** Shows the error of a failed request. Otherwise, it would look as if there were no data. */
+/** Shows the error of a failed request, which would otherwise look as if there were no data. */
 function Absent({ read: { data, error }, loading, none }: AbsentProps) {
   if (!data && error) return <PlainUnknownValue why={failureText(error)} />;
   return <Muted>{data ? none : loading}</Muted>;
