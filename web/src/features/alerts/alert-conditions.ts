@@ -10,7 +10,7 @@ export interface AlertConditionType {
   keepa?: AlertMetric;
   /** How values are formatted. Even with the unit "flag", a condition is only an event if `flag` is set. */
   unit: "dollars" | "rank" | "count" | "percent" | "score" | "flag";
-  /** The help text of the value field. Events don't have that field, so theirs says when they notify. */
+  /** The help text of the value field. Events don't have that field, so their text says when they notify. */
   hint: string;
   /** The noun for what each metric counts. */
   nouns?: Partial<Record<string, string>>;

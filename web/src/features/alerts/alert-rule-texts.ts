@@ -48,7 +48,7 @@ export function formatAlertValue(metric: string, value: Decimal | null | undefin
   }
 }
 
-/** For example, "Buy Box price drops below $19.99". */
+/** Describes a rule, for example as "Buy Box price drops below $19.99". */
 export function alertRuleSummary({
   metric,
   operator,
@@ -90,7 +90,7 @@ export function alertRuleProductLabel({
 }
 
 export interface AlertRuleProblem {
-  /** The service doesn't ask Amazon about this rule until the user resumes its checks. */
+  /** Whether the user has to resume the rule's checks. Until then, the service doesn't ask Amazon about this rule. */
   confirmNeeded: boolean;
   problem: string | null;
   tone: "warning" | "error";

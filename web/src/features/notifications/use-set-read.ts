@@ -6,7 +6,7 @@ export const useSetRead = () =>
   useWrite({
     send: ({ id, plane, read }: { id: string; plane: DataPlane; read: boolean }) =>
       read ? endpoints.readNotification(id, plane) : endpoints.unreadNotification(id, plane),
-    // The notification may be about the user's own role.
+    // Refetch the user's record too, because the notification may be about their own role.
     refreshes: [qk.notifications, qk.me],
     fails: "Couldn't update the notification",
   });

@@ -76,7 +76,7 @@ export function readTrackingTab(query?: Query): TrackingView {
 export const normalizeSellerDetailTab = (text?: string | null): SellerDetailTab =>
   text === "changes" ? "alerts" : (oneOf(SELLER_DETAIL_TABS, text) ?? "products");
 
-/** Returns the new address on the alerts page for an old link, or null if the link is current. */
+/** Returns the new URL on the alerts page for an old link, or null if the link is current. */
 export function legacyTrackingRedirect(query?: Query): string | null {
   const tab = query?.get("tab");
   if (tab === "known_asin")

@@ -48,7 +48,7 @@ export const DiscoveryCoverageCard = ({ status }: { status?: DiscoveryStatus }) 
     </Panel>
   );
 
-/** Without the status, no search can start, so this explains why. */
+/** Shown if the service couldn't say which searches are available. Without that, no search can start. */
 export function DiscoveryStatusFailure() {
   const { hasFailed, retry } = useDiscoveryStatus();
   return hasFailed && <PartMissing onRetry={retry}>Couldn't check which searches are available.</PartMissing>;

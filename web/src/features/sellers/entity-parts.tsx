@@ -64,7 +64,7 @@ export const EntityImage = ({ src, name, size = 56 }: PictureProps & { name: str
   <Tile src={src} size={size} name={name.trim() || "?"} />
 );
 
-/** What the page around an entity adds to its header. */
+/** The back link and the actions that a page adds to an entity's header. */
 export const EntityHeaderContext = createContext<{
   back?: { href: string; label: ReactNode };
   actions?: ReactNode;

@@ -3,7 +3,7 @@ export type OpportunityLevel = "up" | "caution" | "down" | "unknown";
 /** From 0 to 10. */
 export type OpportunityScore = number | null | undefined;
 
-/** Depends on the exact score: 6.46 is shown as 6.5, but is still mixed. */
+/** Returns the level for the exact score. For example, 6.46 is shown as 6.5, but its level is still "caution". */
 export function opportunityLevel(score: OpportunityScore): OpportunityLevel {
   if (score === null || score === undefined) return "unknown";
   if (score >= 6.5) return "up";

@@ -48,7 +48,7 @@ const KINDS = [
 ] as const;
 type Kind = (typeof KINDS)[number]["value"];
 
-/** Keeps the input for one kind of alert while the user looks at the other, saves it or cancels it. */
+/** Lets the user choose the kind of alert. Each kind keeps its input while the user works on the other. */
 function AlertKindSwitch({
   asin,
   wiring: { onDone, onDirtyChange },

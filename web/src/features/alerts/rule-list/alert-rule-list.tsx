@@ -15,14 +15,14 @@ import { AlertRuleEditorSheet } from "./alert-rule-editor-sheet.tsx";
 import { AlertRuleRow, type RuleTask } from "./alert-rule-row.tsx";
 import { RuleColumnHeads } from "./rule-row.tsx";
 
-/** Rules are slow to render. */
+/** Rules are slow to render, so longer lists only render the rows in view. */
 const MOST_DRAWN = 40;
 
 interface AlertRuleListProps {
   onCreate: () => void;
   /** The first row. */
   leading: ReactNode;
-  /** There is a first row, so the list shows even without rules. */
+  /** Whether there is a first row. If so, the list shows even without rules. */
   hasLeading: boolean;
 }
 

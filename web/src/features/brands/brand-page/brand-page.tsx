@@ -33,7 +33,8 @@ function sourceOf(name: string | null): BrandPageSource {
 }
 
 export function BrandRoute() {
-  // Read from the path. The router has already decoded its parameter, and a name can contain "%".
+  // Read the name from the path. The router has already decoded its own parameter, and decoding a name with "%" twice
+  // would be wrong.
   const brand = decodeBrandParam(usePathname().split("/")[2] ?? "");
   const query = useSearchParams();
   const source = sourceOf(query.get("source"));
@@ -59,7 +60,7 @@ function BrandPage({
   if (source === "auto" && !status.data) {
     const waiting = <TableSkeleton rows={6} />;
     if (!status.isFetchedAfterMount) return waiting;
-    // Keepa may still know a brand that was never observed.
+    // If the status couldn't be loaded, don't say that the brand was never observed, because Keepa may still know it.
     const failure = isOutage(status.error) && (
       <ErrorState thing="this brand" error={status.error} onRetry={status.refetch} />
     );

@@ -77,7 +77,7 @@ function BrandsPage({ search }: { search: string }) {
   );
 }
 
-/** Mounted when first shown, and then kept behind the other tabs, because its results may have cost tokens. */
+/** Mounts the tab when it is first shown, and then keeps it mounted, because its results may have cost tokens. */
 function KeptTab({ value, isShown, children }: { value: string; isShown: boolean; children: ReactNode }) {
   const [wasShown, setWasShown] = useState(isShown);
   if (isShown && !wasShown) setWasShown(true);

@@ -26,7 +26,7 @@ export function useObservedBrands(initial: BrandList) {
     page_size: BRAND_PAGE_SIZE,
   };
   const list = useListAnswer(controls.asked, {
-    // A query with this key never runs, so the last answer stays on screen.
+    // If a filter is invalid, this query is disabled, so the previous results stay on screen.
     queryKey: qk.brands(isInvalid ? { isInvalid } : query),
     queryFn: () => endpoints.brands(query),
     enabled: !isInvalid,

@@ -23,7 +23,7 @@ import {
   modeOf,
 } from "./brand-search.ts";
 
-/** Keeps each answer with its search. Paging continues that search, even if the form has changed. */
+/** Keeps each response with its search. Paging continues that search, even if the form has changed. */
 function useKeepaSearch() {
   const [shown, setShown] = useState<{ search: LastBrandSearch; answer: KeepaBrandSearchResult }>();
   const request = useKeepaRequest(
@@ -121,7 +121,7 @@ export function useBrandSearch(initial: BrandDiscoverInitial) {
     submit: submitBrandSearch,
     last,
     searching: isKeepa ? keepa.pending : catalog.pending,
-    /** The search that the rows belong to, or undefined before the first answer. */
+    /** The search that the rows belong to, or undefined before the first response. */
     answered: isKeepa ? keepa.shown?.search.query : catalog.shown?.query,
     hits: (isKeepa ? keepa.shown && keepaHits(keepa.shown.answer) : catalog.shown?.rows) ?? [],
     keepaAnswer,

@@ -90,14 +90,15 @@ export function ObservedBrandView({ brand, initialTab, ifUnobserved }: ObservedB
           )}
         </>
       )}
-      {/* Outside both views, so that its summary stays open when the research replaces one with the other. */}
+      {/* Rendered outside both views, so that the dialog's summary stays open when the research replaces one view
+         with the other. */}
       <ResearchBrandDialog initial={inDialog} onClose={() => setInDialog(null)} />
     </div>
   );
 }
 
 interface ResearchProps {
-  /** The name as spelled in the address. */
+  /** The name as spelled in the URL. */
   brand: string;
   onResearch: (brand: string) => void;
 }

@@ -26,7 +26,7 @@ export const DiscordWebhookBlock = ({ isSaved }: { isSaved: boolean }) => (
 function DiscordWebhookForm({ isSaved }: { isSaved: boolean }) {
   const [mask, setMask] = useState<string>();
   const [wasSaved, setWasSaved] = useState(isSaved);
-  // The webhook can also be removed by disconnecting Discord, or by a colleague.
+  // Clear the masked URL if the webhook was removed elsewhere: by disconnecting Discord, or by a colleague.
   if (isSaved !== wasSaved) {
     setWasSaved(isSaved);
     if (!isSaved) setMask(undefined);

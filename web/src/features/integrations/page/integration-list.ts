@@ -39,7 +39,7 @@ export function integrationSubtitle(integration: Integration): string | null {
   return (!isConnected(integration) && reason) || INTEGRATION_DESCRIPTIONS[key] || reason;
 }
 
-/** Returns the description if the row shows a reason instead of it. */
+/** Returns the description if the row shows a reason in its place. */
 export function displacedDescription(integration: Integration): string | undefined {
   const description = INTEGRATION_DESCRIPTIONS[integration.key];
   return description === integrationSubtitle(integration) ? undefined : description;

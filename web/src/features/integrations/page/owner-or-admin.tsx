@@ -1,7 +1,7 @@
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
 
-/** Returns true until the role has loaded. The service checks the role too. */
+/** Also returns true until the role has loaded. The service checks the role too. */
 export function useIsWorkspaceAdmin(): boolean {
   const role = useAuth().me?.role;
   return !role || isOwnerOrAdmin(role);

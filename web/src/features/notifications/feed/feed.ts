@@ -67,8 +67,8 @@ export function summedCount(
 }
 
 /**
- * Returns the page to show for the requested one. Pages start at 1. `known` is the total from the service, if
- * available.
+ * Returns the requested page, or the last one if there are fewer. Pages start at 1. `known` is the total from the
+ * service, if available.
  */
 export function feedPage<Item>(items: readonly Item[], hasMore: boolean, asked: number, known?: number) {
   const loaded = Math.max(1, Math.ceil(items.length / PAGE_SIZE));

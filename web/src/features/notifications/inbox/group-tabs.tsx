@@ -11,7 +11,7 @@ interface GroupTabsProps {
   onSelect: (group: NotificationGroup) => void;
 }
 
-/** A column next to the list, or a row above it on a narrow page, so all four arrow keys work. */
+/** The tabs are in a column next to the list, or in a row above it on a narrow page, so all four arrow keys work. */
 export function GroupTabs({ selected, summaries, panelId, onSelect }: GroupTabsProps) {
   function step(event: KeyboardEvent<HTMLElement>): void {
     const by = ARROW_STEPS[event.key];

@@ -13,7 +13,7 @@ interface NotificationRowProps extends ComponentProps<"li"> {
   item: FeedItem;
   named: NamedNotification;
   expanded: boolean;
-  /** A notification is being marked as read or unread. */
+  /** Whether a notification is being marked as read or unread. */
   marking: boolean;
   onExpand: () => void;
   onToggleRead: () => void;

@@ -2,7 +2,9 @@ import { type KeyboardEvent, useLayoutEffect, useRef, useState } from "react";
 import { isFreeKey, usePageKeys } from "#ui/keyboard/page-keys.ts";
 
 type Options = Record<"onToggleRead" | "onOpen" | "onExpand", (index: number) => void> & {
-  /** Marked rows leave the list. The next key then applies to the following row, even if the service is slow. */
+  /**
+   * Whether marked rows leave the list. If so, the next key applies to the following row, even if the service is slow.
+   */
   isClearing: boolean;
 };
 

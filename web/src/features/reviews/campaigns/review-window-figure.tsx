@@ -5,7 +5,7 @@ import { percentOfLine, reviewWindowFit, reviewWindowText } from "./window-fit.t
 
 const REVIEW_WINDOW_TICKS = [0, 5, 10, 15, 20, 25, 30, 35, 40, 45];
 
-/** Positions something at a day. `least` and `most` keep labels from being cut off at the ends. */
+/** Returns the CSS position of a day on the timeline. `least` and `most` keep labels from being cut off at the ends. */
 const at = (day: number, least = 0, most = 100) => ({
   left: `${clamp(percentOfLine(day), least, most)}%`,
 });

@@ -124,7 +124,7 @@ interface OrderCellsProps {
   id: string;
   detail: string;
   products: ReactNode;
-  /** More content that folds under the order. */
+  /** More content to show under the order in a narrow table. */
   children?: ReactNode;
 }
 

@@ -79,8 +79,8 @@ export function EventsByDay({ events, namesSellers }: EventsByDayProps) {
 }
 
 /**
- * A sticky heading can be away from its original position, so an empty item marks that position. Each heading covers
- * the previous one.
+ * A sticky heading moves away from its original position, so an empty list item marks that position. Each heading
+ * covers the previous one.
  */
 const DayHeading = ({ label, marks }: { label: string; marks: RowMarks }) => (
   <>

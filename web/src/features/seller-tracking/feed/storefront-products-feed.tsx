@@ -60,7 +60,7 @@ function Feed({ sellerId }: { sellerId?: string }) {
 
   const { set } = filters;
   const cannotFilter = eligibility !== "any" && elig.connected === false;
-  // Products that are being rechecked match no filter. That shouldn't change the page.
+  // Don't change the page while products are being rechecked, because they match no filter until then.
   const isSettled = !paging.updating && !(eligibility !== "any" && elig.checking);
   const isPastEnd = paging.total > 0 && page >= pages && isSettled;
   useLayoutEffect(() => {

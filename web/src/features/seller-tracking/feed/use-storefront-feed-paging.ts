@@ -8,7 +8,7 @@ import { failureText, tellFailure } from "#ui/status/failure-toasts.ts";
 import { type EligibilityFilter, type FeedSweepProgress, matchesEligibilityFilter } from "./feed-words.ts";
 
 const FEED_PAGE_SIZE = 30;
-/** A product has a row for each seller that offers it. */
+/** More than the page size, because a product has a row for each seller that offers it. */
 const MOST_ROWS = 100;
 
 const useFeedRows = (query: StorefrontFeedQuery, enabled: boolean) =>

@@ -33,7 +33,7 @@ export function TrackedSellerTable({ keepaAvailable, amazonConnected }: TrackedS
   const isListedInAlert = useIsInSellerAlert(amazonConnected);
   const isInAlert = (seller: TrackedSeller) => amazonConnected && isListedInAlert(seller);
 
-  // Both are kept if a seller disappears from the list. If it comes back, it's selected and open again.
+  // If a seller disappears from the list and comes back, it is still selected and open.
   const [selection, setSelection] = useState<ReadonlySet<string>>(new Set());
   const [inspectedId, inspect] = useState<string | null>(null);
   /** Only clears what was selected when this was created, because it may be called later. */

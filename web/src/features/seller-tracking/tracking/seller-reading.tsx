@@ -13,8 +13,7 @@ const TRACK_INPUT_KIND_LABELS = new Map([
 ]);
 
 /**
- * Shows how the text was understood. The space is reserved, because the answer can arrive while the user is clicking a
- * button below it.
+ * Shows how the text was understood. The space is reserved, so that a late response doesn't move the buttons below it.
  */
 export function SellerReading({ id, form }: { id: string; form: TrackSellerForm }) {
   const { duplicate, reading } = form;

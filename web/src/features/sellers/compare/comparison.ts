@@ -78,7 +78,7 @@ export const shownGroups = (sellers: readonly ComparedSeller[]) =>
     rows: rows.filter((row) => sellers.some(row.text)),
   })).filter(({ rows }) => rows.length > 0);
 
-/** Returns the positions of the sellers with the highest figure, or none if all known figures are equal. */
+/** Returns the indexes of the sellers with the highest figure, or none if all known figures are equal. */
 export function highestValueSellers(row: CompareRow, sellers: readonly ComparedSeller[]): Set<number> {
   const figures = sellers.map((seller) => row.figure?.(seller));
   const known = new Set(figures.filter((figure) => typeof figure === "number"));

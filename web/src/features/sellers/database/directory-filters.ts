@@ -28,7 +28,7 @@ export const NO_FILTERS = {
 
 export const DIRECTORY_DEFAULTS = { ...NO_FILTERS, sort: "recent" };
 
-/** Leaves out filters that can't be read. */
+/** Leaves out invalid filters. */
 export const directoryQuery = (filters: Paged<typeof DIRECTORY_DEFAULTS>): SellerDirectoryQuery => ({
   q: blankToNull(filters.search),
   country: /^[a-z]{2}$/i.exec(filters.country.trim())?.[0].toUpperCase() ?? null,

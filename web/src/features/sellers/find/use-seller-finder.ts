@@ -41,7 +41,7 @@ export function useSellerFinder(requests: SellerRequests, onAsins: (asins: strin
     () => (text || form.isDirty ? { text, hasFilters: form.isDirty } : undefined),
     (left) => {
       setText(left.text);
-      // The next search uses these filters and costs tokens, so they must be visible.
+      // Show the restored filters, because the next search uses them and costs tokens.
       if (left.hasFilters) setShowsFilters(true);
     },
   );

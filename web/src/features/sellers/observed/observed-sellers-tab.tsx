@@ -27,7 +27,7 @@ export function ObservedSellersTab() {
   const query = observedSellersQuery(filters.asked);
   const canAsk = !isInvalidNumber(filters.asked.minProducts);
   const list = useSellerList(filters, {
-    // A query with this key never runs, so the last answer stays on screen.
+    // If the filter is invalid, this query is disabled, so the previous results stay on screen.
     queryKey: qk.sellers(canAsk ? query : {}),
     queryFn: () => endpoints.sellers(query),
     enabled: canAsk,

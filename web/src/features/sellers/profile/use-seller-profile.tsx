@@ -31,7 +31,7 @@ export function useSellerProfile(sellerId: string, tab: SellerTab) {
     enabled: hasKeepa && Boolean(competitor_id),
   });
 
-  // These are two requests, because each one only returns its latest run, and both can run at the same time.
+  // Use two hooks, because each one only returns its latest request, and both requests can run at the same time.
   const [storefront, setStorefront] = useState<StorefrontList>();
   const profileFetch = useSellerRefresh(sellerId, hasKeepa && !research.data?.keepa);
   const storefrontFetch = useSellerRefresh(

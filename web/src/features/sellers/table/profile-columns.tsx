@@ -30,7 +30,7 @@ export const PROFILE_COLUMNS: DataTableColumn<KeepaSellerProfile>[] = [
           <SecondLine>
             {row.seller_id}{" "}
             {row.tracked && (
-              // While the details are open, the button at the end of the row shows this instead.
+              // Hidden while the details are open, because the button at the end of the row then shows this.
               <Badge variant="keepa" className="in-data-beside-details:hidden">
                 Tracked
               </Badge>

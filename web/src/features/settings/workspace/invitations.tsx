@@ -24,7 +24,7 @@ export function InviteForm({ roles }: { roles: WorkspaceRole[] }) {
   const invite = useTeamWrite({
     send: endpoints.invite,
     says: (invitation) => `Invitation sent to ${invitation.email}`,
-    // The user may have started typing the next address.
+    // Keep the text if the user has started typing the next address.
     onSuccess: (_, sent) => setEmail((typed) => (typed.trim() === sent.email ? "" : typed)),
   });
   useTypedWork("your invitation", email.trim() ? { email, role } : undefined, (left) => {
@@ -85,7 +85,7 @@ const RoleLead = byLayout(
 /** Lists the people who haven't joined yet. */
 export function InvitationList({ invitations }: { invitations: WorkspaceInvitation[] }) {
   const revoke = useTeamWrite({ send: endpoints.revokeInvitation, says: "Invitation revoked" });
-  // Renders again when an invitation expires.
+  // Rerender when an invitation expires.
   useAsTimePasses(() => invitations.map((invitation) => invitationState(invitation)).join());
   const open = invitations.filter((invitation) => invitationState(invitation) !== "accepted");
   if (open.length === 0) return null;

@@ -69,7 +69,7 @@ export function OfferWatchChecksPanel(props: ChecksPanelProps) {
 }
 
 function ViewContent({ view, onViewProducts, onOpenSettings, ...given }: ChecksPanelProps & SellerChoice) {
-  // The chosen seller may have been removed since.
+  // Ignore the chosen seller if it has been removed since.
   const choice = { ...given, sellerId: given.sellers.find(({ id }) => id === given.sellerId)?.id ?? null };
   if (view === "sellers") {
     return (
