@@ -9,7 +9,10 @@ import { fileURLToPath, pathToFileURL } from "node:url";
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const windows = process.platform === "win32";
 const installed = join(root, "node_modules", ".package-lock.json");
-/** An npm package with Node.js, in case the installed version is too old. Some systems don't support it. */
+/**
+ * An npm package with Node.js, in case the installed version is too old. The package doesn't support every
+ * system.
+ */
 const node = join(root, "node_modules", "node", "bin", windows ? "node.exe" : "node");
 const command = process.argv[2] ?? "start";
 const script = join(root, "scripts", `${command}.ts`);

@@ -31,7 +31,7 @@ function world(dependencies: Partial<AuthDependencies> = {}) {
     /** The form fields of each request to the token or revocation endpoint. */
     requests: [] as Record<string, string>[],
     states: [] as AuthState[],
-    /** Answers token requests. Tests replace it. */
+    /** Responds to token requests. Tests can replace this function. */
     token: async (_fields: Record<string, string>): Promise<Response> =>
       Response.json({
         access_token: `access-token-${w.requests.length}`,

@@ -99,7 +99,7 @@ export class AuthManager {
   #config: AuthConfig | null = null;
   #renewal: Promise<boolean> | null = null;
   #listener: LoopbackListener | null = null;
-  /** Increases when a session starts or ends, to ignore late results of an older one. */
+  /** Increases when a session starts or ends, so that late results from an older session can be ignored. */
   #generation = 0;
   /** Increases with every sign-in and sign-out, because only the latest sign-in may start a session. */
   #attempt = 0;

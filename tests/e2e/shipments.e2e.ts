@@ -113,7 +113,7 @@ test("keyboard navigation continues through a long grid, even after labels were 
   await page.keyboard.press("ArrowUp");
   // The window ignores keys while it prints.
   await page.locator('iframe[title="Print labels"]').waitFor({ state: "attached" });
-  // This runs after the page's own print timer, even on a busy machine.
+  // Give the page's print timer enough time, even on a busy machine.
   await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 200)));
   for (const _ of Array(59)) await page.keyboard.press("ArrowUp");
   await page.keyboard.type("7");
