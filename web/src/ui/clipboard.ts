@@ -7,7 +7,7 @@ function copy(text: string, says: string, fails: string): void {
   );
 }
 
-/** `label` says what the text is, such as "SKU". The toast uses it. */
+/** Copies a text. The toast names it as `label`, such as "SKU". */
 export const copyToClipboard = (text: string, label: string) =>
   copy(text, `${label} copied`, `Couldn't copy the ${label.toLowerCase()}`);
 

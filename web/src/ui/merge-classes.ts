@@ -4,7 +4,7 @@ type ClassName = string | { toString(): string } | false | null | undefined;
 
 const names = (list: string) => list.split(" ");
 
-/** Tells the library which names `styles/theme.css` adds to Tailwind's scales. */
+/** Extends the library with the names that `styles/theme.css` adds to Tailwind's scales. */
 const merge = extendTailwindMerge({
   extend: {
     theme: {

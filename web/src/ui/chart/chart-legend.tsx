@@ -27,7 +27,7 @@ interface LegendItem extends ChartSwatchProps {
   key?: string;
   label: string;
   value?: ReactNode;
-  /** Replaces the default swatch. */
+  /** Shown instead of the default swatch. */
   swatch?: ReactNode;
 }
 

@@ -1,4 +1,4 @@
-/** The chart library's components with the default look of this application. */
+/** The chart library's components, with this application's default styles. */
 
 import type { ComponentProps } from "react";
 import {
@@ -19,7 +19,7 @@ import {
 
 const MARGIN = { top: 8, right: 8, bottom: 0, left: 0 };
 
-/** Can't be focused. The `Plot` around it has the name for screen readers. */
+/** The keyboard can't focus this chart. The `Plot` around it has the name for screen readers. */
 export const LineChart = (props: ComponentProps<typeof Lines>) => (
   <Lines accessibilityLayer={false} margin={MARGIN} {...props} />
 );
@@ -33,8 +33,8 @@ export const ChartXAxis = (props: XAxisProps) => <XAxis {...CHART_AXIS_PROPS} {.
 export const ChartYAxis = (props: YAxisProps) => <YAxis {...CHART_AXIS_PROPS} {...props} />;
 
 /**
- * `content` also receives missing values. Set `bars` in a bar chart to highlight the whole bar instead of
- * showing a line.
+ * Passes missing values to `content` too. Set `bars` in a bar chart to highlight the whole bar instead of showing a
+ * line.
  */
 export const ChartTooltip = ({ bars, ...props }: ComponentProps<typeof Tooltip> & { bars?: boolean }) => (
   <Tooltip

@@ -4,8 +4,8 @@ import { DAY_MS, HOUR_MS } from "#shared/durations.ts";
 export type SeriesPoint = readonly [time: number | string, value: unknown];
 
 /**
- * A time range with the last value of each series, by key. `<key>~lo` and `<key>~hi` are the lowest and
- * highest values in that time.
+ * A time range with the last value of each series, by key. `<key>~lo` and `<key>~hi` are the lowest and highest values
+ * in that range.
  */
 export interface BucketRow {
   /** The start of the bucket, in milliseconds. */
@@ -103,8 +103,8 @@ function fillBuckets(rows: BucketRow[], key: string, changes: Change[], end: num
 }
 
 /**
- * A step line ends at the start of the last bucket before a gap, which hides that bucket's duration. To show
- * it, this repeats the bucket's values right before the gap.
+ * Repeats the last values right before each gap. Otherwise, the step line would end at the start of the last bucket
+ * before the gap, instead of at its end.
  */
 export const holdUntilGaps = (rows: readonly BucketRow[], keys: readonly string[]): BucketRow[] =>
   rows.flatMap((row, n) => {

@@ -5,7 +5,7 @@ import { extentOf, isFiniteNumber } from "./chart-series.ts";
 export const CHART_COLORS = {
   ink: "var(--chart-ink)",
   ink2: "var(--chart-ink-2)",
-  /** For comparisons. */
+  /** For comparison values. */
   ink3: "var(--chart-ink-3)",
   /** For zero lines and faint marks. */
   ink4: "var(--chart-ink-4)",
@@ -42,8 +42,8 @@ const SERIES_STYLES: SeriesStyle[] = [undefined, undefined, "5 3", "1.5 2.5", "7
 );
 
 /**
- * Returns the line style of a series. Series differ in width and dashes, not only in color. The first one is
- * the thickest.
+ * Returns the line style of the series at this index. Series differ in width and dashes, not only in color. The first
+ * one is the thickest.
  */
 export const chartSeriesStyle = (index: number): SeriesStyle =>
   SERIES_STYLES[index === 0 ? 0 : 1 + ((index - 1) % 4)]!;

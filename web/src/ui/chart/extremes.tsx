@@ -10,10 +10,7 @@ interface ExtremesProps {
   color: string;
 }
 
-/**
- * Draws thin vertical lines for values that the step line doesn't show, with a marker if they are beyond the
- * axis.
- */
+/** Draws thin vertical lines for values that the step line doesn't show. Values beyond the axis also get a marker. */
 export function Extremes({ extremes, side, isReversed, start, color }: ExtremesProps) {
   const toX = useXAxisScale();
   const toY = useYAxisScale(side);

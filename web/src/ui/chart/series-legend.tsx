@@ -24,7 +24,7 @@ export const SeriesSwatch = ({ style, muted }: SeriesSwatchProps) => (
 interface SeriesToggleLegendProps {
   items: readonly { key: string; label: string; style: SeriesStyle; on: boolean }[];
   onToggle?: (key: string) => void;
-  /** Called when the pointer or focus enters an entry, and with null when it leaves. */
+  /** Called with the entry's key when the pointer or focus enters it, and with null when it leaves. */
   onPoint?: (key: string | null) => void;
 }
 

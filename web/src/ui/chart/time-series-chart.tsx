@@ -27,7 +27,7 @@ export interface ChartMark {
 
 interface TimeSeriesChartProps {
   series: readonly ChartSeries[];
-  /** The default is the time of the first and last points. */
+  /** The default is the range from the first point to the last. */
   start?: Time;
   end?: Time;
   /** The key of the most prominent series. The default is the first one. */
@@ -83,11 +83,11 @@ export function TimeSeriesChart({
   const ordered = [leader, ...kept.filter((one) => one !== leader)];
   const styleOf = (one: ChartSeries) => {
     const style = chartSeriesStyle(ordered.indexOf(one));
-    // Dashed, so that an equal line below it stays visible.
+    // A highlighted series is dashed, so that a line with the same values below it stays visible.
     return one.color ? { ...style, color: one.color, width: 2, dash: "6 4" } : style;
   };
   const isChosen = (one: ChartSeries) => toggled[one.key] ?? one.defaultOn ?? kept.indexOf(one) < 3;
-  // Shows the most prominent series if the selected ones have no values.
+  // If the selected series have no values, shows the most prominent one.
   const isShown = kept.some(isChosen) ? isChosen : (one: ChartSeries) => one === leader;
   const shown = ordered.filter(isShown);
   const lowestFirst = shown.toReversed().toSorted((a, b) => Number(!!a.color) - Number(!!b.color));

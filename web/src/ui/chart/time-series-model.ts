@@ -28,7 +28,7 @@ interface TimeWindow {
   start: number;
   end: number;
   buckets: BucketRow[];
-  /** The points of the lines: the buckets, with extra rows before gaps and at the end. */
+  /** The points of the lines. These are the buckets, with extra rows before gaps and at the end. */
   rows: BucketRow[];
   bucketMs: number;
   /** Returns the start of the bucket that contains a time. */
@@ -55,7 +55,7 @@ export function timeWindow(
   const points = Object.fromEntries(series.map((one) => [one.key, one.points]));
   const buckets = bucketStepSeries(points, { start: first, end, bucketMs });
   const closing = buckets.pop()!;
-  // A change exactly at the end isn't in any bucket, but it's the newest value.
+  // A change exactly at the end isn't in any bucket. Add it to the last row, because it's the newest value.
   const [newest] = bucketStepSeries(points, { start: end, end: end + 1, bucketMs: 1 });
   for (const [field, value] of Object.entries(newest!)) closing[field] = value ?? closing[field]!;
   return {
@@ -130,7 +130,7 @@ export function extremesOf(
     if (value === null) return [];
     const low = bucket[`${key}~lo`]!;
     const high = bucket[`${key}~hi`]!;
-    // The line itself already covers the range between the previous value and this one.
+    // Ignore the range between the previous value and this one, because the line itself covers it.
     const before = buckets[n - 1]?.[key] ?? value;
     const goesLower = low < Math.min(before, value);
     const goesHigher = high > Math.max(before, value);

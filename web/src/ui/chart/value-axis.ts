@@ -11,7 +11,7 @@ export interface ValueDomain {
 }
 
 const STEPS = [1, 2, 2.5, 5, 10];
-/** Prevents an extra tick when a division isn't exact. */
+/** Prevents an extra tick because of rounding errors. */
 const TOLERANCE = 1e-9;
 
 /** Returns about `count` round numbers that cover the range between two values. */
@@ -40,7 +40,7 @@ export function quantileOfSorted(sorted: readonly number[], share: number): numb
 interface DomainOptions {
   /** The fraction of values at each end that can be outliers. */
   trim?: number;
-  /** How far an outlier must be from the other values to be left out, as a fraction of their range. */
+  /** How far an outlier must be from the other values to be left out, as a fraction of the other values' range. */
   fence?: number;
   includeZero?: boolean;
   nonNegative?: boolean;
@@ -84,7 +84,7 @@ export function robustDomain(
   return { min: ticks[0]!, max: ticks.at(-1)!, ticks, clippedHigh, clippedLow };
 }
 
-/** For each value above or below the range, adds the exceeded limit under `<key>^` or `<key>_`. */
+/** For each value above or below the range, adds the limit that it exceeds under `<key>^` or `<key>_`. */
 export const clipMarkers = (
   rows: readonly BucketRow[],
   keys: readonly string[],

@@ -62,7 +62,7 @@ export function buttonVariants({ variant, size, className }: ButtonLook = {}): s
 }
 
 export interface ButtonProps extends ComponentProps<"button">, ButtonLook {
-  /** Gives its look to the only child, such as a link, instead of rendering a button. */
+  /** Applies the button's look to its only child, such as a link, instead of rendering a button. */
   asChild?: boolean;
   /** Shows a spinner, but doesn't disable the button. */
   loading?: boolean;

@@ -15,7 +15,7 @@ interface FileDropProps {
   label?: string;
   hint?: string;
   maxBytes?: number;
-  /** Fits on one line, to leave room for more important content below. */
+  /** Makes the area only one line high, to leave room for more important content below. */
   isLow?: boolean;
   className?: string;
 }

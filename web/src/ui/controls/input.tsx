@@ -12,14 +12,15 @@ export const FIELD_CLASS = [
 ].join(" ");
 
 /**
- * Converts "1.299,00 €" to "1299.00 €", because number fields expect a decimal point. "1,250" is ambiguous and stays.
+ * Converts "1.299,00 €" to "1299.00 €", because number fields expect a decimal point. Leaves "1,250" unchanged, because
+ * it's ambiguous.
  */
 const withPoint = (text: string) =>
   /^\D*\d[\d.]*,\d{1,2}\D*$/.test(text) ? text.replaceAll(".", "").replace(",", ".") : text;
 
 /**
- * Removes invisible characters from the start of text that was copied from a web page. Otherwise, a length limit would
- * cut off the end. In number fields, also converts a decimal comma to a point.
+ * Removes invisible characters from the start of pasted text, which web pages can contain. Otherwise, a length limit
+ * would cut off the end. In number fields, also converts a decimal comma to a point.
  */
 function pasteReadable(event: ClipboardEvent<HTMLInputElement>): void {
   const { maxLength, inputMode } = event.currentTarget;
@@ -30,7 +31,7 @@ function pasteReadable(event: ClipboardEvent<HTMLInputElement>): void {
   if (readable !== text && document.execCommand("insertText", false, readable)) event.preventDefault();
 }
 
-/** In some countries, the number pad types a decimal comma. The fields expect a point. */
+/** Replaces the decimal comma that the number pad types in some countries, because the fields expect a point. */
 function typePoint(event: KeyboardEvent<HTMLInputElement>): void {
   const { inputMode, type } = event.currentTarget;
   if (event.code !== "NumpadDecimal" || event.key !== "," || inputMode !== "decimal" || type !== "text")

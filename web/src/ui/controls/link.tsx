@@ -9,7 +9,7 @@ interface LinkTarget {
 
 export interface LinkProps extends Omit<ComponentProps<"a">, "href"> {
   href: string | LinkTarget;
-  /** Replaces the current history entry. */
+  /** Replaces the current history entry instead of adding one. */
   replace?: boolean;
   prefetch?: unknown;
   scroll?: unknown;

@@ -15,8 +15,8 @@ export const NativeSelect = ({ className, ...attributes }: ComponentProps<"selec
 );
 
 /**
- * Opens the list when the user types a letter. Otherwise, the letter would change the value of the closed select. Space
- * and the arrow keys already open the list.
+ * Opens the list when the user types a letter. Otherwise, the letter would change the value while the list is closed.
+ * Space and the arrow keys already open the list.
  */
 function openByLetter(event: KeyboardEvent<HTMLSelectElement>): void {
   if (event.target !== event.currentTarget || event.key.length > 1 || event.key === " ") return;
@@ -30,7 +30,7 @@ function markByPointer({ target }: PointerEvent): void {
 }
 
 /**
- * A select whose choice is saved or paid for immediately. Keys only move through the list, and nothing takes effect
+ * A select for choices that are saved or paid for immediately. The keys only highlight options. Nothing takes effect
  * until the user presses Enter or clicks an option.
  */
 export const InstantSelect = (attributes: ComponentProps<"select">) => (

@@ -1,8 +1,9 @@
 import type { ClipboardEvent } from "react";
 
 /**
- * An `onPaste` handler for fields that contain a list. From a table, it pastes only the first column. From a single
- * row, it pastes all cells. Without this, a one-line field would join all pasted lines into one entry.
+ * An `onPaste` handler for fields that contain a list. If the user copied several table rows, it pastes only the first
+ * column. If the user copied a single row, it pastes all cells. Without this handler, a one-line field would join all
+ * pasted lines into one entry.
  */
 export function pasteAsList(event: ClipboardEvent<HTMLInputElement | HTMLTextAreaElement>): void {
   const text = event.clipboardData.getData("text/plain");
@@ -11,6 +12,6 @@ export function pasteAsList(event: ClipboardEvent<HTMLInputElement | HTMLTextAre
   const cells = rows.flatMap((row) => row.split("\t").slice(0, rows.length > 1 ? 1 : undefined));
   const entries = cells.map((cell) => cell.trim()).filter(Boolean);
   const separator = event.currentTarget instanceof HTMLTextAreaElement ? "\n" : ", ";
-  // This is the only way to insert text that the user can undo.
+  // This is the only way to insert text so that the user can undo it.
   if (document.execCommand("insertText", false, entries.join(separator))) event.preventDefault();
 }

@@ -18,10 +18,10 @@ import { useScrollEdges } from "../page/use-scroll-edges.ts";
 import { BareButton } from "./bare-button.tsx";
 
 interface TabsState {
-  /** Without panels, the tabs are a radio group, for example to filter a list. */
+  /** Whether the tabs have no panels. They are a radio group then, for example to filter a list. */
   isFilter: boolean;
   value: string | undefined;
-  /** Registers a panel, until the returned function is called. */
+  /** Registers a panel. The returned function unregisters it. */
   register: () => () => void;
 }
 
@@ -151,14 +151,15 @@ export function TabsTrigger({ value, count, className, children, ...attributes }
         "aria-selected": undefined,
         "aria-controls": undefined,
       })}
-      // Focusing a tab already selects it. By default, a click would select it a second time and show the focus ring.
+      // Prevent the default, because focusing a tab already selects it. A click would select it a second time and show
+      // the focus ring.
       onMouseDown={(event) => {
         const trigger = event.currentTarget;
         if (event.button !== 0 || event.ctrlKey || trigger === document.activeElement) return;
         event.preventDefault();
         trigger.focus({ focusVisible: false });
       }}
-      // Assistive technology triggers a click without a mouse press.
+      // Focus the tab here too, because assistive technology triggers a click without a mouse press.
       onClick={(event) => event.currentTarget.focus()}
       {...attributes}
     >

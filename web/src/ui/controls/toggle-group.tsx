@@ -30,7 +30,7 @@ const GroupContext = createContext<GroupLook>({ spacing: 2, orientation: "horizo
 
 type ToggleGroupProps = ComponentProps<typeof Primitive.Root> &
   Look & {
-    /** The gap, in steps of 4 px. With 0, the toggles form a single bar. */
+    /** The gap between the toggles, in steps of 4 px. With 0, they form a single bar. */
     spacing?: number;
   };
 

@@ -10,20 +10,23 @@ const DECIMAL = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i;
 /** Matches signs such as "€" and "CA$", and codes such as "PLN". */
 const CURRENCY = `[A-Z]{0,2}\\p{Sc}|${Intl.supportedValuesOf("currency").join("|")}`;
 
-/** Creates a function that removes a sign before or after a number, but not inside it: "8€50" isn't 850. */
+/**
+ * Creates a function that removes a sign before or after a number. A sign inside a number stays, because "8€50" doesn't
+ * mean 850.
+ */
 function beside(sign: string) {
   const pattern = new RegExp(`(?<!\\d)(?:${sign})|(?:${sign})(?!\\d)`, "gu");
   return (text: string) => text.replace(pattern, "");
 }
 
 /**
- * Removes the commas from "1,250.00". Commas that don't separate thousands stay: "8,50" isn't 850, and "0,125" isn't
- * 125.
+ * Removes the commas from "1,250.00". Commas that don't separate thousands stay, because "8,50" doesn't mean 850, and
+ * "0,125" doesn't mean 125.
  */
 export const ungrouped = (text: string) =>
   /^-?[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/.test(text) ? text.replaceAll(",", "") : text;
 
-/** In the order in which they must be removed. */
+/** Functions that remove each sign, in the order in which they must run. */
 const WITHOUT = {
   " ": (text: string) => text.replace(/\s/g, ""),
   /** US dollars only. */
@@ -55,10 +58,10 @@ export function readNumber(text: string, ...allowed: NumberSign[]): number | nul
   return digits === null ? null : Number(digits);
 }
 
-/** "1.250" and "1,250" mean 1250 in some countries and 1.25 in others. */
+/** Matches numbers such as "1.250" and "1,250", which mean 1250 in some countries and 1.25 in others. */
 export const EITHER = /^-?[1-9]\d{0,2}[.,]\d{3}$/;
 
-/** Returns an error message that names both meanings of such a number, each written unambiguously. */
+/** Returns an error message that shows both meanings of an ambiguous number, each written unambiguously. */
 export function twoMeanings(written: string): string {
   const text = written.replace(/[^\d.,-]/g, "");
   const decimal = String(Number(text.replace(",", ".")));

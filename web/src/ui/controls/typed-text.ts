@@ -1,4 +1,4 @@
-/** Whether the name was changed, and isn't empty. */
+/** Whether the typed name differs from the current one, and isn't empty. */
 export const isNewName = (typed: string, name: string) => typed.trim() !== "" && typed.trim() !== name;
 
 export const blankToNull = (text: string) => text.trim() || null;
@@ -14,7 +14,7 @@ export const piecesOf = (text: string, separator: string | RegExp) =>
 
 export const singleSpaced = (text: string) => text.replace(/\s+/g, " ").trim();
 
-/** Returns the rows in which one of the texts contains what the user typed. */
+/** Returns the rows with a text that contains what the user typed. */
 export function matching<Row>(
   rows: readonly Row[],
   typed: string,

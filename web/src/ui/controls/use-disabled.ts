@@ -9,7 +9,7 @@ import {
 } from "react";
 
 /**
- * Locks all fields inside while their form is being saved, if the form closes afterwards. Otherwise, edits made in the
+ * Set by a form that closes after saving. It locks all fields inside during the save, because edits made in the
  * meantime would be lost. Locked fields can still get the focus, and buttons such as "Cancel" still work.
  */
 export const Locked = createContext(false);
@@ -33,8 +33,8 @@ function isOwnKey({ key, currentTarget: control, ctrlKey, metaKey }: KeyboardEve
 }
 
 /**
- * Disables a control without the native `disabled` attribute. Links don't have one, and a focused button would lose the
- * focus.
+ * Disables a control without the native `disabled` attribute, because links don't have one, and a focused button would
+ * lose the focus.
  */
 export const IGNORES_PRESSES = {
   disabled: undefined,
@@ -45,15 +45,15 @@ export const IGNORES_PRESSES = {
 };
 
 /**
- * Use this as `whileHeld` for text fields. They can still be focused with a click, or the user's typing would trigger
+ * Use this as `whileHeld` for text fields. A click can still focus them. Otherwise, the user's typing would trigger
  * shortcuts.
  */
 export const TEXT_HELD = { readOnly: true, onPointerDownCapture: undefined };
 
 /**
- * Returns the attributes for a control that can be `disabled`. With the native attribute, a focused control would lose
- * the focus. So until the focus moves on, it gets `aria-disabled` and the `whileHeld` attributes instead, and ignores
- * input.
+ * Returns the attributes for a control that can be `disabled`. The native attribute would take the focus away from a
+ * focused control. Until the focus moves on, the control gets `aria-disabled` and the `whileHeld` attributes instead,
+ * and ignores input.
  */
 export function useDisabled<Target extends Element, Attributes>(
   attributes: Attributes & Control<Target>,
@@ -62,7 +62,7 @@ export function useDisabled<Target extends Element, Attributes>(
 ): Attributes {
   const { disabled, onFocus, onBlur } = attributes;
   const [hasFocus, setHasFocus] = useState(false);
-  // The focus has moved into the menu that this control opened.
+  // If the focus has moved into the menu that this control opened, the control still counts as focused.
   if (attributes["aria-expanded"] === true && !hasFocus && !disabled) setHasFocus(true);
   return {
     ...attributes,

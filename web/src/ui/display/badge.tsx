@@ -117,7 +117,7 @@ interface CountBadgeProps extends ComponentProps<"span"> {
   boxed?: boolean;
 }
 
-/** A number beside a heading or menu item. It isn't formatted. */
+/** A number beside a heading or menu item. The number isn't formatted. */
 export const CountBadge = ({ count, unread, boxed, className, ...attributes }: CountBadgeProps) => (
   <span
     data-slot="count-badge"

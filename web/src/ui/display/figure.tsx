@@ -33,7 +33,7 @@ interface FigureProps {
 
 const isWord = (unit: ReactNode) => typeof unit === "string" && /^\p{L}{2}/u.test(unit);
 
-/** Shows a number with its unit, or "Unknown" without a value. */
+/** Shows a number with its unit, or "Unknown" if there is no value. */
 export function Figure({
   value,
   sign,
@@ -104,7 +104,7 @@ export const Metric = ({
     <dt className={LABEL_STYLE}>
       <ExplainText why={hint}>{label}</ExplainText>
     </dt>
-    {/* Beside a larger number, uses the same line height, so that all numbers share a baseline. */}
+    {/* Beside a larger number, use the same line height, so that all numbers share a baseline. */}
     <dd className="mt-1 [:has(>[data-hero])>*>&]:text-hero">
       <Figure size={hero ? "hero" : "primary"} {...figure} />
     </dd>

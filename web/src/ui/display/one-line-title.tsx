@@ -1,10 +1,9 @@
-/** Separates the last words from the rest: at most 12 characters, and only after the last comma. */
+/** Separates the last words from the rest. They have at most 12 characters, and can't contain a comma. */
 const PARTS = /^(.*?)(\s[^,]{1,11})?$/s;
 
 /**
- * A product's title on a single line, with a tooltip. If it's too long, it's truncated before its last words,
- * which often name the size or color. Both parts are pseudo-elements, because two elements would be copied as
- * two lines.
+ * A product's title on a single line, with a tooltip. A long title is truncated before its last words, because these
+ * often name the size or color. Both parts are pseudo-elements, because two elements would be copied as two lines.
  */
 export function OneLineTitle({ children: title }: { children: string }) {
   const [, start, end] = PARTS.exec(title) ?? [];

@@ -11,7 +11,7 @@ interface AgeProps {
 /** Text such as "3 hours ago", for use in a sentence. */
 export const Age = ({ at, fallback = null }: AgeProps) => useAge(at) ?? fallback;
 
-/** Text that depends on the current time. It updates as time passes. */
+/** Text that depends on the current time, and is updated as time passes. */
 export const TimedText = ({ of: read }: { of: () => string | null | undefined }) => useAsTimePasses(read);
 
 /** Text such as "3 hours ago", with the date and time in a tooltip. */

@@ -18,7 +18,7 @@ export interface DateRangePickerProps {
   /** The meaning of the dates, such as "Created" or "Ordered". */
   label?: string;
   emptyLabel?: string;
-  /** The presets to show. This doesn't change their order. */
+  /** The presets to show. They always appear in the order of `DATE_RANGE_PRESETS`. */
   presets?: readonly DateRangePreset[];
   allowClear?: boolean;
   onPick: (range: DateRange) => void;

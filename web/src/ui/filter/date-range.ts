@@ -29,7 +29,7 @@ export function parseCalendarDay(text: string): Date | null {
   return toCalendarDay(date) === trimmed ? date : null;
 }
 
-/** Returns the first and last day of a preset. The arguments are today's year, month (from 0) and day. */
+/** Returns the first and last day of a preset. The arguments are today's year, month (starting at 0) and day. */
 type Span = (year: number, month: number, day: number) => [from: Date, to: Date];
 
 const upToToday =

@@ -11,9 +11,9 @@ export interface FacetDef {
   id: string;
   label: string;
   kind: "multi" | "single" | "range";
-  /** Only for "multi" and "single". */
+  /** The options of a "multi" or "single" facet. */
   options?: readonly FacetOption[];
-  /** Only for "range". */
+  /** The unit of a "range" facet. */
   unit?: FacetUnit;
 }
 
@@ -36,7 +36,10 @@ export type FacetValue = readonly string[] | FacetRange | string | null | undefi
 /** The value of each facet, by the facet's id. */
 export type FacetValues = Readonly<Record<string, FacetValue>>;
 
-/** Values can come from a URL or a saved search, so this ignores the ones that belong to another kind of facet. */
+/**
+ * Returns the chosen options, or an empty list for a range. A value can come from a URL or a saved search, so it may
+ * belong to another kind of facet.
+ */
 export function chosenOptions(value: FacetValue): readonly string[] {
   if (typeof value === "string") return value ? [value] : [];
   return Array.isArray(value) ? value : [];

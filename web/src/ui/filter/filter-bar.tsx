@@ -11,11 +11,11 @@ interface FilterBarProps {
   search?: FilterSearch;
   facets?: readonly FacetDef[];
   values?: FacetValues;
-  /** Receives the values of all facets after one has changed. */
+  /** Called with the values of all facets after one of them has changed. */
   onFacetsChange?: (values: FacetValues) => void;
-  /** How many facets are in the bar even if they have no value. The others are under "More filters". */
+  /** The number of facets that are always in the bar. Other facets are under "More filters" until they have a value. */
   maxVisibleFacets?: number;
-  /** Whether one of the page's own controls is set. This enables "Clear". */
+  /** Whether one of the page's own controls is set. If so, "Clear" is enabled. */
   filtered?: boolean;
   onClear?: () => void;
   /** The page's own controls. They come after the facets. */
@@ -48,7 +48,7 @@ export function FilterBar({
   label = "Filters",
   className,
 }: FilterBarProps) {
-  /** Facets that are being edited stay where they are, whatever their value. */
+  /** While a facet is being edited, it stays in its place, whatever its value. */
   const [openChip, setOpenChip] = useState<string | null>(null);
   const [openOverflow, setOpenOverflow] = useState<readonly FacetDef["id"][] | null>(null);
 
@@ -137,7 +137,10 @@ export function FilterBar({
   );
 }
 
-/** Is in the gap before its group. If the group starts a new line, this is outside the bar and cut off. */
+/**
+ * Positioned in the gap before its group. If the group starts a new line, the separator is outside the bar, which cuts
+ * it off.
+ */
 const GapSeparator = () => (
   <div className="absolute -left-3.5 max-sm:hidden">
     <ToolbarSeparator />

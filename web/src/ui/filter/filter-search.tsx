@@ -75,7 +75,7 @@ export function FilterSearch({
   );
 }
 
-/** Focuses the field when the user presses "/". The frame does the same if it handles the key first. */
+/** Focuses the field when the user presses "/". If the frame handles the key first, it does the same. */
 function useSlashKey(field: RefObject<HTMLInputElement | null>, isOn: boolean) {
   useWindowKeys((event) => {
     if (!isOn || event.key !== "/" || !isPageKey(event) || searchFieldOnScreen() !== field.current) return;

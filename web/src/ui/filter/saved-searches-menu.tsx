@@ -15,7 +15,7 @@ export const SAVED_SEARCHES_COPY: Partial<ViewsMenuCopy> = {
 };
 
 interface SavedSearchesMenuProps {
-  /** The list that the searches belong to, such as "leads". The service also gets their data plane from this. */
+  /** The list that the searches belong to, such as "leads". The service also derives their data plane from this. */
   kind: string;
   /** The page's current filters, which the user can save. */
   current: SavedSearch["filters"];
@@ -32,7 +32,7 @@ export function SavedSearchesMenu({ kind, current, onLoad, label = "Saved" }: Sa
   const saving = useWrite({
     send: (name: string) => endpoints.createSavedSearch({ kind, name, filters: current }),
     refreshes: [qk.saved(kind)],
-    // The server may replace an existing search of the same name.
+    // If there is already a search with this name, the server may replace it.
     says: ({ id, name }) => `${find(id) ? "Updated" : "Saved"} “${name}”`,
   });
   const deleting = useWrite({

@@ -3,7 +3,7 @@ import { SEGMENT, SEGMENT_GROUP } from "../display/text-styles.ts";
 import { mergeClasses } from "../merge-classes.ts";
 
 export interface SegmentedFilterItem<Value extends string | null = string | null> {
-  /** Null for an item that shows everything. */
+  /** Null for the option that shows everything. */
   value: Value;
   label: string;
   count?: number;

@@ -2,9 +2,9 @@ import { toast } from "sonner";
 import { listUnsentWork, unsavedChangesTo } from "#core/session/leaving.ts";
 
 /**
- * For commands whose result depends on other forms. Returns false, and shows a message, if one of them has unsaved
- * edits. `works` are the names that the forms pass as `unsaved`. A save that is already running doesn't count, because
- * it reaches the service first.
+ * Use this before a command whose result depends on other forms. If one of them has unsaved edits, this shows a message
+ * and returns false. `works` are the names that the forms pass as `unsaved`. A save that is already running doesn't
+ * count as unsaved, because it reaches the service first.
  */
 export function areAllSaved(works: readonly string[]): boolean {
   const typed = listUnsentWork().filter((what) => works.includes(what));

@@ -25,7 +25,7 @@ export function SelectField<Values extends FieldValues, Name extends ChoiceName<
   ...props
 }: ChoiceProps<Values, Name> & {
   placeholder?: string;
-  /** For a form that saves each choice immediately. */
+  /** Set this in a form that saves each choice immediately. */
   instant?: boolean;
 }) {
   const { value, onChange, frame, control } = useField(props);
@@ -33,7 +33,7 @@ export function SelectField<Values extends FieldValues, Name extends ChoiceName<
   return (
     <FormField {...frame}>
       <Control {...control} value={value} onChange={onChange}>
-        {/* Without this option, an unknown value would show as the first option. */}
+        {/* Without this option, the select would show its first option for an unknown value. */}
         {!options.some((option) => option.value === value) && (
           <option value={value}>{value || placeholder}</option>
         )}

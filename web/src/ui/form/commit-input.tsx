@@ -14,7 +14,7 @@ interface CommitInputProps extends Omit<ComponentProps<typeof Input>, "value"> {
   isReadable?(text: string): boolean;
   /** The error for invalid text, or for a half-typed date. */
   request?: string | ((text: string) => string);
-  /** Sends the text, or returns false if there is nothing to send. Rejects if the save fails. */
+  /** Sends the text, or returns false if there is nothing to send. The promise rejects if the save fails. */
   onCommit(text: string): Promise<unknown> | false;
 }
 
@@ -41,7 +41,7 @@ export function CommitInput({ value, isReadable, request, onCommit, ...attribute
       ? "Not saved. Press Enter to try again."
       : typed?.state === "unreadable" && (typeof request === "function" ? request(typed.text) : request);
   const isUnreadable = Boolean(typed?.text.trim()) && isReadable?.(typed!.text) === false;
-  // If the session ended during a save, restore its text as not saved.
+  // If the session ended during a save, mark the restored text as not saved.
   useTypedWork(
     attributes["aria-label"] ?? "a field",
     isUnreadable || (typed && typed.state !== "editing") ? typed : undefined,
@@ -59,7 +59,7 @@ export function CommitInput({ value, isReadable, request, onCommit, ...attribute
     } catch {
       next = { ...sent, state: "failed" };
     }
-    // Wait until the answer has been rendered, or the old value would appear for a moment.
+    // Wait until the response has been rendered, or the old value would appear for a moment.
     setTimeout(() => setTyped((now) => (now === sent ? next : now)));
   });
 
@@ -80,7 +80,7 @@ export function CommitInput({ value, isReadable, request, onCommit, ...attribute
         {...fieldA11yProps(id, error)}
         value={typed?.text ?? value ?? ""}
         onChange={({ target }) => setTyped({ text: target.value, state: "editing" })}
-        // A half-typed date has an empty value, and may not have fired a change event.
+        // Commit on blur too, because a half-typed date has an empty value and may not have fired a change event.
         onBlur={({ target }) => commit(target.validity.badInput)}
         onKeyDown={(event) => {
           const { key, currentTarget, nativeEvent } = event;

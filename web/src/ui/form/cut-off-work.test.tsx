@@ -11,9 +11,7 @@ import { type OpenPage, openPage } from "#testing/open-page.tsx";
 import { signInAgain } from "#testing/sign-in-again.ts";
 
 interface Left {
-  /**
-   * When typed text is discarded without asking: only when the editor closes, or also when the user leaves the page.
-   */
+  /** When the editor discards typed text without asking: only when it closes, or also when the user leaves the page. */
   drops?: "closed" | "always";
   /** A colleague's change to another field. */
   meanwhile?: (page: OpenPage) => Promise<unknown>;

@@ -1,4 +1,4 @@
-/** Keeps what the user was typing when the session ended, in memory, until the same user signs in again. */
+/** Keeps text in memory that the user was typing when the session ended, until the same user signs in again. */
 import { useEffect, useLayoutEffect, useState } from "react";
 import { toast } from "sonner";
 import { createStore } from "#core/page/store.ts";
@@ -11,21 +11,21 @@ import { isSame } from "./values.ts";
 interface CutOffWork {
   place: { email?: string | null; path: string };
   workspaceId: string | null;
-  /** Identifies this work among everything else that was typed on the page. */
+  /** Distinguishes this work from everything else that was typed on the page. */
   what: unknown;
   work: unknown;
-  /** How the question about unsaved changes refers to this work, such as "your alert". */
+  /** The name of this work in the prompt about unsaved changes, such as "your alert". */
   unsaved?: string;
 }
 
 const cutOff = createStore<readonly CutOffWork[]>([]);
 
-/** The user and the page. The workspace isn't part of this, because it may not have loaded yet. */
+/** Identifies the user and the page. The workspace isn't part of this, because it may not have loaded yet. */
 const placeOfWork = () => ({ email: sessionStore.get().host?.email, path: location.pathname });
 
 /**
- * Keeps `work` if the session ends, and passes it to `restore` once the same user is back in the same place. If `work`
- * returns undefined, there is nothing to keep. A `useForm` does this itself.
+ * Keeps `work` if the session ends, and passes it to `restore` once the same user is back on the same page. Return
+ * undefined from `work` if there is nothing to keep. Forms with `useForm` already do this.
  */
 export function useCutOffWork<Work>(
   what: () => unknown,
@@ -54,8 +54,8 @@ export function useCutOffWork<Work>(
 }
 
 /**
- * Protects typed text in an editor without `useForm`: leaving the page asks first, and the text is restored if the
- * session ends. With a `record`, it is only restored in the editor of the same record.
+ * Protects typed text in an editor that doesn't use `useForm`. The user is asked before leaving the page, and the text
+ * is restored after a session that ended. With a `record`, it is only restored in the editor of the same record.
  */
 export function useTypedWork<Work>(
   what: string,
@@ -73,7 +73,7 @@ export function useTypedWork<Work>(
 }
 
 const TOAST_ID = "kept-work";
-/** Gives open editors time to restore their own text first. */
+/** Lets open editors restore their own text first. */
 const NOTICE_DELAY_MS = 3000;
 
 /**

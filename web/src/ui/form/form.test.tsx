@@ -125,7 +125,7 @@ test("text typed during a save stays as an unsaved edit, and keeps the focus", a
   expect(document.activeElement).toBe(field("Row 2"));
 });
 
-test("after a save without an answer, new defaults still update the other fields", async () => {
+test("after a save without a response, new defaults still update the other fields", async () => {
   const { answer, setDefaults, toasts } = open();
   await type("City", "York");
   await press("Save");

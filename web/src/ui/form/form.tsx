@@ -29,7 +29,7 @@ export const Form = <Values extends FieldValues>({
   </form>
 );
 
-/** Saves the form. Outside the `Form`, such as in a sheet's footer, it needs the form's id as `formId`. */
+/** Saves the form. If the button is outside the `Form`, such as in a sheet's footer, pass the form's id as `formId`. */
 export const SubmitButton = <Values extends FieldValues>({
   form,
   formId,
@@ -46,7 +46,7 @@ export const SubmitButton = <Values extends FieldValues>({
   />
 );
 
-/** Shows as many fields side by side as fit, with labels, controls and hints aligned across each row. */
+/** Shows as many fields side by side as fit. Labels, controls and hints are aligned across each row. */
 export const FieldGrid = ({ className, ...attributes }: ComponentProps<"div">) => (
   <div
     className={mergeClasses(

@@ -8,7 +8,7 @@ const textOf = (notes: Notes) => notes?.trim() ?? "";
 
 /**
  * Prevents a form from silently replacing notes that a colleague has changed in the meantime. The first save only shows
- * the newer notes, and the next one replaces them. `typed` is the text in the notes field.
+ * the newer notes, and the next save replaces them. `typed` is the text in the notes field.
  */
 export function useNewerNotes(typed: string) {
   const [newer, setNewer] = useState<string>();
@@ -28,7 +28,7 @@ export function useNewerNotes(typed: string) {
         stopUnless(isCurrent);
         if (found !== undefined && ![before, newer, mine].includes(textOf(found))) {
           setNewer(textOf(found));
-          // An error without a message only focuses the field. The hint below explains it.
+          // Throw an error without a message, which only focuses the field. The hint below explains the problem.
           throw new ApiError("conflict", 409, "", { fieldErrors: [{ loc: ["notes"], msg: "" }] });
         }
       }

@@ -31,13 +31,16 @@ export const numberText = (
       return number !== null && (!whole || /^\d+$/.test(text)) && number >= min && number <= max;
     }, message);
 
-/** Rejects an amount such as "1.250", which means 1250 in some countries. Use it as `rule.refine(...ONE_MEANING)`. */
+/**
+ * Rejects an ambiguous amount such as "1.250", which means 1250 in some countries. Use it as
+ * `rule.refine(...ONE_MEANING)`.
+ */
 export const ONE_MEANING = [
   (text: string) => !unclearMoney(text),
   { error: ({ input }: { input?: unknown }) => unclearMoney(String(input)) },
 ] as const;
 
-/** For an upper limit with its own message: `rule.refine(atMost(100), "…")`. */
+/** Checks an upper limit that has its own message: `rule.refine(atMost(100), "…")`. */
 export const atMost = (limit: number) => (text: string) => !(Number(text) > limit);
 
 export const nonNegativeNumberText = (label: string) => numberText(`${label} must be 0 or more`, { min: 0 });

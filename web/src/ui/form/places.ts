@@ -2,14 +2,14 @@ import { useCallback } from "react";
 
 export type Places = ReturnType<typeof createPlaces>;
 
-/** Keeps track of where a form shows its errors, by the names of the fields. */
+/** Keeps track of the elements where a form shows its errors, by field name. */
 export function createPlaces() {
   const elements = new Map<string | undefined, HTMLElement>();
   const isInSight = (name: string | undefined) => elements.get(name)?.checkVisibility() ?? false;
   return {
     elements,
     isInSight,
-    /** A half-typed date or time has an empty value, so a schema can't detect it. */
+    /** Returns the fields with a half-typed date or time. A schema can't detect these, because their value is empty. */
     halfTyped: () =>
       [...elements].flatMap(([name, element]) =>
         name && element instanceof HTMLInputElement && element.validity.badInput && isInSight(name)

@@ -165,7 +165,7 @@ test.each(SAVED)(
   },
 );
 
-test.each(SAVED)("an edit of %s can be undone after a save without an answer", async (name, saved) => {
+test.each(SAVED)("an edit of %s can be undone after a save without a response", async (name, saved) => {
   const [text, mine, label] = saved.types;
   const page = await openSaved(name, saved);
   const opening = page.field(label)!.value;

@@ -4,8 +4,8 @@ import { rememberSession } from "#core/session/session-store.ts";
 import { type EditedParts, keepEdits } from "./values.ts";
 
 /**
- * Creates a `send` for a record that the service only accepts whole. It reads the record first, to keep what colleagues
- * have changed. `record` is the record's id, or its path if it has no id.
+ * Creates a `send` for a record that the service only accepts as a whole. It reads the record first, to keep changes by
+ * colleagues. `record` is the record's id, or its path if it has no id.
  */
 export const sendWhole =
   <Whole, Answer>(record: string, read: () => Promise<Whole>, write: (whole: Whole) => Promise<Answer>) =>
@@ -17,16 +17,16 @@ export const sendWhole =
     });
   };
 
-/** A record as the user edited it, and as it was before. */
+/** A record with the user's edits, and the same record without them. */
 export interface Edit<Whole> {
   edited: Whole;
   before: Whole;
 }
 
 /**
- * Sends an edited record, and overwrites only the fields that were edited. In lists of strings, and lists of records
- * with an `idOf`, it only overwrites the edited entries. This needs actual lists in `edited`, even if the form shows
- * them as text.
+ * Sends an edited record, and overwrites only the fields that were edited. In lists of strings, and in lists of records
+ * with an `idOf`, it overwrites only the edited entries. Pass actual lists in `edited`, even if the form shows them as
+ * text.
  */
 export const sendEdit = <Whole, Answer>(
   record: string,
@@ -37,7 +37,7 @@ export const sendEdit = <Whole, Answer>(
 ) =>
   sendWhole(
     record,
-    // If the record has been deleted, the service answers the write with the right error.
+    // If the record has been deleted, write it anyway, so that the service responds with the right error.
     async () => (await read()) ?? edited,
     write,
   )((stored) =>
@@ -56,7 +56,7 @@ interface ListedKind<Listed, Whole, Made, Changed> {
   parts?: EditedParts;
 }
 
-/** Creates a `send` for an editor that changes the `opened` record of a list, or adds a new one. */
+/** Creates a `send` for an editor that changes the `opened` record of a list, or adds a new record. */
 export const saveListed =
   <Listed extends { id: string }, Whole, Made, Changed>(
     opened: string | undefined,

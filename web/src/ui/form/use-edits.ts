@@ -11,7 +11,7 @@ interface EditOptions<Values> {
 }
 
 /**
- * Tells the user's edits apart from changes that arrive later. The edits stay when there are newer defaults, and are
+ * Distinguishes the user's edits from changes that arrive later. The edits stay when the defaults change, and are
  * restored after a new sign-in.
  */
 export function useEdits<Values extends FieldValues>(
@@ -21,20 +21,20 @@ export function useEdits<Values extends FieldValues>(
   /** The values that count as unedited. */
   const baseline = useRef(defaults);
   /**
-   * The values that the user started from. Compared with newer defaults, entries that a colleague has just added would
-   * look as if the user had removed them.
+   * The values that the user started from. Don't compare edits with newer defaults instead: if a colleague has added an
+   * entry, it would look as if the user had removed it.
    */
   const begun = useRef(defaults);
   /**
-   * The values of the running save, as typed. Compared with the trimmed ones, a space at the end would count as an
+   * The values of the running save, as typed. The service may trim them, and a trailing space would then look like an
    * edit.
    */
   const submitted = useRef<Values>(undefined);
-  /** The values that unanswered saves may have stored. Changing a field back from these is an edit too. */
+  /** The values that saves without a response may have stored. Changing a field back from these is an edit too. */
   const doubted = useRef<Values>(undefined);
   const [isInDoubt, setInDoubt] = useState(false);
 
-  /** Forgets unanswered saves, once it is clear again what is stored. */
+  /** Forgets saves without a response, once the stored values are known again. */
   function trust() {
     doubted.current = undefined;
     setInDoubt(false);
@@ -42,16 +42,16 @@ export function useEdits<Values extends FieldValues>(
 
   function show(values: Values, current = form.getValues()) {
     for (const name of Object.keys(values) as Path<Values>[]) {
-      // Setting a list recreates its rows, and the focus in them would be lost.
+      // Skip unchanged values, because setting a list recreates its rows, and the focus in them would be lost.
       if (!isSame(current[name], values[name])) form.setValue(name, values[name], { shouldDirty: true });
     }
   }
 
-  /** Applies the edits to new values. The library's own `keepDirtyValues` mixes up the rows of lists. */
+  /** Applies the edits to new values. The library's own `keepDirtyValues` would mix up the rows of lists. */
   function rebase(next: Values, editedSince: Values, keepIsSubmitted: boolean) {
     const current = form.getValues();
-    // A field with its old value looks unedited. But if an unanswered save sent another value, the user has changed it
-    // back.
+    // A field with its old value looks unedited. But if a save without a response has sent another value, the user has
+    // changed the field back.
     const lost = keepEdits(doubted.current ?? editedSince, baseline.current, editedSince, parts);
     const values = keepEdits(current, editedSince, keepEdits(current, lost, next, parts), parts);
     baseline.current = next;
@@ -93,15 +93,15 @@ export function useEdits<Values extends FieldValues>(
   return {
     isDirty: form.formState.isDirty || isInDoubt,
     submitted,
-    /** The values from before the edits. For an edited field, this is what it contained when the user started. */
+    /** The values without the edits. For an edited field, this is what it contained when the user started. */
     unedited: () => keepEdits(begun.current, form.getValues(), doubted.current ?? baseline.current),
-    /** Call this after a save without an answer, which may have succeeded. */
+    /** Call this after a save without a response, because the save may have succeeded. */
     lose() {
       if (!submitted.current) return;
       doubted.current = keepEdits(submitted.current, baseline.current, doubted.current ?? baseline.current);
       setInDoubt(true);
     },
-    /** Call this after a successful save. Returns false if the user has typed something since. */
+    /** Call this after a successful save. Returns false if the user has typed something in the meantime. */
     save(stored: Values | undefined): boolean {
       const sent = submitted.current ?? form.getValues();
       trust();

@@ -14,7 +14,7 @@ export interface FieldProps<Values extends FieldValues, Value> {
   optional?: boolean;
   /** Shows the label only to screen readers, because a heading or row already says the same. */
   hideLabel?: boolean;
-  /** The form still sends the value. */
+  /** The form still sends the value of a disabled field. */
   disabled?: boolean;
   id?: string;
   /** Applies to the whole field, including the label. */

@@ -20,9 +20,9 @@ import { createPlaces, type Places } from "./places.ts";
 import { useEdits } from "./use-edits.ts";
 import { copyOf, type EditedParts, isSame } from "./values.ts";
 
-/** With `send`, the form saves through `useWrite`, and takes all its options. */
+/** If there is a `send`, the form saves through `useWrite`, and accepts all options of `useWrite`. */
 interface FormOptions<Values, Valid, Answer> extends Partial<Omit<WriteOptions<Valid, Answer>, "send">> {
-  /** `unedited` has the values from before the edits. `sendEdit` needs them to keep a colleague's changes. */
+  /** `unedited` contains the values without the user's edits. `sendEdit` needs them to keep a colleague's changes. */
   send?: (valid: Valid, unedited: NoInfer<Values>) => Promise<Answer>;
   /** Called before each submit. Return false to stop it, and tell the user why. */
   maySend?: () => boolean;
@@ -30,31 +30,32 @@ interface FormOptions<Values, Valid, Answer> extends Partial<Omit<WriteOptions<V
   /** These may load late or change later. Unedited fields follow them. */
   defaults: NoInfer<Values>;
   /**
-   * The form's name in the question about unsaved changes, such as "your alert". Pass false to leave without asking.
+   * The form's name in the prompt about unsaved changes, such as "your alert". Pass false to let the user leave without
+   * a prompt.
    */
   unsaved: string | false;
   /**
-   * The id of the edited record. After a new sign-in, unsaved edits are restored only in the form of the same record,
-   * even if a colleague has changed it in the meantime. Null if the form handles this itself.
+   * The id of the edited record. After a new sign-in, unsaved edits are only restored in the form of the same record,
+   * even if a colleague has changed the record in the meantime. Pass null if the form restores its edits itself.
    */
   record?: string | null;
   /** How edits are merged with newer defaults. See `keepEdits`. */
   parts?: EditedParts;
   /**
-   * When errors first appear: on submit, when a field changes, or immediately and for all fields. Once they are
-   * visible, they follow every change.
+   * When errors first appear: on submit, when a field changes, or immediately and for all fields. Visible errors are
+   * updated with every change.
    */
   checks?: "submit" | "change" | "always";
-  /** Receives the valid values. For forms that don't send anything themselves. */
+  /** Called with the valid values, in forms that don't send anything themselves. */
   onSubmit?: (values: Valid) => void;
   /**
-   * Returns the form's values after a save. By default, these are the submitted ones. Text typed during the save stays
-   * as an unsaved edit.
+   * Returns the form's values after a save. By default, these are the submitted values. Text typed during the save
+   * stays as an unsaved edit.
    */
   saved?: (answer: Answer) => NoInfer<Values>;
   /**
-   * For a form that stays open after creating a record. Returns the values for the next one. The form is locked during
-   * the save.
+   * For a form that stays open after creating a record. Returns the values for the next record. The form is locked
+   * during the save.
    */
   empties?: (sent: NoInfer<Values>) => NoInfer<Values>;
   /** Finds the field for an error from the service, if the request has a different shape than the form. */
@@ -66,7 +67,7 @@ export interface FormHandle<Values extends FieldValues> extends UseFormReturn<Va
   submit(): Promise<void>;
   /** Resets the form to the defaults, or to what was saved last. */
   discard(): void;
-  /** Whether there are unsaved edits. After a save without an answer, this stays true until a save succeeds. */
+  /** Whether there are unsaved edits. After a save without a response, this stays true until a save succeeds. */
   isDirty: boolean;
   saving: boolean;
   /** Whether a save is running that closes or empties the form. The form is locked until then. */
@@ -102,7 +103,8 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
   const release = useLeaveGuard(isDirty && unsaved !== false, unsaved || "", isSent);
 
   const isValid = useEffectEvent((values: Values) => schema.safeParse(values).success);
-  // The library only validates the changed field, but a rule can involve several fields.
+  // Also validate other fields with errors, because a rule can involve several fields. The library only validates the
+  // changed one.
   useEffect(() => {
     if (checks === "always") void form.trigger();
     return form.subscribe({
@@ -110,7 +112,7 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
       callback({ errors, values }) {
         const showing = Object.keys(messagesOf(errors)) as Path<Values>[];
         const ours = showing.filter((name) => form.getFieldState(name).error?.type !== "service");
-        // Validating rerenders every field, so skip it while everything is valid.
+        // Skip the validation while everything is valid, because it rerenders every field.
         if (checks === "always" && !isValid(values)) void form.trigger();
         else if (ours.length > 0) void form.trigger(ours);
       },
@@ -143,7 +145,7 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
     },
     onSuccess(answer, valid) {
       const isAllSaved = edits.save(saved?.(answer) ?? empties?.(form.getValues()));
-      // Leaving no longer needs to ask.
+      // Everything is saved, so the user can leave without a prompt.
       if (isAllSaved) release();
       return write.onSuccess?.(answer, valid);
     },

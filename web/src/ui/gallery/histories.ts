@@ -1,7 +1,7 @@
 import { createClock, DAY } from "#service/kernel/clock.ts";
 import { createWorld, type Market } from "#service/world/world.ts";
 
-/** A marketplace from the sample service, at a fixed time. */
+/** The sample service's marketplace at a fixed time. */
 const world = createWorld("zanquill", createClock("2026-10-01"), 40);
 
 export const PRODUCT = world.product("B095RFTNLH") ?? world.products[0]!;

@@ -32,7 +32,7 @@ const STATUS = {
   Inactive: "idle",
 } satisfies Record<string, BadgeVariant>;
 
-/** Returns a seller's inventory, which is the same every time. */
+/** Returns a seller's inventory. It is the same every time. */
 export function inventoryRows(count: number): Stocked[] {
   const world = createWorld("gallery", createClock("2026-03-02T12:00:00Z"), count);
   return world.products.map((product, i) => {

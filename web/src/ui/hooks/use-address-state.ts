@@ -13,7 +13,8 @@ export interface AddressForm<Values> {
 
 /**
  * State that is also stored in the page's URL, such as a list's filters. Changes apply immediately and replace the
- * current history entry. Links and the Back button update the state. Without `address`, it is plain state.
+ * current history entry. Links and the Back button update the state. Without `address`, the state isn't stored in the
+ * URL.
  */
 export function useAddressState<Values extends object>(defaults: Values, address?: AddressForm<Values>) {
   const location = useLocation();

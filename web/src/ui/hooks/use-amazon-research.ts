@@ -8,11 +8,11 @@ export interface AmazonResearchOptions<Kept, Vars> {
   /** Reads the stored record from the service, without a request to Amazon. */
   read: () => Promise<Kept>;
   run: (vars: Vars) => Promise<Kept>;
-  /** Returns the query key for the answer to a run. By default, this is `queryKey`. */
+  /** Returns the query key under which the result of a run is cached. By default, this is `queryKey`. */
   keyFor?: (vars: Vars) => QueryKey;
   onRun?: (record: Kept, vars: Vars) => void;
   refreshes?: WriteOptions<Vars, Kept>["refreshes"];
-  /** Identifies the runs of this record, so that every view knows about them. */
+  /** Identifies the runs of this record, so that all views share their state. */
   runKey?: QueryKey;
   /** Starts a run automatically if there is no stored record. */
   runOnOpen?: { vars: Vars } | false;
@@ -39,8 +39,8 @@ export interface AmazonResearchState<Kept, Vars> {
 }
 
 /**
- * For research that asks Amazon, and whose results the service stores. Loads the stored record. `run` creates it or
- * brings it up to date.
+ * For research that sends requests to Amazon, and whose results the service stores. Loads the stored record. `run`
+ * creates or updates the record.
  */
 export function useAmazonResearch<Kept, Vars = void>(
   options: AmazonResearchOptions<Kept, Vars>,
@@ -56,7 +56,7 @@ export function useAmazonResearch<Kept, Vars = void>(
     onSuccess: onRun,
   });
 
-  // The query's own placeholder disappears if the request fails.
+  // Keep the last data here, because the query's own placeholder disappears if the request fails.
   const [last, setLast] = useState({ queryKey, data: stored.data });
   if (
     stored.data !== undefined &&

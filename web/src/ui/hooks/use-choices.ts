@@ -8,7 +8,7 @@ interface ChoiceOptions<Changes, Answer>
 }
 
 /**
- * For a record whose controls save each choice immediately. Returns the record with the choices that are still being
+ * For a record whose controls save each choice immediately. Returns the record, including choices that are still being
  * saved, and the `Write` that saves them.
  */
 export function useChoices<Stored extends object, Changes extends Partial<Stored>, Answer>(

@@ -1,8 +1,8 @@
 import { useCallback, useState } from "react";
 
 /**
- * Returns a `ref`, and the width of its element in whole pixels. The width is correct from the first paint. A hidden
- * element keeps its last width.
+ * Returns a `ref`, and the width of its element in whole pixels. The width is correct from the first paint. For a
+ * hidden element, the last width is kept.
  */
 export function useElementWidth(initial: number) {
   const [width, setWidth] = useState(initial);

@@ -2,8 +2,9 @@ import { useEffect, useRef } from "react";
 import { useLatestCallback } from "./use-latest-callback.ts";
 
 /**
- * For a field that saves itself. The first Escape calls `drop`, which should restore the saved value. Only the second
- * one closes the surrounding dialog. Pass undefined if nothing was typed. Returns a `ref` for the field.
+ * For a field that saves itself. If something was typed, the first Escape calls `drop`, which should restore the saved
+ * value, and only the second one closes the surrounding dialog. Pass undefined if nothing was typed. Returns a `ref`
+ * for the field.
  */
 export function useEscape(drop: (() => void) | undefined) {
   const field = useRef<HTMLInputElement>(null);

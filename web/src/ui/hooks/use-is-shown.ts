@@ -1,6 +1,6 @@
 import { useEffect, useRef } from "react";
 
-/** Returns a function that checks whether the component is still mounted, for answers that arrive late. */
+/** Returns a function that checks whether the component is still mounted. Use it when a response may arrive late. */
 export function useIsShown(): () => boolean {
   const isShown = useRef(false);
   useEffect(() => {

@@ -3,8 +3,8 @@ import { beforeLeaving } from "#core/session/leaving.ts";
 import { useLatestCallback } from "./use-latest-callback.ts";
 
 /**
- * For a field that saves when it loses the focus. Also saves if the field disappears or the window closes, because
- * there is no blur event then.
+ * For a field that saves when it loses the focus. Also saves if the field is removed or the window closes, because the
+ * browser doesn't fire a blur event then.
  */
 export function useLastWrite(write: () => void): void {
   const send = useLatestCallback(write);

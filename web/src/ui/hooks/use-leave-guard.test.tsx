@@ -29,7 +29,7 @@ test.each<
   expect(field(label)?.value).toMatch(/7,$/);
 });
 
-test("asks about typed text before opening the next lead or another keyword list", async () => {
+test("asks about unsaved text before opening the next lead or another keyword list", async () => {
   const page = await openPage("/settings/about");
   await page.go(await leadPage(page));
   const COST = /^Your cost per unit/;

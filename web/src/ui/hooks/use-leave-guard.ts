@@ -9,7 +9,7 @@ function holdWindow(): () => void {
   return () => window.removeEventListener("beforeunload", hold);
 }
 
-/** For work that is still saved when the user leaves the page, but would be lost if the window closed. */
+/** For work that is still saved if the user leaves the page, but would be lost if the window closed. */
 export function useHeldWindow(dirty: boolean): void {
   useLayoutEffect(() => (dirty ? holdWindow() : undefined), [dirty]);
 }
@@ -33,8 +33,8 @@ export function useClosingPart(closesAt: ClosingPart["closesAt"] = () => false):
 }
 
 /**
- * While `dirty` is true, asks before the user leaves, and names the work as `what`, such as "your settings". If you
- * navigate away yourself, for example after a save, call the returned function first.
+ * While `dirty` is true, the user is asked before leaving the page. The prompt refers to the work as `what`, such as
+ * "your settings". If you navigate away yourself, for example after a save, call the returned function first.
  */
 export function useLeaveGuard(dirty: boolean, what: string, isSent?: () => boolean): () => void {
   const release = useRef<() => void>(undefined);

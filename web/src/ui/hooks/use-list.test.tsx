@@ -67,7 +67,7 @@ test("searches after a pause in typing, or immediately if another filter changes
   expect([...asked.keys()]).toEqual(["||0", "||2", "la||0", "lamp|new|0"]);
 });
 
-test("keeps the old answer while the next one loads, and ignores late answers", async () => {
+test("keeps the old response while the next one loads, and ignores late responses", async () => {
   const { list, step, answer } = await open("/");
   await answer("||0");
   await step(() => list.set({ state: "slow" }));

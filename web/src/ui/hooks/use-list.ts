@@ -7,7 +7,7 @@ import { useLatestCallback } from "./use-latest-callback.ts";
 export type Paged<Filters> = Filters & { page: number };
 
 interface ListFilterOptions<Filters> {
-  /** Filters with typed text. They apply after a pause in typing, all others immediately. */
+  /** Filters with typed text. They apply after a pause in typing. All other filters apply immediately. */
   typed?: readonly (keyof Filters)[];
   waitMs?: number;
   address?: AddressForm<Paged<Filters>>;
@@ -33,7 +33,7 @@ export function useListFilters<Filters extends object>(
   { typed = [], waitMs = 300, address }: ListFilterOptions<Filters> = {},
 ): ListFilters<Filters> {
   const [values, change] = useAddressState<Paged<Filters>>({ ...defaults, page: 0 }, address);
-  // While the user is typing, the request keeps the old text, which is in `before`. This ends after a pause, or when a
+  // While the user is typing, the request still uses the old text from `before`. This ends after a pause, or when a
   // link or the Back button changes the filters.
   const [typing, setTyping] = useState<{ before: Partial<Filters>; now: Partial<Paged<Filters>> } | null>(
     null,
@@ -65,7 +65,7 @@ export function useListFilters<Filters extends object>(
 }
 
 export interface ListAnswer<Asked, Answer> {
-  /** The previous answer stays until the next one has loaded. */
+  /** The latest response. It stays until the next one has loaded. */
   answer: Answer | undefined;
   /** The filters that `answer` belongs to. Use these for headings, exports and file names. */
   shown: Asked;
@@ -75,16 +75,16 @@ export interface ListAnswer<Asked, Answer> {
   updating: boolean;
   /** Whether any request is running, including a refetch. */
   fetching: boolean;
-  /** Why there is no answer. Null if there is an earlier one to show. */
+  /** The error if there is no response to show. Null if there is an earlier one. */
   error: unknown;
-  /** Why the latest request failed, even if there is an earlier answer to show. */
+  /** The error of the latest request, even if there is an earlier response to show. */
   lastError: unknown;
   retry(): void;
 }
 
 /**
- * Loads a list for the filters in `asked`. Each combination has its own cache entry, so a late answer can't replace a
- * newer one.
+ * Loads a list for the filters in `asked`. Each combination of filters has its own cache entry, so a late response
+ * can't replace a newer one.
  */
 export function useListAnswer<Asked, Answer, Key extends QueryKey>(
   asked: Asked,

@@ -11,7 +11,7 @@ import { useWrite, type WriteOptions } from "./use-write.ts";
 
 afterEach(() => vi.restoreAllMocks());
 
-/** Requests that the test answers itself. */
+/** Creates a `send` whose requests the test resolves or rejects itself. */
 function byHand<Input>() {
   const calls: (PromiseWithResolvers<string> & { input: Input })[] = [];
   const send = (input: Input) =>
@@ -51,7 +51,7 @@ test("ignores a second press with the same input, and keeps a separate state for
   ]);
 });
 
-test("can send the same input again as soon as it has been answered", async () => {
+test("can send the same input again as soon as the response has arrived", async () => {
   const send = vi.fn(async () => "done");
   const { write } = open({ send }).result.current;
   await act(() => write.runAsync({ id: 1 }).then(() => write.runAsync({ id: 1 })));
@@ -71,7 +71,7 @@ test("sends all three requests if the user changes a choice and changes it back"
   await waitFor(() => expect(sent).toEqual([1, 2, 1].map((id) => JSON.stringify({ id }))));
 });
 
-test("ignores an answer that arrives after the user has switched to another workspace", async () => {
+test("ignores a response that arrives after the user has switched to another workspace", async () => {
   const onSuccess = vi.fn();
   const { result, press, writes } = open({ onSuccess });
   await press(1);
@@ -97,7 +97,7 @@ test.each([
   expect(reads).toHaveLength(2);
 });
 
-test("after a failure, refetches what the write stores, because it may have succeeded", async () => {
+test("after a failure, refetches the stored record, because the write may have succeeded", async () => {
   const { press, writes, reads } = open({ fails: false, stores: ["list"] });
   await press(1);
   await act(async () => writes[0]!.reject(new Error("lost")));
@@ -112,7 +112,7 @@ test("refetches a list only once if two keys match it", async () => {
   expect(reads).toHaveLength(2);
 });
 
-test("an earlier request doesn't replace the answer to a write", async () => {
+test("an earlier request doesn't replace the response to a write", async () => {
   const { result, press, writes, reads } = open({ stores: ["list"] });
   await press(1);
   await act(async () => writes[0]!.resolve("after"));
@@ -125,7 +125,7 @@ test.each([
   [undefined, undefined],
   [{ costs: true }, "before"],
 ])(
-  "a write cancels older requests of pages that were left, unless they cost something (%#)",
+  "a write cancels older requests of pages that the user has left, unless they cost something (%#)",
   async (meta, kept) => {
     const { cache, press, writes } = open({ refreshes: [["left"]] });
     const { promise, resolve } = Promise.withResolvers<string>();

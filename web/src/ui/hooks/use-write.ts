@@ -24,12 +24,15 @@ export interface Reactions<Input, Answer> {
   onError?: (error: unknown, input: Input) => unknown;
 }
 
-/** If the user has switched to another workspace or session by the time the answer arrives, nothing else happens. */
+/**
+ * If the user has switched to another workspace or session by the time the response arrives, none of the reactions
+ * below happen.
+ */
 export interface WriteOptions<Input, Answer> extends Reactions<Input, Answer> {
   send: (input: Input) => Promise<Answer>;
   /**
-   * The query that gets the answer as its new data. Requests that started earlier can't replace it. If you pass a key
-   * instead of a function, the query is refetched after a failure.
+   * The query that gets the response as its new data. Requests that started earlier can't replace this data. If you
+   * pass a key instead of a function, the query is refetched after a failure.
    */
   stores?: QueryKey | ((answer: Answer, input: Input) => QueryKey);
   /**
@@ -39,15 +42,15 @@ export interface WriteOptions<Input, Answer> extends Reactions<Input, Answer> {
   /** Whether the write counts as pending until these queries have loaded. */
   waitsForRefresh?: boolean;
   /**
-   * Closes the view that started the write. If that has already closed, this isn't called, so it can't close another
-   * one.
+   * Closes the view that started the write. If the user has already closed that view, this isn't called, because it
+   * could close another one.
    */
   closes?: (answer: Answer, input: Input) => void;
   /** The toast after a success. */
   says?: string | ((answer: Answer, input: Input) => string | undefined);
   /**
-   * The toast after a failure, if the service doesn't send a message. A function replaces the message in any case. With
-   * `false`, there is no toast, and the page shows the error itself.
+   * The toast after a failure, if the service doesn't send a message. A function always replaces the service's message.
+   * With `false`, there is no toast, and the page must show the error itself.
    */
   fails?: string | false | ((error: unknown, input: Input) => string | false);
   /** Writes with the same key share their state, even if another page started them. */
@@ -66,18 +69,18 @@ interface WriteState<Answer> {
 }
 
 export interface Write<Input = void, Answer = unknown> {
-  /** Sends the input, unless that is already happening. The reactions only run while the view is open. */
+  /** Sends the input, unless the same input is already being sent. The reactions only run while the view is open. */
   run(input: Input, reactions?: Reactions<Input, Answer>): void;
-  /** Like `run`, but returns the answer. If it rejects, the user has already seen the error. */
+  /** Like `run`, but returns the response. If the promise rejects, the user has already seen the error. */
   runAsync(input: Input): Promise<Answer>;
   pending: boolean;
   /** The inputs that are being sent. */
   running: readonly Input[];
   /** The state of the latest write with this input. Undefined if there was none in the last few minutes. */
   stateOf(input: Input): WriteState<Answer> | undefined;
-  /** The state of the latest write with this `key`, whatever its input and wherever it was started. */
+  /** The state of the latest write with this `key`, whatever its input, even if another page started it. */
   last: WriteState<Answer> | undefined;
-  /** Belongs to the latest press, as do `error` and `input`. */
+  /** The response to the latest press. `error` and `input` belong to the same press. */
   answer: Answer | undefined;
   error: unknown;
   input: Input | undefined;
@@ -140,7 +143,7 @@ export function useWrite<Input = void, Answer = unknown>(
       .map(({ variables }) => variables as Own)
       .filter((press) => !press.ended);
     const { joins } = options;
-    // If the user chooses A, B and then A again, the last choice must be sent too. So compare it only with the one
+    // If the user chooses A, B and then A again, the last choice must be sent too. So only compare it with the choice
     // before.
     const twin = joins
       ? underWay.findLast((press) => joins(press.input, input))
@@ -236,7 +239,10 @@ export function storeAnswer(cache: QueryClient, queryKey: QueryKey, answer: unkn
   cache.setQueryData(queryKey, answer);
 }
 
-/** Changes part of a query's data. The query doesn't count as fresh afterwards, so the rest is refetched as usual. */
+/**
+ * Changes part of a query's data. The query doesn't count as fresh afterwards, so the rest of its data is refetched as
+ * usual.
+ */
 export function amendAnswer<Answer>(
   cache: QueryClient,
   queryKey: QueryKey,
@@ -254,8 +260,8 @@ export async function refresh(cache: QueryClient, refreshed: Refreshed): Promise
       const filters: QueryFilters = isKey(entry) ? { queryKey: entry } : entry;
       // Refetch each query only once, even if several entries match it.
       const named = queries.findAll(filters).filter((query) => left.delete(query));
-      // Cancel initial requests, and those of pages that were left. They would continue and store data from before the
-      // write.
+      // Cancel queries without data, and queries of pages that the user has left. Otherwise, they would continue and
+      // store data from before the write.
       for (const query of named)
         if (!query.meta?.costs && (query.state.data === undefined || !query.isActive()))
           void query.cancel({ revert: true });
@@ -265,18 +271,19 @@ export async function refresh(cache: QueryClient, refreshed: Refreshed): Promise
 }
 
 /**
- * If a write returns a record, shows it in all refreshed queries immediately. The user may press the next button before
- * the refetch is done, and that has to work with the saved record.
+ * If a write returns a record, shows the record in all refreshed queries immediately. The user may press the next
+ * button before the refetch is done, and that button must use the saved record.
  */
 function showAtOnce(cache: QueryClient, refreshed: Refreshed, answer: unknown, startedAt: number): void {
   if (!isRecord(answer) || answer.id === undefined) return;
-  // The answer must have all fields of the record. A run's result, for example, can have the same id but fewer fields.
+  // Only use the response if it has all fields of the record. The result of a run, for example, can have the same id
+  // but fewer fields.
   const isIt = (part: unknown) =>
     isRecord(part) && part.id === answer.id && Object.keys(part).every((name) => name in answer);
   const placed = (part: unknown) =>
     Array.isArray(part) ? part.map((entry) => (isIt(entry) ? answer : entry)) : isIt(part) ? answer : part;
   const has = (part: unknown) => isIt(part) || (Array.isArray(part) && part.some(isIt));
-  // Data that was fetched since the write started may be newer than its answer.
+  // Skip data that was fetched after the write started, because it may be newer than the response.
   const predicate: QueryFilters["predicate"] = ({ state }) => state.dataUpdatedAt <= startedAt;
   for (const entry of refreshed) {
     const filters = isKey(entry) ? { queryKey: entry } : entry;

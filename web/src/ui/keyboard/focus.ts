@@ -13,7 +13,8 @@ document.addEventListener(
   "focusin",
   ({ target }) => {
     if (!(target instanceof Element)) return;
-    // If a menu is opened with the mouse, its button never gets the focus.
+    // For an element in a menu, use the button that opened the menu. If the user opened it with the mouse, the button
+    // never got the focus.
     const menu = target.closest(MENU)?.firstElementChild;
     const place = menu ? document.querySelector(`[aria-controls="${menu.id}"]`) : target;
     if (place && !place.closest(`[role=dialog], [role=alertdialog], ${MENU}`)) lastOutsideFocus = place;
@@ -37,8 +38,8 @@ function isFocusable(element: Element | null): element is HTMLElement {
 export const mainElement = (): HTMLElement | null => document.getElementById("main");
 
 /**
- * Focuses the element, and returns what got the focus. If the element is gone, keyboard users continue next to where it
- * was. Otherwise, the main region gets the focus.
+ * Focuses the element, and returns the element that got the focus. If the given element is gone, keyboard users
+ * continue next to where it was. Otherwise, the main region gets the focus.
  */
 export function focusOrMain(element: Element | null): HTMLElement | null {
   const neighbor = element && element !== document.body && !isFocusable(element) ? resumeOnPage() : null;
@@ -48,8 +49,8 @@ export function focusOrMain(element: Element | null): HTMLElement | null {
 }
 
 /**
- * Whether the focus is in a dialog that doesn't contain the opener. If we moved the focus to the opener, the dialog
- * would take it back and select its field's text, and the user's next key would replace that text.
+ * Whether the focus is in a dialog that doesn't contain the opener. If so, don't move it back to the opener. The dialog
+ * would take the focus back and select its field's text, and the user's next key would replace that text.
  */
 export const hasFocusMovedOn = (opener: Element | null): boolean =>
   document.activeElement?.closest("[role$=dialog]")?.contains(opener) === false;
@@ -85,7 +86,7 @@ export function useDialogFocusReturn(onOpenAutoFocus: FocusHandler, onCloseAutoF
       const below = [...document.querySelectorAll<HTMLElement>(MODAL)].at(-1);
       const isOpenerInReach = isFocusable(target) && target.closest("[role$=dialog]");
       if (below && !isOpenerInReach) return resumeIn(below);
-      // The opener may be an item in a menu that has closed since. The menu's button is still there.
+      // If the opener was an item in a menu that has closed, focus the menu's button instead.
       focusOrMain(target === document.body || isFocusable(target) ? target : lastOutsideFocus);
     },
   };
@@ -115,7 +116,7 @@ export function useEscapeClose(panel: RefObject<HTMLElement | null>, onClose: ()
   }, [panel]);
 }
 
-/** For rows or columns of controls in which all four arrow keys work. */
+/** The direction of each arrow key, for rows or columns of controls in which all four keys work. */
 export const ARROW_STEPS: Partial<Record<string, number>> = {
   ArrowRight: 1,
   ArrowDown: 1,

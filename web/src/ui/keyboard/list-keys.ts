@@ -1,7 +1,7 @@
 /**
- * Reserves the keyboard for the open list of a select, until the returned function is called. "/" doesn't start a
- * search then, and Escape doesn't close the surrounding dialog. Space doesn't choose an option, because users type it
- * to find names that contain a space.
+ * Reserves the keyboard for the open list of a select, until the returned function is called. Until then, "/" doesn't
+ * start a search, and Escape doesn't close the surrounding dialog. Space doesn't choose an option, because users type
+ * it to find names that contain a space.
  */
 export function keepListKeys(): () => void {
   function keep(event: KeyboardEvent): void {

@@ -63,7 +63,7 @@ test("also moves the focus when a button in a dialog disappears", async () => {
   await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("button", { name: "Remove" })));
 });
 
-test("doesn't look for a new place outside a page that was replaced", async () => {
+test("doesn't move the focus elsewhere when the whole page was replaced", async () => {
   const drawn = (layout: string) => (
     <>
       <a href="#main">Skip to content</a>

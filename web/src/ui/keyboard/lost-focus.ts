@@ -1,13 +1,16 @@
 import { tabStops } from "./tab-stops.ts";
 
-/** In ms. Gives code that knows a better place for the focus time to act first. */
+/** How long to wait before moving the focus, in ms. Other code may know a better place for it. */
 const WAIT = 50;
-/** In ms. How long Enter and Space are ignored, because they were meant for the control that disappeared. */
+/**
+ * How long Enter and Space are ignored after the focus has moved, in ms. The user meant them for the control that
+ * disappeared.
+ */
 const SECOND_PRESS = 400;
 
 /**
- * The position of an element: all its ancestors up to `main`, the closest first. `after` is the child that comes before
- * the element. Nothing outside `main` counts, so the focus stays on the page.
+ * The position of an element, described by all its ancestors up to `main`, with the closest first. `after` is the child
+ * that comes before the element. Ancestors outside `main` aren't included, so the focus stays on the page.
  */
 type Place = { holder: HTMLElement; after: Element | null }[];
 
@@ -17,14 +20,14 @@ function placeOf(element: Element): Place {
   return [{ holder, after }, ...placeOf(holder)];
 }
 
-/** The position of the element that last had the focus, and of the last one within the page. */
+/** The position of the element that last had the focus, and of the last such element on the page itself. */
 let lastPlace: Place = [];
 let lastPlaceOnPage: Place = [];
 let byKeyboard = false;
 
 /**
- * Focuses the control after a position, preferably one with the same text as the control that was there. If there is
- * none, focuses the control before it, or else the surrounding element.
+ * Focuses the control after a position, preferably one with the same text as the control that was there. If no control
+ * follows, focuses the last one before it, or else the surrounding element.
  */
 function focusNear(place: Place, words?: string): HTMLElement | null {
   const standing = place.find(({ holder }) => holder.isConnected && holder.checkVisibility());
@@ -76,7 +79,7 @@ export function catchLostFocus(): () => void {
 
   function follow({ target }: Event): void {
     if (!(target instanceof Element)) return;
-    // If the focus is lost within a dialog, the dialog itself takes it.
+    // If the focus is lost within a dialog, the dialog itself gets it. Treat this as a lost focus.
     if (last?.isConnected === false && isAround(target)) {
       checkSoon();
       return;

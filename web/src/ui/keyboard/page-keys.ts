@@ -18,11 +18,14 @@ export const hasModifier = (event: Pick<KeyboardEvent, "metaKey" | "ctrlKey" | "
 export const isFreeKey = (event: KeyboardEvent): boolean =>
   !(hasModifier(event) || event.defaultPrevented || isTypingTarget(event.target));
 
-/** Like `isFreeKey`, but false if something covers the page or the given element, such as a dialog. */
+/** Like `isFreeKey`, but false if something such as a dialog covers the page or the given element. */
 export const isPageKey = (event: KeyboardEvent, place?: Element | null): boolean =>
   isFreeKey(event) && !isCovered(place);
 
-/** Handles all key presses in the window, after the elements themselves. With `first`, before them. */
+/**
+ * Calls `listener` for every key press in the window, after the elements have handled it. With `first`, the listener
+ * comes before them.
+ */
 export function useWindowKeys(listener: (event: KeyboardEvent) => void, { first = false } = {}): void {
   const onKeyDown = useEffectEvent(listener);
   useEffect(() => {
@@ -52,7 +55,7 @@ export function usePageKeys(
 export const FILTER_SEARCH_MARK = { "data-search-shortcut": "filter" };
 export const PAGE_SEARCH_MARK = { "data-search-shortcut": "" };
 
-/** Returns the field that "/" focuses. A list's search box comes first, and fields behind a dialog don't count. */
+/** Returns the field that "/" focuses. A list's search box takes precedence. Fields behind a dialog are ignored. */
 export function searchFieldOnScreen(): HTMLElement | undefined {
   const fields = [...document.querySelectorAll<HTMLElement>("[data-search-shortcut]:not(:disabled)")].filter(
     (field) => field.checkVisibility() && !field.closest("[inert], [aria-hidden=true]") && !isCovered(field),

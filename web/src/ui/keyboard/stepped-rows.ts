@@ -3,7 +3,7 @@ import { controlsIn, passByOnTab, tabStops } from "./tab-stops.ts";
 
 const STEPS: Partial<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 };
 
-/** A row can be a button itself. */
+/** Returns the controls of a row. The row itself can be a button. */
 const stopsOf = (row: Element) => (row instanceof HTMLButtonElement ? [row] : tabStops(row));
 
 /** Finds the same control in another row: the one with the same text, or else the closest horizontally. */
@@ -14,7 +14,9 @@ function counterpartIn(row: Element, control: HTMLElement): HTMLElement | undefi
   return stops.find(({ textContent }) => textContent && textContent === control.textContent) ?? stops[0];
 }
 
-/** A text field that doesn't use the up and down keys itself, unlike a date field or one with suggestions. */
+/**
+ * Matches text fields that don't use the up and down keys themselves, unlike date fields or fields with suggestions.
+ */
 const PLAIN_FIELD = "input:is([type=text], :not([type])):not([list], [role=combobox])";
 
 function isStepKey(event: KeyboardEvent, control: HTMLElement): boolean {
@@ -29,7 +31,7 @@ function isStepKey(event: KeyboardEvent, control: HTMLElement): boolean {
 export function steppedRows(list: HTMLElement | null): (() => void) | undefined {
   if (!list) return;
   let current: Element | undefined;
-  /** The field that just saved its value and lost the focus, because the user pressed Enter. */
+  /** The field that just lost the focus because the user pressed Enter to save its value. */
   let left: HTMLElement | undefined;
   const rows = () => [...list.children];
 

@@ -1,7 +1,7 @@
 const CONTROLS =
   "a[href],button,input:not([type=hidden]),select,textarea,summary,[tabindex],[contenteditable=true]";
 
-/** Returns the controls that Tab could stop at. To be fast, this doesn't check whether they are visible. */
+/** Returns the controls that Tab could stop at. Doesn't check whether they are visible, because that would be slow. */
 export const controlsIn = (place: Element): HTMLElement[] =>
   [...place.querySelectorAll<HTMLElement>(CONTROLS)].filter(
     (control) => control.getAttribute("tabindex") !== "-1",
@@ -42,7 +42,8 @@ export function passByOnTab(passed: () => HTMLElement[]): () => void {
   const listening = new AbortController();
   const options = { capture: true, signal: listening.signal };
   window.addEventListener("keydown", onKeyDown, options);
-  // A timer would be too early: after the last control of the page, the focus first goes to the browser's own controls.
+  // Restore the tab indexes on the next focus event, instead of after a fixed time. After the last control of the page,
+  // the focus first moves to the browser's own controls.
   window.addEventListener("focusin", putBack, options);
   return () => {
     listening.abort();

@@ -4,7 +4,7 @@ import { isCovered } from "../overlay/overlays.ts";
 
 /** Whether the user came to this page with Back or Forward. */
 export function useIsReturn(): boolean {
-  // The router also says "POP" for the first page of a window, even before the user leaves it.
+  // The router also reports "POP" for the first page of a window, even if the user hasn't navigated yet.
   const isStart = useLocation().key === "default" && !window.navigation?.canGoForward;
   return useNavigationType() === "POP" && !isStart;
 }

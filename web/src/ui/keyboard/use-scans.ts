@@ -1,7 +1,7 @@
 import { mainElement } from "./focus.ts";
 import { isPageKey, useWindowKeys } from "./page-keys.ts";
 
-/** The first character of a barcode, an ASIN or an FNSKU. */
+/** Matches the first character of a barcode, an ASIN or an FNSKU. */
 const SCAN_START = /^[\dBX]$/i;
 
 /**

@@ -2,7 +2,7 @@ import { type ComponentType, createElement } from "react";
 import { getLayoutStyle } from "./store.ts";
 
 /**
- * Can be used like a class string in `mergeClasses` and template strings. They get the classes for the active layout.
+ * Can be used like a class string in `mergeClasses` and template strings. It becomes the classes for the active layout.
  */
 interface LayoutText {
   toString(): string;
@@ -10,8 +10,8 @@ interface LayoutText {
 
 /**
  * For components, functions, class strings or tables that differ between the two layouts. The result always behaves
- * like the one for the active layout. If only the styles differ, add an `aura:` or `sleek:` variant to the class list
- * instead.
+ * like the argument for the active layout. If only the styles differ, add an `aura:` or `sleek:` variant to the class
+ * list instead.
  */
 export function byLayout(sleek: string, aura: string): LayoutText;
 export function byLayout<T extends object>(sleek: T, aura: NoInfer<T>): T;

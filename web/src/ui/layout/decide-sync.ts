@@ -13,7 +13,8 @@ export type LayoutDecision =
   | { action: "choose" };
 
 /**
- * Decides between the layouts chosen on this device and on the server. This device's choice only wins if it is newer.
+ * Decides between the layout chosen on this device and the one on the server. This device's layout only wins if it was
+ * chosen later.
  */
 export function decideLayoutSync(local: LayoutRecord | null, server: ServerLayout): LayoutDecision {
   const pending = local && !local.synced && local.changedAt > 0 ? local : null;

@@ -3,7 +3,7 @@ import { LAYOUTS, type LayoutName, type ResolvedTheme } from "./layouts.ts";
 
 interface LayoutPreviewProps {
   layout: LayoutName;
-  /** By default, the theme that the layout starts with. */
+  /** The default is the layout's initial theme. */
   theme?: ResolvedTheme;
   className?: string;
 }

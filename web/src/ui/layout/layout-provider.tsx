@@ -2,13 +2,13 @@ import { type DefaultOptions, useQueryClient } from "@tanstack/react-query";
 import { Fragment, type ReactNode, useEffect, useRef } from "react";
 import { endLayoutSwitch, isLayoutSwitching, useLayoutStyle } from "./store.ts";
 
-/** Recreates all pages when the layout changes, and keeps them from loading their data again. */
+/** Recreates all pages when the layout changes, but prevents them from loading their data again. */
 export function LayoutProvider({ children }: { children: ReactNode }) {
   const [style] = useLayoutStyle();
   const cache = useQueryClient();
   const usual = useRef<DefaultOptions | null>(null);
 
-  // This happens while rendering, because the new pages start their queries before any effect runs here.
+  // Change the cache options while rendering, because the new pages start their queries before any effect runs here.
   if (isLayoutSwitching() && !usual.current) {
     const options = cache.getDefaultOptions();
     usual.current = options;

@@ -68,7 +68,7 @@ test("sends a new choice with a later time than the server's, even if the clocks
   expect(cache.getQueryData(["me", "notifications"])).toEqual({ email: true });
 });
 
-test("a late answer doesn't undo a newer choice", async () => {
+test("a late response doesn't undo a newer choice", async () => {
   const answers: ((answer: InterfacePreference) => void)[] = [];
   putInterface.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
   show({ ui_layout: "sleek", ui_layout_changed_at: at(1) });

@@ -35,7 +35,9 @@ export function useLayoutDecision(): LayoutDecision | null {
   return useMemo(() => me && decideLayoutSync(record, serverLayoutOf(me)), [me, record]);
 }
 
-/** Increases with every layout that is sent to the server or adopted from it, to recognize outdated answers. */
+/**
+ * Increases whenever a layout is sent to the server or adopted from it. This is used to recognize outdated responses.
+ */
 let generation = 0;
 
 /** Syncs the layout between this device and the server. */
@@ -58,7 +60,7 @@ export function LayoutSync() {
       if (inFlight.current === key) return;
       inFlight.current = key;
       const turn = ++generation;
-      // The server only accepts newer choices, and its clock may be ahead of ours.
+      // The server only accepts choices that are newer than its own, and its clock may be ahead of ours.
       const time = isOwn
         ? Math.max(sent.changedAt, (serverLayoutOf(person).changedAt ?? 0) + 1)
         : sent.changedAt;
@@ -84,7 +86,7 @@ export function LayoutSync() {
             : cached,
         );
       } catch {
-        // The choice stays marked as unsynced, and is sent again after the next change.
+        // The choice is still marked as unsynced, and is sent again after the next change.
       } finally {
         if (inFlight.current === key) inFlight.current = null;
       }

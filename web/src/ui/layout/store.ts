@@ -13,7 +13,7 @@ import { storedState } from "./stored-state.ts";
 
 export interface LayoutRecord {
   layout: LayoutName;
-  /** In ms. 0 if unknown. */
+  /** The time of the choice in ms, or 0 if it's unknown. */
   changedAt: number;
   /** Whether the server has stored this choice. */
   synced: boolean;
@@ -93,7 +93,7 @@ export function chooseLayout(layout: LayoutName): void {
   applyLayoutRecord(ownWrite);
 }
 
-/** Whether the record is this window's latest choice, and not a copy that was read from storage. */
+/** Whether the record is this window's latest choice, rather than a copy read from storage. */
 export const isOwnLayoutWrite = (record: LayoutRecord | null): boolean =>
   record !== null && record === ownWrite;
 

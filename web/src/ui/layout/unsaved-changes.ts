@@ -2,7 +2,10 @@ import { useEffect } from "react";
 
 const unsaved = new Map<symbol, string>();
 
-/** While `dirty` is true, the user is warned that changing the layout would discard this work. `label` names it. */
+/**
+ * While `dirty` is true, the user is warned that changing the layout would discard this work. The warning refers to it
+ * as `label`.
+ */
 export function useUnsavedChanges(dirty: boolean, label: string): void {
   useEffect(() => {
     if (!dirty) return;
@@ -14,5 +17,5 @@ export function useUnsavedChanges(dirty: boolean, label: string): void {
   }, [dirty, label]);
 }
 
-/** Returns each label once, in the order in which the work started. */
+/** Returns the label of each unsaved change once, with the oldest first. */
 export const listUnsavedChanges = (): string[] => [...new Set(unsaved.values())];

@@ -12,7 +12,7 @@ export function formatDeltaPercent(delta: Change, decimals = 1): string | null {
   return `${sign}${Math.abs(delta).toFixed(decimals)}%`;
 }
 
-/** With `invert`, a decrease is good. */
+/** Returns the color for a change. With `invert`, a decrease is good. */
 export function deltaTone(delta: Change, invert = false): MetricTone {
   if (!isKnown(delta) || delta === 0) return "neutral";
   return delta > 0 !== invert ? "positive" : "negative";

@@ -22,7 +22,7 @@ interface MetricCardProps {
   change?: number | null;
   invertChange?: boolean;
   footer?: ReactNode;
-  /** Why there is no value. */
+  /** The reason why there is no value. */
   unavailable?: ReactNode;
   size?: keyof typeof STAT_SIZES;
   /** The values of a trend line, or an element to show in its place. */

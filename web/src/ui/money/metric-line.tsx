@@ -21,7 +21,7 @@ export interface MetricItem {
   onSelect?: () => void;
   /** Whether the item is selected. */
   active?: boolean;
-  /** Whether the value counts as zero, whatever its text. */
+  /** Whether the value counts as zero, whatever its text says. */
   empty?: boolean;
 }
 

@@ -56,7 +56,7 @@ test.each([
   expect(signTone(value)).toBe(tone);
 });
 
-test("shows a sentence in place of figures that are all zero, if there is one", () => {
+test("replaces figures that are all zero with a sentence, if there is one", () => {
   const items = [{ label: "Sales", value: "$0.00" }];
   expect(textOf(<MetricLine label="Figures" items={items} emptySentence="No sales yet." />)).toBe(
     "No sales yet. ",

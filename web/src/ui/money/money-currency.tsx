@@ -12,7 +12,9 @@ export const CurrencyProvider = ({ currency, children }: CurrencyProviderProps) 
   <CurrencyContext value={currency}>{children}</CurrencyContext>
 );
 
-/** The currency for this part of the page: the workspace's, unless the page sets another one. */
+/**
+ * Returns the currency for this part of the page. This is the workspace's currency, unless the page sets another one.
+ */
 export const useCurrency = () => useContext(CurrencyContext);
 
 export function useMoneyFormatter() {

@@ -43,7 +43,7 @@ const SOURCE_NAMES = new Map([
   ["manual", "Entered by you"],
 ]);
 
-/** Replaces the service's technical terms with plain words. The order matters. */
+/** Replaces the service's technical terms with plain English. The order matters. */
 const PLAIN_WORDS: [RegExp, string][] = [
   [
     /Settlement reports, then (Amazon )?Finances API transactions after the latest settlement/gi,

@@ -83,7 +83,7 @@ test("typing a year changes the period only once", () => {
   expect(onRange).toHaveBeenCalledExactlyOnceWith(custom("2023-03-01", "2024-03-15"));
 });
 
-test("offers the comparison, and the chart steps that fit the period", () => {
+test("offers the comparison, and the chart granularities that fit the period", () => {
   const onCompare = vi.fn();
   const onGranularity = vi.fn();
   renderBar("sleek", { preset: "30d" }, { compare: "none", onCompare, granularity: "day", onGranularity });

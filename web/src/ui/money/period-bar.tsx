@@ -25,11 +25,11 @@ const daysUpTo = (end: string): PeriodDates => ({
 });
 
 interface LayoutBehavior {
-  /** The dates that a custom period starts with. */
+  /** Returns the initial dates of a custom period. */
   customDates: (range: ProfitPeriod) => PeriodDates;
-  /** Whether a missing date is an error from the start. */
+  /** Whether a missing date is shown as an error immediately. */
   demandsDates: boolean;
-  /** Whether to show a choice that has no value yet. */
+  /** Whether to show a control that has no value yet. */
   showsUnset: boolean;
   stepLabel: string;
 }
@@ -59,7 +59,10 @@ interface PeriodBarProps {
   className?: string;
 }
 
-/** Chooses the period for a page with profit figures, and optionally a comparison and the steps of its charts. */
+/**
+ * Lets the user choose the period for a page with profit figures, and optionally a comparison and the granularity of
+ * the charts.
+ */
 export function PeriodBar({
   range,
   onRange,
@@ -178,7 +181,9 @@ interface DayInputProps extends ComponentProps<"input"> {
   onDay: (day: string | undefined) => void;
 }
 
-/** While the user types 2024, the browser reports the years 2, 20 and 202. This doesn't pass them on. */
+/**
+ * A date field that ignores half-typed years. While the user types 2024, the browser reports the years 2, 20 and 202.
+ */
 function DayInput({ day = "", onDay, ...attributes }: DayInputProps) {
   const [halfTyped, setHalfTyped] = useState<string>();
   return (

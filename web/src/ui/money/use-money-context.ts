@@ -3,10 +3,10 @@ import { resolveDataMode, useDataMode } from "#core/api/data-mode.ts";
 import { integrationsQuery } from "#core/api/queries.ts";
 import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
 
-/** Decides what a user can do about missing money figures. */
+/** Determines what the page suggests if money figures are missing. */
 export interface MoneyContext {
   demo: boolean;
-  /** Whether the Amazon account is connected. Null until this has loaded. */
+  /** Whether the Amazon account is connected. Null until the page knows. */
   connected: boolean | null;
   canSync: boolean;
 }

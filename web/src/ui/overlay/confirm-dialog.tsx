@@ -62,7 +62,7 @@ function ConfirmQuestion({
       await onConfirm();
       if (isShown()) onDone();
     } catch {
-      // `onConfirm` reports the error itself. The dialog stays open, so that the user can try again.
+      // `onConfirm` reports the error itself. Keep the dialog open, so that the user can try again.
     } finally {
       setRunning(false);
     }

@@ -126,7 +126,7 @@ function OpenMenu({ opening: { x, y, byKey, home }, ...attributes }: ContentProp
         }}
         onCloseAutoFocus={(event) => {
           event.preventDefault();
-          // If the chosen item has opened something, the focus stays there.
+          // If the chosen menu item has opened something, leave the focus there.
           if (document.activeElement === document.body) home?.focus({ preventScroll: true });
         }}
         {...attributes}

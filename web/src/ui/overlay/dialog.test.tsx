@@ -105,7 +105,7 @@ test.each(["menu", "dialog"])(
     const field = screen.getByRole<HTMLInputElement>("textbox");
     fireEvent.change(field, { target: { value: "a" } });
     field.setSelectionRange(1, 1);
-    // The menu or dialog that has closed returns the focus a moment later.
+    // Wait, because a closed menu or dialog returns the focus a moment later.
     await act(() => new Promise((done) => setTimeout(done)));
     await userEvent.keyboard("b");
     expect(field.value).toBe("ab");
@@ -147,7 +147,7 @@ function Nested({ stays }: { stays: boolean }) {
 test.each([
   ["the menu's button", true],
   ["the dialog, if that button is gone", false],
-])("after a question from a menu in a dialog, the focus returns to %s", async (_, stays) => {
+])("after a confirmation opened from a menu in a dialog, the focus returns to %s", async (_, stays) => {
   render(<Nested stays={stays} />);
   await userEvent.click(button("menu"));
   await userEvent.click(screen.getByText("Remove"));
@@ -215,7 +215,7 @@ const THIRD = { title: "Delete the third?", description: "" };
 test.each([
   ["first", "second"],
   ["third", "third"],
-])("a late answer to the %s question doesn't close a newer one", async (before, since) => {
+])("a late response in the %s dialog doesn't close a newer one", async (before, since) => {
   const { promise, resolve } = Promise.withResolvers<void>();
   render(<Questions onConfirm={() => promise} />);
   fireEvent.click(button(before));
@@ -241,7 +241,7 @@ test("stays open for another try if the action fails", async () => {
   expect(button("Delete").disabled).toBe(false);
 });
 
-test("closing the question keeps the unsaved changes", async () => {
+test("closing the confirmation dialog keeps the unsaved changes", async () => {
   const onConfirm = vi.fn();
   const onCancel = vi.fn();
   const texts = { title: "Discard this rule?", description: "Not saved.", confirmLabel: "Discard" };

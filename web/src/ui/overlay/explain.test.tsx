@@ -12,7 +12,7 @@ const descriptionOf = (element: Element) =>
     .map((id) => document.getElementById(id)?.textContent)
     .join(" ");
 
-test("an explained text can get the focus, and has only one description", async () => {
+test("text with an explanation can get the focus, and has only one description", async () => {
   render(<ExplainText why="Without returns">Net sales</ExplainText>);
   const text = document.querySelector<HTMLElement>("[data-slot=explain-text]")!;
   expect(text.tabIndex).toBe(0);

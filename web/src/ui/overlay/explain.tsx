@@ -6,7 +6,7 @@ const EXPLAINED =
   "cursor-help underline decoration-current/55 decoration-dotted decoration-1 underline-offset-3";
 
 interface ExplainTextProps {
-  /** The explanation. Without it, the children look normal. */
+  /** The explanation. Without it, the children are rendered as normal text. */
   why?: ReactNode;
   children?: ReactNode;
   className?: string;
@@ -21,7 +21,7 @@ export function ExplainText({ why, children, className, tooltipClassName, asChil
   const [isOpen, setOpen] = useState(false);
   if (!why) return className ? <span className={className}>{children}</span> : children;
 
-  // While the tooltip is open, it describes the trigger itself.
+  // While the tooltip is open, it already describes the trigger.
   const describedBy = isOpen ? undefined : id;
   const description = (
     <span id={id} hidden>

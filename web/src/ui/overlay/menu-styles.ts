@@ -1,7 +1,7 @@
 import { POP_IN } from "../display/text-styles.ts";
 import { mergeClasses } from "../merge-classes.ts";
 
-/** The look that all menus share. */
+/** The styles that all menus share. */
 export const MENU_PANEL = mergeClasses(
   "z-50 min-w-48 overflow-y-auto overflow-x-hidden rounded-menu bg-raised p-1 text-control text-ink shadow-pop inset-ring inset-ring-float-edge outline-none aura:p-1.5 aura:text-body",
   POP_IN,

@@ -38,7 +38,7 @@ test("saves the view with a trimmed name and closes the dialog", async () => {
   expect(onOpenChange).toHaveBeenCalledWith(false);
 });
 
-test("a late answer doesn't close the dialog after it was opened again", async () => {
+test("a late response doesn't close the dialog after it was opened again", async () => {
   const { promise, resolve } = Promise.withResolvers<void>();
   const { save, reopen, onOpenChange } = open(() => promise);
   await save("Low stock");

@@ -57,7 +57,7 @@ export function SheetContent({
     >
       <Contained thing="these details">{children}</Contained>
       {showCloseButton && (
-        // This is last in the tab order, but shown at the top, where it stays while a long sheet scrolls.
+        // The close button is last in the tab order, but shown at the top. It stays there while a long sheet scrolls.
         <div className="sticky top-0 z-2 order-first">
           <SheetClose asChild>
             <CornerClose className="aura:size-6" />

@@ -27,7 +27,7 @@ export function useModalPanel(ref: RefObject<HTMLElement | null>, modal: boolean
       if (event.key !== "Tab") return;
       const focused = document.activeElement;
       const isInside = panel.contains(focused);
-      // The focus can also be in something that opened above the panel, such as a menu.
+      // Don't move the focus if it's in something that opened above the panel, such as a menu.
       if (!isInside && focused && focused !== document.body) return;
       const stops = tabStops(panel);
       const [edge, next] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]];

@@ -44,10 +44,10 @@ export const VIEWS_MENU_COPY: ViewsMenuCopy = {
 
 interface ViewsMenuProps {
   views: readonly SavedView[];
-  /** The view that is applied at the moment. */
+  /** The id of the view that is currently applied. */
   activeId?: string | null;
   onApply: (id: string) => void;
-  /** The dialog closes once the returned promise resolves. The same is true for `onRename`. */
+  /** The dialog closes once the returned promise resolves. This also applies to `onRename`. */
   onSave?: (name: string, options: { isDefault: boolean }) => unknown;
   onRename?: (id: string, name: string) => unknown;
   onDelete?: (id: string) => void;

@@ -11,7 +11,7 @@ interface ListRailProps {
   children: ReactNode;
 }
 
-/** A column for choosing one of the user's lists, with the chosen list beside it, or below it on a narrow page. */
+/** A column for choosing one of the user's lists. The chosen list is beside it, or below it on a narrow page. */
 export const ListRail = ({ heading, rail, children }: ListRailProps) => (
   <div className="grid grid-cols-1 items-start gap-3 @5xl/main:gap-5 @5xl/main:grid-cols-[15rem_minmax(0,1fr)]">
     <StickyColumn className="flex flex-wrap items-center gap-2 *:min-w-0 @max-5xl/main:static @max-5xl/main:gap-x-4 @5xl/main:*:w-full">
@@ -24,7 +24,7 @@ export const ListRail = ({ heading, rail, children }: ListRailProps) => (
 
 interface ListRailNavProps {
   label: string;
-  /** Gives the entries their own scroll area, for lists with hundreds of them. */
+  /** Gives the entries their own scroll area, for pages with hundreds of lists. */
   long?: boolean;
   children: ReactNode;
 }

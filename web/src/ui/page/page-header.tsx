@@ -11,9 +11,9 @@ interface PageHeaderProps {
   title: ReactNode;
   variant?: "workspace" | "settings" | "entity" | "hero";
   description?: ReactNode;
-  /** The explanation behind the "About" button. */
+  /** The explanation that the "About" button shows. */
   about?: ReactNode;
-  /** The source of the page's data. The default comes from `PagePlaneContext`. Null shows none. */
+  /** The source of the page's data. The default comes from `PagePlaneContext`. Pass null to show no source. */
   plane?: PlaneSource | null;
   back?: { href: string; label: ReactNode } | ReactNode;
   status?: ReactNode;

@@ -9,8 +9,8 @@ interface ScrollEdgeProps {
 }
 
 /**
- * The arrow at the end of a row that scrolls sideways. It's only for the mouse, since the keyboard reaches
- * everything.
+ * The arrow at the end of a row that scrolls sideways. It's only for the mouse, because the keyboard can reach the
+ * hidden content without it.
  */
 export function ScrollEdge({ side, onScroll, slot }: ScrollEdgeProps) {
   const Chevron = side === "start" ? ChevronLeft : ChevronRight;

@@ -5,7 +5,7 @@ import { headerHeight } from "./header-height.ts";
 const ANCHORS = ["[data-scroll-anchor]", '[data-slot="panel"], .ui-panel', "section"];
 
 /**
- * Scrolls to the top of a list after the user has changed its page. `control` is the button that was pressed,
+ * Scrolls to the top of a list after the user has gone to another page of it. `control` is the button that was pressed,
  * inside the list.
  */
 export function scrollListToTop(control: Element | null | undefined): void {

@@ -221,7 +221,7 @@ export function SectionPanel({
   children,
 }: SectionPanelProps) {
   const mode = variant ?? (card && !plain ? "panel" : "plain");
-  // Only sections that are plain by default or by `variant` have a line between them.
+  // Only draw a line between sections that are plain by default or by `variant`.
   const marker = variant ?? (mode === "panel" || (card === undefined && !plain) ? mode : undefined);
   const headingId = id && `${id}-heading`;
   const body = <Contained thing={thingTitled(title)}>{children}</Contained>;

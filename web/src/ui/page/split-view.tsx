@@ -21,7 +21,7 @@ import { DetailHeader } from "./detail-header.tsx";
 
 const NARROWEST = 320;
 const WIDEST = 760;
-/** The space left for the list and the handle, unless the panel is already at its smallest width. */
+/** The minimum space for the list and the handle. There can be less if the panel is already at its smallest width. */
 const LIST_ROOM = 400;
 const KEY_STEP = 24;
 const LEAST_HEIGHT = 240;
@@ -44,7 +44,7 @@ interface PanelProps {
 
 interface SplitViewProps extends PanelProps {
   list: ReactNode;
-  /** The details of the selected row. The panel is closed without them. */
+  /** The details of the selected row. If absent, the panel is closed. */
   inspector?: ReactNode;
   /** The key for saving the panel's width. */
   storageKey: string;
@@ -161,7 +161,7 @@ interface ResizeHandleProps {
 }
 
 function ResizeHandle({ width, panel, onWidth, style }: ResizeHandleProps) {
-  // In a small window, the panel can be narrower than `width`. Resizing starts from the visible width.
+  // Returns the visible width, from which resizing starts. In a small window, the panel can be narrower than `width`.
   const drawnWidth = () => panel.current?.offsetWidth || width;
   const askFor = useRef(onWidth);
   useEffect(() => {
@@ -213,14 +213,14 @@ function useFocusReturn(ref: RefObject<HTMLElement | null>): void {
     const list = ref.current?.parentElement?.firstElementChild;
     let last = document.activeElement;
     const remember = ({ target }: Event) => {
-      // Ignores the pager, which Tab visits on its way from the row to the panel.
+      // Ignore the pager. Tab visits it on the way from the row to the panel.
       if ((target as Element).closest("tbody") || !last?.closest("tbody")) last = target as Element;
     };
     list?.addEventListener("focusin", remember);
     return () => {
       list?.removeEventListener("focusin", remember);
       if (document.activeElement === document.body && last !== document.body) focusOrMain(last);
-      // Closing the panel may have moved the list.
+      // Scroll to the focused row, because closing the panel may have moved the list.
       const focused = list?.querySelector(":focus-visible");
       focused?.scrollIntoView({ block: "nearest" });
     };

@@ -2,8 +2,8 @@ import { type ComponentProps, useLayoutEffect, useRef } from "react";
 import { mergeClasses } from "../merge-classes.ts";
 
 /**
- * A column that stays in view while the content beside it scrolls. If it's taller than the window, it scrolls
- * with the page until its end is visible. It has no scroll area, which could hide changes in it.
+ * A column that stays in view while the content beside it scrolls. If the column is taller than the window, it scrolls
+ * with the page until its end is visible. It has no scroll area of its own, because that could hide changes.
  */
 export function StickyColumn({ className, ...attributes }: Omit<ComponentProps<"div">, "ref">) {
   const ref = useRef<HTMLDivElement>(null);

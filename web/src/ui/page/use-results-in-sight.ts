@@ -3,12 +3,12 @@ import { isTypingTarget } from "../keyboard/page-keys.ts";
 import { scrollBelowBars } from "./scroll-list-top.ts";
 
 /**
- * Results that start below this fraction of the window's height count as out of view. With 0.5, a small
- * window scrolls even if it already shows the first results. With 0.7, a search can seem to do nothing.
+ * Results that start below this fraction of the window's height count as out of view. With 0.5, the page would scroll
+ * in a small window even if the first results are already visible. With 0.7, a search could seem to do nothing.
  */
 const LOW = 0.55;
 
-/** Aborts as soon as the user types or moves to another field. */
+/** Returns a controller that aborts as soon as the user types or moves to another field. */
 function untilFieldInUse(): AbortController {
   const waiting = new AbortController();
   const options = { capture: true, signal: waiting.signal };

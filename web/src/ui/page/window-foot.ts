@@ -1,7 +1,7 @@
 /**
- * Keeps bars and messages at the bottom of the window from covering each other. Bars stack in document order,
- * with the last one at the bottom. Other sticky elements use `--foot-occupied` as their distance from the
- * bottom, and messages use `--foot-clear`.
+ * Prevents bars and toast messages at the bottom of the window from covering each other. Bars stack in document order,
+ * with the last one at the bottom. Other sticky elements use `--foot-occupied` as their distance from the bottom, and
+ * messages use `--foot-clear`.
  */
 
 import { isTypingTarget } from "../keyboard/page-keys.ts";
@@ -19,14 +19,14 @@ const LABEL_ROOM = 20;
 interface Standing {
   /** The space below the element, in pixels. */
   gap: number;
-  /** Whether the element stacks with other bars. The footers of panels and dialogs don't. */
+  /** Whether the element stacks with other bars. The footers of panels and dialogs don't stack. */
   stacks: boolean;
-  /** Whether the element is in the middle of the window, where messages rarely cover it. */
+  /** Whether the element is in the middle of the window. Messages rarely cover it there. */
   isCentered?: boolean;
 }
 
 const standing = new Map<HTMLElement, Standing>();
-/** How far above the bottom edge messages have to be to keep the focused field visible. */
+/** How far above the bottom edge messages must be to keep the focused field visible. */
 let fieldReach = 0;
 let messages: HTMLElement | null = null;
 
@@ -60,12 +60,13 @@ function arrange(): void {
     if (isCentered && element.getBoundingClientRect().right > window.innerWidth - MESSAGE_WIDTH)
       clear = Math.max(clear, reachOf(element, clear + MESSAGE_ROOM));
   setLength(document.documentElement, "--foot-occupied", occupied);
-  // Not set on the whole page, because that would restyle everything when a sheet opens.
+  // Set the property only on the messages, because setting it on the whole page would restyle everything when a sheet
+  // opens.
   if (messages) setLength(messages, "--foot-clear", clear);
 }
 
 const MOVES = ["scroll", "resize"];
-/** A single listener for all elements, so that they are measured together. */
+/** Use a single listener for all elements, so that they are measured together. */
 const arrangeSoon = () => requestAnimationFrame(arrange);
 
 const refFor = (how: Standing) => (element: HTMLElement | null) => {
@@ -94,10 +95,7 @@ export const floatingFootBar = refFor({ gap: GAP, stacks: true });
 /** The `ref` for the footer of a side panel or sheet. Messages appear above it. */
 export const panelFoot = refFor({ gap: GAP, stacks: false });
 
-/**
- * The `ref` for a dialog's buttons. In a small window, messages appear above the buttons instead of covering
- * them.
- */
+/** The `ref` for a dialog's buttons. In a small window, messages appear above the buttons instead of covering them. */
 export const dialogFoot = refFor({ gap: 0, stacks: false, isCentered: true });
 
 function placeMessages(): void {
@@ -118,7 +116,7 @@ function placeMessages(): void {
 }
 
 /**
- * The `ref` for the container of the messages. A message that would cover the focused field appears above it
+ * The `ref` for the container of the messages. A message that would cover the focused field appears above the field
  * instead. Messages only move when a message or a bar appears, and never while the pointer is on them.
  */
 export function messageHolder(element: HTMLElement | null) {

@@ -2,7 +2,7 @@ import type { ThemeName } from "./schemes.ts";
 
 export type TokenMap = Record<string, string>;
 
-/** The classic scheme. The other schemes start from its status colors, and use its values for missing tokens. */
+/** The classic scheme. The other schemes derive their status colors from it, and use its values for missing tokens. */
 const CLASSIC: Record<string, [dark: string, light: string]> = {
   "t-abyss": ["#0a0a0a", "#f5f5f5"],
   "t-panel": ["#121212", "#ffffff"],

@@ -55,7 +55,10 @@ function oklchToLinear([lightness, chroma, hue]: Oklch): [number, number, number
 const isInGamut = (linear: readonly number[]): boolean =>
   linear.every((channel) => channel >= -1e-6 && channel <= 1 + 1e-6);
 
-/** If the color is outside the sRGB gamut, reduces its chroma, but keeps its lightness and hue. */
+/**
+ * Converts a color to sRGB values. If it is outside the sRGB gamut, reduces its chroma, but keeps its lightness and
+ * hue.
+ */
 export function oklchToRgb([lightness, chroma, hue]: Oklch): [number, number, number] {
   if (lightness >= 1) return [255, 255, 255];
   if (lightness <= 0) return [0, 0, 0];

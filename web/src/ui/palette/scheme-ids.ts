@@ -1,6 +1,6 @@
 import { oneOf } from "../controls/choices.ts";
 
-// Separate from the palettes, because the first screen doesn't need those.
+// The names of the color schemes. They are in a separate module, because the first screen doesn't need the palettes.
 
 /** The order in which the schemes are offered. */
 // biome-ignore format: shorter on one line

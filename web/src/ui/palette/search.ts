@@ -9,7 +9,7 @@ import {
   withAlpha,
 } from "./color.ts";
 
-/** 1 is toward white, -1 toward black. */
+/** 1 means toward white, and -1 toward black. */
 export type Direction = 1 | -1;
 
 /** Changes a value in steps until it passes the test. After 400 steps, it gives up and returns the last value. */

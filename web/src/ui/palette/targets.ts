@@ -9,7 +9,7 @@ interface ContrastTargets {
   selectedOverHovered: number;
 }
 
-/** Contrast ratios. The light theme separates its layers with lines, so it only has one for borders. */
+/** The minimum contrast ratios. The light theme separates its layers with lines, so it only has a ratio for borders. */
 export const CONTRAST_TARGETS = {
   dark: {
     border: 1.6,

@@ -23,7 +23,7 @@ export const usePagePlane = () => useContext(PagePlaneContext);
 
 interface PlaneProps {
   plane: PlaneSource;
-  /** The source is usually clear from the context. Set this to show it where it matters. */
+  /** Whether to show the source. It is usually clear from the context, so it is hidden by default. */
   essential?: boolean;
   className?: string;
 }
@@ -49,13 +49,13 @@ export const PlaneDot = ({ plane, essential, className }: PlaneProps) =>
   ) : null;
 
 interface PlaneMarkProps extends PlaneProps {
-  /** The text beside the dot. True shows the name of the source. */
+  /** The text beside the dot. Pass true to show the name of the source. */
   label?: boolean | string;
   /** Hides the mark from screen readers, if the text beside it already names the source. */
   decorative?: boolean;
 }
 
-/** Marks data with the dot of its source, and optionally a text. */
+/** Marks data with the dot of its source, and optionally with text. */
 export const PlaneMark = ({
   plane,
   label = false,

@@ -53,8 +53,8 @@ export function openProductPage(asin: string | null | undefined, homeMarketplace
 }
 
 /**
- * Returns the store that the user sells on. It's a hook, so call it while rendering. It only fetches the
- * settings if no page has loaded them yet.
+ * Returns the store that the user sells on. This is a hook, despite its name. It only fetches the settings if no page
+ * has loaded them yet.
  */
 export const getHomeMarketplace = (): string | null =>
   useQuery({ ...sourcingSettingsQuery, staleTime: Infinity }).data?.home_marketplace ?? null;

@@ -18,15 +18,15 @@ export interface RecordPlane {
   settled: boolean;
   /** Whether the workspace combines the lists of both sources. */
   merged: boolean;
-  /** Whether the count of the current source couldn't be loaded. */
+  /** Whether the current source's count couldn't be loaded. */
   failed: boolean;
 }
 
 const otherPlane = (plane: DataPlane): DataPlane => (plane === "amazon" ? "keepa" : "amazon");
 
 /**
- * Chooses whether a page shows Amazon or Keepa data. Until the user chooses, an empty source is replaced by
- * one that has items.
+ * Decides whether a page shows Amazon or Keepa data. Until the user chooses a source, the page skips an empty one if
+ * the other has items.
  */
 export function useRecordPlane(counts: ByPlane<PlaneCount>): RecordPlane {
   const asked = useSearchParams().get("plane");
@@ -56,7 +56,7 @@ export function planeCount<T>(
 ): PlaneCount {
   if (read.isError) return null;
   if (read.data !== undefined) return counter(read.data);
-  // Stays null while a failed count is refetched, so that the page doesn't change.
+  // Keep returning null while a failed count is refetched, so that the page doesn't change.
   return read.errorUpdateCount ? null : undefined;
 }
 

@@ -31,7 +31,7 @@ export interface SellerMapLayout {
   offMap: LayerCounts;
 }
 
-/** Returns a marker's radius. Its area grows with the count. */
+/** Returns a marker's radius. The marker's area grows with the count. */
 export function markerRadius(count: number, max: number, rmin: number, rmax: number): number {
   if (max <= 1 || count <= 1) return rmin;
   return rmin + (rmax - rmin) * Math.sqrt((count - 1) / (max - 1));

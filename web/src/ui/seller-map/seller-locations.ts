@@ -64,7 +64,7 @@ export interface SellerLayerSummary {
   unknown: number;
   countries: PlaceCount[];
   states: PlaceCount[];
-  /** The number of US sellers whose state isn't known. */
+  /** The number of US sellers whose state is unknown. */
   usNoState: number;
 }
 

@@ -21,7 +21,10 @@ const UNEXPECTED = "An unexpected error occurred.";
 const SETUP_CODE_PATTERN =
   /(^|_)(not_configured|unconfigured|awaiting_credentials|disabled|not_enabled|no_licence|no_license|blocked_license)$/;
 
-/** A `TypeError` means that our own code couldn't handle an answer, and its message wouldn't help the user. */
+/**
+ * Returns the error's message, except for a `TypeError`. That means that our own code couldn't handle a response, and
+ * its message wouldn't help the user.
+ */
 export const errorMessage = (error: unknown) =>
   error instanceof Error && !(error instanceof TypeError) ? error.message : UNEXPECTED;
 

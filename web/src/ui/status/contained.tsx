@@ -14,7 +14,7 @@ interface ContainedProps {
   children?: ReactNode;
 }
 
-/** The next automatic retry. The delay doubles each time, in case the problem doesn't go away. */
+/** The next automatic retry. The delay doubles each time, because the problem may last. */
 interface Schedule {
   wait: number;
   at?: number;
@@ -24,8 +24,8 @@ const FIRST_WAIT_MS = 5000;
 const LONGEST_WAIT_MS = 60_000;
 
 /**
- * Keeps the rest of the page working if the children crash while rendering, and shows an error in their place. Tries
- * again when the children change, and automatically with increasing delays.
+ * Keeps the rest of the page working if the children crash while rendering, and shows an error in their place. Tries to
+ * render them again when they change, and also automatically, with increasing delays.
  */
 export function Contained({ children, ...notice }: ContainedProps) {
   const schedule = useRef<Schedule>({ wait: FIRST_WAIT_MS });
@@ -64,7 +64,8 @@ function Failure({ thing = "this part", silent, schedule, redraw }: FailureProps
         retry();
       }, at - Date.now());
     };
-    // If a planned retry never ran, the last failure is over, and this is a new one.
+    // If the planned retry never ran, the last failure was resolved in the meantime. Start with the shortest delay
+    // again.
     if ((schedule.current.at ?? 0) < Date.now()) schedule.current = { wait: FIRST_WAIT_MS };
     plan();
     return () => clearTimeout(timer);
@@ -83,5 +84,8 @@ function Failure({ thing = "this part", silent, schedule, redraw }: FailureProps
   );
 }
 
-/** Returns a name for a part of the page, for error messages: its heading in quotes, if that is plain text. */
+/**
+ * Returns the name of a part of the page for error messages. This is its heading in quotes, if the heading is plain
+ * text.
+ */
 export const thingTitled = (title: ReactNode) => (typeof title === "string" ? `“${title}”` : undefined);

@@ -8,8 +8,8 @@ export const failureText = (error: unknown, otherwise = "Something went wrong") 
   isApiError(error) ? error.message : otherwise;
 
 /**
- * Creates a `fails` option that always shows these words, unless the user lacks permission. In that case, trying again
- * wouldn't help, and the service's message says why.
+ * Creates a `fails` option that always shows these words, unless the user lacks permission. In that case, it shows the
+ * service's message, because trying again wouldn't help.
  */
 export const unlessForbidden = (words: string) => (error: unknown) =>
   isApiError(error) && error.kind === "forbidden" ? error.message : words;
@@ -31,8 +31,8 @@ export function tellFailure(
 }
 
 /**
- * Shows a toast for an answer that may also be a refusal, for example from Amazon. An error stays until the next answer
- * about the same `topic`.
+ * Shows a toast for a response that may also be a rejection, for example from Amazon. An error stays until the next
+ * response about the same `topic`.
  */
 export function tellOutcome(
   topic: string,
@@ -45,17 +45,17 @@ export function tellOutcome(
   toast[kind](words, kind === "error" ? { id, description } : { description });
 }
 
-/** Closes the toasts about these errors, because a later attempt has replaced them. */
+/** Closes the toasts about these errors, because a later attempt has made them obsolete. */
 export function withdrawFailures(errors: readonly unknown[]): void {
   for (const [id, error] of Object.entries(told.get())) if (errors.includes(error)) toast.dismiss(id);
 }
 
-/** The kinds of edits that are waiting to be sent, and for which there was already a toast. */
+/** The kinds of edits that are waiting to be sent, if a toast has already mentioned them. */
 const waiting = createSeatStore<readonly string[]>([]);
 
 /**
- * For edits that are sent again automatically. Shows one toast for all edits of a kind, until none are waiting any
- * more. If the user closes it, the next failed attempt doesn't bring it back.
+ * For edits that are sent again automatically. Shows one toast for all edits of a kind, until none of them are waiting
+ * any more. If the user closes the toast, the next failed attempt doesn't show it again.
  */
 export function tellWaiting(kind: string, words: string): void {
   if (waiting.get().includes(kind)) return;

@@ -17,7 +17,10 @@ const BOX_TONE: Record<"warning" | "danger" | "beacon", CalloutTone> = {
   beacon: "info",
 };
 
-/** The common shape of notices that replace missing data. Neutral ones have no box, the others have a tinted one. */
+/**
+ * The common layout of notices that replace missing data. Neutral notices have no box, and all others have a tinted
+ * one.
+ */
 export function StateBlock({ title, children, actions, tone = "neutral", role, className }: StateBlockProps) {
   const open = tone === "neutral";
   return (

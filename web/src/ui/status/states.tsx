@@ -55,7 +55,7 @@ export const NoMatches = ({
 
 interface NotEnoughDataProps extends BlockProps {
   title?: ReactNode;
-  /** The missing inputs, by the names that the service uses. */
+  /** The missing inputs, by the service's names for them. */
   missing?: readonly string[];
   children?: ReactNode;
 }
@@ -72,7 +72,7 @@ export const NotEnoughData = ({
   </StateBlock>
 );
 
-/** A link to the page where something is set up. Hidden on that page itself. */
+/** A link to the page where something is set up. It is hidden on that page itself. */
 const SetupLink = ({ href, children }: { href: string; children: ReactNode }) =>
   usePathname() !== href && (
     <LinkButton size="sm" href={href}>
@@ -103,7 +103,7 @@ export const ConnectionNeeded = ({ capability, reason, stillWorks, className }: 
 interface NotSetUpProps extends BlockProps {
   title?: ReactNode;
   children?: ReactNode;
-  /** The page where it is set up. Pass an empty string for no link. */
+  /** The page where the feature is set up. Pass an empty string for no link. */
   href?: string;
   action?: ReactNode;
 }
@@ -128,7 +128,7 @@ export const NotSetUp = ({
 interface TooManyRequestsProps extends BlockProps {
   /** How many seconds to wait before trying again. */
   retryAfter?: number;
-  /** The limit that was reached, if it isn't the number of requests. */
+  /** The limit that was reached, unless it's the number of requests. */
   reason?: string;
   onRetry?: () => void;
 }
@@ -281,7 +281,7 @@ interface PartMissingProps extends BlockProps {
   onRetry: () => void;
 }
 
-/** For a list that combines several answers, if one of them couldn't be loaded. */
+/** For a list that combines several responses, if one of them couldn't be loaded. */
 export const PartMissing = ({ children, onRetry, className }: PartMissingProps) => (
   <Callout
     variant="caution"

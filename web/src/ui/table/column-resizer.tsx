@@ -3,7 +3,10 @@ import { freezeColumnWidths, resetColumnWidths } from "./column-widths.ts";
 
 const MIN_COLUMN_WIDTH = 48;
 
-/** The handle at a header's edge that resizes its column. It changes the elements directly, without rendering. */
+/**
+ * The handle at a header's edge that resizes its column. It changes the elements directly, so that dragging doesn't
+ * rerender the table.
+ */
 export const ColumnResizer = () => (
   <span
     data-slot="column-resizer"

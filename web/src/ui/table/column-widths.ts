@@ -1,11 +1,11 @@
-/** The width of a column that is hidden now, for when the table gets wider. */
+/** The width for columns that are currently hidden. It applies when the table gets wider. */
 const UNSEEN_COLUMN_WIDTH = 120;
 
 const headCells = (table: HTMLTableElement) => [
   ...table.querySelectorAll<HTMLElement>(":scope > thead > tr:first-child > th"),
 ];
 
-/** Fixes every column at its current width, so that a drag resizes only one. Returns the table's width. */
+/** Fixes every column at its current width, so that dragging resizes only one column. Returns the table's width. */
 export function freezeColumnWidths(table: HTMLTableElement): number {
   if (table.dataset.resized) return table.getBoundingClientRect().width;
   const cells = headCells(table);
@@ -47,9 +47,9 @@ export const isTooWide = (table: HTMLTableElement) =>
 const fitted = new WeakMap<HTMLTableElement, string>();
 
 /**
- * Makes a table fit its container: first with smaller gaps and wrapped headings, then with shorter names.
- * Beside details, it hides columns instead. The result stays until the container or the columns change, even
- * if the rows do.
+ * Makes a table fit its container, first with smaller gaps and wrapped headings, and then with shorter names. In a
+ * table beside a details panel, it hides columns instead. The result stays until the container or the columns change,
+ * even if the rows do.
  */
 export function fitColumns(table: HTMLTableElement): void {
   if (table.dataset.resized) return;
@@ -79,15 +79,15 @@ export function fitColumns(table: HTMLTableElement): void {
 }
 
 /**
- * Hides columns that don't fit beside the details, which show the same data. Always keeps the row's name and
- * any sorted or pinned columns.
+ * Hides columns that don't fit beside the details panel, because the panel shows the same data. Always keeps the column
+ * with the row's name, and any sorted or pinned columns.
  */
 function dropColumns(table: HTMLTableElement): void {
   const cells = headCells(table);
   const name = cells.findIndex((cell) => !cell.querySelector("[role=checkbox], [type=checkbox]"));
   const mayGo = (cell: HTMLElement, i: number) => i > name && !cell.dataset.sticky && !isSorted(cell);
   const places = cells.flatMap((cell, i) => (mayGo(cell, i) ? i + 1 : []));
-  // All columns that can be hidden already are.
+  // Stop if all columns that can be hidden already are.
   if (table.dataset.dropped === places.join(" ")) return;
   releaseColumnWidths(table);
   table.dataset.dropped = "";
@@ -113,7 +113,7 @@ function leastWidths(table: HTMLTableElement, cells: HTMLElement[]): number[] {
   return widths;
 }
 
-/** The column widths that are held for each table, and the layout that they apply to. */
+/** The fixed column widths of each table, and the table settings that they apply to. */
 const held = new WeakMap<HTMLTableElement, { setting: string; widths: string }>();
 
 /**

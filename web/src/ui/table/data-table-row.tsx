@@ -19,8 +19,8 @@ import { rowMarks } from "./use-row-focus.ts";
 export type RowAttributes = ComponentProps<"tr"> & { [mark: `data-${string}`]: unknown };
 
 /**
- * How a page renders its rows. Pass the same functions each time, or all rows render again. Functions that
- * return a string, such as `rowLabel`, can change.
+ * How a page renders its rows. Pass the same functions each time, or all rows render again. Only functions that return
+ * a string, such as `rowLabel`, can change.
  */
 export interface RowOptions<Row> {
   rowLabel?: (row: Row) => string;
@@ -42,7 +42,7 @@ interface DataTableRowProps<Row> extends Omit<RowOptions<Row>, "rowLabel" | "row
   columns: readonly DataTableColumn<Row>[];
   selectable: boolean;
   focusedId: string | undefined;
-  /** Gives screen readers the row's number, because not all rows are rendered. */
+  /** Whether to give screen readers the row's number. They need it if not all rows are rendered. */
   numbered: boolean;
   opens: boolean;
   onToggle: (index: number, withShift: boolean) => void;
@@ -148,7 +148,7 @@ const LeadingCells = memo(
             checked={selected}
             tabIndex={-1}
             aria-label={`Select ${label}`}
-            // Otherwise, a click with Shift would select the text since the last click.
+            // Prevent the default, because a click with Shift would select the text since the last click.
             onMouseDown={(event) => event.shiftKey && event.preventDefault()}
             onClick={(event) => onToggle(index, event.shiftKey)}
           />
@@ -172,7 +172,7 @@ function DataCellView<Row>({ column, row, ...state }: DataCellProps<Row>) {
   return (
     <TableCell
       {...cellLook(column)}
-      // Otherwise, a long text would make the column wider than declared.
+      // Limit the width, because a long text would make the column wider than declared.
       {...(column.truncate && { style: { maxWidth: column.width, ...columnStyle(column) } })}
       title={column.title?.(row) ?? (column.truncate ? text : undefined)}
       data-actions={column.actions || undefined}

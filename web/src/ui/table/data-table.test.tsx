@@ -113,7 +113,7 @@ function Paged({ total }: { total: number }) {
   return <Items rows={rows} pagination={{ page, pageSize: 25, total, onPage: setPage }} />;
 }
 
-test("shows the last page when a list on the server gets shorter", () => {
+test("goes to the last page when a list on the server gets shorter", () => {
   const { rerender } = render(<Paged total={110} />);
   rerender(<Paged total={60} />);
   expect(names()).toHaveLength(10);

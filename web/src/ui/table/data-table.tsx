@@ -43,7 +43,7 @@ export interface DataTableProps<Row>
   extends TableStateInputs<Row>,
     RowOptions<Row>,
     Omit<RowHandlers<Row>, "expandable"> {
-  /** The word for one row, such as "lead". The plural adds an "s". */
+  /** The word for one row, such as "lead". An "s" is added for the plural. */
   noun?: string;
   caption?: string;
   showCaption?: boolean;
@@ -135,8 +135,7 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
           className={mergeClasses(
             "relative",
             isPanel && RAISED_BLOCK,
-            // A border, because the table would cover an inset line, and an overlay would slow down
-            // scrolling.
+            // Use a border, because the table would cover an inset line, and an overlay would slow down scrolling.
             isPanel &&
               "inset-ring-0 overflow-clip border border-edge in-[:is([data-slot=panel],[data-slot=surface])]:border-0",
           )}

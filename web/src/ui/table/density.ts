@@ -26,7 +26,7 @@ export const isTableDensity = (value: unknown): value is TableDensity =>
   typeof value === "string" && Object.hasOwn(DENSITY_ROW_HEIGHTS, value);
 
 const STORAGE_KEY = "zq-density";
-/** The chosen density, if it couldn't be saved. */
+/** The chosen density, if it couldn't be stored. */
 const unsaved = createStore<DensitySetting | null>(null);
 
 function readSetting(): DensitySetting {

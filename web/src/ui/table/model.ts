@@ -32,7 +32,7 @@ export interface DataTableColumn<Row> {
   /** A narrow table hides "low" columns first, then "medium" ones. Beside details, "high" columns are hidden last. */
   priority?: "low" | "medium" | "high";
   truncate?: boolean | "middle";
-  /** Whether this column holds row actions. They appear when the row is hovered, focused or selected. */
+  /** Whether this column contains row actions. They appear when the row is hovered, focused or selected. */
   actions?: boolean;
   className?: string;
   headerClassName?: string;
@@ -62,13 +62,15 @@ type AnyColumn = Pick<
 
 export const PAGE_SIZES = [25, 50, 100];
 export const DEFAULT_PAGE_SIZE = 50;
-/** Longer tables don't offer to show all rows on one page. */
+/** The option to show all rows on one page is only available for tables up to this length. */
 export const MOST_ROWS_ON_ONE_PAGE = 500;
 
 export const columnLabel = ({ id, header, label }: AnyColumn): string =>
   label || (typeof header === "string" ? header : id);
 
-/** The first column names the row, so it can only be hidden if `hideable` is true. */
+/**
+ * Whether the user can hide a column. The first column names the row, so it can only be hidden if `hideable` is true.
+ */
 export const isColumnHideable = ({ hideable, sticky }: AnyColumn, position: number): boolean =>
   hideable !== false && !sticky && (position > 0 || hideable === true);
 

@@ -3,10 +3,10 @@ import { readStorageJson, writeStorage } from "#core/page/storage.ts";
 import { isTableDensity, type TableDensity } from "./density.ts";
 import type { TableSort } from "./model.ts";
 
-/** The user's settings for one table. Settings that the user never changed are missing. */
+/** The user's settings for one table. Settings that the user never changed are absent. */
 export interface TablePrefs {
   density?: TableDensity;
-  /** An empty list shows all columns, even those that are hidden by default. */
+  /** The ids of the hidden columns. An empty list shows all columns, even those that are hidden by default. */
   hidden?: string[];
   order?: string[];
   /** Null keeps the rows in their original order. */

@@ -13,7 +13,7 @@ import {
 } from "../overlay/context-menu.tsx";
 import type { DataTableColumn } from "./model.ts";
 
-/** An action for a row. It has either an `href` or an `onSelect`. */
+/** An action for a row. Set either `href` or `onSelect`. */
 export interface RowAction {
   label: string;
   icon?: LucideIcon;
@@ -38,17 +38,23 @@ export interface RowButton extends RowAction {
   className?: string;
 }
 
-/** Elements, such as `OpenOnAmazonMenuItem` or a submenu, are rendered as they are. Falsy entries are skipped. */
+/**
+ * The entries of a menu or a row of buttons. Elements, such as `OpenOnAmazonMenuItem` or a submenu, are rendered
+ * unchanged. Falsy entries are skipped.
+ */
 type Entries<Entry> = readonly (Entry | ReactElement | false | null | undefined | "")[];
 
 /** All actions of one row. Define each action once, and list it in `menu`, in `buttons` or in both. */
 export interface RowActionSet {
   heading?: string;
-  /** Opens with a right click, the "." key or the "…" button. Without entries, the row has no menu. */
+  /**
+   * The entries of the menu that opens with a right click, the "." key or the "…" button. Without entries, the row has
+   * no menu.
+   */
   menu?: Entries<RowAction | "separator">;
   /**
-   * Shown in the cell with `RowButtons`. If the row has a menu, Tab skips the buttons, so list their actions
-   * there too.
+   * The buttons that `RowButtons` shows in its cell. If the row has a menu, Tab skips the buttons, so list their
+   * actions in the menu too.
    */
   buttons?: Entries<RowButton>;
   /** The name of the "…" button, which follows the other buttons. Without a name, it isn't shown. */
@@ -76,7 +82,7 @@ export function RowActions({ actions, ...row }: { actions: RowActionSet; childre
 
 const hasMenu = ({ menu = [] }: RowActionSet) => menu.some((entry) => entry && entry !== "separator");
 
-/** Removes falsy entries. The others keep their original position as their React key. */
+/** Removes falsy entries. The others use their original position as their React key. */
 const present = <Entry,>(entries: Entries<Entry> = []) =>
   entries.flatMap((entry, place) => (entry ? [{ entry, place }] : []));
 
@@ -187,7 +193,8 @@ export const RowMenuTrigger = ({ label }: { label: string }) => (
       openContextMenuAt(event.currentTarget, event.detail === 0);
     }}
     onKeyDown={(event) => {
-      // For the "." key, the table dispatches an Enter key press, which doesn't cause a click.
+      // When the user presses ".", the table dispatches an Enter key press to this button. That doesn't trigger a
+      // click, so handle it here.
       if (event.key !== "Enter") return;
       event.preventDefault();
       openContextMenuAt(event.currentTarget, true);

@@ -12,11 +12,11 @@ import { clamp } from "#shared/arithmetic.ts";
 import { useIsPrinting } from "../hooks/use-is-printing.ts";
 import { holdColumnWidths, releaseColumnWidths } from "./column-widths.ts";
 
-/** Longer lists only render the rows in view. */
+/** Longer lists only render the rows that are in view. */
 export const MOST_ROWS_DRAWN = 200;
 /**
- * Rows are rendered in blocks, with a spare block above and below the visible ones. Expensive rows have
- * smaller blocks.
+ * Returns the number of rows in a block. Rows are rendered in blocks, with a spare block above and below the visible
+ * ones. Expensive rows have smaller blocks.
  */
 const blockSize = (most: number) => clamp(Math.floor(most / 10), 2, 8);
 const GUESSED_HEIGHT = 40;
@@ -36,7 +36,7 @@ interface RowsInViewProps<Row> {
   as: "tr" | "li" | "div";
   /** The positions of rows to render even when they are out of view. The focused row is always rendered. */
   keep?: number | readonly number[];
-  /** Longer lists only render the rows in view. Set a lower limit if each row is expensive to render. */
+  /** Longer lists only render the rows that are in view. Set a lower limit if each row is expensive to render. */
   most?: number;
   children: (row: Row, marks: RowMarks) => ReactNode;
 }
@@ -61,7 +61,7 @@ export function RowsInView<Row>({
   );
   if (!isWindowed) return rows.map(draw);
 
-  // The browser must not use a gap as its scroll anchor, or the page would jump.
+  // Exclude the gap from scroll anchoring, or the page would jump.
   const gap = (key: string, size: number, ref?: (element: HTMLElement | null) => void) => (
     <Gap
       key={key}
@@ -118,7 +118,7 @@ function useRowWindow(
     const heights = measureRows(list);
     const leading = [...Array(block).keys()].map((index) => heights.get(index) ?? 0).sort((a, b) => a - b);
     const usual = leading[block >> 1]!;
-    // Only update the estimate at the top of the list. Further down, it would move the rows in view.
+    // Only update the estimate at the top of the list. Further down, a new estimate would move the rows in view.
     if (leading[0]! > 0 && Math.abs(usual - usualHeight.current) > 0.5) {
       usualHeight.current = usual;
       virtualizer.measure();
@@ -149,7 +149,9 @@ function useRowWindow(
   return { start, stretches, height: virtualizer.getTotalSize() };
 }
 
-/** The focused row and its neighbors, so that the arrow keys still work after scrolling away from it. */
+/**
+ * Also render the focused row and its neighbors, so that the arrow keys still work after the user has scrolled away.
+ */
 const around = (index: number | undefined) => (index === undefined ? [] : [index - 1, index, index + 1]);
 
 const windowSize = () => ({ width: window.innerWidth, height: window.innerHeight });

@@ -15,5 +15,5 @@ export function sortMissingLast<Row>(
     .map(({ row }) => row);
 }
 
-/** Compares texts the same way in every language. */
+/** Compares two strings by their character codes, so that the order doesn't depend on the language. */
 export const byCharacterCode = (a: string, b: string) => Number(a > b) - Number(a < b);

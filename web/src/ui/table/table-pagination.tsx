@@ -33,7 +33,7 @@ export function TablePagination({ info, noun, canSize, onPage, onSize }: TablePa
           value={pageSize}
           onChange={({ target }) => onSize(target.value === "all" ? "all" : Number(target.value))}
         >
-          {/* Shows a custom size that was set by the page, but doesn't offer it. */}
+          {/* Shows a custom size that was set by the page, but doesn't offer it as an option. */}
           {isOwnSize && (
             <option value={pageSize} hidden>
               {pageSize} per page

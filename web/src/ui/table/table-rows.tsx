@@ -5,7 +5,7 @@ import { type RowHandlers, rowMarks, useRowFocus } from "./use-row-focus.ts";
 import { type SelectionInputs, useRowState } from "./use-row-state.ts";
 
 interface TableRowsProps<Row> extends SelectionInputs<Row>, Omit<RowHandlers<Row>, "expandable"> {
-  /** Longer lists only render the rows in view. Set a lower limit if each row is expensive to render. */
+  /** Longer lists only render the rows that are in view. Set a lower limit if each row is expensive to render. */
   most?: number;
   /** Renders a `TableRow`. Spread `marks` onto it, and call `toggle` when the row's checkbox is clicked. */
   children: (row: Row, marks: RowMarks, toggle: (click: { shiftKey: boolean }) => void) => ReactNode;

@@ -46,7 +46,7 @@ interface TableViewOptionsProps {
   onMoveColumn?: (id: string, step: 1 | -1) => void;
   onResetColumns?: () => void;
   label?: string;
-  /** An extra switch that belongs to the page. */
+  /** An extra switch that the page adds. */
   showHidden?: { checked: boolean; onChange: (checked: boolean) => void; label: string };
 }
 

@@ -61,7 +61,10 @@ export function Table({
 export const TableHeader = (attributes: ComponentProps<"thead">) => (
   <thead data-slot="table-header" {...attributes} />
 );
-/** The arrow keys move between the controls in its rows. Use `TableRows` for rows that can be selected. */
+/**
+ * A table body in which the arrow keys move between the controls in its rows. Use `TableRows` for rows that can be
+ * selected.
+ */
 export const TableBody = (attributes: ComponentProps<"tbody">) => (
   <tbody ref={steppedRows} data-slot="table-body" {...attributes} />
 );
@@ -160,8 +163,7 @@ export function SortButton({ sort, onSort, className, children, onClick, ...attr
       }}
       className={mergeClasses(
         "group/sort inline-flex min-h-7 max-w-full items-center gap-1 rounded-tag text-left align-middle transition-colors hover:text-ink",
-        // In numeric columns, the arrow comes first, so that the heading ends at the same edge as the
-        // numbers.
+        // In numeric columns, the arrow comes first, so that the heading and the numbers end at the same edge.
         "in-data-numeric:flex-row-reverse in-data-numeric:text-right",
         sort && "text-ink",
         className,

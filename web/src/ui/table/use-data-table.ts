@@ -27,8 +27,8 @@ export interface TablePagination {
 }
 
 /**
- * The options of a `DataTable`. If the page passes a value such as `sort`, it controls that value, and the
- * table only reports changes.
+ * The options of a `DataTable`. If the page passes a value such as `sort`, the page controls it, and the table only
+ * reports changes.
  */
 export interface TableStateInputs<Row> extends SelectionInputs<Row> {
   /** The key for the table's saved settings. */
@@ -44,7 +44,7 @@ export interface TableStateInputs<Row> extends SelectionInputs<Row> {
   visibleColumns?: readonly string[];
   onVisibleColumnsChange?: (ids: string[]) => void;
   density?: TableDensity;
-  /** False uses the default row height of plain tables. */
+  /** Pass false to use the default row height of plain tables. */
   dataTable?: boolean;
   pagination?: "all" | TablePagination;
 }
@@ -107,7 +107,7 @@ export function useDataTable<Row>(inputs: TableStateInputs<Row>) {
   const [heldSize, setHeldSize] = useState<PageSize>(() =>
     inputs.pagination === "all" ? "all" : (paging.pageSize ?? DEFAULT_PAGE_SIZE),
   );
-  // The page can change the size later, for example when it loads a saved search.
+  // Follow changes to the page's size setting, for example when the page loads a saved search.
   const [givenSize, setGivenSize] = useState(paging.pageSize);
   if (paging.pageSize !== givenSize) {
     setGivenSize(paging.pageSize);
@@ -179,7 +179,7 @@ export function useDataTable<Row>(inputs: TableStateInputs<Row>) {
   };
 }
 
-/** If only the columns array is new, starts from the rows that are already sorted, which is faster. */
+/** If only the columns array is new, sorts the rows that are already sorted, because that is faster. */
 function useSortedRows<Row>(
   given: readonly Row[],
   columns: readonly DataTableColumn<Row>[],

@@ -12,8 +12,8 @@ interface ServerList {
 }
 
 /**
- * Goes to the last page if a list on the server became too short for the requested one. Returns true until
- * that page has loaded, since the list isn't really empty.
+ * Goes to the last page if a list on the server has become too short for the requested page. Returns true until the
+ * last page has loaded, because the list isn't really empty.
  */
 export function useExistingPage({ page, pageSize, total, count, onPage }: ServerList): boolean {
   const last = pageRange(total, page, pageSize).page;

@@ -4,11 +4,14 @@ import { controlsIn, passByOnTab } from "../keyboard/tab-stops.ts";
 import { type TableKeyEffect, tableKeyAction } from "./keyboard.ts";
 import type { RowState } from "./use-row-state.ts";
 
-/** Controls in a row. Clicking one of them doesn't open the row. */
+/** Matches the controls in a row. Clicking one of them doesn't open the row. */
 export const ROW_INTERACTIVE_SELECTOR =
   "a,button,input,select,textarea,label,[role=checkbox],[role=switch],[role=menuitem],[role=combobox],[data-row-controls]";
 
-/** Controls that Tab skips. `data-by-key` marks those that can also be used with Enter or from the row's menu. */
+/**
+ * Matches controls that Tab skips. `data-by-key` marks controls that can also be used with Enter or from the row's
+ * menu.
+ */
 const PASSED_BY = '[data-by-key],[data-row-menu],[data-row-index][tabindex="-1"]';
 
 export interface RowHandlers<Row> {
@@ -32,7 +35,7 @@ export const rowMarks = (row: {
   "data-state": row.selected ? "selected" : undefined,
   "aria-selected": row.selectable ? row.selected : undefined,
   tabIndex: row.focusedId ? 0 : -1,
-  // Without a name, screen readers would say nothing when the focus moves to the row.
+  // Name the row, or screen readers would say nothing when the focus moves to it.
   ...(row.focusedId && { id: row.focusedId, "aria-labelledby": row.focusedId }),
 });
 
@@ -53,8 +56,7 @@ export function useRowFocus<Row>(
 ) {
   const body = useRef<HTMLTableSectionElement>(null);
   const hasFocus = useRef(false);
-  // Tab goes to the focused row, then to those of its controls that can't be reached otherwise, then out of
-  // the table.
+  // Tab goes to the focused row, then to the controls in it that can't be reached otherwise, and then out of the table.
   useEffect(
     () =>
       passByOnTab(() => (body.current ? controlsIn(body.current) : []).filter((it) => it.closest(PASSED_BY))),
@@ -119,11 +121,11 @@ export function useRowFocus<Row>(
       anchor: table.getAnchor(),
     });
     if (!result.handled) return;
-    // Don't handle the Escape that leaves the table, because it also closes the details beside it.
+    // Leave the Escape that exits the table unhandled, because it also closes the details panel beside the table.
     if (result.effect?.type !== "leave") event.preventDefault();
     if (result.anchor !== undefined) table.setAnchor(result.anchor);
     if (result.focus !== undefined && result.focus !== index) {
-      // In a long list, the row may not be rendered yet.
+      // Render the row first, because in a long list it may not be rendered yet.
       const next = result.focus;
       flushSync(() => table.setFocused(next));
       focusRow(next);
@@ -143,7 +145,7 @@ export function useRowFocus<Row>(
 
   function onFocus({ currentTarget, target }: FocusEvent<HTMLElement>): void {
     const row = rowAt(currentTarget, target);
-    // The focus can also be in a row's menu, whose actions may remove the row.
+    // The focus can also be in a row's menu. Remember this, because a menu action may remove the row.
     hasFocus.current = row !== null || target.closest("[data-slot=context-menu-content]") !== null;
     if (row) table.setFocused(Number(row.dataset.rowIndex));
   }

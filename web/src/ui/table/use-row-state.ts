@@ -53,7 +53,7 @@ export function useRowState<Row>(inputs: SelectionInputs<Row>, pageRows: readonl
     setSelected,
     toggleRow,
     selectRangeOnPage,
-    /** With Shift, selects all rows since the last checkbox that was clicked. */
+    /** If Shift is held, selects all rows since the last checkbox that was clicked. */
     clickCheckbox(index: number, withShift: boolean) {
       if (withShift && anchor.current !== null) selectRangeOnPage(anchor.current, index);
       else toggleRow(pageKeys[index]!);

@@ -3,7 +3,7 @@ import { flushSync } from "react-dom";
 import { columnsOf, fitColumns, isTooWide } from "./column-widths.ts";
 
 interface HiddenColumn {
-  /** Only set in a `DataTable`. */
+  /** The table's id. It is only set in a `DataTable`. */
   id: string | undefined;
   name: string;
 }
@@ -30,7 +30,8 @@ export function useTableFrame(label = "Table") {
     setMeasured((last) => (JSON.stringify(last) === JSON.stringify(next) ? last : next));
   }, []);
 
-  // Columns can change without a change of size. The observer below catches everything else.
+  // Check the columns after each render, because they can change without a change of size. The observer below covers
+  // everything else.
   useLayoutEffect(() => {
     const columns = columnsOf(container.current!.querySelector("table")!);
     if (columns === lastColumns.current) return;
@@ -40,7 +41,7 @@ export function useTableFrame(label = "Table") {
   useEffect(() => {
     const element = container.current!;
     element.addEventListener("scroll", measure, { passive: true });
-    // Renders immediately. Otherwise, the old attributes would be visible for a frame.
+    // Render immediately. Otherwise, the old attributes would be visible for a frame.
     const observer = globalThis.ResizeObserver && new ResizeObserver(() => flushSync(measure));
     observer?.observe(element);
     observer?.observe(element.querySelector("table")!);
