@@ -33,7 +33,7 @@ const end = () => close().then(() => process.exit());
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP", "disconnect"]) process.on(signal, end);
 process.send?.("listening", (failure: Error | null) => failure && end());
 if (values.watched) {
-  // The watcher doesn't pass "disconnect" on. But it shares its stdin with this process, and stdin closes when the
+  // The watcher doesn't forward "disconnect". But it shares its stdin with this process, and stdin closes when the
   // process that started the watcher ends.
   const watcher = process.ppid;
   // If the watcher has already ended, the parent is now a system process, which must keep running.

@@ -32,7 +32,7 @@ export async function startService(options: ServerOptions): Promise<RunningServi
   const control = createControl(options, kept?.written);
   if (kept) {
     const ahead = kept.at - control.service.clock.now();
-    // Saved events must not be in the future.
+    // Continue from the time of the last save, or saved events would be in the future.
     control.advance(Math.max(0, ahead));
     if (ahead > DAY)
       console.log(

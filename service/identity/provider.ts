@@ -6,7 +6,7 @@ import { messagePage, signInPage, signUpPage } from "./pages.ts";
 import { endSession, issueCode, openSession, redeemCode, renewSession } from "./sessions.ts";
 import { admit } from "./users.ts";
 
-/** The identity provider: answers everything below /oauth/. */
+/** The identity provider, which handles all requests below /oauth/. */
 export async function provide(service: Service, request: Request): Promise<Response> {
   const url = new URL(request.url);
   switch (`${request.method} ${url.pathname}`) {

@@ -4,7 +4,7 @@ import { iso } from "./clock.ts";
 import { stateOf } from "./state.ts";
 import type { User, Workspace } from "./workspace.ts";
 
-/** The thing, in the singular, and what was done to it: "lead.update". */
+/** The type of record, in the singular, and the action: "lead.update". */
 export type AuditAction = `${string}.${string}`;
 
 export type AuditNote = Partial<Pick<AuditLogEntry, "target" | "details">>;
@@ -14,7 +14,7 @@ const MOST_EVENTS = 20_000;
 /** All actions that routes can record. */
 export const declaredActions = new Set<string>();
 
-/** Everything that was done in a workspace, oldest first. */
+/** All audit events of a workspace, oldest first. */
 export const auditEvents = stateOf("kernel.audit", (_: Workspace): AuditLogEntry[] => []);
 
 /** Records an event. Only needed for changes that a route's own `audit` event doesn't cover. */

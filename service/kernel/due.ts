@@ -16,7 +16,7 @@ export interface Due {
   data: unknown;
 }
 
-/** Everything planned in a workspace, earliest first. */
+/** All scheduled work of a workspace, earliest first. */
 const agenda = stateOf("kernel.due", (_: Workspace): Due[] => []);
 
 function define(name: string, run: Run<never>): void {
@@ -30,7 +30,7 @@ function plan(workspace: Workspace, task: string, at: number, data: unknown): vo
 }
 
 /**
- * Defines something that happens once, at a later time. Its data is saved, so it must be plain.
+ * Defines a task that runs once, at a scheduled time. Its data is saved, so it must be plain.
  * `const arrive = task("shipments.arrive", (workspace, id: string, at) => …)`, then `arrive(workspace, now + DAY, id)`.
  */
 export function task<Data = void>(name: string, run: Run<Data>) {
@@ -39,9 +39,9 @@ export function task<Data = void>(name: string, run: Run<Data>) {
 }
 
 /**
- * Defines something that happens in every workspace each time the clock passes a multiple of `every`. After a long
- * absence, only the last `most` missed turns happen. A low number can skip events that were due on a particular day. A
- * high one makes expensive routines slow down the start.
+ * Defines a routine that runs in every workspace each time the clock passes a multiple of `every`. After a long
+ * absence, only the last `most` missed runs are made up for. If `most` is low, events that were due on a particular day
+ * can be skipped. If it's high, expensive routines slow down the start.
  */
 export function routine(
   name: string,
@@ -54,7 +54,7 @@ export function routine(
 
 const lastTurns = stateOf("kernel.routines", (_: Workspace) => new Map<string, number>());
 
-/** Plans the turns of all routines up to now, and returns the earliest thing on the agenda. */
+/** Schedules the missed runs of all routines, and returns the earliest scheduled work. */
 function next(workspace: Workspace, now: number): Due | undefined {
   for (const [name, { every, most }] of routines) {
     const turn = Math.floor(now / every);
@@ -67,13 +67,13 @@ function next(workspace: Workspace, now: number): Due | undefined {
   return agenda(workspace)[0];
 }
 
-/** The time up to which everything planned has happened. */
+/** Returns the time up to which all scheduled work has run. */
 export function settledUntil(workspace: Workspace): number {
   const now = workspace.clock.now();
   return Math.min(now, next(workspace, now)?.at ?? now);
 }
 
-/** Runs the earliest thing that is due. Returns false if there is none. */
+/** Runs the earliest work that is due. Returns false if there is none. */
 export function settleOne(workspace: Workspace): boolean {
   const now = workspace.clock.now();
   const due = next(workspace, now);
@@ -83,7 +83,7 @@ export function settleOne(workspace: Workspace): boolean {
   return true;
 }
 
-/** Runs everything that is due, earliest first, including work planned along the way. */
+/** Runs all work that is due, earliest first, including work that is scheduled along the way. */
 export function settle(workspace: Workspace): void {
   while (settleOne(workspace));
 }

@@ -10,7 +10,7 @@ export const faultSchema = z.object({
   status: z.number().int().min(200).max(599).optional(),
   body: z.unknown().optional(),
   headers: z.record(z.string(), z.string()).default({}),
-  /** Never answers. */
+  /** Never sends a response. */
   silent: z.boolean().default(false),
   /** Carries out the request first, as if only the response got lost. */
   afterwards: z.boolean().default(false),

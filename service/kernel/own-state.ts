@@ -1,2 +1,5 @@
-/** Returns the path of the running service's state file, so that scripts can tell whether the service is their own. */
+/**
+ * At this path, the service returns the path of its state file. Scripts use it to tell whether a running service is
+ * their own.
+ */
 export const STATE_FILE_PATH = "/state-file";

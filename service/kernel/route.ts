@@ -58,7 +58,7 @@ export interface Route extends Required<Rule> {
   handler: Handler<string>;
 }
 
-/** With `[/keepa]` in front, a path answers both with and without that prefix. */
+/** A path that starts with `[/keepa]` matches requests with and without that prefix. */
 const route =
   <Declared extends Right | Rule>(method: Method) =>
   <Path extends string>(path: Path, declared: Declared, handler: Handler<Path>): Route => {

@@ -35,7 +35,9 @@ export function flip(switches: Switches, changes: Record<string, string | string
   }
 }
 
-/** How Amazon responds to the next thing sent to it. Read this once per thing. */
+/**
+ * How Amazon responds to the next request. Read this only once per request, because each read can use up a position.
+ */
 export const amazonOutcome = switchOf("amazon", [
   "accepted",
   "refused",
@@ -45,7 +47,9 @@ export const amazonOutcome = switchOf("amazon", [
   "permission_missing",
 ]);
 
-/** Sends something to Amazon, which requires `role`. Refuses if Amazon is too busy or the connection lacks the role. */
+/**
+ * Simulates a request to Amazon that requires `role`. Refuses if Amazon is too busy or the connection lacks the role.
+ */
 export function sendToAmazon(workspace: Workspace, role: string) {
   need(workspace, "amazon");
   const outcome = missingRoles(workspace).has(role) ? "permission_missing" : amazonOutcome(workspace);

@@ -33,7 +33,7 @@ interface Reader {
 
 export interface KeepaRead {
   kind: keyof typeof TOKEN_COSTS;
-  /** The things to read, such as ASINs or a search as JSON. Each is charged and cached separately. */
+  /** What to read, such as ASINs or a search as JSON. Each key is charged and cached separately. */
   keys: readonly string[];
   /** Tokens per key. Defaults to the cost of the kind. */
   tokens?: number;

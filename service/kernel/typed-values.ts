@@ -8,7 +8,7 @@ import type { Context } from "./route.ts";
 
 const MOST_NAMED = 4;
 
-/** An empty string drops a key that means nothing to users. */
+/** The words for the keys in an error. An empty string leaves out a key that means nothing to users. */
 const WORDS = new Map(
   Object.entries({
     actions: "action",

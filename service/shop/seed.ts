@@ -28,7 +28,9 @@ const SETTLED = parseDay("2025-06-01");
  */
 export const isSeeded = ({ offer }: Sku) => offer !== null && offer.listed <= SETTLED;
 
-/** The stories of the first SKUs. With more SKUs without a buy cost, no day would have a known profit. */
+/**
+ * The stories of the first SKUs. Only two of these SKUs have no buy cost. With more, no day would have a known profit.
+ */
 const FIRST_STORIES: Story[] = ["no-cost", "no-cost", "used-up", "losing", "removed", "abroad", "dormant"];
 /** How often other SKUs get one of these stories. */
 const RECURRING: [Story, every: number][] = [

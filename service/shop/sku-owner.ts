@@ -15,8 +15,8 @@ export function rowConflict(workspace: Workspace, sku: string, cell = ""): strin
 }
 
 /**
- * Returns an error if the SKU belongs to another product or marketplace. It still does after its listing has ended, and
- * so do its sales.
+ * Returns an error if the SKU belongs to another product or marketplace. A SKU still belongs to them after its listing
+ * has ended, because of its past sales.
  */
 export function ownerConflict(workspace: Workspace, sku: string, asin: string | null): string | null {
   const owner = accountOf(workspace).sku(sku);

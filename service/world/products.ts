@@ -125,7 +125,7 @@ export function createProducts(
 const isYoung = ({ asin, listedAt, sellers }: Product) =>
   listedAt > Date.UTC(2024, 9, 1) && sellers.length < 12 && asin !== EXAMPLE.asin;
 
-/** For this many products on the first day, one new product comes out each day. */
+/** One new product comes out each day for every 2,500 products that exist on the first day. */
 const ONE_A_DAY = 2500;
 
 export const newcomersBy = (day: number, count: number, firstDay: number) =>
@@ -180,7 +180,7 @@ function sellerCount(dice: Random, place: number): number {
 }
 
 /**
- * Picks two sellers in turn, so that everyone sells something. The rest are large sellers, half of them regular
+ * Picks two sellers by rotation, so that everyone sells something. The rest are large sellers, half of them regular
  * resellers of the brand.
  */
 function drawSellers(dice: Random, sellers: readonly Seller[], brand: string, place: number): Seller[] {

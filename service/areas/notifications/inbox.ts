@@ -25,7 +25,10 @@ const GROUPS: Record<string, readonly string[]> = {
 /** These areas create their past notifications when their state is first loaded. */
 const SOURCES = [sampleNews, rulesOf, offerWatchOf, trackingOf];
 
-/** Only loads the states once. Each load checks a state for changes, and the notification bell polls all day. */
+/**
+ * Loads each state only once. Loading a state makes the next save check it for changes, and the notification bell polls
+ * all day.
+ */
 const pastOf = derivedOf((workspace: Workspace) => SOURCES.map((source) => source(workspace)));
 
 function noticesOf(workspace: Workspace) {

@@ -37,7 +37,7 @@ const OF_THE_SERVICE: [number, Omit<News, "plane">][] = [
   [200, { category: "announcements", title: "Maintenance is finished", body: null, link: null }],
 ];
 
-/** News compares a day with the one before, so checking more often would repeat it. */
+/** News compares each day with the day before, so running more often would repeat the same news. */
 const EVERY = DAY;
 
 export const sampleNews = stateOf("notifications.sample", (workspace: Workspace) => {
@@ -108,7 +108,7 @@ function changeOf({ world }: Workspace, asin: string, at: number): Change | unde
     return { asin, weight: 1, severity: "warning", title, body: product.title };
   }
   const step = today.price / priceBefore - 1;
-  // If the workspace's own offer is the cheapest, buyers see that price instead.
+  // Skip this if the workspace's own offer is the cheapest, because buyers then see that price.
   if (Math.abs(step) >= LEAST.price && price === today.price) {
     const title = `Price ${step < 0 ? "dropped" : "rose"} to ${formatCurrency(price)}`;
     const body = `${product.title} was ${formatCurrency(priceBefore)} the day before.`;

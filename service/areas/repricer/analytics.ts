@@ -58,7 +58,7 @@ function countActivity(
   if (!isObserved(listing)) return decisions;
   const priceAt = priceHistoryOf(listing);
   for (let day = Math.max(from, dayAt(listing.settings.addedAt)); day <= Math.min(to, dayAt(now)); day++) {
-    // Out of stock, the listing can't hold the Buy Box at any price.
+    // Skip days without stock, because the listing couldn't have the Buy Box at any price.
     if (!wasInStock(listing, day)) continue;
     // Market data uses UTC days, which end at a different time.
     const at = Math.min(endOf(day), now);
@@ -96,7 +96,7 @@ export function analyticsOf({ workspace, query, now }: Context): RepricerAnalyti
       (asked.marketplace_id ?? marketplaceId) === marketplaceId,
   );
   const repriced = managed.filter((it) => it.settings.enabled || lastChangeAt(it) !== null);
-  // Until a listing has been repriced, all of them serve as a baseline.
+  // If no listing has been repriced yet, include all of them as a baseline.
   const listings = repriced.length > 0 ? repriced : managed;
 
   const inView = new Set<Sku | null>(listings.map(({ own }) => own));

@@ -32,7 +32,10 @@ interface Automation {
   lookedAt: number;
 }
 
-/** Starts off, because it changes prices. In workspaces with a price history, it looks as if it was just turned off. */
+/**
+ * Automatic repricing starts turned off, because it changes prices. In workspaces with a price history, it looks as if
+ * someone just turned it off.
+ */
 const automation = stateOf(
   "repricer.automation",
   (workspace: Workspace): Automation => ({
@@ -55,7 +58,9 @@ const WORST = 3;
 const possibleLoss = (listing: Listing) =>
   lossAt(cautiousEconomicsOf(listing), fixedPriceOf(listing) ?? limitsOf(listing).min);
 
-/** Warns about listings that could sell at a loss, because a manual min doesn't follow when costs rise. */
+/**
+ * Warns about listings that could sell at a loss. This can happen when costs rise, because a manual min stays the same.
+ */
 export function lossesNote(workspace: Workspace): string | null {
   const losing = listingsOf(workspace).filter(
     (it) => (it.settings.enabled || fixedPriceOf(it) !== null) && possibleLoss(it) > 0,

@@ -86,7 +86,7 @@ function bulkEdit({ workspace, body, now, note }: Context): RepricerBulkResult {
   return result;
 }
 
-// Bulk edits with a CSV
+// Bulk edits with a CSV file
 
 const COLUMNS = {
   sku: { named: /^(seller|m)sku$/ },
@@ -197,7 +197,7 @@ function checkRows(workspace: Workspace, { channel, rows }: Sheet): CheckedRow[]
 const applySheet = job("repricer.csv-apply", 2000, ({ workspace, now }, sheet: Sheet) => ({
   result: tally(
     checkRows(workspace, sheet).map(({ row, listing, wanted, errors }) => {
-      // Earlier rows may have used up a plan limit.
+      // Check again, because earlier rows may have used up a plan limit.
       const error = errors.join("; ") || objection(listing!, wanted);
       const changed = error ? [] : Object.keys(described(workspace, change(listing!, wanted, now)));
       return { row, ok: !error, changed, error };

@@ -121,8 +121,8 @@ const endFixedPrice = task("repricer.end-fixed-price", (workspace, id: string, a
 });
 
 /**
- * Fixes a price, so that the strategy no longer applies, or ends that if `fixed` is null. At `until`, the earlier price
- * returns, even if it was a fixed price without an end.
+ * Sets a fixed price, which applies instead of the strategy, or removes it if `fixed` is null. At `until`, the earlier
+ * price returns, even if it was a fixed price without an end.
  */
 export function fixPrice(listing: Listing, fixed: FixedPrice | null, at: number, trigger: string) {
   const { workspace, settings } = listing;

@@ -135,7 +135,7 @@ export function settingsRecord(listing: Listing, now: number): RepricerListingSe
 
 function offersOf(listing: Listing, { rivals, status }: Competition): CompetitorOffer[] {
   const id = sellerIdOf(listing.workspace);
-  // The simulated market only includes this account's seller profile on Amazon.com.
+  // Undefined outside Amazon.com, because the simulated market only has this account's seller profile there.
   const self = listing.workspace.world.seller(id);
   const own: Rival = {
     id,
@@ -189,7 +189,7 @@ export function detailOf(listing: Listing, now: number): RepricerListingDetail {
   const competition = competitionOf(listing);
   const observed = observedAt(listing, now);
   const strategy = strategyOf(listing);
-  // A full log has dropped older decisions, so the seeded history that comes after it is left out.
+  // Leave out the seeded history if the log is full. The log has dropped the decisions that followed that history.
   const decisions = decisionsOf(listing).slice(0, MOST_KEPT);
   const optimised = decisions.find(({ kind }) => kind === "maven");
   const { inventory, ...rank } = standing(listing);

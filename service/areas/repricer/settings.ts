@@ -42,7 +42,7 @@ export interface Settings {
   updatedAt: number;
   /** When the competing offers were last refetched, in addition to Amazon's notifications. */
   readAt: number | null;
-  /** Whether Amazon's answer to the last price never arrived. */
+  /** Whether Amazon's response to the last price never arrived. */
   outcomeUnknown: boolean;
   /** For listings with a seeded price history: the last prices in it, and the day they were set. */
   past: (Prices & { day: number }) | null;
@@ -142,7 +142,10 @@ export const allSettings = stateOf("repricer.settings", (workspace: Workspace) =
 export const amazonSettings = (workspace: Workspace, sku: string) =>
   allSettings(workspace).get(idOf(workspace, "amazon", sku));
 
-/** After someone sets a price, no earlier price returns. Fixed prices change to it, but keep their end times. */
+/**
+ * Records that someone set a price on the Listings page. After that, no earlier price returns. A fixed price changes to
+ * the new price, but still ends at the same time.
+ */
 export function takeOver(workspace: Workspace, sku: string, price: Cents): void {
   const settings = amazonSettings(workspace, sku);
   if (!settings) return;

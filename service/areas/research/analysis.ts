@@ -53,7 +53,7 @@ function findKept(workspace: Workspace, asin: string) {
   return { product, kept };
 }
 
-/** Returns the saved analysis at another cost, price or fulfillment method, without asking Amazon. */
+/** Recalculates the saved analysis for another cost, price or fulfillment method, without asking Amazon. */
 export function storedAnalysis(member: Member, asin: string, asked: Pricing): ProductAnalysis {
   const { product, kept } = findKept(member.workspace, asin);
   return analysisOf(member, product, kept, asked);

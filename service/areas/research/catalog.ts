@@ -8,7 +8,7 @@ import type { Product } from "#service/world/world.ts";
 export const catalogProduct = ({ world }: Workspace, asin: string) =>
   found(world.product(asin), `Amazon's catalog has no product ${asin}.`);
 
-/** Describes where and when an answer from Amazon was fetched. */
+/** Describes where and when data from Amazon was fetched. */
 export const provenanceOf = ({ mode }: Workspace, at: number) =>
   ({
     status: mode === "demo" ? "sample" : "live",

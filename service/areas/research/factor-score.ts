@@ -3,7 +3,7 @@ import { clamp, rounded, sumOf } from "#shared/arithmetic.ts";
 
 type Factor = FactorScoreRecord["factors"][number];
 
-/** There is no score if factors with less than this share of the total weight have data. */
+/** There is only a score if the factors with data make up at least this share of the total weight. */
 const LEAST_COVERAGE = 0.5;
 
 /** Scores a figure from 0 to 10. `judge` returns the points, which are limited to that range, and a description. */

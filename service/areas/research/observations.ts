@@ -27,7 +27,7 @@ const SEEDS = {
 const SEEDED_SPAN = 70 * DAY;
 
 const added = stateOf("research.observations", (workspace: Workspace) => ({
-  /** The generated history ends here. */
+  /** When the generated history ends. */
   origin: workspace.clock.now(),
   hasPast: workspace.sample !== null && hasAmazon(workspace),
   byAsin: new Map<string, Observation[]>(),

@@ -41,7 +41,7 @@ interface CheckOrder {
   at: number;
   trigger: Check["trigger"];
   newId(): string;
-  /** Returns the cost of the reads. If it throws, nothing has changed. */
+  /** Pays for the reads and returns their cost. This runs before anything changes, so it can throw. */
   pay(...reads: KeepaRead[]): number;
 }
 

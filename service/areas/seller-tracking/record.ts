@@ -52,8 +52,8 @@ export interface Tracked {
   activeAt: number | null;
   products: Map<string, Sighting>;
   /**
-   * The values to compare the next check with: those in the last notification, or else the first ones seen. This only
-   * includes values that the last check read, so all others start over.
+   * The values to compare the next check with: those in the last notification, or else the first ones seen. If a check
+   * doesn't read a value, the next comparison of that value starts over.
    */
   told?: { count?: number; prices: Map<string, number> };
   /** Checks and events are sorted from oldest to newest. */
@@ -109,7 +109,7 @@ export function observedAsins({ products }: Tracked): string[] {
   return asins;
 }
 
-/** Keepa returns the name with the first check. */
+/** Returns null before the first check, because Keepa returns the name with it. */
 export const keepaNameOf = ({ world }: Workspace, { sellerId, baselineAt }: Tracked) =>
   baselineAt === null ? null : (world.seller(sellerId)?.name ?? null);
 

@@ -30,7 +30,7 @@ const WATCHES_PRICES = { alert_price: true, price_watch_limit: 8, count_change_m
 const THRIFTY = { interval_hours: 48, enrich_new_limit: 0, enrich_backfill_limit: 0 };
 const HABITS: Partial<StorefrontPrefs>[] = [{}, WATCHES_PRICES, {}, { mix_shift_points: 3 }, THRIFTY, {}, {}];
 
-/** How many of them send notifications. */
+/** How many tracked sellers send notifications. */
 const MOST_TOLD = 5;
 
 /** Creates the tracked sellers, including their checks of the last 30 days. */

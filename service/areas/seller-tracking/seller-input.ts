@@ -3,7 +3,7 @@ import { refuse } from "#service/kernel/refusal.ts";
 import { US } from "#service/kernel/samples.ts";
 
 const SELLER_ID = /^A[A-Z\d]{9,20}$/i;
-/** "Adventures" has the format of a seller ID, too. */
+/** Matches words such as "Adventures", which also have the format of a seller ID. */
 const WORD = /^A[a-z]+$/;
 const SELLER_LINK =
   /^(?:https?:\/\/)?(?:[\w-]+\.)*amazon(?:\.[a-z]{2,3}){1,2}\/(?:shops\/|\S*?[?&](seller|merchant|me|smid)=)([^/?&#\s]*)\S*$/i;

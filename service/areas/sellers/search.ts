@@ -128,7 +128,7 @@ export function searchSellers(member: Context): SellerSearchPage {
         noteFound(workspace, seller, due.includes(seller.id) ? { fetchedAt: now } : {}),
       ),
     ),
-    // For competitors, Keepa returns no total, only the closest ones.
+    // When searching for competitors, Keepa only returns the closest ones, without a total.
     total: isOfCompetitors && matches.length <= per_page ? null : matches.length,
     page,
     per_page,

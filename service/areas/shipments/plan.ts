@@ -19,7 +19,7 @@ export type Box = WireBox & Pick<PlanBox, "shipment_id" | "amazon_box_id" | "tra
 export interface Shipment extends InboundShipment {
   /** The shipment's ID in the account, once transportation is confirmed. */
   consignment_id: string | null;
-  /** When the carrier picked it up, or will do so. */
+  /** When the carrier picks up the shipment. This can be in the past. */
   leaves_at: number | null;
   /** The labels that were requested from Amazon. */
   box_paper: string | null;

@@ -20,14 +20,20 @@ interface Overrides {
   fees: CostOverrides | null;
 }
 
-/** The cost entered with a new offer. It applies until a purchase is on record. For FBA, that's when it ships. */
+/**
+ * The cost entered with a new offer. It applies until a purchase is on record. For FBA, the purchase is recorded when
+ * it ships.
+ */
 function costAsOffered({ workspace, settings: { sku } }: Listing) {
   const cost = centsOrNull(offeredCost(workspace, sku));
   const extra = usualExtra(workspace, sku);
   return cost === null ? null : { landed: cost + extra, extra, source: "offer" };
 }
 
-/** The units of the last purchase have sold, so its cost doesn't apply to a relisted SKU. */
+/**
+ * Whether the SKU was listed again without a new purchase. The units of the last purchase have sold, so its cost no
+ * longer applies.
+ */
 const isRelisted = (own: ListedSku) => own.offer.listed > own.offer.firstListed && !hasNewPurchase(own);
 
 /** The costs entered for the listing, or else those of the next paid unit to sell, if they are in the same currency. */

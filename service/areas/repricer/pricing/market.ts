@@ -42,7 +42,10 @@ export const isObserved = (listing: Listing): listing is Listing & { product: Pr
   listing.product !== null &&
   (!listing.own || (hasRivals(listing.own) && listing.marketplaceId === listing.workspace.marketplace.id));
 
-/** Offers change at midnight, and are reported again later that day, at a different time for each listing. */
+/**
+ * Returns when the competing offers were last reported. They change at midnight, and are reported again later that day,
+ * at a different time for each listing.
+ */
 export function lastEventAt(listing: Listing, now: number): number | null {
   if (!isObserved(listing)) return null;
   const midnight = now - (now % DAY);

@@ -1,4 +1,7 @@
-/** Simulates a shipment's journey to Amazon. The account is always up to date, but a plan has to read its status. */
+/**
+ * Simulates a shipment's journey to Amazon. The account is always up to date, but a plan only changes when its status
+ * is read.
+ */
 
 import { amazonWord } from "#features/shipments/amazon-shipping-terms.ts";
 import { unitsBySku } from "#features/shipments/box.ts";

@@ -92,7 +92,7 @@ export function earningsOf(reader: Reader, lead: LeadRecord) {
   return { price, profit, roi, fulfillment };
 }
 
-/** Returns Amazon's latest answer, no matter which page asked for it. */
+/** Returns Amazon's latest eligibility result, no matter which page requested it. */
 export function leadEligibility(
   workspace: Workspace,
   { asin, analysis }: Pick<LeadRecord, "asin" | "analysis">,
