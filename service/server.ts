@@ -36,7 +36,7 @@ export async function startService(options: ServerOptions): Promise<RunningServi
     control.advance(Math.max(0, ahead));
     if (ahead > DAY)
       console.log(
-        `The sample data continues in the future, on ${isoDate(kept.at)}, where its last run stopped. To return to today, delete ${options.stateFile}: that starts the sample data over.`,
+        `The sample data continues where its last run stopped, on ${isoDate(kept.at)}, which is in the future. To return to today, delete ${options.stateFile}. This resets the sample data.`,
       );
   }
 

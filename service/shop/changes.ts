@@ -111,7 +111,7 @@ export function apply(books: Books, change: Change, day: Day, names: readonly st
       const sku = books.byName.get(change.sku);
       if (!sku || !isListed(sku)) return;
       sku.offer.removed = day;
-      // The units are back at home, so they can be sold in another way.
+      // The seller still has the units, and can sell them in another way.
       if (sku.channel === "FBM") sku.available = 0;
       return;
     }
@@ -207,7 +207,7 @@ function list(books: Books, change: Change & { type: "listing" }, day: Day): voi
     habit.isAdvertised = false;
   }
   if (sku.channel !== listing.channel) {
-    // Units at Amazon are sent home, and units offered from home stay there.
+    // Units at Amazon are returned to the seller. Units that the seller already has stay there.
     if (sku.channel === "FBA") sku.homeMoves.push({ day, units: sku.available + sku.reserved });
     Object.assign(sku, { available: 0, reserved: 0, arrivals: [] });
   }

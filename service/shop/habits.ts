@@ -14,22 +14,22 @@ export const SUPPLIERS = [
 
 /** How buyers and the simulated seller treat one SKU. */
 export interface Habit {
-  /** The seed for its daily figures. */
+  /** The seed for the SKU's daily figures. */
   chance: number;
   /** Orders on an ordinary day, at the market price. */
   rate: number;
-  /** Orders a day this week, at its own price. */
+  /** Orders a day this week, at the SKU's own price. */
   demand: number;
-  /** The index of its supplier, and also the weekday on which it's repriced and reordered. */
+  /** The index of the supplier, and also the weekday on which the SKU is repriced and reordered. */
   weekday: number;
-  /** Its price as a share of the market price. Null once people set the price. */
+  /** The SKU's price as a share of the market price. Null once people set the price. */
   markup: number | null;
-  /** The ROI that the seller aims for when buying it, as a share. */
+  /** The ROI that the seller aims for when buying the SKU, as a share. */
   roi: number;
-  /** It's reordered when there is stock left for this many days. Each order lasts for `coverDays`. */
+  /** The SKU is reordered when there is stock left for this many days. Each order lasts for `coverDays`. */
   reorderDays: number;
   coverDays: number;
-  /** The last day on which the seller reorders it, and the last day on which they record its buy cost. */
+  /** The last day on which the seller reorders the SKU, and the last day on which they record its buy cost. */
   buysUntil: Day;
   recordsUntil: Day;
   refundShare: number;

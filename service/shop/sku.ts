@@ -29,8 +29,8 @@ export interface Sku {
   condition: string;
   channel: "FBA" | "FBM";
   /**
-   * Units that came home when the seller started to ship them from there. Negative for units sold from home the day
-   * before.
+   * Units returned to the seller when the SKU switched from FBA to FBM. Negative for units that the seller shipped to
+   * buyers the day before.
    */
   homeMoves: { day: Day; units: number }[];
   marketplace: Marketplace;

@@ -11,7 +11,7 @@ export const COLORS = {
   Rose: "#cf8794",
 } as const;
 
-/** An SVG drawing for each kind of product, 100 units wide and high. "C" stands for the product's color. */
+/** An SVG drawing for each kind of product, 100 units wide and high. "C" is a placeholder for the product's color. */
 const SHAPES = {
   bottle: `<rect x="43" y="16" width="14" height="12" rx="3" fill="#0005"/><path d="M41 28h18q9 8 9 18v32q0 6-6 6H38q-6 0-6-6V46q0-10 9-18z" fill="C"/><rect x="32" y="50" width="36" height="20" fill="#fffc"/>`,
   jar: `<rect x="30" y="20" width="40" height="13" rx="4" fill="#0006"/><rect x="26" y="32" width="48" height="52" rx="9" fill="C"/><rect x="26" y="46" width="48" height="22" fill="#fffc"/>`,

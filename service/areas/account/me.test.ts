@@ -5,7 +5,7 @@ import { testService } from "#service/testing.ts";
 
 const { ask, control } = testService();
 
-test("a new user's demo workspace has the sample leads that were promised", async () => {
+test("a new user's demo workspace has sample leads", async () => {
   const authorization = `Bearer ${devToken(control.service, { email: "kim@example.com" }).access_token}`;
   const signedIn = (id: string) => ({ headers: { authorization, "x-organization-id": id } });
   const demo = await ask<{ organization_id: string }>("POST /organizations/demo", undefined, signedIn(""));

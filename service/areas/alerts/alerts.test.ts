@@ -23,7 +23,7 @@ const { ask, call, control, workspace, world } = testService();
 
 const notifications = async () => (await ask<NotificationPage>("GET /notifications?limit=200")).items;
 
-test("a rule fires once per crossing, and again after an edit once its quiet time is over", async () => {
+test("a rule fires once per crossing, and again after an edit once its cooldown is over", async () => {
   const fields = { name: "Mine", asin: "B0SB000001", metric: "buy_box_price", operator: "gt", threshold: 1 };
   const { id } = await ask<AlertRule>("POST /alerts/rules", fields);
   const fired = async () => (await notifications()).filter(({ title }) => title === "Mine").length;
@@ -129,7 +129,7 @@ test.each([
   ["discord", {}, "Not sent to Discord: no webhook is set up."],
   ["email", { "notifications.email": "bounce" }, "Not sent by email: email to the address is paused."],
   ["email", {}, null],
-])("an alert that is only sent by %s, with %o", async (channel, switches, line) => {
+])("says if an alert couldn't be sent by %s, with %o", async (channel, switches, line) => {
   control.flip(switches);
   const condition = { metric: "buy_box_price", operator: "gt", threshold: 1, asin: "B0SB000001" };
   await ask("POST /alerts/rules", { name: "Mine", ...condition, channels: [channel] });
@@ -250,7 +250,7 @@ test("the daily check also records the sellers of the workspace's own products",
 test.each([
   ["a watchlist", "POST /watchlists/:id/items"],
   ["supplier scans", "POST /leads"],
-])("products from %s don't take the places of the workspace's own listings", async (_, request) => {
+])("products from %s don't crowd out the workspace's own listings", async (_, request) => {
   const own = accountOf(workspace())
     .skus.filter(isListed)
     .flatMap(({ asin }) => asin ?? []);

@@ -1,4 +1,7 @@
-/** The result of Keepa research. It can be recalculated for the time of the run, so only the run is stored. */
+/**
+ * Calculates the result of Keepa brand research. Only the run itself is stored, because its result can be recalculated
+ * at any time.
+ */
 
 import type { KeepaBrandProduct, KeepaBrandProfile } from "#core/api/records/brands.ts";
 import { Day, lastDays, type Reader } from "#service/areas/keepa/days.ts";

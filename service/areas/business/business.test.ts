@@ -185,7 +185,7 @@ test("the repricer's revenue, fees, COGS and notes add up to its profit", async 
   expect(cents(net_profit, others, cogs, fees)).toBe(cents(revenue));
 });
 
-test("caches an answer for two minutes, unless a new buy cost changes the profit", async () => {
+test("caches a response for two minutes, unless a new buy cost changes the profit", async () => {
   const dashboard = () => profit<ProfitDashboard>("dashboard", QUARTER);
   await dashboard();
   expect((await dashboard()).provenance.cached).toBe(true);

@@ -9,7 +9,7 @@ export function regatingOf(history: readonly PastEligibilityCheck[], quickDays =
       level: "unknown",
       label: "Not enough checks",
       summary:
-        "At least two answered checks are needed to see whether Amazon has restricted this product again.",
+        "It takes at least two checks with a result to see whether Amazon has restricted this product again.",
     };
   }
   const at = settled.findIndex(

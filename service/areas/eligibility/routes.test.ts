@@ -24,7 +24,7 @@ const inventory = async () => (await ask<InventoryEligibilityList>("GET /ungatin
 const saveList = (items: object[], how?: { in: "setup" }) =>
   ask<EligibilityBatchDetail>("POST /ungating/batches", { source: "paste", label: "List", items }, how);
 
-test("the sample data has all five states, and workspaces get different answers", () => {
+test("the sample data has all five states, and workspaces get different results", () => {
   const states = (name: "live" | "quiet") =>
     world().products.map(({ asin }) => eligibilityOf(workspace(name)).stored(asin).state);
   expect(new Set(states("live"))).toEqual(new Set(ELIGIBILITY_STATES));

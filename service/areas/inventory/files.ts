@@ -1,5 +1,5 @@
 /**
- * Routes for both exports and the import of restock settings. A restock export can be imported without any changes.
+ * Exports the inventory and the restock plan, and imports restock settings. A restock export can be imported unchanged.
  */
 import { z } from "zod";
 import { decimalCell } from "#core/api/csv.ts";

@@ -1,4 +1,4 @@
-/** Shared by both imports. All rows are checked before any is imported. */
+/** Imports a file of buy costs or restock settings. All rows are checked before any is imported. */
 import { z } from "zod";
 import { plainHeading } from "#core/api/read-csv.ts";
 import type { InventoryImportResult } from "#core/api/records/inventory.ts";

@@ -5,8 +5,8 @@
  * 1. Same SKU, day, units and cost: the purchase is already on record or was deleted, so the row is skipped. If one of
  *    the two has no day, the rest is enough.
  * 2. Same SKU, day and units: the row corrects the cost.
- * 3. All other rows are new purchases. If the SKU has another purchase on that day, or one of as many units less than a
- *    month away, the page names both.
+ * 3. All other rows are new purchases. The page warns if the SKU has another purchase on that day, or one with the same
+ *    number of units less than a month earlier or later.
  *
  * Costs entered with shipments and offers don't match any row. `claims.ts` handles them.
  */

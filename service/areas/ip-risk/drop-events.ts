@@ -57,7 +57,7 @@ export function dropEvents(
       finding,
       timing: isSlow ? null : { after: iso(before.at), by: iso(after.at), max_hours: hours },
       why: those(
-        `${percentText(percent)} of the sellers left; at this sensitivity a drop counts from ${least.percent}% and ${least.lost} sellers.`,
+        `${percentText(percent)} of the sellers left. At this sensitivity, a drop counts if at least ${least.percent}% and ${least.lost} sellers leave.`,
         recovery &&
           `The count stayed down for ${countOf(daysDown, "day")}${finding || percent < least.percent ? "" : ", too briefly to count"}.`,
         strength === "strong" &&

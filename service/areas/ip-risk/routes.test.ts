@@ -13,7 +13,7 @@ const moment = () => ({ workspace: workspace(), now: workspace().clock.now() });
 const assessAll = (lens?: Parameters<typeof assessmentOf>[2]) =>
   world().products.map((product) => assessmentOf(moment(), product, lens));
 
-test("an expensive check asks first, is only paid for once, and is reused until it expires", async () => {
+test("an expensive check asks for confirmation, is only paid for once, and is reused until it expires", async () => {
   const { asin } = world().products.find(({ sellers }) => sellers.length > 40)!;
   const check = (query = "") => `GET /keepa/ip-risk/${asin}?enrich=true&cache_hours=2${query}`;
   const { tokens_max } = await ask<IpRiskEstimate>(`GET /keepa/ip-risk/${asin}/estimate?enrich=true`);

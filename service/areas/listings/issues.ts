@@ -35,7 +35,7 @@ export const ISSUES = {
   }),
   closed: issue("ERROR", "18300", "Amazon isn't taking applications to sell this brand.", {
     categories: ["QUALIFICATION_REQUIRED"],
-    hint: "You can't list this product for now, and no invoice changes that. Don't buy stock to apply.",
+    hint: "You can't list this product for now, even with an invoice. Don't buy stock just to apply.",
   }),
   outsideLimits: issue("ERROR", "18155", "The price is outside the minimum and maximum of this offer.", {
     ...OF_PRICE,

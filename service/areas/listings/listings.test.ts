@@ -160,7 +160,7 @@ test.each([
 test.each([
   ["applied", { status: "completed", amazon_status: "ACCEPTED" }, 1],
   ["dropped", { status: "failed", amazon_status: null }, 0],
-])("a check shows that a request whose answer was lost was %s", async (fate, found, listings) => {
+])("a check shows that a request whose response was lost was %s", async (fate, found, listings) => {
   control.flip({ amazon: "unknown", "listings.lost": fate });
   const sent = await submit();
   expect(sent).toMatchObject({ status: "unknown", amazon_status: null });
@@ -169,7 +169,7 @@ test.each([
   expect(await listed(sent.sku)).toHaveLength(listings);
 });
 
-test("Amazon's answer to an offer updates whether the product may be sold, unless the answer was lost", async () => {
+test("Amazon's response to an offer updates whether the product may be sold, unless the response was lost", async () => {
   const { stored, atAmazon } = eligibilityOf(workspace());
   const outdated = (state: string) =>
     world().products.find(({ asin }) => atAmazon(asin).state === state && stored(asin).state !== state)!;
@@ -196,7 +196,7 @@ test("Amazon's answer to an offer updates whether the product may be sold, unles
   expect(codes).toEqual([[], [ISSUES.restricted.code], [ISSUES.closed.code]]);
 });
 
-test("relisting a SKU doesn't change whether the product may be sold, or earlier answers about that", async () => {
+test("relisting a SKU doesn't change whether the product may be sold, or the results of earlier checks", async () => {
   const { atAmazon, history } = eligibilityOf(workspace());
   const account = accountOf(workspace());
   const own = account.skus.find(
@@ -385,7 +385,7 @@ test("a throttled row stops the run, and a retry sends only the rest", async () 
   );
 });
 
-test("the inventory shows the same listings as suppressed as their issues do", async () => {
+test("a listing is suppressed in the inventory if one of its issues says so", async () => {
   for (const sku of accountOf(workspace()).skus) sku.available = 0;
   const { items } = await ask<ListingList>("GET /listings?limit=500");
   const suppressed = items.filter(({ issues }) =>
@@ -397,7 +397,7 @@ test("the inventory shows the same listings as suppressed as their issues do", a
   expect(told.map(({ seller_sku }) => seller_sku).sort()).toEqual(suppressed.map(({ sku }) => sku).sort());
 });
 
-test("after a run, rows that Amazon rejected or didn't answer come before the accepted ones", async () => {
+test("after a run, rows that Amazon rejected or didn't respond to come before the accepted ones", async () => {
   const own = ["one", "two"].map((sku) => `${OFFER.asin},20,${sku}`);
   const { id } = await upload("asin,price,sku", ...own, `${OFFER.asin},20,three`, `${OFFER.asin},9999,four`);
   control.flip({ amazon: ["accepted", "accepted", "unknown", "accepted"] });

@@ -59,7 +59,7 @@ export function competitionScore({ offers, shares, volatility, sellerTrend }: Ri
         (percent) => [0.6 * percent, `${percent}%`],
       ),
       factor(
-        about("trend", "Seller-count trend", 0.05, "A listing that draws more sellers gets harder."),
+        about("trend", "Seller-count trend", 0.05, "Listings get harder to win as more sellers join."),
         sellerTrend,
         (percent) => [5 + percent / 10, `${percent}%`],
       ),

@@ -18,7 +18,7 @@ import { rounded } from "#shared/arithmetic.ts";
 import { askAmazonFor } from "./ask-amazon.ts";
 import { competitionScore } from "./competition-score.ts";
 
-/** `price` includes shipping. For some merchants, this lists part of it separately. */
+/** `price` includes shipping. For some merchants, the response lists part of the price as shipping. */
 function offerAnswer({ seller, fulfillment, price, buyBox }: Offer): CompetitionOffer {
   const shipping = fulfillment === "FBM" && price > 12 ? [0, 3.99, 4.99][seller.chance % 3]! : 0;
   const isAmazon = fulfillment === "AMZ";

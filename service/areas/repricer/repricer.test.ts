@@ -567,7 +567,7 @@ describe("a temporary price", () => {
     expect((await replay()).explanation).not.toMatch(/^The temporary price has ended/);
   });
 
-  test("ends with a decision to submit while automatic repricing is off, unless someone set another price", async () => {
+  test("only ends when someone submits a decision or sets another price while automatic repricing is off", async () => {
     const { settings_id: id, sku, current_price } = await losing();
     await ask(`PATCH /repricer/listings/${id}`, { enabled: false });
     const submit = async () => ask(`POST /repricer/decisions/${(await detailOf(id)).activity[0]!.id}/submit`);
@@ -659,7 +659,7 @@ describe("a fixed price", () => {
   });
 
   test.each(["unknown", "throttled", "permission_missing"])(
-    "is sent again at the next tick if Amazon's answer was “%s”, and updates its log entry",
+    "is sent again at the next tick if Amazon's response was “%s”, and updates its log entry",
     async (answer) => {
       const { settings_id: id } = await losing();
       await ask("PUT /repricer/automation", { enabled: true });

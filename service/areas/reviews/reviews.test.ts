@@ -194,7 +194,7 @@ test("a request for an order that was delivered late waits for Amazon's window",
   expect(waiting.some(({ id }) => sent.has(id))).toBe(true);
 });
 
-test("requests that need a look come first, and a re-check names the order and the outcome", async () => {
+test("requests that need attention come first, and a re-check names the order and the outcome", async () => {
   control.flip({ amazon: "unknown" });
   const { id } = await sendOne();
   control.flip({ amazon: "accepted" });

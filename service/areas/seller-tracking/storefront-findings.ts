@@ -74,7 +74,7 @@ function mixShift({ world, seller, before, listed }: Comparison): string | false
   const { mix_shift_points } = prefsOf(seller);
   const fewest = Math.min(before.length, listed.length);
   const stayed = listed.filter(({ asin }) => seller.products.get(asin)?.missed === 0).length;
-  // On most days, too few products change to shift the mix.
+  // Return early if too few products changed to shift the mix, as on most days.
   if (fewest === 0 || (100 * (before.length + listed.length - 2 * stayed)) / fewest < mix_shift_points - 1)
     return false;
   const [old, now] = [sharesOf(before.flatMap((asin) => world.product(asin) ?? [])), sharesOf(listed)];

@@ -83,7 +83,7 @@ const ratingHistory = (reading: SellerReading): KeepaSellerProfile["rating_histo
     reading.seller.ratingCount - (reading.ratingsIn(reading.day - day) ?? 0),
   ]);
 
-/** Like Keepa, uses -1 for a period without ratings, and only sends the two shortest periods for some sellers. */
+/** Like Keepa, returns -1 for a period without ratings, and only the two shortest periods for some sellers. */
 function ratingWindows(reading: SellerReading): KeepaSellerProfile["rating_windows"] {
   const { rating, ratingCount, chance } = reading.seller;
   const periods = [

@@ -9,7 +9,7 @@ const SELLERS = "/keepa/discover/sellers";
 const search = (body: object) =>
   ask<Api.SellerSearchPage>(`POST ${SELLERS}/search`, { confirm: true, ...body });
 
-test("a search asks first, only costs tokens once, and adds its sellers to the directory", async () => {
+test("a search asks for confirmation, only costs tokens once, and adds its sellers to the directory", async () => {
   const body = { sort: "currentRatingCount", order: "asc" };
   expect((await call(`POST ${SELLERS}/search`, body)).status).toBe(409);
   const { items, tokens } = await search(body);

@@ -119,8 +119,8 @@ const withChoices = derivedOf((settings: SourcingSettings) =>
 );
 
 /**
- * Returns a member's buying criteria: the personal copy, or else the workspace's. It's the same object until they
- * change, because caches use it as a key.
+ * Returns a member's buying criteria: the personal copy, or else the workspace's. Until the criteria change, this is
+ * always the same object, because caches use it as a key.
  */
 export function settingsOf(member: Parameters<typeof personal>[0]): SourcingSettings {
   const { settings, choices } = personal(member);

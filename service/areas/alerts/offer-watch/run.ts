@@ -59,7 +59,7 @@ export function finishRun(
 ): OfferWatchRun {
   const { world } = workspace;
   const left = watch.settings.daily_asin_budget - checksOfLastDay(watch, at);
-  if (left <= 0) return skip(run, "The daily budget of product checks is used up.");
+  if (left <= 0) return skip(run, "Today's budget for product checks is used up.");
   const checkedAt = (asin: string) => watch.products.get(asin)?.checkedAt ?? 0;
   const taken = asins.toSorted((a, b) => checkedAt(a) - checkedAt(b)).slice(0, left);
 

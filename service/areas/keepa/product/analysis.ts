@@ -28,7 +28,7 @@ const analysisQuery = z.object({
 
 export const primeExclusivePrice = ({ product, price }: Day) => primePrice(product, price);
 
-/** In cents, for the price on that day. */
+/** Returns Amazon's fulfillment fee in cents, at the price on that day. */
 export const keepaFbaFee = ({ product, price }: Day) =>
   feesOf(product, 100 * (price ?? product.basePrice)).fulfilment;
 

@@ -232,7 +232,7 @@ test("a manually added product has no figures until the workspace analyzes it", 
 });
 
 test.each(["", "/keepa"])(
-  "a list under %s/watchlists shows Amazon's latest eligibility answer",
+  "a list under %s/watchlists shows Amazon's latest eligibility result",
   async (plane) => {
     await ask("POST /products/eligibility/check", { asins: [asin] });
     const { id } = await ask<Watchlist>(`POST ${plane}/watchlists`, { name: "New" });
