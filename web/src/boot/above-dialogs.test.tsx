@@ -14,7 +14,7 @@ const required = {
   policy: { required: true, force: false, minimumVersion: "2.0.0", updateMeetsMinimum: true },
 } as UpdateState;
 
-test("a dialog with a form stays open while the user answers something above it", async () => {
+test("a dialog with a form stays open while the user clicks something above it", async () => {
   vi.stubGlobal("zanquill", {
     app: { info: async () => ({ downloadPageUrl: "https://zanquill.example" }) },
     updates: { onChange: () => {}, state: async () => required },
@@ -32,7 +32,7 @@ test("a dialog with a form stays open while the user answers something above it"
     </>,
   );
   await act(async () => void toast("Couldn't save"));
-  // A dialog starts to listen for clicks outside, and closes, with a short delay.
+  // Waits a moment, because dialogs start to listen for outside clicks with a short delay, and also close with one.
   const moment = () => act(() => new Promise((resolve) => setTimeout(resolve)));
 
   for (const above of ["Couldn't save", "Update required"]) {

@@ -7,7 +7,7 @@ export interface DesktopNotification {
   route: string;
 }
 
-/** More new notifications than this are combined into one. */
+/** If there are more new notifications than this, they are combined into one. */
 const MOST_AT_ONCE = 3;
 const PAGE_SIZE = 20;
 

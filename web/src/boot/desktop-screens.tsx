@@ -19,7 +19,7 @@ function DesktopNotifier() {
   return null;
 }
 
-/** Everything around the pages that the first render can do without. */
+/** Everything outside the pages that isn't needed for the first render. */
 export default function DesktopScreens() {
   useRecovery();
   useRemovalNotice();

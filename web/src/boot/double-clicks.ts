@@ -11,7 +11,7 @@ function controlOf(target: Element): Element {
   return (control instanceof HTMLLabelElement && control.control) || (control ?? target);
 }
 
-/** Describes what a control does right now, because the first click may have changed that. */
+/** Describes what a control does right now, to detect whether the first click has changed it. */
 const actionOf = (control: Element) =>
   control.matches("button, summary, [role^=menuitem]") &&
   [
@@ -24,8 +24,8 @@ const actionOf = (control: Element) =>
   ].join("\n");
 
 /**
- * Many people double-click everything. This ignores the second click if it would hit something that the first one put
- * under the pointer, such as the next row's delete button or a dialog.
+ * Ignores the second click of a double click if it would hit something that the first click put under the pointer, such
+ * as the next row's delete button or a dialog. Many people double-click everything.
  */
 export function holdBackSecondClicks(): void {
   let first: { event: PointerEvent; control: Element; action: unknown } | undefined;
@@ -42,7 +42,7 @@ export function holdBackSecondClicks(): void {
   }
 
   function judge(event: Event) {
-    // Clicks from the keyboard or from a script aren't double clicks.
+    // Ignore clicks from the keyboard or from a script, because they aren't double clicks.
     if (!event.isTrusted || !(event instanceof MouseEvent) || !(event.target instanceof Element)) return;
     if (event.type === "click" && event.detail === 0) return;
     if (event.type === "pointerdown") press(event as PointerEvent, event.target);

@@ -30,7 +30,7 @@ test("opens the page immediately, with its query", () => {
   expect(opened).toEqual(["/research?q=tea+%26+cups"]);
 });
 
-test("opens a page even while the question about unsaved work is open", () => {
+test("opens a page even while the dialog about unsaved work is open", () => {
   document.body.innerHTML = '<div role="dialog" data-state="open"></div>';
   leaveQuestion.set({ text: "", answer() {} });
   ask({ path: "/leads" });

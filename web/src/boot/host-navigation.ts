@@ -2,7 +2,7 @@ import { desktopBridge } from "#core/api/desktop-bridge.ts";
 import { leaveQuestion } from "#core/session/leaving.ts";
 import type { NavigateMessage } from "#shared/ipc.ts";
 
-/** Dialogs that the user has to close before another page can open. */
+/** Matches dialogs that the user has to close before another page can open. */
 const OPEN_DIALOG = [
   '[role="alertdialog"]',
   '[role="dialog"][data-state="open"]',
@@ -15,7 +15,7 @@ function addressOf({ path, query = {} }: NavigateMessage): string {
   const search = new URLSearchParams(query).toString();
   const address = search ? `${path}?${search}` : path;
   if (!/^\/(login|register)$/.test(location.pathname)) return address;
-  // Stay on the sign-in page, where the user may be signing in. It opens the requested page afterwards.
+  // Stay on the sign-in page, because the user may be signing in. The requested page opens afterwards.
   const staying = new URLSearchParams(location.search);
   staying.set("next", address);
   return `${location.pathname}?${staying}`;
@@ -47,7 +47,8 @@ export function followHostNavigation(go: (address: string) => void): () => void 
   };
 
   const unsubscribe = desktopBridge().app.onNavigate((message) => {
-    // The question about unsaved work accepts a new destination. If the request waited, the user would be asked twice.
+    // If the dialog about unsaved work is open, don't wait for it to close. It accepts a new destination, and waiting
+    // would ask the user twice.
     if (leaveQuestion.get() || !isDialogOpen()) {
       stopHolding();
       go(addressOf(message));

@@ -7,7 +7,7 @@ export interface LazyModule {
   preload(): Promise<void>;
 }
 
-/** Pages wait for these styles, but the splash screen doesn't need them. */
+/** The styles that all pages need. They load separately, because the splash screen doesn't need them. */
 const pageStyles = import("#ui/styles/utilities.css");
 
 export function lazyModule(load: () => Promise<{ default: ComponentType }>): LazyModule {

@@ -36,7 +36,7 @@ test("an old URL still redirects if it is opened twice", async () => {
   const routes = [{ path: "/deals", element: <LegacyRedirect to="/leads" /> }, { path: "*" }];
   const router = createMemoryRouter(routes, { initialEntries: ["/"] });
   render(<RouterProvider router={router} />);
-  // The second request comes right after the redirect, before React has rendered it.
+  // Opens the old URL again right after the redirect, before React has rendered it.
   const stop = router.subscribe(({ location }) => {
     if (location.pathname !== "/leads") return;
     stop();

@@ -1,6 +1,6 @@
 import { Navigate, type Params, useLocation, useParams } from "react-router";
 
-/** URLs from earlier releases, which links and bookmarks may still use. */
+/** URLs from earlier releases. Links and bookmarks may still use them. */
 export const LEGACY_REDIRECTS = [
   ["/approvals", "/ungating"],
   ["/finance", "/profit-analytics"],
@@ -36,6 +36,7 @@ export function rewriteLegacyTarget(target: string, { id = "" }: Params, search:
 export function LegacyRedirect({ to }: { to: string }) {
   const params = useParams();
   const { search, key } = useLocation();
-  // The old URL may be opened again before the first redirect has rendered. With a new key, it redirects again.
+  // Use the location's key, because the old URL may be opened again before the first redirect has rendered. The new key
+  // triggers another redirect.
   return <Navigate key={key} to={rewriteLegacyTarget(to, params, search)} replace />;
 }

@@ -6,8 +6,8 @@ const PAGE_FILES = Object.keys(import.meta.glob("../app/**/page.tsx"));
 const loadPage = async (file: string) => (await import("./page-loaders.ts")).PAGE_MODULES[file]!();
 
 /**
- * The folders under `src/app` form the path. Folders in parentheses are left out, and folders in brackets are
- * parameters.
+ * Returns the path of a page. It consists of the folders under `src/app`. Folders in parentheses are left out, and
+ * folders in brackets are parameters.
  */
 export function routePathFromFile(file: string): string {
   const segments = file
@@ -25,7 +25,10 @@ const pagesOf = (group: string) =>
     .sort((a, b) => a.path.localeCompare(b.path));
 
 export const APP_ROUTES = pagesOf("(app)");
-/** The host completes sign-ins, so only the browser version needs the callback page. */
+/**
+ * Leaves out the callback page, which only the browser version needs. In the desktop application, the host completes
+ * sign-ins.
+ */
 export const AUTH_ROUTES = pagesOf("(auth)").filter(({ path }) => path !== "/auth/callback");
 
 export function preloadPage(address: string): void {

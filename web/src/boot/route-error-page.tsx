@@ -1,4 +1,7 @@
-/** Uses no providers or UI components, because one of them may have caused the error. */
+/**
+ * Shown after an error that nothing else has handled. It uses no providers or UI components, because one of them may
+ * have caused the error.
+ */
 export const RouteErrorPage = () => (
   <main role="alert" className="grid min-h-dvh place-content-center justify-items-start gap-2 p-8">
     <h1 className="font-semibold text-page">This page stopped working</h1>

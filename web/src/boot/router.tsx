@@ -10,7 +10,7 @@ import { RouteErrorPage } from "./route-error-page.tsx";
 
 const unknownAddress = lazyModule(() => import("./unknown-address.tsx"));
 
-/** Loads once the user is signed in, together with the first page. */
+/** The frame for signed-in users. It loads together with the first page. */
 const signedInFrame = lazyModule(() => {
   preloadPage(window.location.pathname);
   return import("./signed-in-frame.tsx");

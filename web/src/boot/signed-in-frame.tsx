@@ -24,7 +24,7 @@ function PageOutlet() {
   );
 }
 
-/** Each workspace gets a new page, so that unsaved input from one can't be saved in another. */
+/** Recreates the page for each workspace, so that unsaved input from one can't be saved in another. */
 export default function SignedInFrame() {
   const { me, meLoading } = useAuth();
   const { generation } = sessionStore.use();

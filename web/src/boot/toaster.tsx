@@ -25,7 +25,8 @@ export function Toaster() {
       className="pointer-events-auto"
       onFocus={({ target }) => setHasFocus(target.matches(":focus-visible"))}
       onBlur={() => setHasFocus(false)}
-      // A toast must not take the focus. When it closes, it would move the focus while the user is typing elsewhere.
+      // Keep the focus out of the toast. Otherwise, closing the toast would move the focus while the user is typing
+      // elsewhere.
       onMouseDown={(event) => {
         if ((event.target as Element).closest("button")) event.preventDefault();
         else (document.activeElement as HTMLElement | null)?.blur();
@@ -35,7 +36,7 @@ export function Toaster() {
         theme={resolvedTheme}
         position="bottom-right"
         offset={{ right: 24, bottom: "max(24px, var(--foot-clear, 0px) + 12px)" }}
-        // Otherwise, the Tab key could reach toasts that are hidden behind the newest one.
+        // Expand the toasts while one has the focus, because the Tab key also reaches those behind the newest one.
         expand={hasFocus}
         visibleToasts={3}
         duration={4000}

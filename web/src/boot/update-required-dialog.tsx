@@ -34,8 +34,8 @@ function UpdateDialog({ gate, state, view }: DialogProps) {
   const dialog = useRef<HTMLDialogElement>(null);
   const id = useId();
 
-  // A modal dialog covers everything else and makes it inert. It only returns the focus if it is closed while still in
-  // the document.
+  // Use a modal dialog, because it covers everything else and makes it inert. Close it before it is removed from the
+  // document, or it wouldn't return the focus.
   useLayoutEffect(() => {
     const element = dialog.current!;
     element.showModal();
@@ -279,7 +279,7 @@ function Actions({ gate, state, view: { kind } }: DialogProps) {
   );
 }
 
-/** A button of the dialog. The primary one gets the focus when its view appears. */
+/** A button of the dialog. The primary button gets the focus when its view appears. */
 const Action = ({ primary = false, ...button }: ButtonProps & { primary?: boolean }) => (
   <Button variant="primary" data-primary={primary || undefined} {...button} />
 );

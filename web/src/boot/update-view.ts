@@ -6,7 +6,7 @@ export type UpdateView =
   | ({ kind: "downloading" } & Pick<UpdateProgress, "percent" | "transferred" | "total">)
   | { kind: "error" | "unavailable"; message: string };
 
-/** Returns what the dialog shows for a required update. */
+/** Returns the content of the dialog for a required update. */
 export function updateViewOf(state: UpdateState): UpdateView {
   const { status, progress } = state;
   if (status === "downloading") {

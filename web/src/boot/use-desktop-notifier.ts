@@ -10,7 +10,7 @@ import { composeDesktopNotifications } from "./desktop-notifications.ts";
 
 const POLL_MS = 120_000;
 
-/** Fetches the Amazon and Keepa notifications. Leaves one out if it can't be loaded. */
+/** Fetches the Amazon and Keepa notifications. If one of the two can't be loaded, returns only the other. */
 async function readInboxes() {
   const answers = await Promise.allSettled(PLANES.map((plane) => endpoints.notifications(20, {}, plane)));
   return PLANES.flatMap((plane, i) => {
@@ -22,7 +22,7 @@ async function readInboxes() {
 const freshMemory = (context: string | null) => ({
   context,
   handled: new Set<string>(),
-  /** The inboxes that were read before. Notifications in the first answer aren't new. */
+  /** The inboxes that were fetched before. Notifications in an inbox's first response don't count as new. */
   known: new Set<string>(),
 });
 

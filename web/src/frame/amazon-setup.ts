@@ -5,7 +5,7 @@ import type { Integration } from "#core/api/records/integrations.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
 
-/** The next step to get Amazon figures into a workspace. */
+/** The next step for getting Amazon figures into a workspace. */
 export type AmazonSetupState = "unknown" | "not-offered" | "ask-admin" | "connect";
 
 type OfferedBy = Pick<Integration, "status" | "reason_kind">;

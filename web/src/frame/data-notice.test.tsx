@@ -43,7 +43,7 @@ test("labels sample data, and offers to switch to the user's own workspace", () 
   expect(auth.setOrganization).toHaveBeenCalledWith("w1");
 });
 
-test("the data mode of the last answer overrides the one in the user's record", () => {
+test("the data mode of the last response overrides the one in the user's record", () => {
   setDataMode("live");
   draw({ data_mode: "setup" }, { fallbackDemo: true });
   expect(notice()).toBeUndefined();

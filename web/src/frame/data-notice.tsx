@@ -12,7 +12,7 @@ import { useConnectingRefresh } from "./use-connecting-refresh.ts";
 import { SampleIcon } from "./workspaces.tsx";
 
 interface DataNoticeProps {
-  /** Whether to assume sample data until the service has answered. */
+  /** Whether to assume sample data until the service has responded. */
   fallbackDemo: boolean;
 }
 
@@ -59,7 +59,7 @@ function DemoBanner() {
   const { me, setOrganization } = useAuth();
   const own = me?.organizations.find(({ is_demo }) => !is_demo);
   function leave(workspaceId: string) {
-    // The notice and its button disappear, so the focus moves to the page.
+    // Move the focus to the page, because the notice and its button disappear.
     mainElement()?.focus({ preventScroll: true });
     setOrganization(workspaceId);
   }

@@ -21,7 +21,7 @@ const ME = {
   demo_workspaces_available: false,
 } as MeRecord;
 
-// Requests that the frame sends on its own never get an answer.
+// Requests that the frame sends automatically never get a response.
 vi.stubGlobal("fetch", () => new Promise(() => {}));
 
 interface Surroundings {

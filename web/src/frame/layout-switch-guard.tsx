@@ -16,19 +16,19 @@ interface PendingSwitch {
 
 interface LayoutSwitchGuard {
   layout: LayoutName;
-  /** Switches immediately if nothing would be lost. Otherwise, it asks first. */
+  /** Switches immediately if nothing would be lost. Otherwise, asks the user first. */
   request(layout: LayoutName): void;
   /** The confirmation dialog, which the caller renders. */
   dialog: ReactNode;
 }
 
-/** Switching replaces the focused element, so the focus moves to the page. */
+/** Switches the layout. This replaces the focused element, so the focus moves to the page. */
 function switchTo(layout: LayoutName): void {
   chooseLayout(layout);
   requestAnimationFrame(focusPage);
 }
 
-/** Use this for every layout switch. Switching renders all pages and forms again, which would lose unsaved changes. */
+/** Use this for every layout switch. A switch recreates all pages and forms, which would lose unsaved changes. */
 export function useLayoutSwitchGuard(): LayoutSwitchGuard {
   const { layout } = useLayout();
   const cache = useQueryClient();

@@ -48,7 +48,7 @@ test("Enter keeps unsaved work, however the user tries to leave", async () => {
     () => act(async () => void auth.setOrganization("another")),
     () => act(async () => void auth.signOut()),
   ]) {
-    // Clicking moves the focus away from the field.
+    // Click something, to move the focus away from the field.
     await page.user.click(screen.getByRole("button"));
     await leave();
     await waitFor(() => expect(questions()).toEqual([QUESTION]));
@@ -61,7 +61,7 @@ test("Enter keeps unsaved work, however the user tries to leave", async () => {
   expect(mayClose()).toBe(false);
 });
 
-test("going somewhere else while the question is open doesn't ask again", async () => {
+test("navigating elsewhere while the dialog is open doesn't ask again", async () => {
   const page = await openForm();
   await page.go("/leads");
   await page.go("/inventory");

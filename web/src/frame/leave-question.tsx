@@ -5,7 +5,10 @@ import { DiscardDialog } from "#ui/overlay/discard-dialog.tsx";
 import { isCovered } from "#ui/overlay/overlays.ts";
 import { closeToPage } from "./keyboard/focus-page.ts";
 
-/** If only the query changes, only the parts that depend on it close. */
+/**
+ * Returns a function that checks whether a part of the page closes, or undefined if the whole page does. If only the
+ * query changes, only the parts that depend on it close.
+ */
 function goingAt(from: Location, to: Location) {
   if (from.pathname !== to.pathname) return undefined;
   const query = new URLSearchParams(to.search);
@@ -14,7 +17,7 @@ function goingAt(from: Location, to: Location) {
 const takesWork: BlockerFunction = ({ currentLocation, nextLocation }) =>
   listUnsavedWork(goingAt(currentLocation, nextLocation)).length > 0;
 
-/** Asks about unsaved work, whether the user is leaving the page, the workspace or the session. */
+/** Asks about unsaved work when the user leaves the page, the workspace or the session. */
 export function LeaveQuestion() {
   const here = useLocation();
   const blocker = useBlocker(takesWork);
@@ -22,7 +25,7 @@ export function LeaveQuestion() {
     if (blocker.state !== "blocked") return;
     mayLeave(goingAt(here, blocker.location)).then((leave) => leave && blocker.proceed());
   }, [blocker, here]);
-  // The session can end while the question is open.
+  // Close the dialog if the session ends in the meantime.
   useEffect(() => () => leaveQuestion.get()?.answer(false), []);
 
   const question = leaveQuestion.use();
@@ -42,8 +45,8 @@ export function LeaveQuestion() {
   }
   function giveFocusBack(closing: Event) {
     if (isLeaving.current) return closeToPage(closing);
-    // By default, the focus returns to the link or menu that the user clicked, not to the field. In a sheet, the
-    // default is right.
+    // By default, the focus returns to the link or menu that the user clicked. Move it back to the field instead,
+    // except in a sheet.
     if (isCovered() || !lastOnPage.current?.isConnected) return;
     closing.preventDefault();
     lastOnPage.current.focus({ preventScroll: true });

@@ -7,14 +7,14 @@ import { Link } from "#ui/controls/link.tsx";
 
 const POLL_MS = 60_000;
 
-/** The notification counts of Amazon and Keepa that have loaded. */
+/** The notification counts for Amazon and Keepa, as far as they have loaded. */
 export const useNotificationSummaries = () =>
   useQueries({
     queries: (["amazon", "keepa"] as const).map((plane) => ({
       queryKey: qk.notificationSummary(plane),
       queryFn: () => endpoints.notificationSummary(plane),
       retry: false,
-      // Pauses while the window is hidden.
+      // React Query pauses this while the window is hidden.
       refetchInterval: POLL_MS,
     })),
     combine: (answers) => answers.flatMap(({ data }) => data ?? []),

@@ -8,7 +8,7 @@ interface SearchButtonProps {
   className?: string;
 }
 
-/** Looks like a search field, but opens the command palette. */
+/** A button that looks like a search field, and opens the command palette. */
 export const SearchButton = ({ showKey = true, className }: SearchButtonProps) => (
   <button
     type="button"

@@ -12,7 +12,7 @@ export function useConnectingRefresh(mode: DataMode | null): void {
   useEffect(() => {
     const hasConnected = before.current === "connecting" && mode === "live";
     before.current = mode;
-    // Earlier answers have no Amazon data, but the cache would still treat them as fresh.
+    // Refetch everything, because earlier responses have no Amazon data, but the cache would still treat them as fresh.
     if (hasConnected)
       void cache.invalidateQueries({ predicate: ({ meta }) => !meta?.costs }, { cancelRefetch: false });
     if (mode !== "connecting") return;

@@ -5,7 +5,7 @@ import { usePathname } from "#core/page/router-hooks.ts";
 export function useOpenOnPage(): [isOpen: boolean, setOpen: (open: boolean) => void] {
   const path = usePathname();
   const [openedAt, setOpenedAt] = useState<string | null>(null);
-  // Otherwise, it would open again when the user comes back.
+  // Close it for good, or it would open again when the user comes back.
   if (openedAt !== null && openedAt !== path) setOpenedAt(null);
   return [openedAt === path, (open) => setOpenedAt(open ? path : null)];
 }

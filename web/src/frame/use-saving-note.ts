@@ -2,10 +2,16 @@ import { useEffect, useSyncExternalStore } from "react";
 import { toast } from "sonner";
 import { savingSince, watchSaves } from "#core/api/save-queue.ts";
 
-/** Most saves are faster, and their controls show that they are running. */
+/**
+ * How long a save can take before a message appears. Most saves are faster, and their controls show that they are
+ * running.
+ */
 const PATIENCE_MS = 4000;
 
-/** Shows a message if a save takes long. The control already shows the new choice, so it would look saved. */
+/**
+ * Shows a message if a save takes long. Without it, the change would look saved, because the control already shows the
+ * new choice.
+ */
 export function useSavingNote(): void {
   const since = useSyncExternalStore(watchSaves, savingSince);
   useEffect(() => {

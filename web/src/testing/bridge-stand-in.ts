@@ -8,8 +8,8 @@ interface StandIn {
 }
 
 /**
- * Returns the object `zanquill` for a page without a host. Such a page may call the sample service directly. `npm run
- * look` runs this function inside the page, so it can't use anything from outside its own body.
+ * Returns the object `zanquill` for a page without a host, which calls the sample service directly. `npm run look` runs
+ * this function inside the page, so the function can't use anything outside its own body.
  */
 export function bridgeStandIn({ serviceUrl, token, email, name }: StandIn) {
   const silent = () => () => {};

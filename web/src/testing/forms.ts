@@ -14,7 +14,7 @@ type Name = string | RegExp;
 
 interface CommonForm {
   address: string | ((page: OpenPage) => Promise<string>);
-  /** The buttons that open the form, by text or label. */
+  /** The buttons that open the form, by their text or label. */
   via?: Name[] | ((page: OpenPage) => Promise<Name[]>);
   /** The field to type into. */
   field: Name;
@@ -200,7 +200,7 @@ export const textField = (label: Name) =>
     .queryAllByLabelText<Texts>(label, { selector: "input:not([type=checkbox], [type=file]), textarea" })
     .find((element) => element.checkVisibility());
 
-/** Clicks the first element with this text or label. If an open dialog has one, it clicks that. */
+/** Clicks the first element with this text or label. Elements in an open dialog take precedence. */
 export async function pressNamed(page: OpenPage, name: Name, place = 0) {
   const within = (part: string) => [
     ...screen.queryAllByText(name, { selector: `${part} *` }),
@@ -208,7 +208,7 @@ export async function pressNamed(page: OpenPage, name: Name, place = 0) {
   ];
   const inDialog = within("[role=dialog]");
   await page.user.click((inDialog.length > 0 ? inDialog : within("main")).at(place)!);
-  // When a dialog closes, the focus returns with a short delay.
+  // Wait, because the focus returns with a short delay when a dialog closes.
   await page.pass(50);
 }
 
@@ -232,7 +232,7 @@ export async function openForm(name: FormName, prepare?: (page: OpenPage) => Pro
     open,
     type: (value: string, label?: Name) => fireEvent.change(field(label)!, { target: { value } }),
     async save() {
-      // Other buttons with this name come before the form's own.
+      // If several buttons have this name, the form's own is the last one.
       await pressNamed(page, form.saves!, -1);
       await page.settled();
     },

@@ -35,7 +35,7 @@ test("jobs finish without waiting, and downloaded files can be read", async () =
   expect([page.files[0]?.name, await page.files[0]?.text()]).toEqual(["leads.csv", "a,b"]);
 });
 
-test("if an answer is lost, the service has still done the work", async () => {
+test("if a response is lost, the service has still done the work", async () => {
   const page = await openPart(null);
   const held = page.hold("POST /workspaces");
   const failure = endpoints.createWorkspace({ name: "Gifts", description: null, shared: true }).catch(String);

@@ -22,7 +22,7 @@ import { createTestService, type Member, type TestService } from "./test-service
 import { createTraffic, type Traffic } from "./traffic.ts";
 import { setWindowWidth } from "./window-width.ts";
 
-/** The time at which every test starts, for both the page and the service. It keeps running from there. */
+/** The time at which every test starts, for both the page and the service. The clock keeps running from there. */
 export const NOW = "2026-03-11T15:00:00Z";
 
 type Backstage = Pick<TestService, "control" | "ask"> & Pick<Traffic, "hold"> & { bridge: ZanquillBridge };
@@ -33,7 +33,8 @@ export interface Opening extends Member {
   width?: number;
   now?: string;
   /**
-   * Runs before the first render, for example to add data, cause errors, hold back answers or change the host's state.
+   * Runs before the first render, for example to add data, cause errors, hold back responses or change the host's
+   * state.
    */
   before?(backstage: Backstage): unknown;
 }
@@ -87,7 +88,7 @@ async function open(address: string, opening: Opening, createRouter: (cache: Que
     traffic.close();
     cache.clear();
     toast.dismiss();
-    // Closed dialogs release the page in a timer, which would be lost with this clock.
+    // Run the timer in which closed dialogs make the page usable again, because it would be lost with this clock.
     if (vi.isFakeTimers()) vi.advanceTimersByTime(1);
     vi.useRealTimers();
   });
@@ -106,14 +107,14 @@ async function open(address: string, opening: Opening, createRouter: (cache: Que
   atEnd(() => router.dispose());
   const { container } = render(<RouterProvider router={router} />);
 
-  /** Waits until the page has loaded its modules and data, except for answers that the test holds back. */
+  /** Waits until the page has loaded its modules and data, except for responses that the test holds back. */
   async function settled() {
     let asked: number;
     do {
       asked = traffic.sent().length;
       await act(() => vi.dynamicImportSettled());
       await traffic.settled();
-      // An answer can open another page, whose module only starts loading now.
+      // Wait again, because a response can open another page, whose module only starts loading now.
       await act(() => vi.dynamicImportSettled());
       await traffic.settled();
     } while (asked !== traffic.sent().length);
@@ -129,7 +130,7 @@ async function open(address: string, opening: Opening, createRouter: (cache: Que
     cache,
     files,
     settled,
-    /** Only needed if the test opens another page afterwards. Stored data stays. */
+    /** Closes the page. This is only needed if the test opens another page afterwards. The stored data is kept. */
     close,
     hold: traffic.hold,
     sent: traffic.sent,
@@ -146,14 +147,15 @@ async function open(address: string, opening: Opening, createRouter: (cache: Que
       await settled();
     },
     /**
-     * Clicks a button and waits for the answers. If several have this name, it clicks the first, or the one at `place`.
+     * Clicks a button and waits for the responses. If several buttons have this name, clicks the first one, or the one
+     * at the index `place`.
      */
     async press(name: string | RegExp, place = 0) {
       await user.click(screen.getAllByRole("button", { name }).at(place)!);
       await settled();
     },
     /**
-     * Advances the time of the page and the service, so that timers run. To skip days, call `control.advance` first.
+     * Advances the time for the page and the service, so that timers run. To skip days, call `control.advance` first.
      */
     async pass(ms: number) {
       await act(() => vi.advanceTimersByTimeAsync(ms));

@@ -7,40 +7,45 @@ import { setWindowWidth } from "./window-width.ts";
 
 configure({ asyncUtilTimeout: 15_000 });
 
-// Prevents modules from loading ahead in tests.
+// Prevents modules from preloading in tests.
 globalThis.requestIdleCallback ??= () => 0;
 globalThis.cancelIdleCallback ??= () => {};
 
-// In tests, the sample service uses the classes of the simulated browser, which lack this method.
+// Adds a method that the simulated browser lacks. In tests, the sample service uses the browser's classes too.
 for (const { prototype } of [Blob, Request, Response]) {
   prototype.bytes ??= async function (this: Blob) {
     return new Uint8Array(await this.arrayBuffer());
   };
 }
 
-// Only the first test file of a worker would have these styles, and they make queries by role twice as slow.
+// Remove these styles, because only the first test file of a worker would have them, and they make queries by role
+// twice as slow.
 for (const style of document.querySelectorAll("style")) style.remove();
 
 /**
- * Some modules listen to the window or the document until it closes. Their listeners would keep old modules and pages
- * in memory after the next test file has loaded its own.
+ * Functions that remove the listeners of the window and the document. Some modules never remove theirs, which would
+ * keep old modules and pages in memory after the next test file has loaded its own.
  */
 const listenerRemovals: (() => void)[] = [];
-// Libraries stay loaded and add their listeners only once, so they do it here, before the listeners are recorded.
+// Let the libraries add their listeners now, before the listeners are recorded. Libraries stay loaded, and only add
+// them once.
 createRoot(document.createElement("div"));
 userEvent.setup();
 for (const target of [window, document]) {
   const listen = target.addEventListener;
   target.addEventListener = (type: string, listener: EventListener, options?: AddEventListenerOptions) => {
     listen.call(target, type, listener, options);
-    // A strong reference would keep each test's page in memory until the end of the file.
+    // Use a weak reference, because a strong one would keep each test's page in memory until the end of the file.
     const noted = new WeakRef(listener);
     listenerRemovals.push(() => target.removeEventListener(type, noted.deref()!));
   };
   listenerRemovals.push(() => (target.addEventListener = listen));
 }
 
-/** Stores hold the page's state outside of React. They are reset so that each test starts like a new window. */
+/**
+ * Functions that reset the stores, which hold the page's state outside of React. This way, each test starts like a new
+ * window.
+ */
 const storeResets = vi.hoisted((): (() => void)[] => []);
 vi.mock("#core/page/store.ts", async (original) => {
   const real = await original<typeof import("#core/page/store.ts")>();
@@ -53,8 +58,8 @@ vi.mock("#core/page/store.ts", async (original) => {
 });
 
 /**
- * Returns the first row of each table that has more or fewer columns than the header, because its values would be under
- * the wrong headings.
+ * Returns the first row of each table that has more or fewer columns than the header. Its values would be under the
+ * wrong headings.
  */
 function unevenRows() {
   const width = ({ cells }: HTMLTableRowElement) => [...cells].reduce((sum, cell) => sum + cell.colSpan, 0);
@@ -75,10 +80,10 @@ afterEach(() => {
   expect(uneven).toEqual([]);
 });
 
-// The test files of a worker share one document. Each file leaves it empty, and the next one loads its own modules.
+// The test files of a worker share one document, so each file must leave it empty. The next file loads its own modules.
 afterAll(async () => {
   vi.useRealTimers();
-  // A module that is still loading when the worker ends would fail the run.
+  // Wait for modules that are still loading, because they would fail the run when the worker ends.
   await vi.dynamicImportSettled();
   vi.restoreAllMocks();
   vi.unstubAllGlobals();

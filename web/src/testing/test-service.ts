@@ -17,7 +17,7 @@ export function parseCall(call: string): { method?: string; path: string } {
   return { method, path };
 }
 
-/** Creates a sample service in this process, with functions to use it directly instead of through the page. */
+/** Creates a sample service in this process, with functions that call it directly instead of through the page. */
 export function createTestService({ role = "owner", workspace = "live" }: Member) {
   const control = createControl({});
   const tokenOf = (who: typeof role) => devToken(control.service, PEOPLE[who]).access_token;

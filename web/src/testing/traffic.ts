@@ -9,7 +9,7 @@ export interface SentRequest {
   method: string;
   /** The path below the API root, without the query. */
   path: string;
-  /** Repeated keys have a list of values. */
+  /** The query parameters. Repeated parameters have a list of values. */
   query: Record<string, string | string[]>;
   /** The JSON value, or the parts of a form by name. Files are replaced by their names. */
   body: unknown;
@@ -17,9 +17,9 @@ export interface SentRequest {
 }
 
 export interface HeldAnswer {
-  /** Sends the answer to the page, and waits until the page has processed it. */
+  /** Sends the response to the page, and waits until the page has processed it. */
   release(): Promise<void>;
-  /** Loses the answer, although the service has done the work. */
+  /** Loses the response, although the service has done the work. */
   lose(): Promise<void>;
 }
 
@@ -40,14 +40,14 @@ function describe({ method, url, headers = {}, body }: ApiRequest): SentRequest 
   };
 }
 
-/** Matches a call such as "POST /leads", or "/leads" for any method. A "*" stands for any text. */
+/** Whether a request matches a call such as "POST /leads", or "/leads" for any method. `*` matches any text. */
 function matches(call: string, request: SentRequest): boolean {
   const { method = request.method, path } = parseCall(call);
   const pattern = path.replace(/[^\w*/-]/g, "\\$&").replaceAll("*", ".*");
   return method === request.method && new RegExp(`^${pattern}$`).test(request.path);
 }
 
-/** The page has settled after this many turns of the event loop without a request. */
+/** The page counts as settled after this many turns of the event loop without a running request. */
 const QUIET_TURNS = 3;
 
 /** Records and controls the requests between the page and the service. */
@@ -62,7 +62,7 @@ export function createTraffic() {
     if (refusals.length) console.log(`The service refused:\n${refusals.join("\n")}`);
   });
 
-  /** Counts as a running request until the promise settles. */
+  /** Counts the work as a running request until its promise settles. */
   async function track<T>(work: Promise<T>): Promise<T> {
     underWay++;
     try {
@@ -86,13 +86,13 @@ export function createTraffic() {
     }
     held?.arrive();
     await held?.end;
-    // An answer that arrives after its test must not reach the next one.
+    // Never return a response after its test has ended, or it would reach the next test.
     return isOpen ? response : new Promise<never>(() => {});
   }
 
   /**
-   * Waits until all requests are answered and the page has rendered, except for answers that are held back or never
-   * sent.
+   * Waits until all requests have a response and the page has rendered, except for responses that are held back or
+   * never sent.
    */
   async function settled(): Promise<void> {
     for (quietTurns = 0; isOpen && quietTurns < QUIET_TURNS; quietTurns = underWay ? 0 : quietTurns + 1) {
@@ -103,7 +103,7 @@ export function createTraffic() {
     }
   }
 
-  /** Holds back the answer to the next matching request. The service still does the work immediately. */
+  /** Holds back the response to the next matching request. The service still does the work immediately. */
   function hold(call: string): HeldAnswer {
     let hasArrived = false;
     const end = Promise.withResolvers<void>();

@@ -16,12 +16,12 @@ import { AssistantMessageItem } from "./message-item.tsx";
 import { SuggestedQuestions } from "./suggested-questions.tsx";
 
 interface AssistantConversationProps {
-  /** "sheet" is the narrow version beside a page, which has its own scrollbar. */
+  /** "sheet" is the narrow version beside a page. It has its own scroll area. */
   variant?: "page" | "sheet";
   autoFocus?: boolean;
 }
 
-/** The conversation and its text field. Text that wasn't sent is lost when this view closes. */
+/** The conversation and its text field. Text that the user hasn't sent is lost when this view closes. */
 export function AssistantConversation({ variant = "page", autoFocus = false }: AssistantConversationProps) {
   const { messages, pending, failure, send, retry, reset, confirm, confirmed } = useAssistant();
   const [text, setText] = useState("");
@@ -38,14 +38,13 @@ export function AssistantConversation({ variant = "page", autoFocus = false }: A
     const scroller = isPage ? document.documentElement : body.current!;
     scroller.scrollTo({ top: scroller.scrollHeight, behavior: isMotionAllowed ? "smooth" : "auto" });
   });
-  // Only new messages at the end scroll the view. A lookup's result appears further up, where the user is already
-  // looking.
+  // Only scroll for new messages at the end. A lookup's result appears further up, where the user is already looking.
   const newest = messages.at(-1)?.id;
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs when something is added at the end
   useEffect(showEnd, [newest, pending, failure]);
 
   useEffect(() => {
-    // Wait until the surrounding panel has remembered where the focus came from.
+    // Wait until the surrounding panel has stored the element that had the focus before.
     if (autoFocus) queueMicrotask(() => field.current?.focus({ preventScroll: true }));
   }, [autoFocus]);
 
@@ -59,14 +58,14 @@ export function AssistantConversation({ variant = "page", autoFocus = false }: A
     field.current?.focus({ preventScroll: true });
   }
 
-  /** The button disappears with the error, so the focus moves to the text field. */
+  /** Moves the focus to the text field, because the button disappears with the error. */
   function tryAgain(): void {
     retry();
     field.current?.focus({ preventScroll: true });
   }
 
   function startOver(): void {
-    // The field may be disabled until the reset is rendered.
+    // Render the reset first, because the field may be disabled until then.
     flushSync(reset);
     field.current?.focus({ preventScroll: true });
   }

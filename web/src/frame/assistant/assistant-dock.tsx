@@ -14,7 +14,7 @@ import { AssistantConversation } from "./assistant-conversation.tsx";
 import { useAssistant } from "./assistant-state.tsx";
 
 const DOCK_ID = "assistant-dock";
-/** This page shows the conversation itself, so it doesn't need the panel. */
+/** The assistant's own page shows the conversation itself, so it doesn't need the panel. */
 const ASSISTANT_PATH = "/assistant";
 
 export const useWideScreen = () => useMediaQuery("(min-width: 1280px)");
@@ -44,7 +44,7 @@ export const AssistantPanelHeader = ({ onClose }: AssistantPanelProps) => (
   </div>
 );
 
-/** Gets its own column, so that it doesn't cover the page. */
+/** Shows the assistant in its own column, so that it doesn't cover the page. */
 export function AssistantSidePanel({ onClose }: AssistantPanelProps) {
   const panel = useRef<HTMLElement>(null);
   useEscapeClose(panel, onClose);

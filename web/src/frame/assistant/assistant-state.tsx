@@ -45,7 +45,7 @@ export function AssistantProvider({ scope, children }: AssistantProviderProps) {
   return <AssistantContext value={value}>{children}</AssistantContext>;
 }
 
-/** The scope until the user's record has loaded. */
+/** The scope while the user's record is still loading. */
 const UNKNOWN = ":";
 
 function useScope(given: string | undefined): string {
@@ -53,11 +53,11 @@ function useScope(given: string | undefined): string {
   return given ?? `${me?.user_id ?? ""}:${me?.organization_id ?? ""}`;
 }
 
-/** Clears the conversation when the scope changes, before the next user or workspace could see it. */
+/** Clears the conversation when the scope changes, before the next user or workspace can see it. */
 function useOwnConversation(conversation: Conversation, scope: string): void {
   const last = useRef(scope);
   useLayoutEffect(() => {
-    // A question asked before the user's record loaded belongs to the same user and workspace, so keep it.
+    // Keep questions from before the user's record had loaded, because they belong to the same user and workspace.
     if (last.current !== scope && last.current !== UNKNOWN) conversation.reset();
     last.current = scope;
   }, [conversation, scope]);

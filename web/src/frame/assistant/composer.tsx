@@ -19,7 +19,7 @@ interface ComposerProps {
   text: string;
   onText: (text: string) => void;
   onSubmit: () => void;
-  /** Why the text can't be sent. */
+  /** The reason why the text can't be sent. */
   problem?: string;
   pending: boolean;
   locked: boolean;

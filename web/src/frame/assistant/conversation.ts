@@ -8,7 +8,7 @@ export interface AssistantMessage {
   id: string;
   role: "user" | "assistant";
   text: string;
-  /** The full answer. Only replies to a question have it. */
+  /** The full response. Only replies to a question have it. */
   meta?: ChatAnswer;
   /** The name of the lookup, if this message is its result. */
   confirmOf?: string;

@@ -43,7 +43,8 @@ function Reply({ entry, plane, ...lookups }: AssistantMessageItemProps) {
     <article className="grid gap-3">
       <h3 className="sr-only">Assistant reply</h3>
       <div className="flex min-w-0 flex-wrap items-center gap-x-3 gap-y-1 text-label empty:hidden">
-        {/* Only the result of a lookup always comes from Amazon. Other replies list their sources below. */}
+        {/* Always show the source of a lookup's result, because it comes from Amazon. Other replies list their sources
+            below. */}
         {plane && <PlaneMark plane={plane} label="From your Amazon data" essential={Boolean(confirmOf)} />}
         {meta && <AssistantEngineBadge engine={meta.engine} />}
         {meta?.is_demo_data && <SampleDataBadge />}

@@ -26,7 +26,8 @@ export function AuraFrame({ children }: { children: ReactNode }) {
             isCollapsed ? "w-18" : "w-62",
           )}
         >
-          {/* Always has its final width, so that the content doesn't move while the sidebar expands or collapses. */}
+          {/* The content always has the sidebar's final width, so that it doesn't move while the sidebar expands or
+              collapses. */}
           <div className={mergeClasses("h-full", isCollapsed ? "w-18" : "w-62")}>
             <Contained thing="the navigation">
               <AuraSidebar collapsed={isCollapsed} openShortcuts={openShortcuts} />

@@ -11,7 +11,7 @@ import { KEY_CAP } from "../keyboard/key-combo.tsx";
 export const CommandMenu = ({ className, ...attributes }: ComponentProps<typeof Command>) => (
   <Command
     data-slot="command"
-    // The frame uses Ctrl+J and Ctrl+K.
+    // Turn off the library's Vim shortcuts, because the frame uses Ctrl+J and Ctrl+K.
     vimBindings={false}
     className={mergeClasses("flex min-h-0 flex-col outline-none", className)}
     {...attributes}

@@ -47,7 +47,7 @@ export function CommandPaletteProvider({ children }: { children: ReactNode }) {
   );
 }
 
-/** How long the next key can take after "g", in milliseconds. */
+/** How long the user can wait after "g" before pressing the next key, in milliseconds. */
 const GO_TO_WAIT = 1200;
 
 /** Handles Mod+K, "/", and "g" followed by the key of a page. */

@@ -82,7 +82,7 @@ export function usePaletteCommands(requestLayout: (layout: LayoutName) => void):
       keywords: ["keyboard", "shortcuts", "help", "keys"],
       icon: Keyboard,
       shortcut: "?",
-      // The frame handles this like the real key.
+      // The frame handles this event like a real key press.
       run: () => window.dispatchEvent(new KeyboardEvent("keydown", { key: "?", cancelable: true })),
     },
   ];

@@ -3,7 +3,7 @@ import type { CatalogPage } from "../navigation/catalog.ts";
 
 type Searchable = Pick<CatalogPage, "href" | "label" | "description" | "keywords" | "area">;
 
-/** Additional search terms for pages. The name of a page's group always finds it too. */
+/** Additional search terms for pages. Users can also search for the name of a page's group. */
 const PAGE_AREA_WORDS: Readonly<Record<string, string>> = {
   "/": "overview",
   "/notifications": "overview",

@@ -33,7 +33,7 @@ interface PaletteDialogProps {
   onOpenChange: (open: boolean) => void;
 }
 
-/** The action for the chosen entry. It runs once the dialog has closed. */
+/** What to do about the chosen entry once the dialog has closed. */
 type Choice = { goTo: string } | { run: () => void };
 
 export function PaletteDialog({ open, onOpenChange }: PaletteDialogProps) {
@@ -53,7 +53,7 @@ export function PaletteDialog({ open, onOpenChange }: PaletteDialogProps) {
     if ("goTo" in choice) router.push(choice.goTo);
   }
 
-  /** Commands run after the focus has returned, because they may move it elsewhere. */
+  /** Run commands after the focus has returned, because they may move it elsewhere. */
   function finish(event: Event) {
     const choice = chosen.current;
     chosen.current = null;

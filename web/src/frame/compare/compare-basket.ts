@@ -12,7 +12,7 @@ function write(asins: readonly string[]): void {
   basket.set(asins);
 }
 
-/** The ASINs of the products to compare. They are kept until the window closes. */
+/** The ASINs of the products to compare. They are stored until the window closes. */
 export const compareBasket = {
   /** Returns false if the product was already added or the basket is full. */
   add(asin: string): boolean {

@@ -32,7 +32,7 @@ const CompareLink = ({ count, className }: CompareLinkProps) => (
   </Link>
 );
 
-/** Links from the sleek sidebar to the comparison, on pages without the tray. */
+/** A link to the comparison in the sleek sidebar, for pages without the tray. */
 export function CompareButton() {
   const { length } = useCompareBasket();
   const hasTray = isCompareTrayPath(usePathname());

@@ -9,7 +9,7 @@ export function focusPage(): void {
 
 /**
  * Remembers which table row had the focus on each page. The returned function focuses that row again if the focus was
- * lost. It finds the row by its key, because the order may have changed.
+ * lost. It finds the row by its key, because the order of the rows may have changed.
  */
 export function useLeftRows(path: string): () => void {
   const rows = useRef(new Map<string, string | undefined>());
@@ -27,7 +27,10 @@ export function useLeftRows(path: string): () => void {
   }, [path]);
 }
 
-/** Use this as `onCloseAutoFocus` if a dialog leads to another page. The focus moves there instead of back. */
+/**
+ * Use this as `onCloseAutoFocus` for a dialog that leads to another page. It moves the focus to the new page instead of
+ * back.
+ */
 export function closeToPage(closing: Event): void {
   closing.preventDefault();
   requestAnimationFrame(focusPage);

@@ -9,7 +9,7 @@ import { KeyCombo } from "./key-combo.tsx";
 import { formatKeyCombo, isApplePlatform } from "./keys.ts";
 
 interface Shortcut {
-  /** Alternatives, or the steps of a sequence. */
+  /** Alternative shortcuts, or the keys of a sequence. */
   keys: string[];
   what: string;
   isSequence?: boolean;

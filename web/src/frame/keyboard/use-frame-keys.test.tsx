@@ -31,7 +31,7 @@ test('handles the global shortcuts, but ignores "?" in a text field and keys wit
   expect(field.getAttribute("aria-label")).toBe("Assistant is open");
   fireEvent.keyDown(field, { key: "j", ctrlKey: true });
   expect(field.getAttribute("aria-label")).toBe("Assistant is closed");
-  // The key is held down.
+  // The browser repeats the event while the key is held down.
   fireEvent.keyDown(field, { key: "j", ctrlKey: true, repeat: true });
   expect(field.getAttribute("aria-label")).toBe("Assistant is closed");
 });

@@ -46,7 +46,7 @@ export function useRovingFocus<T extends HTMLElement>(): RefObject<T | null> {
   const ref = useRef<T>(null);
   const last = useRef<HTMLElement>(null);
 
-  // Runs after every render, because items can appear and disappear.
+  // Update the items after every render, because they can appear and disappear.
   useLayoutEffect(() => {
     if (!ref.current) return;
     const items = itemsOf(ref.current);

@@ -16,8 +16,8 @@ export function scrollToAnchor(id: string, extraOffset = 0): boolean {
 }
 
 /**
- * Scrolls to an element as soon as it appears, unless the user does something first. Returns a function that stops the
- * wait.
+ * Scrolls to an element as soon as it appears, unless the user does something first. Returns a function that stops
+ * waiting.
  */
 function scrollOnceShown(id: string): () => void {
   const wait = new AbortController();
@@ -29,7 +29,7 @@ function scrollOnceShown(id: string): () => void {
     end();
   }
   const observer = new MutationObserver(look);
-  // A new page scrolls to its top first.
+  // Wait a frame, because a new page first scrolls to its top.
   const frame = requestAnimationFrame(() => {
     observer.observe(document.body, { childList: true, subtree: true });
     look();
@@ -52,8 +52,8 @@ function idIn(hash: string): string | null {
 }
 
 /**
- * Scrolls to the element in the URL's hash when a page opens. Elements that scroll into view on their own are marked
- * with `data-finds-places`.
+ * Scrolls to the element in the URL's hash when a page opens. Skips elements inside `data-finds-places`, because they
+ * scroll into view on their own.
  */
 export function usePlaceOnArrival(): void {
   const { pathname, hash } = useLocation();

@@ -1,7 +1,7 @@
 /** Links that several areas use. */
 import type { DataPlane } from "#core/api/records/common.ts";
 
-/** The origin of a stored product decides which page opens it. */
+/** The origin of a stored product. It determines which page opens the product. */
 type Origin = string | null | undefined;
 
 const RESEARCH_ORIGINS: readonly string[] = ["manual", "amazon_research", "supplier_scan", "deal_finder"];
@@ -10,7 +10,7 @@ const normalized = (origin: Origin) => (origin ?? "").trim().toLowerCase();
 
 export const isKeepaOrigin = (origin: Origin): boolean => normalized(origin).startsWith("keepa");
 
-/** Whether a product comes from the user's own Amazon research. Its page can then run the research without asking. */
+/** Whether a product comes from the user's own Amazon research. If so, its page can run the research without asking. */
 export function isResearchOrigin(origin: Origin): boolean {
   const name = normalized(origin);
   return RESEARCH_ORIGINS.includes(name) || name.startsWith("scan:");

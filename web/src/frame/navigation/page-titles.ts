@@ -4,7 +4,7 @@ import { capitalize } from "#shared/format.ts";
 
 const PRODUCT = "Zanquill";
 
-/** Titles of sub-pages also name the parent page, after a middle dot. */
+/** The titles of the pages, by path. Titles of sub-pages also name the parent page, after a middle dot. */
 export const ROUTE_TITLES: Record<string, string> = {
   "/": "Overview",
   "/alerts": "Alert rules",
@@ -72,7 +72,7 @@ const TITLE_PATTERNS: [RegExp, (segment: string) => string][] = [
   [/^\/repricer\/listings\/([^/]+)$/, () => "Listing · Repricer"],
 ];
 
-/** Builds a title from the URL, for pages that have none in `ROUTE_TITLES`. */
+/** Builds a title from the URL, for pages that aren't in `ROUTE_TITLES`. */
 function titleBelow(path: string): string | undefined {
   const cut = path.lastIndexOf("/");
   const parent = cut > 0 ? ROUTE_TITLES[path.slice(0, cut)] : undefined;

@@ -28,7 +28,10 @@ export function useRecordRecentPages(): void {
   }, [href]);
 }
 
-/** The pinned pages, in the order in which they were pinned. Once there are `room` pages, no more can be pinned. */
+/**
+ * The pinned pages, in the order in which the user pinned them. `room` is the maximum number of pages that can be
+ * pinned.
+ */
 export function usePinnedPages(
   room = Number.POSITIVE_INFINITY,
 ): [hrefs: string[], toggle: (href: string) => void] {

@@ -4,7 +4,7 @@ import { flushSync } from "react-dom";
 /** The height of the fade at each edge of the list. A row inside the fade counts as hidden. */
 const FADE = { top: 6, bottom: 20 };
 
-/** Scrolls the current page's row to the middle of the list if it is hidden. */
+/** If the current page's row is hidden, scrolls it to the middle of the list. */
 export function useCurrentRowInView(
   ref: RefObject<HTMLElement | null>,
   currentHref: string | undefined,
@@ -25,7 +25,7 @@ export function useCurrentRowInView(
   }, [currentHref]);
 }
 
-/** Collapses or expands the sidebar. This replaces the toggle, so the focus moves to the new one. */
+/** Collapses or expands the sidebar. This replaces the toggle button, so the focus moves to the new one. */
 export function foldWithFocus(sidebar: HTMLElement | null, fold: () => void): void {
   flushSync(fold);
   sidebar?.querySelector<HTMLElement>("[data-sidebar-toggle]")?.focus({ preventScroll: true });

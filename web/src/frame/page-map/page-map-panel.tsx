@@ -156,9 +156,9 @@ export function PageMapPanel({ ref, onNavigate }: PageMapPanelProps) {
 }
 
 interface ViewListProps {
-  /** Null while search results replace the views. */
+  /** Null while the search results are shown instead of a view. */
   selected: PageArea | null;
-  /** The only view that the Tab key stops at. The next Tab leads to its pages. */
+  /** The only view that the Tab key stops at. Pressing Tab again moves to the view's pages. */
   tabStop: PageArea;
   pinnedCount: number;
   onPoint: (view: PageArea) => void;

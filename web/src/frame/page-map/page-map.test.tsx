@@ -79,7 +79,7 @@ test("opening an area focuses its first page", async () => {
   fireEvent.click(screen.getByRole("button", { name: /^Account 2 pages/ }));
   const first = document.activeElement!;
   expect(first.getAttribute("aria-label")).toMatch(/^Integrations: Connect/);
-  // Speech control needs a label that matches the visible text.
+  // Users of speech control say the visible text, so the label must match it.
   expect(first.getAttribute("aria-label")).toBe(first.textContent!.replace(" ", ": "));
 });
 

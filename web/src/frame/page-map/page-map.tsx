@@ -6,7 +6,7 @@ type PageMapState = readonly [isOpen: boolean, setOpen: (open: boolean) => void]
 
 const PageMapContext = createContext<PageMapState | null>(null);
 
-/** Whether the page map is open, and a function to change that. Without a provider, no map appears. */
+/** Returns whether the page map is open, and a function to change that. Without a provider, no map appears. */
 export function usePageMap(): PageMapState {
   const own = useState(false);
   return useContext(PageMapContext) ?? own;

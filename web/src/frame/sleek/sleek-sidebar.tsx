@@ -56,7 +56,8 @@ export function SleekSidebar({ openShortcuts }: SleekSidebarProps) {
           aria-label="Sidebar"
           className={mergeClasses("h-full overflow-hidden", SURFACE)}
         >
-          {/* Always has its final width, so that the content doesn't move while the sidebar expands or collapses. */}
+          {/* The content always has the sidebar's final width, so that it doesn't move while the sidebar expands or
+              collapses. */}
           <div className="h-full" style={{ width }}>
             {isExpanded ? (
               <SidebarPanel mode="inline" openShortcuts={openShortcuts} onCollapse={() => fold(true)} />
@@ -89,7 +90,7 @@ function FloatingPanel({ opener, onClose, openShortcuts }: FloatingPanelProps) {
     onClose(true);
   });
   const onPointerDown = useEffectEvent(({ target }: PointerEvent) => {
-    // While a menu is open, clicking beside it hits the body.
+    // Ignore clicks on the body, because clicks beside an open menu hit it.
     if (!(target instanceof Element) || target === document.body) return;
     if (panel.current?.contains(target) || opener.current?.contains(target) || target.closest(LAYERS)) return;
     onClose(false);
