@@ -57,7 +57,7 @@ export const ANALYSTS_ONLY = "Analysts and above can run eligibility checks";
 export const eligibilityStateOf = (item?: { state?: string } | null): EligibilityState =>
   oneOf(ELIGIBILITY_STATES, item?.state) ?? "not_checked";
 
-/** Whether Amazon gave a clear answer. */
+/** Whether Amazon gave a definite result. */
 export const isFreshState = (state: EligibilityState) => state !== "unknown" && state !== "not_checked";
 
 export type EligibilityFilter = EligibilityState | "all";

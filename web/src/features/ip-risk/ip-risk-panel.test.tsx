@@ -131,7 +131,7 @@ test("spends no tokens until the settings are loaded, and Try again loads them",
   expect(page.main.getByText(CLEARED.headline)).toBeTruthy();
 });
 
-test("an approval only covers its own options, and going back shows the result that was paid for", async () => {
+test("approving the cost only covers the current options, and going back shows the result that was paid for", async () => {
   const page = await openCheck(withSettings({ lifecycle_enrichment: true }), CROWDED);
   await press(page, /^Check IP risk · \d+ tokens$/);
   await press(page, "Details");

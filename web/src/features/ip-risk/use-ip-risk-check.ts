@@ -42,8 +42,8 @@ export function useIpRiskCheck({ asin: given, embedded }: Subject) {
   const key = [useOptionalAuth()?.me?.organization_id ?? "", asin, JSON.stringify(options)].join("|");
   const isForProduct = (assessment: IpRiskAssessment) => assessment.asin?.toUpperCase() === asin;
 
-  // An approval only covers one key. When the key changes back, the answer that was paid for is shown again while it's
-  // fresh.
+  // The user's approval to spend tokens only covers one key. If the key changes back, the paid result is shown again
+  // while it's fresh.
   const [approval, setApproval] = useState({ key: "", confirm: false });
   if (approval.key !== key) setApproval({ key, confirm: wasApproved(cache, asin, options) });
   const confirm = approval.key === key && approval.confirm;
@@ -60,8 +60,8 @@ export function useIpRiskCheck({ asin: given, embedded }: Subject) {
     asin !== "" && prefs.loaded && prefs.settings.enabled && keepa !== "off" && keepa !== "checking";
   const { data, error, isFetching, refetch } = useQuery({
     queryKey: ipRiskKeys.assessment(asin, options, confirm),
-    // Not aborted when the view closes, because it costs tokens. If the user returns, the view waits for the same
-    // request.
+    // This request isn't aborted when the view closes, because it costs tokens. If the user returns, the view waits for
+    // the same request.
     queryFn: () => fetchIpRiskAssessment(asin, { ...options, confirm }),
     enabled: mayAsk && !usesBrought,
     staleTime: FRESH_MS,
@@ -83,7 +83,7 @@ export function useIpRiskCheck({ asin: given, embedded }: Subject) {
     if (!prefs.loaded) return prefs.loadError ? stateOfFailure(prefs.loadError) : LOADING;
 
     const failure = error && !isFetching ? stateOfFailure(error) : null;
-    // Checked first, because the old assessment would hide the question about the cost of a recheck.
+    // Check this first. Otherwise, the old assessment would hide the prompt to approve the cost of a recheck.
     if (failure?.kind === "confirm") return failure;
     if (data && isForProduct(data)) return { kind: "ready", assessment: data, refreshing: isFetching };
     if (failure) return failure;
@@ -114,7 +114,7 @@ export function useIpRiskCheck({ asin: given, embedded }: Subject) {
   };
 }
 
-/** Returns true if an approved answer is cached, or still loading. */
+/** Returns true if the result of an approved check is cached or still loading. */
 function wasApproved(cache: QueryClient, asin: string, options: IpRiskQuery): boolean {
   const query = cache.getQueryCache().find({ queryKey: ipRiskKeys.assessment(asin, options, true) });
   if (!query) return false;

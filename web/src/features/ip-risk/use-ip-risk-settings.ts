@@ -3,7 +3,7 @@ import type { IpRiskSettings } from "#core/api/records/ip-risk.ts";
 import { useStoredSettings } from "./check/use-stored-settings.ts";
 import { normalizeIpRiskSettings, toIpRiskQuery } from "./settings.ts";
 
-/** The settings of the check. A change applies everywhere immediately, unless saving it fails. */
+/** The IP risk settings. Changes apply everywhere immediately, and are undone if they can't be saved. */
 export function useIpRiskSettings() {
   const [saveError, setSaveError] = useState<unknown>(null);
   const { record, waiting, save, ...load } = useStoredSettings({ fails: false, onError: setSaveError });

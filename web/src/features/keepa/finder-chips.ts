@@ -11,7 +11,7 @@ import {
 import { formatKeepaValue } from "./keepa-values.ts";
 
 interface FinderChip {
-  /** Removing the chip removes all of these. */
+  /** Removing the chip removes all of these filters. */
   keys: string[];
   label: string;
   advanced: boolean;

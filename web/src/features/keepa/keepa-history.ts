@@ -12,7 +12,7 @@ export const KEEPA_HISTORY_RANGES: Record<KeepaHistoryRange, number | null> = {
   all: null,
 };
 
-/** The first of these that is on the chart is emphasized. */
+/** The chart emphasizes the first of these series that it contains. */
 const KEEPA_PRIMARY_SERIES = ["BUY_BOX_SHIPPING", "SALES", "COUNT_NEW"];
 
 /** Hidden until the user turns them on. */

@@ -27,8 +27,9 @@ export interface KeepaRequest<Args, Answer>
 }
 
 /**
- * Runs a request that costs Keepa tokens, and asks the user first if the service requires it. If runs overlap, only the
- * latest one returns its result, question or error. The caller must render `dialog` once.
+ * Runs a request that costs Keepa tokens, and first asks the user to confirm if the service requires it. If several
+ * runs overlap, only the latest one returns its result, shows its error or asks for confirmation. The caller must
+ * render `dialog` once.
  */
 export function useKeepaTokenConfirm<Args, Answer>(
   { send, isSameThing = isSame, ...reactions }: KeepaRequest<Args, Answer>,
@@ -55,7 +56,7 @@ export function useKeepaTokenConfirm<Args, Answer>(
       if (!isLatest()) return;
       deliver(answer, args);
       setError(null);
-      // Otherwise, the user could still confirm an older question, and its result would replace this one.
+      // Close an older prompt. If the user confirmed it now, its result would replace this one.
       setQuestion(null);
     } catch (failure) {
       if (!isLatest() || isAbort(failure)) return;

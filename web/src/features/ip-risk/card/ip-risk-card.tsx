@@ -19,7 +19,10 @@ interface IpRiskCardProps {
   refreshing?: boolean;
 }
 
-/** Starts with the findings of an assessment. Older assessments have none, so their category and index come first. */
+/**
+ * Shows an assessment's headline and findings. Older assessments have no findings, so the card starts with their
+ * category and index.
+ */
 export function IpRiskCard({ assessment, onDetails, onRefresh, refreshing }: IpRiskCardProps) {
   const { category, confidence } = assessment;
   const isOlder = !assessment.findings;

@@ -6,8 +6,8 @@ import { parseIpRiskTime } from "../wording/times.ts";
 const MOST_SHADED = 0.35;
 
 /**
- * Returns where to mark the events. Context events are only marked while they are active. The others are counted in
- * `hidden`.
+ * Returns where to mark the events. Context events are only marked while they are active. Events without a mark are
+ * counted in `hidden`.
  */
 export function flaggedMomentMarks(
   events: readonly Pick<IpRiskEvent, "id" | "type" | "at" | "start" | "end">[],
@@ -36,7 +36,7 @@ export function flaggedMomentMarks(
   };
 }
 
-/** Shading most of the chart would highlight nothing, so the longest periods aren't shaded. */
+/** Leaves out the longest periods if shading them too would cover most of the chart. */
 function shortestWithin(spans: readonly Interval[], [from, to]: Interval): Interval[] {
   const lengthOf = ([start, end]: Interval) => end - start;
   let budget = (to - from) * MOST_SHADED;

@@ -128,7 +128,8 @@ export function SellerCountChart({
             />
           ))}
           {lines.map(({ id, time }) => {
-            // The chart's data is too coarse for a visit of a few minutes. This line connects its dot to the curve.
+            // The chart's data is too coarse to show a seller who stayed for only a few minutes. This line leads from
+            // the curve to the actual count at that moment.
             const ends = [rows.findLast(({ t }) => t <= time)?.third, lastKnownValueAt(counts, time)];
             const [level, peak] = ends.filter(isFiniteNumber);
             if (peak === undefined || peak === level) return null;

@@ -21,7 +21,7 @@ const EVENTS = [
   { ...eventOf(0, 1), at: "soon" },
 ];
 
-test("moments close together share a label, context isn't marked, and the longest period isn't shaded", () => {
+test("moments close together share a label, context events aren't marked, and the longest period isn't shaded", () => {
   const { tabs, bands, hidden, lines } = flaggedMomentMarks(EVENTS, undefined, Number, [0, 1000]);
   expect(tabs.map(({ text }) => text)).toEqual(["1", "3–4", "5"]);
   expect(lines).toHaveLength(4);

@@ -136,6 +136,6 @@ test.each([
   [7.5, "price", "$7.50"],
   [123_456, "rank", "#123k"],
   [99_999, "rank", "#99,999"],
-])("on the axis, %d as a %s is shown as %s", (value, unit, text) => {
+])("formats %d as a %s on the axis: %s", (value, unit, text) => {
   expect(snippetAxisValue(value, unit)).toBe(text);
 });

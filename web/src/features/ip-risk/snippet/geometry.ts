@@ -116,7 +116,7 @@ export function buildSnippetGeometry(
   };
 }
 
-/** Marker labels that add nothing next to the flagged moment. */
+/** Marker labels that are redundant next to the flagged moment. */
 const BARE_LABEL = /^([+−-]?\d+|entry|exit|return|)$/;
 
 function focusMoment({ markers }: IpRiskSnippet, focusAt: string | null, { start, end }: Frame) {
@@ -140,7 +140,8 @@ function placeOf(x: number, { plot }: Frame): { x: number; anchor: Anchor } {
 }
 
 /**
- * Lines with the same unit as the main series share its axis. Others have their own scale. Context is drawn underneath.
+ * Series with the same unit as the main one share its axis. The others have their own scale. Context series are drawn
+ * underneath.
  */
 function linesOf(series: SnippetSeries[], focus: number | undefined, { start, end, plot, toX }: Frame) {
   const main = series.find(({ role }) => role === "primary") ?? series[0];

@@ -106,7 +106,7 @@ const asEvent = ({ key, metrics }: IpRiskIndicator): Measured => ({
 export const indicatorFigures = (indicator: IpRiskIndicator) => eventFigures(asEvent(indicator));
 export const indicatorSummary = (indicator: IpRiskIndicator) => eventSummary(asEvent(indicator));
 
-/** If the period cuts off a seller's stay, it lasted at least as long as Keepa saw it. */
+/** Only the minimum length is known if a seller's stay started before the period or continued after it. */
 export function describeObservedStay({
   observed_days,
   censoring,

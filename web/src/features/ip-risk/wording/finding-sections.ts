@@ -32,7 +32,7 @@ const IP_RISK_FINDING_TEXTS: Record<IpRiskFindingKey, { title: string; help: str
   },
 };
 
-/** All other levels are neutral. */
+/** Levels that aren't listed here are neutral. */
 const IP_RISK_FINDING_TONES: Record<IpRiskFindingKey, Partial<Record<string, Tone>>> = {
   ip_evidence: { confirmed: "fail", unverified: "warn", insufficient_data: "unknown" },
   seller_exit: { strong: "warn", moderate: "warn", none: "pass", insufficient_data: "unknown" },

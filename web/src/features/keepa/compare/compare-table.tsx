@@ -58,7 +58,7 @@ export const KeepaCompareTable = ({ rows }: { rows: readonly KeepaRow[] }) => (
                   )}
                 >
                   {value === null ? <KeepaUnknownMark why={unknown} /> : text(value)}{" "}
-                  {/* Reserves the space in every cell, so that the figures line up. */}
+                  {/* Reserves space for the "Best" label in every cell, so that the figures line up. */}
                   <span className="inline-block w-9">
                     {value === best && (
                       <StatusText tone="pass" className="text-label">

@@ -72,7 +72,7 @@ export const RailNote = ({ children }: { children: ReactNode }) => (
 );
 
 interface FilterInputProps extends ComponentProps<typeof UnitInput> {
-  /** True if the text can't be read. The filter then has no effect. */
+  /** Whether the text is unreadable. The filter has no effect in this case. */
   isRefused: boolean;
   /** The error message. By default, it asks for a price or a number. */
   request?: string;
@@ -116,8 +116,8 @@ export const CountSelect = ({ counts = [25, 50, 100], onChange, ...select }: Cou
 export const ResultsPanel = (panel: ComponentProps<typeof Panel>) => (
   <Panel
     flush
-    // Finds the pager as the second-to-last child. With `+`, the browser would restyle the whole list whenever a row is
-    // added.
+    // The pager is always the second-to-last child. With the `+` combinator, the browser would restyle the whole list
+    // whenever a row is added.
     bodyClassName="[&>[data-slot=data-table]>:not([data-slot=data-table-frame])]:mx-panel [&>[data-slot=data-table]>:nth-last-child(2):not([data-slot=data-table-frame])]:mb-3"
     {...panel}
   />

@@ -192,7 +192,7 @@ it("applies pasted filters, and saves the selected products as leads", async () 
   row.getByText("In leads");
 });
 
-it("starts with the category in the address, and remembers the tab", async () => {
+it("starts with the category in the URL, and remembers the tab", async () => {
   const finder = await openFinder({}, "/keepa?tab=FINDER&category_id=12&root=1");
   finder.field("Remove Category: 12");
   expect(finder.runs()).toMatchObject([{ selection: { rootCategory: ["12"] } }]);

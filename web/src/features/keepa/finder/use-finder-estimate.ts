@@ -3,7 +3,7 @@ import { keepaApi, keepaKeys } from "#core/api/operations/keepa.ts";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 import type { FinderSearch } from "../finder-search.ts";
 
-/** Checks whether Keepa accepts a search, and how many tokens it costs. Ignores answers for earlier filters. */
+/** Checks whether Keepa accepts a search, and how many tokens it costs. Ignores responses for earlier filters. */
 export function useFinderEstimate({ sel, perPage }: FinderSearch) {
   const selection = { ...sel, perPage };
   const text = JSON.stringify(selection);

@@ -2,7 +2,7 @@ import { useEffect } from "react";
 import { isValidAsin } from "#ui/product/product-links.tsx";
 import { openKeepaSheet } from "../keepa-sheet-store.ts";
 
-/** Returns the product if the address is an in-app link to the Keepa page. */
+/** Returns the product's ASIN if the URL is an in-app link to the Keepa page. */
 export function keepaLinkAsin(address: string | null, base: string): string | null {
   const link = address ? URL.parse(address, base) : null;
   const own = new URL(base);

@@ -7,7 +7,8 @@ import { useIpRiskSettings } from "#features/ip-risk/use-ip-risk-settings.ts";
 import { useSellerHistoryPeriod } from "#features/ip-risk/use-seller-history-period.ts";
 
 /**
- * A confirmation of the tokens only covers one product, period and list of brands. It ends when the caller unmounts.
+ * The user's approval to spend tokens only covers one product, period and list of brands. It's lost when the caller
+ * unmounts.
  */
 export function useKeepaAnalysis(asin: string) {
   const { period, ipBrands, ready } = useSellerHistoryPeriod();

@@ -12,7 +12,7 @@ import { categoryKeepaLinks } from "./category-links.ts";
 interface CategoryLevelPanelProps {
   level: KeepaCategoryLevel;
   page: number;
-  /** The previous level is still shown while the requested one loads. */
+  /** Whether the requested level is still loading. Until then, the panel shows the previous one. */
   updating: boolean;
   onPage: (page: number) => void;
   onOpen: (id: number) => void;

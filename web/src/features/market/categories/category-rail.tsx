@@ -23,7 +23,10 @@ interface CategoryRailProps {
   onOpen: (id: number) => void;
 }
 
-/** Shown next to the level if there is room. Otherwise, it's above it, with its two sections side by side. */
+/**
+ * The rail is next to the category level if there is room. Otherwise, it's above the level, and its two sections are
+ * side by side.
+ */
 export const CategoryRail = ({ isAtTop, path, onOpen }: CategoryRailProps) => (
   <StickyColumn className="@max-5xl/main:static">
     <Panel

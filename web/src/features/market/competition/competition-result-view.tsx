@@ -24,7 +24,10 @@ import { FeaturedObservations } from "./featured-observations.tsx";
 
 export const RESULT_COLUMNS = "grid items-start gap-4 @min-[68rem]/main:grid-cols-[minmax(0,1fr)_20rem]";
 
-/** Remounts for each ASIN and each new check. Memoized, because the field above it rerenders with every keystroke. */
+/**
+ * The tab unmounts this view during each check, so every result starts with fresh state. Memoized, because the tab
+ * rerenders with every keystroke in its ASIN field.
+ */
 export const CompetitionResultView = memo(function CompetitionResultView({
   result,
 }: {

@@ -126,7 +126,7 @@ const openCutList = (before?: Opening["before"], workspace?: Opening["workspace"
   });
 const LIST = `GET /keepa/research/${ASIN}`;
 
-test("the full list doesn't spend tokens without confirmation, and stops after Not now", async () => {
+test("loading the full list doesn't spend tokens without confirmation, and stops after Not now", async () => {
   const page = await openCutList();
   const panel = within(page.main.getByRole("region", { name: "All 137 offers" }));
   await page.user.click(panel.getByRole("button", { name: "Not now" }));

@@ -6,7 +6,7 @@ import { useWrite } from "#ui/hooks/use-write.ts";
 import { type AllOffersState, failedState, liveNewOffers, offersLimit } from "./all-offers.ts";
 
 /**
- * Loads every offer of a listing from Keepa. It checks the cost automatically, but only spends tokens after the user
+ * Loads every offer of a listing from Keepa. Checks the cost automatically, but only spends tokens after the user
  * confirms.
  */
 export function useAllOffers(asin: string, total: number | null, onOffers?: (offers: KeepaOffer[]) => void) {

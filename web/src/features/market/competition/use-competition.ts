@@ -3,7 +3,10 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import { looksLikeAsin } from "#ui/controls/typed-text.ts";
 import { useAmazonResearch } from "#ui/hooks/use-amazon-research.ts";
 
-/** The ASIN field, and the check of the last complete ASIN in it. An ASIN from a link only loads its stored check. */
+/**
+ * The state of the ASIN field, and the check of the last complete ASIN typed in it. If the ASIN is from a link, this
+ * only loads the stored check.
+ */
 export function useCompetition(initialAsin: string) {
   const [text, setText] = useState(initialAsin.toUpperCase());
   const [asin, setAsin] = useState(looksLikeAsin(text) ? text : "");

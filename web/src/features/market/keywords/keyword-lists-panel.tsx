@@ -41,7 +41,7 @@ export function KeywordListsPanel({ canEdit }: { canEdit: boolean }) {
           <KeywordListEditor
             key={editor.key}
             list={editor.list}
-            // A slow save must not close an editor that was opened since.
+            // A slow save must not close another editor that the user has opened in the meantime.
             onClose={() => setEditor((shown) => (shown === editor ? undefined : shown))}
           />
         </InClosingPart>

@@ -77,7 +77,8 @@ function AnalysisForm(analysis: ReturnType<typeof useKeywordAnalysis>) {
               {list.name} ({list.keywords?.length ?? 0})
             </option>
           ))}
-          {/* Otherwise, the first option would look selected, and choosing it would do nothing. */}
+          {/* Without this option, the browser would show the first one as selected, and choosing that one would
+              have no effect. */}
           {!isOwn && !lists.some((list) => list.id === source) && (
             <option hidden value={source}>
               Deleted list

@@ -67,7 +67,7 @@ function Placeholders() {
   );
 }
 
-/** `scope` belongs to the loaded answer. The URL may already have a different one. */
+/** `scope` is the level that `answer` is for. The URL may already have a different one. */
 function Level({ answer, scope, onNavigate }: ViewProps & { answer: SubcategoryResearch }) {
   const { children, brands, score } = answer;
   const { category, subcategory, brand } = scope;

@@ -43,7 +43,7 @@ test("lists the products from a link that don't fit into the comparison", async 
   expect(page.main.queryByText(/^Not shown/)).toBeNull();
 });
 
-test("each cost gets its own figures, even if the answers arrive out of order", async () => {
+test("each cost gets its own figures, even if the responses arrive out of order", async () => {
   const { page, asins } = await openWith(6);
   const late = asins.map((asin) => page.hold(`GET /products/${asin}`));
   for (const asin of asins) enter(asin, "1");

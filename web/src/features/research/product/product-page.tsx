@@ -49,7 +49,7 @@ const NoProduct = ({ title, children }: { title: string; children: ReactNode }) 
   </div>
 );
 
-/** Waits for the lead. Without its cost, the figures would differ from those in the list of leads. */
+/** Waits for the lead. Without its cost, the figures would differ from those on the Leads page. */
 function ProductOfLead({ asin }: { asin: string }) {
   const { data: lead, error, refetch } = useLeadOf(asin);
   if (lead !== undefined) return <ProductResearch asin={asin} lead={lead} />;

@@ -56,7 +56,7 @@ function useLatestAlerts() {
   const counts = useNotificationSummaries().map(({ all }) => `${all?.total} ${all?.unread}`);
   const told = useRef(counts);
   useEffect(() => {
-    // When the counts load for the first time, there's no need to refetch.
+    // There's no need to refetch when the counts load for the first time.
     const isNews = told.current.length === counts.length && told.current.join() !== counts.join();
     told.current = counts;
     if (isNews) void alerts.refetch({ cancelRefetch: false });

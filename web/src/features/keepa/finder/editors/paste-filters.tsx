@@ -25,7 +25,7 @@ export function PasteKeepaFilters({ onApply }: { onApply: (query: KeepaFinderQue
   const read = useWrite({
     send: keepaApi.parseFilters,
     fails: keepaErrorText,
-    // Ignores the answer if the text has been edited since.
+    // Ignore the result if the user has edited the text in the meantime.
     onSuccess: (parsed, sent) => sent === text && setAnswer(parsed),
   });
   const usable = answer?.errors.length === 0 && answer.selection;

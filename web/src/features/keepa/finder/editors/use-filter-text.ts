@@ -3,12 +3,12 @@ import { type ChangeEvent, createContext, type SyntheticEvent, use, useLayoutEff
 /** Why a field's text isn't part of the search yet: the user is still typing, or the text is invalid. */
 export type TextState = "typing" | "refused";
 
-/** Registers a text that isn't part of the search yet. Call the returned function when that changes. */
+/** Reports a field whose text isn't part of the search yet. Returns a function that withdraws the report. */
 export const FinderTextContext = createContext<(state: TextState) => () => void>(() => () => {});
 
 interface Draft extends Record<TextState, boolean> {
   text: string;
-  /** The saved text when typing started. */
+  /** The saved text at the time when the user started typing. */
   over: string;
 }
 
