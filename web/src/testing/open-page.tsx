@@ -88,7 +88,7 @@ async function open(address: string, opening: Opening, createRouter: (cache: Que
     traffic.close();
     cache.clear();
     toast.dismiss();
-    // Run the timer in which closed dialogs make the page usable again, because it would be lost with this clock.
+    // Closed dialogs make the page usable again in a timer. Run it now, because it would be lost with the fake clock.
     if (vi.isFakeTimers()) vi.advanceTimersByTime(1);
     vi.useRealTimers();
   });

@@ -7,7 +7,7 @@ function copy(text: string, says: string, fails: string): void {
   );
 }
 
-/** Copies a text. The toast names it as `label`, such as "SKU". */
+/** Copies text to the clipboard. `label` is the name of the text in the toast, such as "SKU". */
 export const copyToClipboard = (text: string, label: string) =>
   copy(text, `${label} copied`, `Couldn't copy the ${label.toLowerCase()}`);
 

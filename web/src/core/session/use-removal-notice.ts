@@ -4,7 +4,7 @@ import type { MeRecord } from "#core/api/records/account.ts";
 import { useAuth } from "./desktop-auth-context.tsx";
 import { takeRefusal } from "./session-store.ts";
 
-/** Tells a user who was removed from a workspace which one is open now. */
+/** If the user was removed from a workspace, shows which workspace is open now. */
 export function useRemovalNotice(): void {
   const { me } = useAuth();
   const last = useRef<MeRecord>(null);

@@ -63,7 +63,7 @@ export function CommitInput({ value, isReadable, request, onCommit, ...attribute
     setTimeout(() => setTyped((now) => (now === sent ? next : now)));
   });
 
-  // Don't send an empty text from here, because it could be a half-typed date.
+  // Don't send empty text from here, because it could be a half-typed date.
   useLastWrite(() => void (typed?.text && typed.state === "editing" && commit()));
   const field = useEscape(typed && typed.state !== "sent" ? drop : undefined);
   function drop() {

@@ -1,6 +1,9 @@
 import { useCallback, useLayoutEffect, useRef, useState } from "react";
 
-/** Returns whether an element's content is cut off. Measures it again when `content` or the element's size changes. */
+/**
+ * Returns a `ref`, and whether the content of its element is cut off. Measures it again when `content` or the element's
+ * size changes.
+ */
 export function useTextClamp<E extends HTMLElement>(content: unknown) {
   const ref = useRef<E>(null);
   const [clamped, setClamped] = useState(false);

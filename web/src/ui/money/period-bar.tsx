@@ -18,7 +18,7 @@ import {
 
 type PeriodDates = Required<Pick<ProfitPeriod, "start" | "end">>;
 
-/** Returns the 30 days that end with this day. */
+/** Returns the 30-day period that ends on this day. */
 const daysUpTo = (end: string): PeriodDates => ({
   start: presetDateRange("30d", new Date(`${end}T12:00`)).from!,
   end,

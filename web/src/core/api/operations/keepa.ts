@@ -28,8 +28,8 @@ import type {
 import { path } from "./path.ts";
 
 /**
- * Without `confirm`, the service rejects a request that costs more than the workspace allows, with a
- * `KeepaTokenConfirmation`.
+ * If a request costs more tokens than the workspace allows without asking, the service rejects it with a
+ * `KeepaTokenConfirmation`. Pass `confirm` to send it anyway.
  */
 export const keepaApi = {
   status: (live = false) => apiClient.get<KeepaTokenStatus>("/keepa/status", { query: { live } }),

@@ -178,7 +178,7 @@ export interface ProfitMissingCost extends ProfitProduct {
   sku: string;
   units_missing_cost: Decimal;
   units_sold: Decimal;
-  /** Whether the product had buy costs, even if earlier sales have used them up. */
+  /** Whether the product has any buy costs. If so, earlier sales have used them up. */
   has_any_lot: boolean;
   revenue: Decimal | null;
 }

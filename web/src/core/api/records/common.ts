@@ -1,7 +1,7 @@
 /** The source of a record: the seller's own Amazon account, or research through Keepa. */
 export type DataPlane = "amazon" | "keepa";
 
-/** An amount, rate or count, which may be a string. */
+/** An amount, rate or count. The service may send it as a string. */
 export type Decimal = number | string;
 
 /** The source of a figure. */
