@@ -57,14 +57,14 @@ export const ALERT_CONDITION_TYPES: readonly AlertConditionType[] = [
   {
     key: "profit",
     label: "Your profit per unit",
-    help: "Uses your costs and Amazon's fees. Needs your buy cost saved in a lead of the product.",
+    help: "Uses your costs and Amazon's fees. Save your buy cost in the product's lead first.",
     amazon: "profit",
     ...DOLLARS,
   },
   {
     key: "roi",
     label: "Your ROI",
-    help: "Return on investment, in percent. Needs your buy cost saved in a lead of the product.",
+    help: "Return on investment, in percent. Save your buy cost in the product's lead first.",
     amazon: "roi_pct",
     ...PERCENT,
   },
@@ -91,7 +91,7 @@ export const ALERT_CONDITION_TYPES: readonly AlertConditionType[] = [
     help: "Fires when the price hits a new historical low.",
     keepa: "keepa_historical_low",
     ...EVENT,
-    hint: "Notifies at each price below all earlier ones.",
+    hint: "Notifies each time the price hits a new low.",
   },
   {
     key: "amazon_selling",

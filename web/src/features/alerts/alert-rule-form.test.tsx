@@ -67,7 +67,7 @@ function RulesForLongList() {
 test("creates rules for a long list in several steps, without duplicates", async () => {
   const page = await openPart(<RulesForLongList />);
   for (const count of [50, 20]) {
-    screen.getByText(new RegExp(`^A rule for ${count} products in “Q4” that had none of this kind\\.`));
+    screen.getByText(new RegExp(`^A rule for ${count} products in “Q4” that had no rule of this kind\\.`));
     await page.user.type(field("Rule name"), "Cheap");
     await page.user.type(field("Value"), "10");
     await page.user.click(button(`Create ${count} rules`));
@@ -76,5 +76,5 @@ test("creates rules for a long list in several steps, without duplicates", async
   expect(page.toasts()).toEqual(["50 rules created for “Q4”", "20 rules created for “Q4”"]);
   const made = page.sent("POST *batch").flatMap(({ body }) => (body as { asins: string[] }).asins);
   expect(made).toEqual(LONG_LIST);
-  screen.getByText(/^Another rule for 50 products in “Q4” that had one of this kind\./);
+  screen.getByText(/^Another rule for 50 products in “Q4” that already had one of this kind\./);
 });

@@ -56,10 +56,10 @@ export function coverageText(
   { isRepeat, asins: { length } }: ReturnType<typeof coverageOf>,
 ): string {
   if (isRepeat)
-    return `Another rule for ${countOf(length, "product")} in ${label} that had one of this kind.`;
+    return `Another rule for ${countOf(length, "product")} in ${label} that already had one of this kind.`;
   return length === asins.length
     ? `One rule for each of the ${length} products in ${label}.`
-    : `A rule for ${countOf(length, "product")} in ${label} that had none of this kind.`;
+    : `A rule for ${countOf(length, "product")} in ${label} that had no rule of this kind.`;
 }
 
 /** Returns the metric for a condition type, or the reason why it isn't available. */

@@ -15,7 +15,7 @@ test("requests the first report, waits for it, and shows what it is missing", as
   const reads = page.sent("GET /inventory/aging").length;
   await page.pass(60_000);
   expect(page.sent("GET /inventory/aging")).toHaveLength(reads);
-  screen.getByText("Report made 1 minute ago");
+  screen.getByText("Report created 1 minute ago");
 });
 
 test("tells viewers why they can't request a report", async () => {

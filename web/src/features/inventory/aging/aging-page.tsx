@@ -54,7 +54,7 @@ export function InventoryAgingPage() {
         title="Inventory aging"
         about="How long your stock has been sitting at Amazon, what it's worth, and what storage will cost next month. Older stock costs more to store."
         primaryAction={!isLoading && !isEmpty && <RequestReport request={request} isPending={isPending} />}
-        tabs={<InventoryViews note={madeAgo && `Report made ${madeAgo}`} />}
+        tabs={<InventoryViews note={madeAgo && `Report created ${madeAgo}`} />}
       />
       <div className="grid gap-4">
         {unconnected && <ConnectionNeeded capability={unconnected.capability} reason={unconnected.reason} />}

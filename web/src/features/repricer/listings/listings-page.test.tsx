@@ -162,7 +162,7 @@ test("doesn't show automatic repricing as running while Amazon is disconnected",
       await ask("POST /integrations/amazon_spapi/revoke");
     },
   });
-  await click(page, page.main.getByText("Automatic repricing waits for Amazon"));
+  await click(page, page.main.getByText("Automatic repricing is waiting for Amazon"));
   screen.getByText("Connect your Amazon seller account first.");
 });
 

@@ -174,7 +174,7 @@ export function automationState({ enabled, scheduled, can_enable, can_enable_rea
   if (enabled && !can_enable && can_enable_reason)
     return {
       variant: "caution",
-      label: "Automatic repricing waits for Amazon",
+      label: "Automatic repricing is waiting for Amazon",
       sentence: can_enable_reason,
     } as const;
   return AUTOMATION_STATES[enabled ? (scheduled ? "on" : "waiting") : "off"];

@@ -44,7 +44,7 @@ const WHERE_ROOM = "@max-5xl/table:hidden";
 const TIME =
   "text-ink-2 leading-tight @max-[68rem]/table:in-data-snug:min-w-20 @max-[68rem]/table:in-data-snug:whitespace-normal";
 
-const NO_RATING = <PlainUnknownValue why="Keepa hasn't given this seller's ratings yet" />;
+const NO_RATING = <PlainUnknownValue why="Keepa hasn't reported this seller's ratings yet" />;
 
 export function SellerRows({
   sellers,

@@ -83,7 +83,7 @@ interface TransportConfirmDialogProps {
 
 function TransportConfirmDialog({ carriages, isQuoted, runner, onClose }: TransportConfirmDialogProps) {
   const missing = !isQuoted
-    ? "These options are for the details you had entered before. Get new transportation options first."
+    ? "These options are for the details you entered earlier. Get new transportation options first."
     : !carriages.every(({ chosen }) => chosen) && "Choose a carrier for every shipment first.";
   const selections = carriages.map(({ shipment, chosen }) => ({
     shipment_id: shipment.id,
