@@ -53,8 +53,8 @@ const RESTING: Runner = { state: IDLE };
 type Place = "inventory" | "history";
 
 /**
- * Each page runs one check at a time. It continues while the user visits other pages, but stops when they switch
- * workspaces.
+ * Each page runs one check at a time. The check continues while the user visits other pages, but stops when the user
+ * switches workspaces.
  */
 const runners = createSeatStore<Partial<Record<Place, Runner>>>({});
 

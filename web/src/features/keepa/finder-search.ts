@@ -87,8 +87,8 @@ const filterValue = z.union([z.number(), z.boolean(), z.string(), z.array(z.stri
 const sortPairs = z.array(z.tuple([z.string(), z.enum(["asc", "desc"])]));
 
 /**
- * Replaces the filters with those of a preset, a pasted search or a saved search. Keeps the sort order and page size if
- * it has none.
+ * Replaces the filters with those of a preset, a pasted search or a saved search. Keeps the current sort order and page
+ * size if the new search doesn't include them.
  */
 export function withLoaded(
   search: FinderSearch,

@@ -25,7 +25,7 @@ const utcDay = (time: number): string | undefined => new Date(time).toJSON()?.sl
 function parseMinutes(text: string): number | null {
   const day = text.slice(0, 10);
   const time = parseServerTime(text);
-  // `Date.parse` accepts almost anything, even February 30.
+  // Compare the parsed date with the text, because `Date.parse` accepts almost anything, even February 30.
   if (Number.isNaN(time) || utcDay(Date.parse(day)) !== day) return null;
   return Math.floor((time - KEEPA_EPOCH) / MINUTE_MS);
 }
@@ -35,7 +35,7 @@ export function parseKeepaValue(unit: string, text: string): number | null {
   if (unit === "minutes") return parseMinutes(text.trim());
   const number = readNumber(text, "$", ",");
   if (number === null || unit === "float") return number;
-  // In floating point, 1.005 × 100 is slightly less than 100.5.
+  // Remove the floating-point error before rounding: 1.005 × 100 is slightly less than 100.5.
   return Math.round(Number((number * 10 ** (DECIMALS[unit] ?? 0)).toPrecision(15)));
 }
 

@@ -68,7 +68,7 @@ export function useKeepaTokenConfirm<Args, Answer>(
     }
   });
   const clearError = useCallback(() => setError(null), []);
-  /** Clears everything, and ignores the result of a run that is still under way. */
+  /** Clears everything, and ignores the result of a run that hasn't finished. */
   const reset = useCallback(() => {
     runs.current++;
     setPending(false);

@@ -54,7 +54,7 @@ interface CostsBeforeYours {
   price: number;
   amazonFees: number | null;
   costs: number;
-  /** The amount that is left to pay for the product. */
+  /** The price minus all costs except the purchase cost. */
   left: number;
 }
 

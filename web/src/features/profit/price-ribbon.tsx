@@ -16,7 +16,7 @@ interface PriceRibbonProps {
   cost?: unknown;
   fees?: unknown;
   other?: unknown;
-  /** By default, what is left of the price. */
+  /** The default is the price minus all costs. */
   profit?: unknown;
   compact?: boolean;
   showLegend?: boolean;

@@ -63,7 +63,7 @@ export function costInputState(edited: boolean, typed: string, last?: Decimal | 
   return { value: typed, lastUsed: null, query: cost === null ? { cost, no_cost: true } : { cost } };
 }
 
-/** Suppliers often quote a price per item, even if Amazon sells the product as a pack. */
+/** Reminds the user to enter the cost of the whole pack, because suppliers often quote a price per item. */
 export const packCostHint = (pack: number) => `The total for all ${pack} items in the pack.`;
 
 export const SALE_PRICE_BASIS_LABELS: Record<string, string> = {

@@ -20,7 +20,7 @@ export function LoginPanel({ intent = "signin" }: { intent?: Intent }) {
   const router = useAppRouter();
   const query = useSearchParams();
   const next = safeRedirect(query.get("next"));
-  // If the service ended the session, the URL doesn't say that it expired.
+  // If the service ended the session, the URL doesn't contain `expired=1`.
   const refused = sessionStore.use().host?.endReason === "unauthorized";
 
   useEffect(() => {
@@ -62,7 +62,7 @@ function Reasons({ expired, mfa }: { expired: boolean; mfa: boolean }) {
 
 function Body({ intent, next }: { intent: Intent; next: string }) {
   const { ready, session, authConfig, authConfigLoading, authConfigError, refetchAuthConfig } = useAuth();
-  // A user who is already signed in is being redirected.
+  // If there is a session, the user is already being redirected.
   if (!ready || session || authConfigLoading) return <LoadingOptions />;
   if (!authConfig) {
     const error = authConfigError ?? new Error("Sign-in settings are unavailable.");

@@ -9,7 +9,7 @@ export const CHECK_FAILED = "Couldn't check eligibility; recheck to try again";
 export const chunkList = <Item>(list: readonly Item[], size = CHECK_CHUNK): Item[][] =>
   Array.from({ length: Math.ceil(list.length / size) }, (_, n) => list.slice(n * size, (n + 1) * size));
 
-/** A debounce timer. Each `restart` replaces the work that is waiting. */
+/** A debounce timer. Each `restart` replaces the pending callback. */
 export function createPause(ms: number) {
   let timer: ReturnType<typeof setTimeout> | undefined;
   return {

@@ -24,7 +24,7 @@ export interface Zoom {
 const BUCKETS = 240;
 
 /**
- * Returns null if there are no points. A zoomed chart includes an extra day on each side, so that its line is right at
+ * Returns null if there are no points. A zoomed chart includes an extra day on each side, so that its line extends to
  * the edges.
  */
 export function sellerCountModel(

@@ -27,7 +27,7 @@ export function ScanRail({ settings, onChange, button }: ScanRailProps) {
     isRefused: isUnreadable(settings[name]),
     onChange: ({ target }: ChangeEvent<HTMLInputElement>) => onChange({ [name]: target.value }),
   });
-  // Prices are sent as typed, and the service doesn't accept "1k".
+  // Prices are sent as typed, so reject text such as "1k", which the service doesn't accept.
   const price = (name: "min_price" | "max_price") => typed(name, isUnreadableCost);
 
   function changeDrop({ target }: ChangeEvent<HTMLInputElement>): void {

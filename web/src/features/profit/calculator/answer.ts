@@ -144,7 +144,7 @@ export function priceWaterfall(result: ProfitResult): WaterfallRow[] {
     const tone = GROUP_TONES[key];
     const lines = result.lines.filter(({ group }) => group === key);
     const amount = spent(result[total]);
-    // A group without a total is either empty or lacks an input.
+    // A group without a total isn't always empty. An input may be missing instead.
     const waits = lacksCost || (key === "amazon_fee" && lacksFees(result.missing_inputs));
     const isEmpty = amount === null && lines.length === 0 && !waits;
     return [

@@ -18,7 +18,7 @@ interface CalculatorResultProps {
   form: FormState;
 }
 
-/** The results, or what the user must do to get them. */
+/** Shows the results, or explains how to get them. */
 export function CalculatorResult({ answer, form }: CalculatorResultProps) {
   const { last, fetching, error, retry } = answer;
   if (last) {

@@ -1,4 +1,4 @@
-/** The text in the calculator's fields, and the rules for it. */
+/** The calculator's form values and their validation. Numbers are stored as typed. */
 
 import { z } from "zod";
 import { capitalize } from "#shared/format.ts";

@@ -73,7 +73,7 @@ export function ResultsTable({ items, selected, onSelect }: ResultsTableProps) {
       rowProps={({ asin }) => ({ "aria-current": asin === selected || undefined })}
       rowActions={rowActions}
       onRowOpen={({ asin }) => onSelect(asin)}
-      // While the details are open, they follow the focused row.
+      // While the details are open, they show the product in the focused row.
       onRowFocus={({ asin }) => selected && onSelect(asin)}
     />
   );

@@ -57,7 +57,7 @@ export function useBreakdown(range: ProfitPeriod) {
     query,
     rows,
     dimension,
-    /** The dimension of the rows on screen. They stay until the rows for a newly chosen dimension arrive. */
+    /** The dimension of the rows on screen. While the rows for a new dimension load, this is still the previous one. */
     shownDimension,
     chooseDimension(next: BreakdownDimension) {
       setDimension(dimensionOf(next));

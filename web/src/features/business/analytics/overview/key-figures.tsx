@@ -5,7 +5,7 @@ import { ProfitKpiTile } from "./kpi-tile.tsx";
 
 const KEY_FIGURE_KEYS = ["net_profit", "revenue", "margin_pct", "units"];
 
-/** These figures are already in the profit and loss statement. */
+/** Hidden here, because the profit and loss statement already shows these figures. */
 const STATEMENT_KPI_KEYS = [
   "refunds",
   "fees_total",

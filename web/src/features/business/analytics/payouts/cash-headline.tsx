@@ -21,9 +21,7 @@ interface CashHeadlineProps {
     ProfitKpi["previous"]
   >;
   isComparing: boolean;
-  /**
-   * Whether Amazon hasn't posted the last days' sales yet. The cash flow already includes the purchases of those days.
-   */
+  /** Whether the last days' sales are still missing. The cash flow already includes the purchases of those days. */
   isIncomplete: boolean;
 }
 

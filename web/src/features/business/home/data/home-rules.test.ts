@@ -7,8 +7,8 @@ import { feeLinesOf, salesSplitOf } from "./sales-split.ts";
 import { stockHealthOf } from "./stock.ts";
 
 /**
- * Each day has its revenue, its profit, and the profit at known costs if the profit is unknown. Use null for a day that
- * isn't posted.
+ * Each day has its revenue and its profit. If the profit is unknown, the third number is the profit after subtracting
+ * only the known buy costs. Use null for a day that isn't posted.
  */
 const days = (...given: ([revenue: number, profit: number | null, counted?: number] | null)[]): HomeDay[] =>
   given.map((day, i) => {

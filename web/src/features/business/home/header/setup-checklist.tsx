@@ -16,7 +16,7 @@ const HOME_SETUP_STEPS = [
   { id: "research", title: "Research a product and save it as a lead", href: "/research" },
 ] as const;
 
-/** If one field is invalid, the other keeps its value. */
+/** If one stored field is invalid, the other one is still used. */
 const setupRecord = z
   .object({ visited: z.array(z.string()).catch([]), dismissed: z.literal(true).optional().catch(undefined) })
   .catch({ visited: [] });
@@ -30,7 +30,7 @@ export function SetupChecklist({ d: { queries, demo } }: TileProps) {
     setRecord(next);
     writeStorage(KEY, JSON.stringify(next));
   }
-  /** Includes the workspace, because each one has its own settings. */
+  /** Adds the workspace's ID, because each workspace has its own settings. */
   const visitTo = (id: string) => `${id} ${me?.organization_id}`;
 
   const progress = {
@@ -48,9 +48,9 @@ export function SetupChecklist({ d: { queries, demo } }: TileProps) {
     ...step,
     ...progress[step.id],
   }));
-  // While the data loads, don't show the checklist briefly to users who have completed it.
+  // Ignore steps that are still loading. Otherwise, the checklist would appear briefly for users who have completed it.
   if (record.dismissed || steps.every(({ done, isPending }) => done || isPending)) return null;
-  // If a request failed, its step would wrongly show as not done.
+  // Hide the checklist if a request failed, because it would wrongly show that step as not done.
   if (integrations.isLoadingError || leads.isLoadingError) return null;
 
   return (

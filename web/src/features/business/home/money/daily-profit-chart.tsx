@@ -96,7 +96,7 @@ export function DailyProfitChart({ days, currency, label }: DailyProfitChartProp
 
 interface SlotCursorProps {
   count: number;
-  /** Set by the chart: the plot area, and where the chart would draw its own cursor. */
+  /** The chart sets these: the plot area, and the position of its own cursor. */
   top?: number;
   width?: number;
   height?: number;

@@ -124,7 +124,7 @@ const LeadRow = ({ lead }: { lead: Lead }) => (
           </>
         }
       >
-        {/* If the profit is unknown, the bar would show the whole price as profit. */}
+        {/* Leave out the bar if the profit is unknown, because it would show the whole price as profit. */}
         {LEADS.showPriceSplit && lead.sale_price != null && lead.profit != null && (
           <PriceRibbon
             compact

@@ -34,7 +34,7 @@ export function useFilterText(
     onChange: ({ target }: ChangeEvent<HTMLInputElement>) =>
       setDraft({ text: target.value, over: stored, typing: true, refused }),
     onBlur({ currentTarget: { value: text, validity } }: SyntheticEvent<HTMLInputElement>) {
-      // A half-typed date has an empty value.
+      // Check `badInput` too, because a half-typed date has an empty value.
       if (validity.badInput || (draft && isBad?.(text)))
         return setDraft({ text, over: stored, typing: false, refused: true });
       setDraft(null);

@@ -1,4 +1,4 @@
-/** The initial values of the form. They come from the user's settings, and then from the product if there is one. */
+/** The initial values of the form. They come from the user's settings, but a product's own values override them. */
 import type { Decimal } from "#core/api/records/common.ts";
 import type { Fulfillment } from "#core/api/records/profit.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";

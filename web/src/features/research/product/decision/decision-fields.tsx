@@ -107,7 +107,9 @@ export function DecisionFields({ analysis, product, cost, className }: DecisionF
   );
 }
 
-/** Shows the method that the figures are for, so both change at the same time. */
+/**
+ * Shows the fulfillment method that the figures are for, so that the toggle and the figures change at the same time.
+ */
 function FulfillmentToggle({ shown, inputs }: { shown: Fulfillment; inputs: BuyDecisionInputs }) {
   const id = useId();
   const choose = (fulfillment: Fulfillment) => {

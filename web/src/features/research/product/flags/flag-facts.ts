@@ -4,7 +4,7 @@ import { capitalize } from "#shared/format.ts";
 
 export const capitalizeFact = (text: string) => capitalize(text.trim()) || "Unknown";
 
-/** The flag that each risk code belongs to, and its fact. */
+/** Maps each risk code to its flag, and to the fact that the flag shows. */
 export const RISK_CODES = new Map<string, { key: string; fact?: string }>([
   ["restricted", { key: "eligibility" }],
   ["eligibility_unknown", { key: "eligibility" }],
