@@ -80,7 +80,7 @@ const IMPORTS: Record<string, Import> = {
     async send(file) {
       const path = "POST /repricer/imports/generic/preview";
       const { errors, sample } = await ask<CostImportPreview>(path, file);
-      // Rows that would lose money are imported with a warning.
+      // Ignore warnings, because rows that would lose money are still imported.
       const refusal = errors.find(({ code }) => code !== "warning");
       return refusal?.error ?? { amount: Number(sample[0]!.buy_cost), text: String(sample[0]!.asin) };
     },

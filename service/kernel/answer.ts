@@ -116,7 +116,7 @@ async function inWorkspace(
       need(workspace, ...route.needs);
       const value = await route.handler(context);
       const response = responseOf(value);
-      // The request may have deleted the workspace.
+      // Don't record the event if the request deleted the workspace.
       if (route.audit && response.ok && service.workspaces.has(workspace.id)) {
         const record = response.status === 201 ? await response.clone().json() : value;
         recordEvent(context, route.audit, { target: targetOf(record, params), ...noted });

@@ -12,7 +12,9 @@ interface Answer {
   body: Uint8Array<ArrayBuffer>;
 }
 
-/** How much is stored for each person before the oldest responses are dropped. Each counts as at least 1 kB. */
+/**
+ * How much is stored for each person before the oldest responses are dropped. Each response counts as at least 1 kB.
+ */
 const MOST_BYTES = 500_000;
 
 /**

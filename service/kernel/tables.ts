@@ -154,7 +154,7 @@ function textTable(text: string, isKnown: (heading: string) => boolean): Table {
 
 /** Numbers with three decimals get a fourth, so that nobody takes 1.250 for 1250. */
 function textOf(value: string | number | boolean | Date | null): string {
-  // Workbooks store 3 × 8.1 as 24.299999999999997.
+  // Round to 15 digits, because workbooks store 3 × 8.1 as 24.299999999999997.
   if (typeof value === "number") return String(decimalCell(Number(value.toPrecision(15))));
   if (value instanceof Date)
     return value.toISOString().slice(0, 19).replace("T", " ").replace(" 00:00:00", "");

@@ -62,5 +62,5 @@ export function dayIn(cell: string, country: string): string {
   return isDay ? text + cell.slice(written.length) : cell;
 }
 
-/** Spreadsheets add midnight to dates. */
+/** Removes the time from a date, because spreadsheets add midnight. */
 export const withoutTime = (day: string) => day.replace(/[T ][\d:.]+( ?[AP]M|Z)?$/i, "");

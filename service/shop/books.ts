@@ -149,7 +149,7 @@ export function arrive(sku: Sku, units: number, day: Day): void {
 export function checkIn(item: Consignment["items"][number], received: number, day: Day): void {
   if (received <= item.received) return;
   item.sku.inbound -= Math.max(0, Math.min(received, item.units) - item.received);
-  // If the seller now ships the SKU from home, the units go back there instead.
+  // If the SKU is now FBM, the units are returned to the seller instead.
   if (item.sku.channel === "FBA") arrive(item.sku, received - item.received, day);
   item.received = received;
 }

@@ -149,7 +149,7 @@ export function apply(books: Books, change: Change, day: Day, names: readonly st
       return;
     }
     case "import":
-      // Amazon may have been connected since the upload, and may have provided the same lines.
+      // Check the lines again. Amazon may have been connected since the upload, and may have provided them already.
       post(books, unseen(books, change.lines));
       for (const deposit of unseenDeposits(books, change.deposits))
         books.deposits.set(deposit.settlement, deposit);
@@ -166,7 +166,7 @@ function fileEntered(sku: Sku, lot: Lot, day: Day): void {
     sku.claims.push({ ...lot, enteredOn: before?.enteredOn ?? day });
     return;
   }
-  // Forms suggest today's date in UTC, which may be tomorrow in the marketplace.
+  // Accept tomorrow's date too. Forms suggest the date in UTC, which can be a day ahead of the marketplace.
   const isOfToday = lot.day === day || lot.day === day + 1;
   const isOfStock = before
     ? before.isOfStock
@@ -174,7 +174,7 @@ function fileEntered(sku: Sku, lot: Lot, day: Day): void {
       sku.channel === "FBA" &&
       sku.lots.every(isClaim) &&
       lot.units > sumOf(sku.claims, ({ units }) => units) &&
-      // Allow for a count that is a few days old.
+      // Accept small differences, because people may enter a count that is a few days old.
       countsOf(sku).some((count) => Math.abs(count - lot.units) <= count / 10);
   fileLot(sku, { ...lot, enteredOn: before?.enteredOn ?? day, ...(isOfStock && { isOfStock }) });
 }

@@ -36,9 +36,9 @@ function countedUnits({ lots, homeMoves, claims }: Sku, sent: readonly Move[]): 
   const left = new Set(sent.map(({ claim }) => claim));
   const moves: Move[] = [
     ...lots
-      // Units entered for the stock at Amazon aren't at home.
+      // Leave out units that were entered for the stock at Amazon, because they aren't at home.
       .filter(({ isOfStock }) => !isOfStock)
-      // Forms suggest today's date in UTC, which may be tomorrow in the marketplace.
+      // Start a day earlier. Forms suggest the date in UTC, which can be a day ahead of the marketplace.
       .map(({ day, units, isDayGuessed }) => ({ day: isDayGuessed ? 0 : day - 1, units })),
     ...homeMoves,
     ...sent,

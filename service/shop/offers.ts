@@ -52,7 +52,7 @@ export function withOwnOffers(world: World, workspace: Workspace): World {
       grade: gradeOf(sku),
       stock: Math.max(1, sku.available),
     }));
-    // At the same price, the seller who has the Buy Box keeps it.
+    // If prices are equal, the seller who has the Buy Box keeps it.
     return [...others, ...offers]
       .sort((a, b) => a.price - b.price)
       .map((offer, i) => ({ ...offer, buyBox: i === 0 }));

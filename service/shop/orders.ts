@@ -127,7 +127,7 @@ function ofDay(books: Books, day: Day): Numbered {
 export function ordersOf(books: Books, from: Day, to: Day): Order[] {
   const first = Math.max(from, FIRST_DAY);
   const last = Math.min(to, books.through);
-  // An imported order can have lines on several days.
+  // Read all days together if there are imported orders, because those can have lines on several days.
   const hasImports = books.importedOrders.size > 0;
   const days = hasImports
     ? [read(books, first, last)]

@@ -34,7 +34,7 @@ export function brandsOf(category: Category): string[] {
   const of = (place: number) => BRANDS.filter((_, i) => i % CATEGORIES.length === place % CATEGORIES.length);
   const place = CATEGORIES.indexOf(category);
   const own = of(place);
-  // Keep the odd names from heading every list.
+  // Move the first brand down, so that the odd names aren't at the top of every list.
   own.splice(3, 0, own.shift()!);
   return [...own, ...of(place + 1).slice(1, 4)];
 }

@@ -44,7 +44,7 @@ test("the newest brand has one month of history", async () => {
 
 test("research adds observations, a second week starts a trend, and the number of daily runs is limited", async () => {
   const brand = "Kitchen/Craft Co.";
-  // The observations that the workspace started with are now too old for a trend.
+  // Make the workspace's original observations too old for a trend.
   await ask("GET /brands");
   control.advance(100 * DAY);
   const { brand_matches } = await ask<BrandResearchResult>("POST /brands/research", { brand });

@@ -53,7 +53,7 @@ export function profitAndLossOf(account: Account, span: Span, currency: string):
     payouts: money(account.paidOut(from, to)),
     inventory_purchases: money(-purchases),
     cash_flow: money(figures.cash - purchases),
-    // Uploaded reports don't include the tax that Amazon collected.
+    // The tax is unknown if there are uploaded reports, because they don't include it.
     tax_collected_excluded: account.hasUploadedSales(from, to) ? null : money(taxOf(account, span)),
     notes: [
       ...(isPartlyPosted

@@ -53,7 +53,7 @@ function onFile(workspace: Workspace, days: number) {
 const ORDERS = "Inventory and Order Tracking";
 const FINANCE = "Finance and Accounting";
 
-/** If `extent` doesn't set the number of days, the request must. */
+/** The request must set the number of days, unless `extent` does. */
 const syncRoute = (path: string, audit: AuditAction, role: string, extent: Partial<Extent> = {}) =>
   post(path, { right: "analytics.sync", needs: ["checked"], audit }, (context) => {
     const asked = { ...extent, days: extent.days ?? context.body(range).days };

@@ -84,7 +84,10 @@ const tryNext = task("integrations.activate", (workspace, { run, tried }: Step, 
   if (run === connection(workspace).run) check(workspace, at, tried);
 });
 
-/** Requests that need a missing role aren't sent, so only a new check can find out that Amazon has granted it. */
+/**
+ * Runs a new check every hour while a role is missing. Nothing else can show that Amazon has granted the role, because
+ * requests that need it aren't sent.
+ */
 routine("integrations.missing-roles", { every: HOUR }, (workspace, at) => {
   if (missingRoles(workspace).size > 0 && connection(workspace).report?.status !== "running")
     check(workspace, at);

@@ -73,7 +73,7 @@ function figuresOf(row: Row, amount: number): Omit<ImportedLine, "key" | "day" |
 /** Converts a row to a line of the ledger, or returns what is wrong with the row. */
 function lineOf(row: Row, { today, calendar }: Account): Omit<ImportedLine, "key"> | string {
   const { amount = "", quantity_purchased: quantity = "" } = row;
-  // Spreadsheets add midnight to dates.
+  // Remove the midnight that spreadsheets add to dates.
   const date = row.posted_date?.replace(/ 0?0:00(:00)?$/, "");
   const day = dayOf(row.posted_date_time || date || "", calendar);
   if (!/^-?\d{1,9}(\.\d{1,2}0*)?$/.test(amount)) return `"${amount}" isn't an amount.`;
@@ -115,7 +115,7 @@ export const settlementImport = post(
     if (missing)
       refuse(422, `This isn't a settlement report: it has no column "${missing.replaceAll("_", "-")}".`);
 
-    // Amounts aren't converted, so another currency would give wrong totals.
+    // Refuse other currencies, because amounts aren't converted.
     const foreign = records.find(({ values }) => (values?.currency || currency).toUpperCase() !== currency);
     if (foreign)
       refuse(422, `This report is in ${foreign.written.currency}, but this workspace sells in ${currency}.`);

@@ -57,7 +57,7 @@ export function findDrops(history: History, sensitivity: IpRiskSensitivity): Dro
 
     const recovery = readings.find(({ at, count }) => at > after.at && count > after.count + lost / 2);
     const daysDown = Math.floor(((recovery?.at ?? now) - after.at) / DAY);
-    // An ongoing drop counts too. Otherwise, new drops would only show up days later.
+    // Include ongoing drops. Otherwise, new drops would only show up days later.
     const lasts = isSudden ? !recovery || daysDown >= least.days : daysDown >= 4 * least.days;
     const finding = percent >= least.percent && lasts;
     const isLarge = percent >= STRONG.percent && lost >= STRONG.lost;

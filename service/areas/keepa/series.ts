@@ -69,7 +69,7 @@ export function productHistory(
   days = 0,
 ): KeepaSeriesMap {
   const read = readHistory(reader.workspace.world, product, days, reader.now);
-  // Here, the offer count includes Amazon.
+  // Count all offers here, including Amazon's.
   const history = { ...read, readings: read.readings.map((it) => ({ ...it, count: it.offerCount })) };
   const dayAt = new Map(history.readings.map(({ at }) => [at, new Day(reader, product, dayOf(at))]));
   return Object.fromEntries(

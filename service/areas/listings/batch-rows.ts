@@ -85,7 +85,8 @@ function draftOf(cells: Cells, errors: string[]): OfferDraft {
   const condition = OFFER_CONDITIONS.find(({ value, label }) =>
     [value, label].map(letters).includes(letters(named || "new")),
   );
-  // In files from other tools, `channel` can also be a marketplace, or say that a SKU has no listing.
+  // Only read FBA and FBM from `channel`. In files from other tools, it can also be a marketplace, or say that a SKU
+  // has no listing.
   const fulfillment = cells.fulfillment || cells.channel?.match(/^FB[AM]$/i)?.[0] || "FBA";
   const channel = codeOf(fulfillment);
   const prep_category = codeOf(cells.prep_category);
@@ -194,7 +195,7 @@ export function checkRows(
       else rowOfSku.set(sku, row);
     } else if (!format) errors.push(`template: No SKU format is named “${values.template}”.`);
     else if (twinSku) errors.push(sentBefore(twinSku));
-    // Used copies that are sold one at a time are separate offers.
+    // Used copies that are sold one at a time can each have their own offer.
     else if (same?.channel === "FBM" && !(condition !== "new_new" && offer.quantity === 1 && isSingle(same)))
       errors.push(
         `sku: You already offer this as ${same.sku}. An upload can't change an offer, and a second one needs its own SKU.`,

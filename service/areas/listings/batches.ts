@@ -143,7 +143,7 @@ export function sentRows(workspace: Workspace, except?: Batch): Map<string, stri
 export function runBatch(sender: Sender, batch: Batch, which: "new" | "failed"): void {
   const { workspace, now } = sender;
   const submissions = submissionsOf(workspace);
-  // Another file may have been sent since this one was uploaded.
+  // Skip rows that were sent from another file since this one was uploaded.
   const sent = sentRows(workspace, batch);
   const due = batch.rows.filter((row) => {
     const tried = submissions.get(row.submission ?? "");

@@ -208,7 +208,7 @@ function targetChecks({ profit, roi, margin }: Unit, targets: BuyingTargets) {
             target,
             met: actual?.gte(required) ?? null,
             required,
-            // Rounded here, because lists of targets show this value as it is.
+            // Round here, because lists of targets show this value unchanged.
             actual: target === "min_profit" ? inCents(actual) : actual && downToCents(actual).toString(),
           },
         ];

@@ -60,7 +60,7 @@ function countActivity(
   for (let day = Math.max(from, dayAt(listing.settings.addedAt)); day <= Math.min(to, dayAt(now)); day++) {
     // Skip days without stock, because the listing couldn't have the Buy Box at any price.
     if (!wasInStock(listing, day)) continue;
-    // Market data uses UTC days, which end at a different time.
+    // Market data uses UTC days, which end at a different time than the marketplace's days.
     const at = Math.min(endOf(day), now);
     const held = priceAt(at) < toBeatOn(listing, dayOf(at));
     for (const tally of talliesOn(day)) {

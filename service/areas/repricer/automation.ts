@@ -138,7 +138,8 @@ const tick: ReturnType<typeof task<void>> = task("repricer.tick", (workspace, _,
   const state = automation(workspace);
   state.isTicking = state.enabledAt !== null;
   if (state.enabledAt === null) return;
-  // After the first tick, a single one makes up for all missed ticks. It runs after other work that was due earlier.
+  // Skip all missed ticks except the first. The latest tick makes up for them, after any other work that was due
+  // earlier.
   if (isLeftOut(at, now) && at > tickAfter(state.enabledAt)) {
     tick(workspace, latestTick(now));
     return;

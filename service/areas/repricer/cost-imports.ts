@@ -196,7 +196,7 @@ export const costImportRoutes = [
         errors,
         status: rows.some(applies) ? "ready" : "failed",
         columns: file.columns,
-        // Leaves out rows with other problems, because the page would mark them as "OK".
+        // Leave out rows with other problems, because the page would mark them as "OK".
         sample: rows
           .filter((row) => applies(row) || row.problem?.code === "min_above_max")
           .slice(0, 10)

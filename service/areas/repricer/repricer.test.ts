@@ -895,7 +895,7 @@ test("warns about a min above the break-even price that loses money because of h
   const { settings_id: id } = (await table("q=DUNN-2SPV-1169")).items[0]!;
   const costs = { buy_cost_override: "5", additional_costs_override: "0" };
   await ask(`PATCH /repricer/listings/${id}`, { min_price: "10", max_price: "30", ...costs });
-  // The break-even price is $9.63.
+  // The min is above the break-even price of $9.63.
   const codes = (await detailOf(id)).diagnostics.map(({ code }) => code);
   expect(codes).toContain("min_loses_money");
 });

@@ -28,7 +28,7 @@ type Identified = Pick<ProductSearchResult, "normalized" | "detected_type">;
 
 /** Returns what the text could be, most likely first. */
 function readingsOf({ q, id_type }: Search): Identified[] {
-  // Printed barcodes contain spaces and hyphens.
+  // Remove the spaces and hyphens that printed barcodes contain.
   const code = (/^[\d\s-]+x?$/i.test(q) ? q.replace(/[\s-]/g, "") : q).toUpperCase();
   const forms = FORMS.filter(([type, form]) =>
     id_type === "AUTO" ? form.test(code) && (type !== "ASIN" || code.startsWith("B0")) : type === id_type,

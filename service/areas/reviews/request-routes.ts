@@ -128,7 +128,7 @@ function recheck(context: OrderContext): ReviewActionResult {
     Object.assign(request, { state: outcome, reason });
     holdIfBlocked(reviews, request.id);
   }
-  // Names the order, because its row may no longer be in the filtered list.
+  // Name the order, because its row may no longer be in the filtered list.
   const message = `Order ${request.id}: ${outcome}. ${reason}`;
   return { request: answerOf(reviews, request, orderOf(context), now), message };
 }

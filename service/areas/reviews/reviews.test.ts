@@ -63,7 +63,7 @@ test("a campaign matches its preview, and sends nothing after it's paused", asyn
     ineligible = 0,
     scheduled,
   } = (await requests(`${own}&state=sent`)).counts;
-  // Some orders were delivered late.
+  // Not all requests are sent, because some orders were delivered late.
   expect(sent + failed + unknown + ineligible).toBeGreaterThan(0.9 * preview.send_now);
   expect(scheduled).toBeGreaterThan(0);
 

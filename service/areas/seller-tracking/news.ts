@@ -33,7 +33,7 @@ export function tellChanges(
     seller.untold = [];
     return;
   }
-  // The preferences may have changed while changes were waiting.
+  // Filter the waiting changes again, because the preferences may have changed since.
   const waiting = [...seller.untold, ...changes.map(({ kind, asin }) => ({ kind, asin }))];
   seller.untold = waiting.filter(({ kind }) => prefs[KINDS[kind]![0]]);
   seller.toldAt = seller.toldAt.filter((then) => dayOf(then) === dayOf(at));

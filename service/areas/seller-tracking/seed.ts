@@ -59,7 +59,7 @@ export function seedTracking(workspace: Workspace): Tracking {
       name: place % 9 === 2 ? `${shop.city} warehouse` : null,
       tags: dice.sample(TAGS, dice.int(0, 2)),
       notes: dice.chance(0.2) ? dice.pick(NOTES) : null,
-      // Only the first few sellers notify, because more would be too much every day.
+      // Only the first few sellers send notifications. Otherwise, there would be too many every day.
       prefs: {
         ...HABITS[place % HABITS.length],
         ...(place >= MOST_TOLD && { in_app: false, desktop: false }),

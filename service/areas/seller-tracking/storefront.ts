@@ -101,7 +101,7 @@ function compare({ workspace, query }: Context, seller: Tracked): StorefrontComp
       )
     : checks.at(-2);
 
-  // Products that came and went in between count as neither added nor removed.
+  // Products that came and went between the two checks count as neither added nor removed.
   const [added, removed] = [new Set<string>(), new Set<string>()];
   for (const check of earlier ? checks.slice(checks.indexOf(earlier) + 1) : []) {
     for (const asin of check.added) if (!removed.delete(asin)) added.add(asin);

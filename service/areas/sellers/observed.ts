@@ -84,7 +84,7 @@ const ORDERS: Record<string, (row: ReturnType<ReturnType<typeof rollUpIn>>) => n
 export function observedSellers({ workspace, query }: Context): ObservedSellerListPage {
   const asked = query(listQuery);
   const all = sightingsOf(workspace, asked.days);
-  // The brand and ASIN filters only select sellers. Their figures still include all of their products.
+  // The brand and ASIN filters only select sellers. The sellers' figures still include all of their products.
   const products = [...new Set(all.map(({ product }) => product))];
   const wanted = new Set(
     searched(products, asked.brand, ({ brand }) => [brand]).filter(

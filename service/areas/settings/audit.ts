@@ -50,7 +50,7 @@ const past = stateOf("settings.audit-past", (workspace: Workspace): AuditLogEntr
   const dice = random(`${workspace.id} audit`);
   const [first] = auditEvents(workspace);
   const today = dayOf(first ? Date.parse(first.created_at) : workspace.clock.now()) * DAY;
-  // Uses the original members and connection, because the current ones may be newer than these events.
+  // Use the original members and connection, because the current ones may be newer than these events.
   const { isSolo, mode } = WORKSPACES[workspace.sample];
   const people = isSolo ? [PEOPLE.owner] : Object.values(PEOPLE);
   const hadAmazon = mode !== "setup";

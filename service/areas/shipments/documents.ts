@@ -35,7 +35,7 @@ async function pdf(
   const document = await PDFDocument.create();
   document.setTitle(name);
   const bold = await document.embedFont(StandardFonts.HelveticaBold);
-  // The standard PDF fonts only support these characters.
+  // Replace characters that the standard PDF fonts don't support.
   const latin = (text: string) => text.replace(/[^\n -~¡-ÿ]/gu, "?");
 
   for (const { paper, labels } of batches) {

@@ -94,7 +94,7 @@ export const shipmentRoutes = [
       ...item,
       id: randomUUID(),
       cost_lot_id: null,
-      // Only a cancelled plan's goods can be sent again with the same dates. Other copies are for new goods.
+      // Keep the dates only if the original plan was cancelled. Otherwise, the copy is for new goods.
       ...(plan.stage !== "cancelled" && { purchase_date: null, expiration: null }),
     }));
     setBoxes(scene.plan, boxes);

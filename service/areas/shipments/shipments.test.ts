@@ -448,7 +448,7 @@ test("doesn't add a purchase that was already entered in Inventory", async () =>
   const one = await draftOf(20);
   await buy(one.seller_sku, 20);
   expect(await one.file()).toMatchObject({ created: 0, cost_lot: { status: "in_sync" } });
-  // That purchase belongs to the first shipment, so the next one needs its own.
+  // That purchase belongs to the first shipment, so the next shipment needs its own purchase.
   expect(await (await draftOf(20)).file()).toMatchObject({ created: 1 });
   expect(one.units()).toEqual([20, 20]);
 });
@@ -536,7 +536,7 @@ test("adds reorders no matter what has arrived, sold or been lost since", async 
   for (const { id } of account.skus.flatMap(({ lots }) => lots)) account.removeLot(id);
   const { today: day } = account;
   account.addLots(
-    // Some quantities are a few days old.
+    // Some of the entered quantities are a few days out of date.
     stocked.map(({ sku, available }, i) => {
       const units = available + (i % 2 ? Math.floor(available / 10) : 0);
       return { sku, day, units, landed: 500, extra: 0, supplier: null };
@@ -659,7 +659,7 @@ test.each([
   ["before", "2026-02-20"],
   ["after", "2026-02-20"],
   ["after", "2026-03-01"],
-  // The date in Tokyo.
+  // In Tokyo, it's already the next day.
   ["after", "2026-03-02"],
 ])(
   "records one purchase if a higher invoice is imported %s adding the shipment's costs, dated %s",
@@ -682,7 +682,7 @@ test.each([
     const { items } = (await file()).plan;
     const { lots } = accountOf(workspace()).sku(sku)!;
     expect(lots.map(({ units, landed }) => [units, landed])).toEqual([[20, 1020]]);
-    // Otherwise, a sync would restore the old price.
+    // The lot must be in sync. Otherwise, a sync would restore the old price.
     expect(items[0]!.cost_lot?.status).toBe("in_sync");
   },
 );

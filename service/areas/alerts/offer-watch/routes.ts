@@ -70,7 +70,7 @@ function sellerAnswer(
   const offers = [...watch.offers.values()].filter(({ followedId }) => followedId === followed.id);
   const count = (holds: (offer: SeenOffer) => boolean) => offers.filter(holds).length;
   const isRecent = (at: number | null) => at !== null && at > now - 7 * DAY;
-  // A seller's rating is only known once one of their offers has been seen.
+  // Leave out the seller's rating until one of their offers has been seen.
   const seller = offers.length > 0 ? world.seller(followed.seller_id) : undefined;
   const isFresh = checkedAt !== null && now - checkedAt <= 2 * watch.settings.interval_hours * HOUR;
   const latest = watch.runs[0];

@@ -47,7 +47,7 @@ export function resetRule(workspace: Workspace, rule: Rule, now: number): void {
   const product = rule.asin ? workspace.world.product(rule.asin) : undefined;
   const value = readingOf({ workspace, now }, rule);
   const lack = typeof value === "string" ? value : null;
-  // Changes and events from before the reset aren't reported. A price that is already below the limit is.
+  // Changes and events from before the reset aren't reported, but a price that is already below the limit is.
   const isEvent = rule.operator === "change_pct" || rule.metric === "keepa_amazon_returns";
   Object.assign(rule, {
     product_title: product?.title ?? null,

@@ -32,7 +32,7 @@ function answerOf(reader: Reader, rule: Rule): AlertRule {
   const { reference: _, knownLow: _low, ...answer } = rule;
   const waits = rule.enabled && rule.asin && !canCheck(reader.workspace, rule);
   if (waits) return { ...answer, last_check_status: "error", last_check_detail: UNCONNECTED };
-  // The missing data, such as a buy cost, may have been added since.
+  // Clear the error if the missing data, such as a buy cost, has been added since the check.
   return rule.last_check_status === "no_value" && typeof readingOf(reader, rule) === "number"
     ? { ...answer, last_check_status: null, last_check_detail: null }
     : answer;

@@ -202,7 +202,7 @@ export const priceHistoryReport = onAsins(
           .filter(({ at }) => at >= since)
           .map((observation): Seen => {
             const { at, market, offers } = observations.seen(observation);
-            // If Amazon doesn't return a product's offers, past observations don't have any either.
+            // If Amazon doesn't return a product's offers now, leave them out of past observations too.
             return {
               ...latest,
               at,

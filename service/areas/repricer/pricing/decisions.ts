@@ -38,7 +38,7 @@ function verdictOn(listing: Listing, at: number): Verdict & { kind?: StrategyKin
   const [problem] = blockersOf(listing);
   if (problem) return { ...verdict(null, problem.code, problem.message), blocked: true };
 
-  // Without blocking problems, the listing has limits, competing offers and a strategy.
+  // If there are no blocking problems, the listing has limits, competing offers and a strategy.
   const economics = economicsOf(listing);
   const { config } = strategyOf(listing)!;
   const decided = decide({

@@ -213,7 +213,7 @@ function whileWinning(situation: Situation, counted: Rival[]): Verdict {
   const beside = gap === null && aim > next.price ? aim : next.price - centsOf(gap ?? "0.01");
   const highest = Math.min(beside, ceiling - 1);
   const interval = Math.max(maintain.interval_minutes, 1);
-  // One step, plus one for each missed interval.
+  // Raise the price by one step, plus one for each missed interval.
   const steps = Math.floor(Math.min(minutesSinceChange, interval + minutesMissed) / interval);
   if (!maintain.enabled || !step || highest <= price || steps === 0)
     return verdict(null, "holding_buy_box", "You hold the Buy Box.");

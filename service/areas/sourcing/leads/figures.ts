@@ -48,7 +48,7 @@ function workOut(reader: Reader, lead: LeadRecord, product: Product, look: Look)
   const price = typedPriceOf(lead) ?? salePriceOf(workspace.world, product, criteria, look.at).price;
   const fulfillment = fulfillmentOf(reader, lead, look);
   const terms = { price, cost: lead.acquisition_cost, fulfillment };
-  // If the analysis found no price, it has no fees either. They are calculated here, as on the product's page.
+  // If the analysis found no price, it has no fees either. Calculate them here, as on the product's page.
   const inputs = profitInputs(product, criteria, terms, look.quote ?? undefined);
   const unit = exactUnit(inputs);
   let main: ReturnType<typeof mainFigures> | undefined;

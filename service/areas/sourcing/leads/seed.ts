@@ -52,7 +52,7 @@ export function seedLeads(workspace: Workspace): LeadRecord[] {
   if (!workspace.sample) return [];
   const dice = random(`${workspace.id} leads`);
   const { amazon, keepa } = countsOf(workspace);
-  // Skips the first product, because examples and tests save it as a new lead.
+  // Skip the first product, because examples and tests save it as a new lead.
   return dice
     .sample(workspace.world.products.slice(1), amazon + keepa)
     .map((product, i) => sampleLead(workspace, dice, product, i < amazon ? "amazon" : "keepa"))
