@@ -7,7 +7,7 @@ import { admit } from "./users.ts";
 
 export const CLIENT_ID = "zanquill-desktop";
 
-/** GET /auth/config: how people sign in to this server. */
+/** Handles GET /auth/config, which returns how people sign in to this server. */
 export function authConfig(service: Service, origin: string) {
   const oidc = service.authMode === "oidc";
   const at = (path: string) => (oidc ? `${origin}/oauth/${path}` : null);
@@ -28,7 +28,7 @@ export function authConfig(service: Service, origin: string) {
 
 const devSignIn = z.object({ email: z.email(), name: z.string().default("") });
 
-/** POST /auth/dev-token: developer sign-in with any email address. */
+/** Handles POST /auth/dev-token, the developer sign-in with any email address. */
 export function devToken(service: Service, body: unknown) {
   if (service.authMode !== "dev") refuse(403, "Developer sign-in is off on this server.");
   const { email, name } = parse(devSignIn, body, "body");

@@ -39,7 +39,7 @@ export const invitations = stateOf("identity.invitations", ({ clock }: Service):
   ];
 });
 
-/** Only owners can grant or remove the admin and owner roles. */
+/** Returns the right that is needed to grant or remove a role. Only owners can do this for admins and owners. */
 export const rightOver = (role: Role) => (isOwnerOrAdmin(role) ? "team.grant_roles" : "team.members");
 
 export function statusOf({ acceptedAt, sentAt }: Invitation, now: number) {

@@ -26,7 +26,7 @@ export async function provide(service: Service, request: Request): Promise<Respo
   return messagePage(404, "Nothing here", "Go back to Zanquill and sign in from there.");
 }
 
-/** Only accepts the application's own URLs. It listens on localhost, on any free port. */
+/** Returns the URL if it belongs to the application, which listens on localhost, on any free port. */
 function loopbackAddress(text: string | null, path: string): URL | undefined {
   const url = URL.parse(text ?? "");
   return url?.protocol === "http:" && url.hostname === "localhost" && url.pathname === path ? url : undefined;

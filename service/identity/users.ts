@@ -32,7 +32,8 @@ export function openPrivateWorkspace(service: Service, user: User): Workspace {
 }
 
 /**
- * Private data of a deleted account stays stored under its ID, so a new account with the same address needs another ID.
+ * Creates an account. Private data of a deleted account stays stored under its ID, so a new account with the same
+ * address gets another ID.
  */
 const signUp = (service: Service, email: string, name: string | null) =>
   addUser(service, email, name, isDeleted(service, firstIdOf(email)) ? randomUUID() : undefined);

@@ -57,7 +57,10 @@ async function dispatch(service: Service, request: Request): Promise<Response> {
   return response;
 }
 
-/** Without an ID, people continue in the workspace they last used. An invitation doesn't move them to another one. */
+/**
+ * Returns the workspace with this ID. Without an ID, returns the one that the user last used, even if they have been
+ * invited to another one since.
+ */
 function workspaceOf(service: Service, user: User, id: string | null): Workspace {
   const own = workspacesOf(service, user);
   return (

@@ -386,7 +386,8 @@ export class Account {
   }
 
   /**
-   * Omitted prices stay the same, and null removes a limit. From now on, only people and the repricer change the price.
+   * Changes a listing's prices. Omitted prices stay the same, and null removes a limit. From now on, only people and
+   * the repricer change the price.
    */
   setPrices({ sku }: Sku, wanted: Partial<Prices>): void {
     const prices: Partial<Prices> = Object.fromEntries(
@@ -429,8 +430,8 @@ export class Account {
   }
 
   /**
-   * `items` contains everything that Amazon has received so far. Once the consignment is closed, missing units are
-   * lost.
+   * Records what Amazon has received. `items` contains all units received so far. Once the consignment is closed,
+   * missing units are lost.
    */
   receive(id: string, items: Units, closed: boolean): void {
     this.#change({ type: "received", id, items: structuredClone(items), closed });

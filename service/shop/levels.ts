@@ -17,7 +17,10 @@ export const levelIn = ({ currency }: Marketplace) => BY_CURRENCY[currency] ?? 1
 
 export const gradeOf = ({ condition }: Sku) => BY_CONDITION[condition];
 
-/** Collectible and refurbished units have no rivals, because the world has no such offers. */
+/**
+ * Whether other sellers compete with this SKU. Nobody competes with collectible and refurbished units, because the
+ * world has no such offers.
+ */
 export const hasRivals = (sku: Sku) => sku.condition === "new_new" || gradeOf(sku) !== undefined;
 
 export function levelOf(sku: Sku): number {

@@ -18,7 +18,9 @@ export interface Stock {
   futureLots: number;
 }
 
-/** Suppliers sometimes add free units. These don't show what the next ones will cost. */
+/**
+ * Whether the units were paid for. Suppliers sometimes add free units, which don't show what the next ones will cost.
+ */
 export const isPaid = ({ landed, extra }: Lot) => landed > extra;
 
 /**

@@ -215,7 +215,7 @@ function sell(books: Books, sku: ListedSku, habit: Habit, count: number, today: 
 
 const shipsWith = (a: Sku, b: Sku) => a.channel === b.channel && a.marketplace === b.marketplace;
 
-/** Amazon keeps the fulfillment fee and a fifth of the referral fee. */
+/** Schedules the refund of a sale. Amazon keeps the fulfillment fee and a fifth of the referral fee. */
 function planRefund({ returns }: Books, sale: Line, day: Day): void {
   const refund: Line = {
     ...sale,

@@ -13,7 +13,7 @@ export function sizeTierOf({ weight, dimensions: [long, middle, short] }: Produc
 
 const cubicInches = ({ dimensions }: Product) => dimensions[0] * dimensions[1] * dimensions[2];
 
-/** Light but bulky packages are charged by volume. */
+/** Returns the weight that Amazon charges for. Light but bulky packages are charged by volume. */
 const shippingWeight = (product: Product) => Math.max(product.weight, cubicInches(product) / 139);
 
 function fulfilmentFee(product: Product): number {

@@ -47,7 +47,10 @@ const [PRICE, SEASON, SALE, SPIKE, GAP, RANK, PRESENCE, OFFER, STOCK, CLEARING] 
 /** Prices end in 9, as in most stores. */
 const shopPrice = (amount: number) => toCents(Math.max(1, Math.round(amount * 10) / 10) - 0.01);
 
-/** Nobody offers a product before it's listed. After that, it's sometimes unavailable for a few days. */
+/**
+ * Whether nobody offers the product on a day. This is the case before it's listed, and sometimes for a few days after
+ * that.
+ */
 function isGone({ chance, listedAt }: Product, day: number): boolean {
   if (day < dayOf(listedAt)) return true;
   const own = day + (chance % 14);
@@ -69,14 +72,16 @@ export function buyBoxPrice({ chance, basePrice }: Product, day: number): number
 export const primePrice = ({ chance }: Product, price: number | null) =>
   price && chance % 17 === 0 ? toCents(0.9 * price) : null;
 
-/** Stock runs down until the next delivery. */
+/** Returns a seller's stock, which runs down until the next delivery. */
 function stockOn(chance: number, day: number): number {
   const cycle = 18 + Math.floor(dice(chance, STOCK!, 0) * 30);
   const left = 1 - ((day + chance) % cycle) / cycle;
   return Math.ceil(left * (5 + dice(chance, STOCK!, 1) ** 2 * 240));
 }
 
-/** From time to time, a guarded brand gets most sellers removed for a few weeks. */
+/**
+ * Whether the brand has had most sellers removed. From time to time, this happens to guarded brands for a few weeks.
+ */
 function isCleared({ isGuarded, chance }: Product, day: number): boolean {
   const own = day + (chance % 100);
   return isGuarded && own % 100 < 24 && dice(chance, CLEARING!, Math.floor(own / 100)) < 0.7;

@@ -119,8 +119,8 @@ export function createProducts(
 }
 
 /**
- * About one in 50 products came out in the weeks before the world's first day. They have few sellers, and the sample
- * accounts don't offer them.
+ * Whether a product came out in the weeks before the world's first day. About one in 50 did. They have few sellers, and
+ * the sample accounts don't offer them.
  */
 const isYoung = ({ asin, listedAt, sellers }: Product) =>
   listedAt > Date.UTC(2024, 9, 1) && sellers.length < 12 && asin !== EXAMPLE.asin;

@@ -5,7 +5,10 @@ import type { Product } from "./products.ts";
 
 const [TIME, PAUSE, VISIT, MERGE] = [40, 41, 42, 43];
 
-/** Keepa misses a few days now and then. For a few products, it misses most days. */
+/**
+ * Whether Keepa checked the product on a day. Keepa misses a few days now and then. For a few products, it misses most
+ * days.
+ */
 export function wasRead({ chance }: Product, day: number): boolean {
   const own = day + (chance % 12);
   const spell = Math.floor(own / 12);

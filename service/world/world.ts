@@ -132,7 +132,7 @@ export function createWorld(
   const stock = stocks.get(key) ?? createStock(seed, count, firstDay);
   stocks.set(key, stock);
   let latest = { added: 0, range: stock.first };
-  /** Products don't disappear if the clock is set back. */
+  /** Returns the products that have come out so far. They don't disappear if the clock is set back. */
   function range() {
     // Use the present time. Otherwise, catching up on past days would add products one day at a time.
     const added = newcomersBy(dayOf(clock.present()), count, firstDay);

@@ -78,7 +78,7 @@ export function spanOf(
   return { from, to, label: rangeText({ from, to }) };
 }
 
-/** February 29 becomes February 28. */
+/** Returns the same date a year earlier. February 29 becomes February 28. */
 const yearBefore = (day: Day) =>
   Math.min(monthStart(day, -12) + day - monthStart(day), monthStart(day, -11) - 1);
 

@@ -20,7 +20,7 @@ interface Link {
   until: number;
 }
 
-/** Started authorizations by code. The codes are secret, so they are never saved. */
+/** The authorizations that users have started, by code. The codes are secret, so they are never saved. */
 const links = derivedOf((_: Service) => new Map<string, Link>());
 
 const completion = z.object({ link_code: z.string().regex(/^[\w-]{16,128}$/) });

@@ -55,7 +55,7 @@ export const pairsOf = <Item>(items: readonly Item[]) =>
 
 export const isGapBetween = (before: Reading, after: Reading) => dayOf(after.at) - dayOf(before.at) > 1;
 
-/** Without a reading on the next day, a reading is valid until the end of its own day. */
+/** Returns the end of a reading's day. Until then, the reading is valid even if there is none on the next day. */
 export const endOfDay = ({ at }: Reading) => (dayOf(at) + 1) * DAY;
 
 /** Returns a point for each change, null at the start of each gap, and the last reading. */

@@ -77,7 +77,10 @@ const embedQuery = z.object({
   ip_cache_hours: cacheHours,
 });
 
-/** For product analyses that request the IP risk. `paid` is what `spendTokens` returned for the analysis. */
+/**
+ * Returns the IP risk for a product analysis, or null if the request doesn't ask for it. `paid` is what `spendTokens`
+ * returned for the analysis.
+ */
 export function embeddedIpRisk(context: Context, product: Product, paid: Payment): IpRiskAssessment | null {
   const { ip_risk, ip_window_days, ip_sensitivity, ip_cache_hours } = context.query(embedQuery);
   const options = {

@@ -71,7 +71,7 @@ type Cells = Partial<Record<BatchColumn, string>>;
 
 const letters = (text: string) => text.toLowerCase().replace(/[^a-z]/g, "");
 
-/** Text that isn't an amount stays unchanged, so that the offer's validation rejects it. */
+/** Formats an amount. Any other text stays unchanged, so that the offer's validation rejects it. */
 const amountOf = (cell = "") => (/^(\d*\.)?\d+$/.test(cell) ? new Decimal(cell).toFixed(2) : cell);
 
 const codeOf = (cell = "") =>

@@ -3,7 +3,10 @@ import { random } from "#service/kernel/random.ts";
 import { SHELVES } from "#service/world/categories.ts";
 import type { Product } from "#service/world/world.ts";
 
-/** For example, "Insulated Water Bottle" for "Northpeak Insulated Water Bottle, 32 oz". */
+/**
+ * Returns the product's name without the brand and the size. For example, "Insulated Water Bottle" for "Northpeak
+ * Insulated Water Bottle, 32 oz".
+ */
 const nameOf = ({ title, brand }: Product) => title.slice(brand.length + 1).split(",")[0]!;
 
 const kindOf = (product: Product) =>

@@ -75,7 +75,10 @@ export function lossesNote(workspace: Workspace): string | null {
 const WHAT_IS_REPRICED =
   "To be repriced, a listing needs repricing turned on, a strategy, a min and a max. A fixed price needs none of these. New listings start with repricing off. A relisted SKU is repriced once it has a min and a max again.";
 
-/** For a Walmart listing, `isAtAmazon` is false, so a missing Amazon connection doesn't matter. */
+/**
+ * Returns the state of automatic repricing. For a Walmart listing, `isAtAmazon` is false, so a missing Amazon
+ * connection doesn't matter.
+ */
 export function automationOf(workspace: Workspace, isAtAmazon = true): RepricerAutomation {
   const { enabledAt, disabledAt } = automation(workspace);
   const turnedOff = enabledAt === null && disabledAt !== null && formatDate(iso(disabledAt));

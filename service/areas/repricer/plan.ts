@@ -4,7 +4,10 @@ import { listingOf } from "./listings.ts";
 import { allSettings, type Settings } from "./settings.ts";
 import { strategies } from "./strategies.ts";
 
-/** Listings whose offer was removed keep their settings, but don't count toward the plan's limits. */
+/**
+ * Counts the listings that use up a plan limit. Listings whose offer was removed keep their settings, but aren't
+ * counted.
+ */
 const countListings = (workspace: Workspace, counts: (settings: Settings) => boolean) =>
   [...allSettings(workspace).values()].filter((it) => counts(it) && listingOf(workspace, it)).length;
 

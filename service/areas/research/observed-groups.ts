@@ -126,7 +126,10 @@ export function brandFigures(group: readonly ObservedProduct[]): ReturnType<type
   return { figures: { ...figures, opportunity: null }, score: { ...score, score: null, note } };
 }
 
-/** With fewer than three featured offers, it's too early to say whether one seller has most of them. */
+/**
+ * Scores how the Featured Offers are spread. With fewer than three of them, it's too early to say whether one seller
+ * has most.
+ */
 function concentrationFactor(lists: readonly Offer[][]) {
   const holders = lists.flatMap(([featured]) => featured?.seller.id ?? []);
   const [[, most] = ["", 0]] = tally(holders);

@@ -54,7 +54,10 @@ export class SellerReading {
     return this.isBare ? null : this.seller.ratingCount;
   }
 
-  /** Each seller gets ratings at its own pace. No period can have more than the seller's total. */
+  /**
+   * Returns how many ratings the seller got in the last days. Each seller gets ratings at its own pace, but never more
+   * than its total.
+   */
   ratingsIn(days: number): number | null {
     const { ratingCount, since, chance } = this.seller;
     const share = (days / (this.day - dayOf(since))) * (0.4 + 1.2 * dice(chance, 0, 0));

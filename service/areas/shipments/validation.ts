@@ -20,7 +20,7 @@ export const MOST_PARCELS = 200;
 /** If more products than this aren't packed as planned, a single message names them. */
 const MOST_NAMED = 3;
 
-/** For example, "1, 2, 3 and 9 more". */
+/** Returns a list such as "1, 2, 3 and 9 more". */
 const someOf = (all: readonly (string | number | null | undefined)[], most: number) =>
   all.slice(0, most).join(", ") + (all.length > most ? ` and ${all.length - most} more` : "");
 

@@ -79,7 +79,7 @@ export function weigh(listing: Listing, trigger: string, at: number): Decision {
   };
 }
 
-/** With repricing off, a fixed price without an end is simply the new price. */
+/** Whether the price is only temporary. With repricing off, a fixed price without an end is simply the new price. */
 const isTemporary = ({ settings: { fixed, enabled } }: Listing) => Boolean(fixed && (fixed.until || enabled));
 
 /** If a decision keeps the price, it becomes the usual price, unless it is temporary. */

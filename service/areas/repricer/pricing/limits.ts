@@ -61,7 +61,10 @@ export function economicsOf(listing: Listing, overrides: Overrides = listing.set
   return unitEconomics(listing.product, listing.fulfillment, { buy, additional }, overrides.fees);
 }
 
-/** For warnings about losses: uses the cost of the units that sell next, if it is higher than the entered one. */
+/**
+ * Returns the costs and profit for warnings about losses. If the units that sell next cost more than the entered cost,
+ * this uses their cost.
+ */
 export function cautiousEconomicsOf(listing: Listing) {
   const { settings } = listing;
   const booked = { ...settings, buyCost: null, additionalCosts: null };
@@ -106,7 +109,10 @@ function priceFor({ cost, profit }: Economics, kind: LimitRule["min_kind"], targ
   return low;
 }
 
-/** Units that cost nothing, such as returned ones, get no limits. Their max would be far below the market. */
+/**
+ * Calculates the limits from a profit target. Units that cost nothing, such as returned ones, get no limits, because
+ * their max would be far below the market.
+ */
 function limitsByRule(economics: Economics, rule: LimitRule) {
   if (economics.buy === 0) return { min: null, max: null };
   const min = rule.min_value === null ? null : priceFor(economics, rule.min_kind, Number(rule.min_value));

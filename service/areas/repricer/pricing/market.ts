@@ -32,7 +32,7 @@ export interface Competition {
 const MOST_OFFERS = 20;
 const TYPES = { AMZ: "amazon", FBA: "fba", FBM: "fbm" } as const;
 
-/** Products cost a little more at Walmart. */
+/** Returns the price level compared with Amazon.com, in percent. Products cost a little more at Walmart. */
 const levelOf = ({ own }: Listing) => (own ? 100 * levelIn(own.marketplace) : 106);
 /** Walmart doesn't feature offers at or above this multiple of the Amazon price. */
 const WALMART_PARITY = 1.12;
@@ -67,7 +67,7 @@ export function toBeatOn(listing: Listing & { product: Product }, day: number): 
   return Math.round((used ?? price) * levelOf(listing));
 }
 
-/** For a used listing, the price of the cheapest new offer. */
+/** Returns the price of the cheapest new offer for a used listing. */
 export function newPriceOf(listing: Listing): Cents | undefined {
   const { workspace, own, product } = listing;
   if (!product || !own || !gradeOf(own)) return undefined;
