@@ -18,7 +18,7 @@ export interface AlertConditionType {
   words?: readonly string[];
   /** The only operator that this condition allows, and the error for any other. */
   only?: { operator: AlertOperator; refusal: string };
-  /** An event, which has no value to enter. It's sent as "above 0". */
+  /** Whether this is an event. Events have no value to enter, and are sent as "above 0". */
   flag?: true;
 }
 

@@ -12,9 +12,9 @@ import { type AlertRuleFormOptions, useAlertRuleForm } from "./rule-form/use-ale
 const TYPED = ["name", "asin", "threshold"] as const;
 
 interface AlertRuleFormProps extends AlertRuleFormOptions {
-  /** A shorter form for a sheet about one product. */
+  /** Whether to show a shorter form, for a sheet about one product. */
   compact?: boolean;
-  /** The form is in a sheet, with its buttons at the bottom. */
+  /** Whether the form is in a sheet, with its buttons at the bottom. */
   inDrawer?: boolean;
 }
 

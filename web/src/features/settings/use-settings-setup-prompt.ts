@@ -32,7 +32,7 @@ export function useSettingsSetupPrompt(active = true) {
 
   useEffect(() => {
     const records = { queryKey: qk.me };
-    // The cache shows whether another prompt, opened at the same time, has already told the service.
+    // Do nothing if another prompt, opened at the same time, has already told the service and updated the cache.
     if (!open || !cache.getQueriesData(records).some(([, record]) => isPending(record))) return;
     cache.setQueriesData(records, (record) =>
       isPending(record) ? { ...record, settings_setup_pending: false } : undefined,

@@ -84,7 +84,7 @@ function useBulkSave(items: readonly SavedItemInput[], noun: string, onDone?: ()
           saved++;
         } catch (error) {
           if (isAbort(error)) throw error;
-          // Failed items are counted below.
+          // Continue with the next item. Failed items are counted below.
         }
       }
       const isKeepa = items.every((item) => savedItemPlane(item) === "keepa");

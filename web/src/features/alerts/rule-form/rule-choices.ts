@@ -14,7 +14,7 @@ import { type AlertRuleFormValues, alertRuleToForm } from "../alert-rule-values.
 
 export const RULE_NAME_LIMIT = 120;
 
-/** What the form edits or creates. Without `rule`, `copyOf` and `bulk`, it creates one new rule. */
+/** Describes what the form edits or creates. By default, it creates one new rule. */
 export interface RuleSubject {
   defaultAsin?: string;
   /** The rule to edit. */

@@ -51,7 +51,7 @@ export const asCatalogHit = (hit: BrandSearchHit): BrandSearchHit => ({
   watched: false,
 });
 
-/** Adds another page of the catalog, which can contain the same brands again. */
+/** Adds another page of catalog results, which can repeat brands from earlier pages. */
 export function mergeHits(
   rows: readonly BrandSearchHit[],
   hits: readonly BrandSearchHit[],

@@ -28,7 +28,7 @@ export function ObservedProductsList({
 }: ObservedProductsListProps) {
   const [filters, setFilters] = useState(NO_PRODUCT_FILTERS);
   const [sort, setSort] = useState("opportunity");
-  // The product itself, so that it stays open when a filter hides its row.
+  // Store the product itself, so that its details stay open when a filter hides its row.
   const [chosen, setChosen] = useState<ObservedBrandProduct | null>(null);
   const rows = sortProducts(filterProducts(products, filters), sort).slice(
     0,

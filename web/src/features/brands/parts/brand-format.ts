@@ -12,7 +12,7 @@ export const oneDecimal = (value: number | null | undefined, suffix = "") =>
 
 export const dollars = (value: Amount) => formatDollarsOr(value, UNKNOWN_TEXT);
 
-/** The number 0 means that there is no price. */
+/** A price of 0 means that the price is unknown. */
 export const priceOrUnknown = (value: Amount) => formatMoneyOrUnknown(value || null);
 
 export const priceRange = ({ min_price, max_price }: { min_price: Amount; max_price: Amount }) =>

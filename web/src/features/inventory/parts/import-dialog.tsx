@@ -59,7 +59,7 @@ export function InventoryImportDialog({
 
   async function send(file: File) {
     setAnswer(undefined);
-    // A failed import has already shown a toast.
+    // Ignore the error, because a toast has already shown it.
     const result = await importFile.runAsync({ kind: kind!, file }).catch(() => undefined);
     if (openKind.current === kind) setAnswer(result);
     else if (result?.errors[0]) {

@@ -5,9 +5,9 @@ export const DEMO_WORKSPACE_NOTICE =
   "Amazon actions need your own seller account: a Demo Workspace has sample data only";
 
 const listingPermissions = (role: string | null | undefined) => ({
-  /** Can save drafts and validate offers, which doesn't change anything on Amazon. */
+  /** Whether the user can save drafts and validate offers. Neither changes anything on Amazon. */
   canDraft: hasRole(role, "analyst"),
-  /** Can change listings on Amazon and manage SKU formats. */
+  /** Whether the user can change listings on Amazon and manage SKU formats. */
   canSubmit: hasRole(role, "admin"),
 });
 

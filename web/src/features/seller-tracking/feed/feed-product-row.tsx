@@ -79,7 +79,7 @@ export function FeedProductRow({ marks, item, elig, namesSeller, showsChart, onO
   );
 }
 
-/** A badge in one layout, and colored text in the other. */
+/** Looks like a badge in the aura layout, and like colored text in sleek. */
 const MARK = "sleek:bg-transparent! sleek:px-0 sleek:text-label";
 
 function Facts({ item, namesSeller }: Pick<FeedProductRowProps, "item" | "namesSeller">) {

@@ -36,7 +36,7 @@ export function useTrackSeller() {
 
   function read() {
     if (!input) return;
-    // Keeps the seller while the same text is read again, so that the link to the seller stays clickable.
+    // Keep the previous result while the same text is parsed again, so that the link to the seller stays clickable.
     setReading((now) => ({ input, result: now?.result }));
     const settle = (outcome: Omit<Reading, "input">) =>
       setReading((now) => (now?.input === input ? { input, ...outcome } : now));

@@ -33,7 +33,7 @@ export interface BoxSave {
   isRepeat: boolean;
 }
 
-/** Boxes that may not have reached the service, and the unanswered save that has to be resent first. */
+/** Boxes that may not have reached the service, and the save without a response, which has to be resent first. */
 export interface KeptBoxes {
   boxes: WireBox[];
   boxes_revision: number;

@@ -11,7 +11,7 @@ export function StepPanel({ shows, children }: { shows: string; children: ReactN
     if (shown.current === shows) return;
     shown.current = shows;
     document.documentElement.scrollTop = 0;
-    // The button that had the focus was removed with the previous content.
+    // Focus the new content if the focused button was removed with the previous content.
     if (document.activeElement === document.body) panel.current?.focus({ preventScroll: true });
   }, [shows]);
 

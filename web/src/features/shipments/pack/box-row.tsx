@@ -24,7 +24,7 @@ export interface GridShape {
   disabled: boolean;
   /** Whether each product has its own column. */
   isWide: boolean;
-  /** The units that each row shows, because the boxes have different ones. */
+  /** Whether each row shows its own units, because they differ between the boxes. */
   ownUnits: Record<BoxUnit, boolean>;
 }
 

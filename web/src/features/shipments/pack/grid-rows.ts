@@ -39,6 +39,6 @@ export function gridRows(runs: readonly BoxRun[], { isOn, expanded, held }: Grou
   });
 }
 
-/** For example, "box 3" or "boxes 4–9". */
+/** Describes a row, for example as "box 3" or "boxes 4–9". */
 export const rowLabel = ({ start, count }: Pick<GridRow, "start" | "count">) =>
   count === 1 ? `box ${start + 1}` : `boxes ${start + 1}–${start + count}`;

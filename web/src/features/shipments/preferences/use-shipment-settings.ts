@@ -10,7 +10,7 @@ export const useShipmentDefaults = () =>
 export const useLabelSettings = () =>
   useQuery({ queryKey: shipmentKeys.labelSettings, queryFn: shipmentsApi.labelSettings, staleTime });
 
-/** Shared by everything that saves the defaults. */
+/** Options for all writes that save the shipment defaults. */
 export const SAVES_DEFAULTS = {
   stores: shipmentKeys.defaults,
   says: "Shipment defaults saved",

@@ -19,7 +19,7 @@ const SWITCH_DISCARDS = {
 interface SettingsScopeBarProps {
   scope: SettingsScope;
   solo: boolean;
-  /** The user has a personal copy of the settings. */
+  /** Whether the user has a personal copy of the settings. */
   personal: boolean;
   canEditWorkspace: boolean;
   isDirty: boolean;

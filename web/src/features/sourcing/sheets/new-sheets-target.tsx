@@ -53,7 +53,7 @@ const SCOPES = [
   { value: "personal", label: "Only me" },
 ] as const;
 
-/** Not a form element, because the settings form can contain it, and forms can't be nested. */
+/** Not a `<form>`, because the settings form can contain it, and forms can't be nested. */
 function NewSheetsTargetForm({ onCreated }: { onCreated: () => void }) {
   const { form, needsConnect, error } = useCreateSheetsTarget(onCreated);
   const links = useWatch({ control: form.control, name: "mode" }) === "existing";

@@ -93,7 +93,7 @@ interface NewTagFieldsProps {
   onSubmit: (tag: NewLeadTag, clear: () => void) => void;
 }
 
-/** Not a form element, because a lead's form can contain it. */
+/** Not a `<form>`, because a lead's form can contain it, and forms can't be nested. */
 export function NewTagFields({ action, pending, onSubmit }: NewTagFieldsProps) {
   const [text, setText] = useState("");
   const [color, setColor] = useState<string>(LEAD_TAG_COLORS[0].value);

@@ -26,7 +26,8 @@ export type OfferWatchForm = ReturnType<typeof useOfferWatchForm>;
 
 export function useOfferWatchForm({ initial, prefill, onDone, onDirtyChange }: OfferWatchFormOptions) {
   const { canEdit, canConfigure } = useOfferWatchRights();
-  // The value when the form opened, and the value of each failed save, because parts of it may have been stored.
+  // The values to find edits with: the value when the form opened, and the value of each failed save, which may have
+  // been partly stored.
   const [bases, setBases] = useState([initial]);
   const [value, setValue] = useState(() => withPrefill(initial, prefill));
   const [submitted, setSubmitted] = useState(false);

@@ -35,7 +35,9 @@ export interface LeadPage {
 
 const limitOf = (count: number) => clamp(Math.floor(count) || 1, 1, MOST_LEADS);
 
-/** A merged page reads both planes from the start, because any of those leads could belong on it. */
+/**
+ * For a merged page, loads both planes from their first lead on, because any of those leads could belong on the page.
+ */
 export const rangeOf = ({ page, size }: Paging, merged: boolean) =>
   merged
     ? { limit: limitOf((page + 1) * size), offset: 0 }

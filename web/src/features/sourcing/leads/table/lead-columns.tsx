@@ -34,7 +34,10 @@ export const isSampleLead = (lead: PlaneLead) => lead.data_source === "sample";
 interface Setting {
   /** True if the list has both sample leads and real ones. */
   marksSamples: boolean;
-  /** True while the inspector is open. It takes up much of the width, but shows what the hidden columns would. */
+  /**
+   * Whether the inspector is open. The table is then narrower, and the inspector shows the values of the hidden
+   * columns.
+   */
   isInspecting: boolean;
   colorOf: ColorOf;
 }
