@@ -17,7 +17,7 @@ export interface RecordShape {
   members: Record<string, Shape>;
   /** The type of a dictionary's values. */
   values?: Shape;
-  /** Set if no field is required. */
+  /** Set if all fields are optional. */
   mayBeEmpty?: true;
 }
 

@@ -16,8 +16,8 @@ interface SessionSnapshot {
   /** The workspace that the user has chosen or last used on this computer. If it is null, the service decides. */
   workspaceId: string | null;
   /**
-   * The workspace that the service has chosen. It is separate, because a new `workspaceId` would refetch the user's
-   * record.
+   * The workspace that the service has chosen. It isn't stored in `workspaceId`, because changing that would refetch
+   * the user's record.
    */
   given?: string;
   /** Increases whenever the session or the workspace changes. */

@@ -112,7 +112,7 @@ function useSidebarCommand(): PaletteCommand {
   };
 }
 
-/** These commands are only listed in search results, because there are so many. */
+/** Returns the commands that change the color scheme. There are so many that only search results list them. */
 export function useColorSchemeCommands(): PaletteCommand[] {
   const [current, setScheme] = useColorScheme();
   return PALETTE_ORDER.filter((id) => id !== current).map((id) => {

@@ -78,7 +78,7 @@ export function Figure({
 
 interface MetricProps extends Omit<FigureProps, "size"> {
   label: ReactNode;
-  /** Explains the label. */
+  /** An explanation of the label. */
   hint?: ReactNode;
   /** A line of small text below the number. */
   detail?: ReactNode;

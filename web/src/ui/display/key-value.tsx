@@ -12,7 +12,7 @@ export const KeyValueList = slotted(
 
 interface KeyValueRowProps extends ComponentProps<"div"> {
   label: ReactNode;
-  /** Explains the label. */
+  /** An explanation of the label. */
   hint?: ReactNode;
   /** A line of small text below the value. */
   detail?: ReactNode;

@@ -27,7 +27,7 @@ export const StatGrid = ({ cols = 3, className, ...attributes }: StatGridProps) 
 
 interface StatCellProps extends ComponentProps<"div"> {
   label: ReactNode;
-  /** Explains the label. */
+  /** An explanation of the label. */
   hint?: ReactNode;
   /** A line of small text below the value. */
   detail?: ReactNode;

@@ -16,7 +16,7 @@ const Glow = byLayout(
 interface MetricCardProps {
   label: ReactNode;
   value?: ReactNode;
-  /** Explains the label in a tooltip. */
+  /** An explanation of the label, shown in a tooltip. */
   hint?: ReactNode;
   /** The change since the previous period, in percent. With `invertChange`, a decrease is good. */
   change?: number | null;

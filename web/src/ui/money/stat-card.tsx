@@ -15,7 +15,7 @@ interface StatCardProps {
   invertDelta?: boolean;
   /** Small text under the value. */
   sub?: ReactNode;
-  /** Explains the label in a tooltip. */
+  /** An explanation of the label, shown in a tooltip. */
   hint?: ReactNode;
   tone?: MetricTone;
   size?: keyof typeof STAT_SIZES;

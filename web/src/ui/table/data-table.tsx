@@ -345,7 +345,7 @@ const Placeholders = <Row,>({ columns, leading }: ColumnsProps<Row>) =>
     <TableRow key={row} data-slot="data-table-placeholder" aria-hidden="true">
       <Blanks count={leading} />
       {columns.map((column) => (
-        // Uses the classes of the real cells, so that the columns don't move when the data arrives.
+        // Use the same classes as the real cells, so that the columns don't move when the data arrives.
         <TableCell key={column.id} {...cellLook(column)} className={column.className}>
           <Skeleton
             className={mergeClasses("h-3", column.numeric ? "ml-auto w-12" : "w-3/4")}

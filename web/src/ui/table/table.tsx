@@ -106,7 +106,7 @@ type Direction = TableSort["dir"] | null;
 interface TableHeadProps extends Omit<ComponentProps<"th">, keyof CellLook>, CellLook {
   sort?: Direction;
   onSort?: () => void;
-  /** Explains the column. */
+  /** An explanation of the column. */
   hint?: ReactNode;
   resizable?: boolean;
 }

@@ -42,5 +42,5 @@ export const searchTermReports = () => apiClient.get<SearchTermReport[]>("/keywo
 export const requestSearchTermReport = (kind: SearchTermReportKind, asins: string[] = []) =>
   apiClient.post<SearchTermReport>("/keywords/reports", { body: { kind, asins }, onlyAsks: true });
 
-/** Explains which keyword data isn't available. */
+/** Returns the reasons why some keyword data isn't available, by kind of data. */
 export const keywordGaps = () => apiClient.get<Record<string, string>>("/keywords/unavailable");

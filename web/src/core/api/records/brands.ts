@@ -178,7 +178,7 @@ export interface BrandListQuery {
 export interface BrandListPage extends ListPage<BrandRow> {
   observed_products: number;
   coverage_note: string;
-  /** Explains the figures that no source provides. */
+  /** The reasons why some figures aren't available, by figure. */
   unavailable: Record<string, string>;
   categories?: string[];
 }
