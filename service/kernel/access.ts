@@ -7,7 +7,7 @@ import type { Role, Workspace } from "./workspace.ts";
 const RIGHTS = {
   ...CAPABILITIES,
   // Rights that the table on the settings page doesn't list.
-  /** Reading, research, and changes to personal things. */
+  /** Reading, research, and changes to the member's own data. */
   member: { min: "viewer" },
   /** Day-to-day changes: leads, watchlists, alerts, followed sellers. */
   work: { min: "analyst" },

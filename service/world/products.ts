@@ -102,7 +102,7 @@ export function createProducts(
     )
     .sort((a, b) => a.baseRank - b.baseRank);
   if (bottle) Object.assign(bottle, EXAMPLE);
-  // The placeholder on the compare page also uses B0SB000002 and B0SB000003.
+  // The placeholder on the compare page also mentions B0SB000002 and B0SB000003, so give two knives these ASINs.
   const knives = products.filter(({ subcategory }) => subcategory === "Chef's Knives");
   for (const [i, knife] of knives.slice(0, 2).entries()) knife.asin = `B0SB00000${i + 2}`;
   const young = products.filter(isYoung);

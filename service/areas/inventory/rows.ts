@@ -20,7 +20,7 @@ const countedByPurchases = (account: Account, sku: Sku): Sku => ({
 /** SKUs that were deleted at Amazon no longer sell, so there is nothing to reorder. */
 const DELETED = { status: "deleted", days_left: null, reorder_now: false, reorder_qty: 0 } as const;
 
-/** For a SKU that was sold, but has neither an offer nor a purchase. */
+/** The figures of a SKU that was sold, but has neither an offer nor a purchase. */
 const UNCOUNTED = {
   available: null,
   status: "unknown",

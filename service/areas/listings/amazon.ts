@@ -83,7 +83,7 @@ export function carryOut(sender: Sender, { kind, payload, sku }: Submission, iss
       map: cents(payload.map_price),
       quantity: quantity ?? undefined,
     });
-    // The cost of FBA units is entered with their shipment instead.
+    // Only record the cost of FBM units here. The cost of FBA units is entered with their shipment.
     if (channel === "FBM" && cost && quantity) {
       const extra = usualExtra(workspace, sku);
       const [id] = account.addLots([

@@ -76,7 +76,10 @@ export function fetchBuyBox(workspace: Workspace, asin: string, at: number) {
   return storedBuyBox(workspace, asin);
 }
 
-/** An import also stores the catalog data of the products that the seller lists. */
+/**
+ * Returns the stored catalog data of a product, if any. An import also stores it for the products that the seller
+ * lists.
+ */
 export function storedCatalog(workspace: Workspace, asin: string): CatalogRecord | null {
   const lookedUp = readsOf(workspace).catalog.get(asin);
   const at =

@@ -17,7 +17,7 @@ const HIGHEST_PRICE = 1_000_000;
 export const decimalOf = (value: Decimal.Value | null | undefined): Amount =>
   value === null || value === undefined ? null : value === "0" ? ZERO : new Decimal(value);
 
-/** Returns more decimals than the page shows, so the figure is only rounded there. */
+/** Returns a percentage with more decimals than the page shows, so that only the page rounds it. */
 const inPercent = (share: Amount): string | null => share?.toDecimalPlaces(4).toFixed() ?? null;
 
 export const inCents = (amount: Amount): string | null => amount?.toDecimalPlaces(2).toFixed(2) ?? null;
