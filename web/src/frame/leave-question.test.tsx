@@ -71,6 +71,19 @@ test("navigating elsewhere while the dialog is open doesn't ask again", async ()
   expect(questions()).toEqual([]);
 });
 
+test("leaves without an answer once a slow save has saved the work", async () => {
+  const page = await openForm();
+  const save = page.hold("POST /watchlists");
+  const saving = endpoints.createWatchlist("Spring", "amazon").then(release);
+  await page.go("/leads");
+  await page.pass(2000);
+  expect(questions()).toEqual([QUESTION]);
+  await save.release();
+  await saving;
+  await waitFor(() => expect(page.address()).toBe("/leads"));
+  expect(questions()).toEqual([]);
+});
+
 test("signing out asks only once", async () => {
   const page = await openForm();
   await act(async () => void auth.signOut());

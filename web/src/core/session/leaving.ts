@@ -71,10 +71,17 @@ export const unsavedChangesTo = (works: Iterable<string>) =>
  */
 export async function mayLeave(goes?: Going): Promise<boolean> {
   if (workIn(goes).length === 0) return true;
-  // A running save may be about to save this work.
-  if (savesUnderWay().length > 0) await Promise.race([areSaved(), sleep(PATIENCE_MS)]);
+  // A running save may be about to save this work. If it does so while the dialog is open, the dialog closes again.
+  const saving = savesUnderWay().length > 0 ? areSaved() : undefined;
+  if (saving) await Promise.race([saving, sleep(PATIENCE_MS)]);
   const works = listUnsavedWork(goes);
-  return works.length === 0 || ask(`${unsavedChangesTo(works)}. Leave without saving them?`, goes);
+  if (works.length === 0) return true;
+  const answer = ask(`${unsavedChangesTo(works)}. Leave without saving them?`, goes);
+  const question = leaveQuestion.get();
+  void saving?.then(() => {
+    if (leaveQuestion.get() === question && workIn(goes).length === 0) question?.answer(true);
+  });
+  return answer;
 }
 
 /** Like `mayLeave`, but for closing one part of the page or replacing its content. */
