@@ -159,12 +159,10 @@ const importCosts = job(
     const rows = checkRows(workspace, file);
     const errors = problemsOf(rows);
     const applied = rows.filter(applies);
-    const created = applied.filter(
-      ({ listing, changes }) => listing!.settings.buyCost === null && changes.buyCost !== undefined,
-    ).length;
     for (const { listing, changes } of applied) change(listing!, changes, now);
     const status = applied.length === 0 ? "failed" : errors.length > 0 ? "partial" : "succeeded";
-    const outcome = { status, updated: applied.length, created };
+    // An import only changes existing listings.
+    const outcome = { status, updated: applied.length, created: 0 };
     const { kind, filename } = file;
     imports(workspace).unshift({
       ...outcome,

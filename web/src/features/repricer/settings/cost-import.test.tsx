@@ -51,7 +51,7 @@ test("only the mapping that was previewed last can be imported", async () => {
   await next.release();
   await page.user.click(page.main.getByText("Import 2 rows"));
   await page.settled();
-  expect(page.toasts()).toEqual(["Imported: 1 updated, 1 new, 1 problem."]);
+  expect(page.toasts()).toEqual(["Imported: 1 updated, 0 new, 1 problem."]);
   expect((await page.ask<RepricerDashboard>("GET /repricer/dashboard")).items[0]?.unit_cost).toBe("8.50");
   page.main.getByText("costs.csv");
 });
