@@ -132,13 +132,17 @@ function checkRows(workspace: Workspace, { rows }: CostFile): CheckedRow[] {
   return checked;
 }
 
-const problemsOf = (rows: readonly CheckedRow[]): CostImportProblem[] => [
-  ...rows.flatMap(({ problem }) => problem ?? []),
-  ...rows.filter(applies).flatMap((row) => {
-    const warnings = warningsOf(row.listing!, row.changes);
-    return warnings.length > 0 ? problemOf(row, "warning", `${warnings.join("; ")}.`) : [];
-  }),
-];
+function problemsOf(rows: readonly CheckedRow[]): CostImportProblem[] {
+  if (rows.every(({ problem, changes }) => !problem && Object.keys(changes).length === 0))
+    return [{ code: "no_amounts", error: "No costs or prices found. Choose the columns that contain them." }];
+  return [
+    ...rows.flatMap(({ problem }) => problem ?? []),
+    ...rows.filter(applies).flatMap((row) => {
+      const warnings = warningsOf(row.listing!, row.changes);
+      return warnings.length > 0 ? problemOf(row, "warning", `${warnings.join("; ")}.`) : [];
+    }),
+  ];
+}
 
 const problemOf = ({ line, cells }: CheckedRow, code: string, error: string): CostImportProblem => ({
   line,

@@ -32,6 +32,17 @@ test("shows every problem in a file before it is imported", async () => {
   page.main.getByText(/MUG-19/);
 });
 
+test("a file whose cost column isn't recognized says so until the column is chosen", async () => {
+  const page = await openPage("/settings/repricer");
+  const [{ sku } = {}] = (await page.ask<RepricerDashboard>("GET /repricer/dashboard")).items;
+  const file = new File([`sku,Paid\n${sku},4.25`], "costs.csv", { type: "text/csv" });
+  await page.user.upload(page.main.getByLabelText(/Drop the export/), file);
+  const reason = await page.main.findByText(/^No costs or prices found/);
+  await page.user.selectOptions(page.main.getByLabelText("Buy cost (per unit)"), "Paid");
+  await page.main.findByText("OK");
+  expect(reason.isConnected).toBe(false);
+});
+
 test("only the mapping that was previewed last can be imported", async () => {
   const page = await openPage("/settings/repricer");
   const [first, second] = (await page.ask<RepricerDashboard>("GET /repricer/dashboard")).items;
