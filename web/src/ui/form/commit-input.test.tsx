@@ -1,6 +1,7 @@
 import { screen } from "@testing-library/react";
 import { userEvent } from "@testing-library/user-event";
 import { expect, test, vi } from "vitest";
+import { ApiError } from "#core/api/api-error.ts";
 import { openPart } from "#testing/open-page.tsx";
 import { Dialog, DialogContent, DialogTitle } from "../overlay/dialog.tsx";
 import { CommitInput } from "./commit-input.tsx";
@@ -45,4 +46,22 @@ test("keeps text that couldn't be saved, and Enter sends it again", async () => 
   expect([field().value, field().getAttribute("aria-invalid")]).toEqual(["Q4 toys", "true"]);
   await userEvent.type(field(), "{Enter}");
   expect(onCommit.mock.calls).toEqual([["Q4 toys"], ["Q4 toys"]]);
+});
+
+test.each([
+  [
+    "why the service rejected the text",
+    new ApiError("conflict", 409, "This name is taken."),
+    "This name is taken.",
+  ],
+  [
+    "how to retry after an outage",
+    new ApiError("server", 503, "Down"),
+    "Not saved. Press Enter to try again.",
+  ],
+])("says %s", async (_, failure, text) => {
+  const page = await openPart(<CommitInput value="Q4" onCommit={() => Promise.reject(failure)} />);
+  await userEvent.type(field(), " toys{Enter}");
+  await page.settled();
+  screen.getByText(text);
 });

@@ -1,4 +1,5 @@
 import { type ComponentProps, useId, useState } from "react";
+import { isRefused } from "#core/api/api-error.ts";
 import { Input } from "../controls/input.tsx";
 import { useEscape } from "../hooks/use-escape.ts";
 import { useLastWrite } from "../hooks/use-last-write.ts";
@@ -21,6 +22,8 @@ interface CommitInputProps extends Omit<ComponentProps<typeof Input>, "value"> {
 interface Typed {
   text: string;
   state: "editing" | "sent" | "failed" | "unreadable";
+  /** Why the service rejected the text. */
+  reason?: string;
 }
 
 /**
@@ -38,7 +41,7 @@ export function CommitInput({ value, isReadable, request, onCommit, ...attribute
   const id = attributes.id ?? ownId;
   const error =
     typed?.state === "failed"
-      ? "Not saved. Press Enter to try again."
+      ? (typed.reason ?? "Not saved. Press Enter to try again.")
       : typed?.state === "unreadable" && (typeof request === "function" ? request(typed.text) : request);
   const isUnreadable = Boolean(typed?.text.trim()) && isReadable?.(typed!.text) === false;
   // If the session ended during a save, mark the restored text as not saved.
@@ -56,8 +59,8 @@ export function CommitInput({ value, isReadable, request, onCommit, ...attribute
     let next: Typed | null = null;
     try {
       await onCommit(sent.text);
-    } catch {
-      next = { ...sent, state: "failed" };
+    } catch (error) {
+      next = { ...sent, state: "failed", reason: isRefused(error) ? error.message : undefined };
     }
     // Wait until the response has been rendered, or the old value would appear for a moment.
     setTimeout(() => setTyped((now) => (now === sent ? next : now)));
