@@ -60,7 +60,10 @@ const waiting = createSeatStore<readonly string[]>([]);
 export function tellWaiting(kind: string, words: string): void {
   if (waiting.get().includes(kind)) return;
   waiting.set([...waiting.get(), kind]);
-  toast.error(words, { id: `waiting:${kind}` });
+  toast.error(words, {
+    id: `waiting:${kind}`,
+    description: "Zanquill keeps your changes and tries again automatically.",
+  });
 }
 
 export function endWaiting(kind: string): void {

@@ -206,7 +206,7 @@ test("signing out asks about edits that were delayed by an outage and keeps them
   await page.go("/calculator");
   await signOut();
   await page.pass(1000);
-  screen.getByText(/go out when you next sign in here/);
+  screen.getByText(/saves leads when you next sign in here/);
   await page.press("Leave without saving");
   expect(page.address()).toBe("/login");
   page.control.clearFaults();
@@ -386,7 +386,7 @@ test("keeps the input in a lead that a colleague deleted, until the user closes 
   expect(screen.queryByLabelText("Notes")).toBeNull();
 });
 
-test("reports a failed save only once while retrying", async () => {
+test("reports a failed save only once while retrying, and says that it retries", async () => {
   const page = await openLead();
   const type = async (text: string) => {
     await page.user.tripleClick(field("Notes"));
@@ -398,6 +398,7 @@ test("reports a failed save only once while retrying", async () => {
   down();
   await type("71");
   expect(page.toasts().join()).toContain("Down");
+  screen.getByText(/tries again automatically/);
   act(() => void toast.dismiss());
   const tries = page.sent("PATCH *").length;
   for (let i = 0; i < 3; i++) await page.pass(ASK_AGAIN_MS);
