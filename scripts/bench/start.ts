@@ -25,7 +25,7 @@ const firstPaint = (page: Page) =>
       }),
   );
 
-/** Returns when the sign-in page was ready to use. Its buttons are part of its largest paint. */
+/** Returns the time at which the sign-in page was ready to use. Its buttons are part of its largest paint. */
 async function usablePage(page: Page): Promise<number> {
   await page.getByRole("button", { name: "Continue in demo mode" }).waitFor();
   return page.evaluate(async () => {
@@ -38,7 +38,7 @@ async function usablePage(page: Page): Promise<number> {
   });
 }
 
-/** Returns when the home page showed its amounts, and how many files it had loaded by then. */
+/** Returns the time at which the home page showed its amounts, and the number of files it had loaded by then. */
 async function firstAmounts(page: Page) {
   await page.getByTestId("ov-band").waitFor();
   return page.evaluate(() => [Date.now(), performance.getEntriesByType("resource").length] as const);

@@ -53,7 +53,7 @@ export class ActivityTracker {
     if (polled && (answer?.status === "succeeded" || answer?.status === "failed")) this.#jobs.delete(polled);
   }
 
-  /** Returns a sentence for the user about what is running. Null if nothing is. */
+  /** Returns a sentence that tells the user what is running, or null if nothing is. */
   busy(): string | null {
     for (const [id, since] of this.#jobs) {
       if (this.#now() - since > JOB_LIMIT_MS) this.#jobs.delete(id);

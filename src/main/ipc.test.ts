@@ -81,7 +81,7 @@ beforeEach(() => {
   });
 });
 
-test("answers every channel, but only calls from the application's own page", async () => {
+test("handles every channel, but only calls from the application's own page", async () => {
   const events: string[] = [Channels.authChanged, Channels.navigate, Channels.updatesChanged];
   const calls = Object.values(Channels).filter((channel) => !events.includes(channel));
   expect([...handlers.keys()].sort()).toEqual(calls.sort());

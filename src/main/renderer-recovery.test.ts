@@ -21,7 +21,7 @@ test("suggests a reload after a crash, and quitting after repeated crashes", () 
   ]);
 });
 
-test("shows one question at a time, counts further crashes, and ignores a normal exit", () => {
+test("shows one prompt at a time, counts further crashes, and ignores a normal exit", () => {
   const recovery = new RendererRecovery(() => 0);
   expect(recovery.onGone({ reason: "clean-exit", exitCode: 0 })).toBeNull();
   expect(recovery.onGone(crash)).not.toBeNull();

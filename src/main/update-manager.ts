@@ -41,7 +41,7 @@ export interface UpdateManagerOptions {
   store: { read(): unknown; write(preferences: UpdatePreferences): void };
   /** The free space in the download folder. */
   freeBytes(): Promise<number>;
-  /** Returns a sentence for the user about what a restart would interrupt. Null if nothing is running. */
+  /** Returns a sentence that tells the user what a restart would interrupt, or null if nothing is running. */
   busy(): string | null;
   notifyReady(version: string): void;
   onState(state: UpdateState): void;

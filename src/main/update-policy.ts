@@ -103,7 +103,7 @@ export class PolicyManager {
     clearTimeout(this.#timer);
   }
 
-  /** Simultaneous calls share one request. */
+  /** Fetches the policy again. Simultaneous calls share one request. */
   refresh(): Promise<PolicyDecision> {
     if (!this.#options.enabled) return Promise.resolve(this.decision);
     this.#refreshing ??= this.#refresh().finally(() => {
@@ -127,7 +127,7 @@ export class PolicyManager {
         this.#options.store.write(policy);
       }
     } catch {
-      // Keep the last policy.
+      // Keep the last policy if the service can't be reached or its response is invalid.
     }
     clearTimeout(this.#timer);
     this.#timer = setTimeout(() => this.refresh(), REFRESH_INTERVAL_MS);

@@ -172,7 +172,7 @@ export interface UpdateState {
   installDisabledReason: string | null;
   disabledReason: string | null;
   manualDownloadAvailable: boolean;
-  /** A sentence for the user about what a restart would interrupt. Null if nothing is running. */
+  /** A sentence that tells the user what a restart would interrupt. Null if nothing is running. */
   busyReason: string | null;
   /** The version that the last restart failed to install. */
   lastFailedVersion: string | null;

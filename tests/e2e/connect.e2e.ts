@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from "vitest";
 import { startService } from "#service/server.ts";
 import { launch } from "./launch.ts";
 
-test("a deep link brings the consent back to the open window", async () => {
+test("after giving consent, a deep link leads back to the open window", async () => {
   const service = await startService({ port: 0 });
   onTestFinished(service.close);
   const { page, close } = await launch({

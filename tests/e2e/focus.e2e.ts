@@ -19,7 +19,7 @@ test("a busy button keeps the focus, and a long URL doesn't make the assistant w
   await page.keyboard.insertText(`https://example.com/${"a".repeat(300)}`);
   await page.locator("#assistant-dock form").evaluate((form: HTMLFormElement) => {
     form.requestSubmit();
-    // Do this before the button is shown as busy.
+    // Focus the button before it is shown as busy.
     form.querySelector("button")!.focus();
   });
   await page.getByText("Looking that up…").waitFor();

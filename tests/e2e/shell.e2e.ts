@@ -153,7 +153,7 @@ describe("a hostile page", () => {
     socket.on("message", heard);
     const { page } = await open();
 
-    // If a dialog opened, this would wait for an answer.
+    // Each attempt must end without a dialog, which would wait for an answer.
     const outcomes = [];
     for (const ask of [
       `new Promise((found) => {

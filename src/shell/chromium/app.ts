@@ -80,7 +80,7 @@ export class App extends Emitter<AppEvents> implements ShellApp {
       return false;
     });
 
-  // Not supported, because the browser's windows have their own id.
+  // Does nothing, because the browser's windows have their own id.
   setAppUserModelId() {}
 
   setAboutPanel(about: typeof this.about) {

@@ -17,7 +17,7 @@ export function editMenu(binding: string, styles: string) {
   menu.role = "menu";
   menu.popover = "manual";
   menu.className = "box";
-  // Otherwise, the menu wouldn't react to the pointer while the page shows a dialog.
+  // Let the menu react to the pointer even while the page shows a dialog.
   menu.style.pointerEvents = "auto";
   let entries: Entry[] = [];
   let marked: Entry | undefined;

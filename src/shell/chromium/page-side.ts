@@ -143,7 +143,7 @@ export function isolatedWorld(setup: IsolatedSetup) {
   addEventListener("click", openElsewhere);
   addEventListener("auxclick", openElsewhere);
 
-  // Otherwise, a dropped file would replace the page.
+  // Prevent the browser from opening a dropped file in place of the page.
   for (const type of ["dragover", "drop"]) addEventListener(type, (event) => event.preventDefault());
 
   addEventListener("keydown", (event) => {
@@ -234,7 +234,7 @@ export function pageWorld(
   const open = window.open.bind(window);
   window.open = (url = "", name, features) => {
     const target = new URL(url || "about:blank", document.baseURI);
-    // A popup has no tabs and no address bar.
+    // Open a popup by default, because it has no tabs and no address bar.
     if (["about:", "blob:"].includes(target.protocol)) return open(url, name, features || "popup");
     tell("open", target.href);
     return null;

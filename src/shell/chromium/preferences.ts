@@ -23,7 +23,7 @@ const PREFERENCES = {
     default_content_setting_values: Object.fromEntries(CHOOSERS.map((name) => [`${name}_guard`, BLOCK])),
   },
   hardware: { screen_capture_enabled: false },
-  // Otherwise, WebRTC could bypass the content policy and the list of hosts.
+  // Prevent WebRTC from bypassing the content policy and the list of hosts.
   webrtc: { ip_handling_policy: "disable_non_proxied_udp" },
 };
 

@@ -31,7 +31,7 @@ const REASONS: Record<string, string> = {
 
 /** The browser prints this if a policy doesn't allow it to be controlled through a pipe. */
 const PIPE_FORBIDDEN = "remote debugging is disallowed";
-/** Followed by the browser's own output. */
+/** The end of an error message. The browser's own output follows it. */
 const NO_WINDOW = "didn't open a window.";
 
 /** Parses the features of `window.open`, such as "width=900". */
