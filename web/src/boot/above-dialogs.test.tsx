@@ -32,7 +32,8 @@ test("a dialog with a form stays open while the user clicks something above it",
     </>,
   );
   await act(async () => void toast("Couldn't save"));
-  // Waits a moment, because dialogs start to listen for outside clicks with a short delay, and also close with one.
+  // Waits a moment, because dialogs have a short delay before they notice outside clicks, and another before they
+  // close.
   const moment = () => act(() => new Promise((resolve) => setTimeout(resolve)));
 
   for (const above of ["Couldn't save", "Update required"]) {

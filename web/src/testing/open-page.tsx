@@ -88,7 +88,8 @@ async function open(address: string, opening: Opening, createRouter: (cache: Que
     traffic.close();
     cache.clear();
     toast.dismiss();
-    // Closed dialogs make the page usable again in a timer. Run it now, because it would be lost with the fake clock.
+    // After a dialog closes, a timer makes the page usable again. Run it now, because it would be lost with the fake
+    // clock.
     if (vi.isFakeTimers()) vi.advanceTimersByTime(1);
     vi.useRealTimers();
   });
@@ -161,7 +162,7 @@ async function open(address: string, opening: Opening, createRouter: (cache: Que
       await act(() => vi.advanceTimersByTimeAsync(ms));
       await settled();
     },
-    /** The texts of the visible toasts, oldest first. */
+    /** The text of each visible toast, oldest first. */
     toasts: () =>
       [...document.querySelectorAll("[data-sonner-toast][data-removed=false] [data-title]")]
         .map((title) => title.textContent)

@@ -2,7 +2,7 @@ import { isRecord } from "./api-error.ts";
 
 /**
  * A type, reduced to what can be checked in JSON. A number is an index into `records`. The check allows for a newer
- * service: it accepts unknown fields, any string in a union of strings, and null for a missing field or the reverse.
+ * service: it accepts unknown fields and any string in a union of strings, and treats null like a missing field.
  */
 export type Shape =
   "anything" | "null" | "absent" | "string" | "number" | "boolean" | { oneOf: Shape[] } | ListShape | number;
@@ -41,7 +41,7 @@ const names = (shape: Shape, nothing: "null" | "absent"): boolean =>
 export function createAnswerCheck({ routes, records }: AnswerShapes) {
   const patterns = Object.entries(routes).map(([route, shape]) => ({ segments: route.split("/"), shape }));
   /**
-   * The corrections for missing values. They are applied only once the whole response matches, because a record may
+   * The corrections for missing values. They are applied after the whole response has matched, because a record may
    * first be compared with several types.
    */
   const mends: (() => void)[] = [];

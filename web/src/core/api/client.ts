@@ -31,7 +31,7 @@ export interface ApiAuthProvider {
   onUnauthorized?: (error: ApiError) => void;
 }
 
-/** Use a `Path` for a request about a record, because a plain string doesn't contain the record's ID. */
+/** For a request about a record, use a `Path`, which also contains the record's ID. */
 type Place = string | Path;
 type QueryValue = string | number | boolean | null | undefined;
 type Query = Record<string, QueryValue | readonly QueryValue[]>;
@@ -98,7 +98,7 @@ interface JobHandle {
 
 /** How long to wait for a deferred job: 15 minutes. */
 const JOB_WAIT_MS = 900_000;
-/** After this time, repeating a request counts as a new one, even if the response to the first was lost. */
+/** After this time, a repeated request counts as a new one, even if the response to the first one was lost. */
 const RESEND_WINDOW_MS = 300_000;
 const PROBE_WAIT_MS = 5000;
 /** If a poll for a job fails with one of these errors, the next one may succeed. */

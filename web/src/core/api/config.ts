@@ -1,4 +1,4 @@
-/** Set during the build. The host refuses all other origins, so build it with the same URL. */
+/** Set during the build. The host refuses all other origins, so build the host with the same URL. */
 export const API_CONFIG = {
   apiUrl: (import.meta.env.VITE_API_URL ?? "http://127.0.0.1:8000").replace(/\/+$/, ""),
   apiPrefix: "/api/v1",

@@ -4,7 +4,7 @@ const FORMULA_START = /^[=+\-@\t\r]/;
 /** Matches negative numbers. They start like a formula, but spreadsheets must be able to add them up. */
 const PLAIN_NUMBER = /^-(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?$/i;
 
-/** Adds a fourth decimal to numbers with three, because a German spreadsheet would read 18.568 as thousands. */
+/** Adds a fourth decimal to numbers with three, because a German spreadsheet would read 18.568 as 18568. */
 export const decimalCell = (value: CsvValue) => (/\.\d{3}$/.test(String(value)) ? `${value}0` : value);
 
 /** Formats one cell. Adds an apostrophe in front of text that a spreadsheet would run as a formula. */

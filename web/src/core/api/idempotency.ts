@@ -35,7 +35,9 @@ export function createLostWrites() {
   };
 }
 
-/** Whether a change affects the record that a lost write was about, or an entry of the list that the write added to. */
+/**
+ * Whether a change affects the same record as a lost write, or an entry of the list that the lost write was sent to.
+ */
 const isAboutSame = (lost: Path, changed: Path) =>
   changed.url.startsWith(`${lost.url}/`) || (lost.record !== undefined && lost.record === changed.record);
 

@@ -36,7 +36,7 @@ const INPUTS = ["pointermove", "keydown", "wheel"];
 
 /**
  * Whether a query on an open page should be refetched, for example because prices change. Data that never goes stale
- * doesn't need it.
+ * isn't refetched.
  */
 function isOld(query: Query, answeredAt = 0): boolean {
   const { data, dataUpdatedAt, errorUpdatedAt } = query.state;

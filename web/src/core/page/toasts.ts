@@ -18,5 +18,8 @@ export function persistErrorToasts(): void {
     });
 }
 
-/** Options for the toast that says how a workspace or session ended. It stays open when other toasts are closed. */
+/**
+ * Options for the toast that confirms the deletion of a workspace or account. It stays open when other toasts are
+ * closed.
+ */
 export const FAREWELL = { id: "farewell" };

@@ -167,7 +167,7 @@ async function lastWritesArrive(waits: string): Promise<boolean> {
   return areTaken;
 }
 
-/** Waits until the stored edits are being sent. This takes a moment, because they read the record first. */
+/** Waits until the stored edits are being sent. This takes a moment, because each record is read first. */
 async function keptEditsSetOut(keepsEdits: () => boolean): Promise<void> {
   const until = Date.now() + PATIENCE_MS;
   while (keepsEdits() && savesUnderWay().length === 0 && Date.now() < until) await sleep(NEXT_REQUEST_MS);

@@ -46,7 +46,7 @@ function lastUsed(host: AuthState): string | null {
 
 /**
  * Sends this workspace with all requests from now on, even after a restart. Otherwise, the service would silently move
- * a user to another workspace after they are removed, or after they switch on another computer.
+ * users to another workspace after they are removed, or after they switch workspaces on another computer.
  */
 export function keepToWorkspace(given: string): void {
   if (workspaceInUse()) return;

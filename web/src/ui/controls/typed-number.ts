@@ -84,7 +84,7 @@ export const foreignMoney = (text: string, currency?: string | null): string | u
 
 /**
  * Returns an error message for an amount such as "1.250", which could mean 1250 or 1.25. "1,250" always means 1250,
- * because Zanquill shows it like that.
+ * because Zanquill itself writes 1250 that way.
  */
 export function unclearMoney(text: string): string | undefined {
   const digits = withoutSigns(text, " ", "¤");

@@ -14,7 +14,7 @@ export const piecesOf = (text: string, separator: string | RegExp) =>
 
 export const singleSpaced = (text: string) => text.replace(/\s+/g, " ").trim();
 
-/** Returns the rows with a text that contains what the user typed. */
+/** Returns the rows that match what the user typed. `textsOf` returns the strings of a row to search. */
 export function matching<Row>(
   rows: readonly Row[],
   typed: string,

@@ -77,8 +77,8 @@ const TOAST_ID = "kept-work";
 const NOTICE_DELAY_MS = 3000;
 
 /**
- * Reminds the user of unsaved text whose editor closed when the session ended. Until the editor is open again, closing
- * the window asks first.
+ * Reminds the user of unsaved text whose editor closed when the session ended. Until the editor is open again, the user
+ * is also asked before closing the window.
  */
 export function useKeptWorkNotice(): void {
   const { host } = sessionStore.use();

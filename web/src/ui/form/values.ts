@@ -49,7 +49,7 @@ export function keepEdits(
   return isSame(current, before) ? next : current;
 }
 
-/** Returns the list `next`, with the entries that were added, removed or changed since `before`. */
+/** Returns `next` with the user's edits reapplied: the entries added, removed or changed since `before`. */
 export function keepListEdits<Item>(
   current: readonly Item[],
   before: readonly Item[],

@@ -22,8 +22,8 @@ function onVisibilityChange(): void {
 }
 
 /**
- * Calls `reader` every minute, until the returned function is called. Pauses while the window is hidden, and calls it
- * when the window is shown again.
+ * Calls `reader` every minute, until the returned function is called. Pauses while the window is hidden, and calls
+ * `reader` as soon as the window is visible again.
  */
 export function eachMinute(reader: () => void): () => void {
   if (readers.size === 0) document.addEventListener("visibilitychange", onVisibilityChange);
@@ -51,5 +51,5 @@ export function useToday(): Date {
   return useMemo(() => new Date(midnight), [midnight]);
 }
 
-/** Returns a text such as "3 hours ago", and keeps it up to date. */
+/** Returns text such as "3 hours ago", and keeps it up to date. */
 export const useAge = (time: string | null | undefined) => useAsTimePasses(() => formatRelativeTime(time));

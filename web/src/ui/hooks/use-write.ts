@@ -143,8 +143,8 @@ export function useWrite<Input = void, Answer = unknown>(
       .map(({ variables }) => variables as Own)
       .filter((press) => !press.ended);
     const { joins } = options;
-    // If the user chooses A, B and then A again, the last choice must be sent too. So only compare it with the choice
-    // before.
+    // If the user chooses A, B and then A again, the last choice must be sent too. So only compare it with the previous
+    // choice.
     const twin = joins
       ? underWay.findLast((press) => joins(press.input, input))
       : underWay.slice(-1).find((press) => isSame(press.input, input));

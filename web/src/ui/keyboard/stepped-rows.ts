@@ -57,7 +57,7 @@ export function steppedRows(list: HTMLElement | null): (() => void) | undefined 
     event.preventDefault();
     const field = counterpartIn(next, control);
     // Don't move to another kind of field. If the next row's costs are hidden, for example, the user would type a cost
-    // into the units.
+    // into the field for units.
     if (control.matches(PLAIN_FIELD) && field?.matches(PLAIN_FIELD) && field.inputMode !== control.inputMode)
       return;
     field?.focus();

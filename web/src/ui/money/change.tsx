@@ -5,7 +5,7 @@ type Change = number | null | undefined;
 
 const isKnown = (change: Change): change is number => Number.isFinite(change);
 
-/** Returns a text such as "+12.3%". Negative numbers get a real minus sign. */
+/** Returns text such as "+12.3%". Negative numbers get a real minus sign. */
 export function formatDeltaPercent(delta: Change, decimals = 1): string | null {
   if (!isKnown(delta)) return null;
   const sign = delta > 0 ? "+" : delta < 0 ? "−" : "";

@@ -25,7 +25,7 @@ export interface MetricItem {
   empty?: boolean;
 }
 
-/** Matches texts such as "$0.00", "0%" and "0 units". */
+/** Matches values such as "$0.00", "0%" and "0 units". */
 const ZERO = /^[-+$€£]*0+(\.0+)?%?[a-z]*$/i;
 
 export const isMetricEmpty = ({ value, empty }: Pick<MetricItem, "value" | "empty">): boolean =>

@@ -1,4 +1,4 @@
-/** The texts for all pages that show posted money. The service calculates the figures. */
+/** The text that pages with posted money share. The service calculates the figures. */
 
 import { currencyCode, toNumberOrNull } from "#shared/format.ts";
 import { parseCalendarDay, shortDayLabel } from "../filter/date-range.ts";
@@ -191,7 +191,7 @@ export function marketplaceDaysLabel(zone?: string | null): string {
   return `Days in ${name} (your marketplace)`;
 }
 
-/** Returns a text such as "Mar 1 – Mar 31, 2024". If both days are in the same year, the year appears only once. */
+/** Returns text such as "Mar 1 – Mar 31, 2024". If both days are in the same year, the year appears only once. */
 export function formatDayRange(start?: string | null, end?: string | null): string | null {
   const [first = "", last = ""] = [start, end].map((time) => time?.slice(0, 10));
   if (!parseCalendarDay(first) || !parseCalendarDay(last)) return null;

@@ -112,7 +112,7 @@ const KEEPA_TEXTS = {
   unknown: "Keepa: couldn't check",
 };
 
-/** Returns whether the Amazon account is connected and whether Keepa is on, with a text for each. */
+/** Returns whether the Amazon account is connected and whether Keepa is on, with a description of each. */
 export function usePlaneStatus() {
   const mode = useDataMode();
   const amazon = resolveDataMode(mode, useOptionalAuth()?.me?.data_mode) ?? "setup";

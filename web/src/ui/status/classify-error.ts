@@ -22,8 +22,8 @@ const SETUP_CODE_PATTERN =
   /(^|_)(not_configured|unconfigured|awaiting_credentials|disabled|not_enabled|no_licence|no_license|blocked_license)$/;
 
 /**
- * Returns the error's message, except for a `TypeError`. That means that our own code couldn't handle a response, and
- * its message wouldn't help the user.
+ * Returns the error's message, except for a `TypeError`. A `TypeError` means that our own code couldn't handle a
+ * response, so its message wouldn't help the user.
  */
 export const errorMessage = (error: unknown) =>
   error instanceof Error && !(error instanceof TypeError) ? error.message : UNEXPECTED;

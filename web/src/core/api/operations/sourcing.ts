@@ -36,7 +36,7 @@ export const leads = (query: LeadListQuery, plane?: DataPlane) =>
 
 export const lead = (id: string, plane?: DataPlane) => apiClient.get<Lead>(pathOn(plane)`/leads/${id}`);
 
-/** Leads from Keepa are saved without an analysis, because that would send a request to Amazon. */
+/** Leads from Keepa are saved without an analysis, because an analysis would send a request to Amazon. */
 export function createLead(newLead: NewLead) {
   const plane = planeOf(newLead.source);
   const body = plane === "keepa" ? { ...newLead, analyze: false } : newLead;

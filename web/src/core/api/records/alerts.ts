@@ -201,7 +201,7 @@ export interface OfferWatchChange {
   };
   asin: string;
   title: string | null;
-  /** Null if the whole listing has changed. */
+  /** Null if the change isn't about a single seller's offer. */
   competitor_name: string | null;
   notified?: boolean;
   occurred_at: string;

@@ -119,7 +119,7 @@ export interface ProfitTrendPoint extends ProfitOutcome {
 export interface ProfitTrend extends ProfitAnswer {
   comparison: Pick<LabelledDays, "label"> | null;
   points: ProfitTrendPoint[];
-  /** The points of the comparison period. Each one belongs to the point at the same index. */
+  /** The points of the comparison period. Each one is compared with the entry of `points` at the same index. */
   comparison_points?: ProfitTrendPoint[];
 }
 

@@ -53,7 +53,7 @@ export interface IpRiskIndicator {
   group: string;
   title: string;
   detail: string;
-  /** False if the indicator belongs to the same episode as another one in its group, which already counts. */
+  /** False if another indicator in the same group already counts for the same episode. */
   counted: boolean;
   points: number;
   strength?: IpRiskStrength;

@@ -23,7 +23,7 @@ export interface ProductSearchResult {
   items: CatalogItem[];
 }
 
-/** Recalculates a stored analysis without asking Amazon. */
+/** The values for recalculating a stored analysis without a request to Amazon. */
 export interface RepriceQuery {
   cost?: string | null;
   no_cost?: boolean;
