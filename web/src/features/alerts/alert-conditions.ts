@@ -1,20 +1,20 @@
 import { alertMetricPlane } from "#core/api/plane.ts";
 import type { AlertChannel, AlertMetric, AlertOperator } from "#core/api/records/alerts.ts";
 
-/** A condition that the user can choose, with its metric on each plane. */
+/** A condition that the user can choose, with its Amazon metric, its Keepa metric or both. */
 export interface AlertConditionType {
   key: string;
   label: string;
   help: string;
   amazon?: AlertMetric;
   keepa?: AlertMetric;
-  /** How values are formatted. Even with the unit "flag", a condition is only an event if `flag` is set. */
+  /** How values are formatted. A condition with the unit "flag" is only an event if `flag` is also set. */
   unit: "dollars" | "rank" | "count" | "percent" | "score" | "flag";
-  /** The help text of the value field. Events don't have that field, so their text says when they notify. */
+  /** The help text of the value field. Events don't have that field, so their text says when the user is notified. */
   hint: string;
-  /** The noun for what each metric counts. */
+  /** For each metric, the singular noun for what it counts, such as "offer". */
   nouns?: Partial<Record<string, string>>;
-  /** The words for the values 1, 2 and so on. */
+  /** The words to show instead of the values 1, 2 and so on. */
   words?: readonly string[];
   /** The only operator that this condition allows, and the error for any other. */
   only?: { operator: AlertOperator; refusal: string };
@@ -128,7 +128,7 @@ export const findAlertCondition = (metric: string) =>
 /** Returns the key of the condition to select for a metric. */
 export const alertConditionTypeOf = (metric: string): string => findAlertCondition(metric)?.key ?? "buy_box";
 
-/** Prefers Keepa for conditions that both planes can watch, if it's available. */
+/** Returns the Keepa metric if the condition has one and Keepa is available. Otherwise, returns the Amazon metric. */
 export const alertMetricForType = (
   type: AlertConditionType,
   keepaAvailable: boolean,

@@ -25,7 +25,7 @@ export function AlertRuleForm({ compact = false, inDrawer = false, ...options }:
   const { form, coverage } = state;
   const { getValues, places } = form;
   useEffect(() => {
-    // If no field is empty, the sheet keeps its default focus.
+    // Focus the first empty field. If there is none, the sheet keeps its default focus.
     if (inDrawer) places.focusFirst(TYPED.filter((name) => getValues(name) === ""));
   }, [inDrawer, places, getValues]);
   const heading = (title: string) => (compact ? undefined : title);

@@ -42,7 +42,7 @@ export function formatAlertValue(metric: string, value: Decimal | null | undefin
       return `${formatSeriesValue(number)}/100`;
     case "count":
     case "flag":
-    // An unknown metric of an old rule.
+    // An old rule can have a metric that isn't listed anymore.
     case undefined:
       return formatSeriesValue(number);
   }
@@ -69,7 +69,7 @@ export function alertCooldownSummary({
 }: Pick<AlertRule, "operator"> & { metric?: string; cooldown_minutes?: number | null }): string {
   const minutes = cooldown_minutes ?? DEFAULT_COOLDOWN_MINUTES;
   const duration = minutes >= 60 && minutes % 60 === 0 ? `${minutes / 60} h` : `${minutes} min`;
-  // Rules for the lowest price are sent as "above 0", but they report every new low.
+  // A rule for the lowest price also has the operator "gt", but it notifies at every new low instead of once.
   const isCrossing = (operator === "lt" || operator === "gt") && metric !== "keepa_historical_low";
   const crossing = isCrossing ? "once per crossing · " : "";
   return `${crossing}waits ${duration} between alerts`;

@@ -50,7 +50,7 @@ export const alertRuleFormSchema = ruleSchema(
   z.string().trim().refine(isValidAsin, "Enter the product's ASIN: 10 letters or digits"),
 );
 
-/** For creating one rule for many products. Their ASINs aren't part of the form. */
+/** For creating a rule for each product of a list. The ASINs aren't part of the form. */
 export const alertRuleBatchFormSchema = ruleSchema(z.string());
 
 export type AlertRuleFormValues = z.infer<typeof alertRuleFormSchema>;
@@ -58,7 +58,7 @@ export type AlertRuleFormValues = z.infer<typeof alertRuleFormSchema>;
 type StoredCondition = Pick<AlertRule, "name" | "metric"> &
   Partial<Pick<AlertRule, "asin" | "operator" | "threshold" | "channels" | "cooldown_minutes">>;
 
-/** Replaces values that the form doesn't offer with defaults. */
+/** Converts a rule to form values. Values that the form doesn't offer are replaced with defaults. */
 export function alertRuleToForm(rule: StoredCondition): AlertRuleFormValues {
   const channels = rule.channels?.filter((channel) => ALERT_CHANNELS.includes(channel));
   return {

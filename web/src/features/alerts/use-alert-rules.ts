@@ -20,7 +20,7 @@ const combine = (reads: UseQueryResult<PlaneAlertRule[]>[]) => ({
   data: reads.some(({ data }) => data)
     ? reads.flatMap(({ data }) => data ?? []).sort((a, b) => a.name.localeCompare(b.name))
     : undefined,
-  // A failed plane loads again at each refetch. That doesn't count as loading if the other plane has rules to show.
+  // If one plane failed to load, each refetch tries it again. Ignore that here if the other plane has rules to show.
   isLoading: reads.some(
     ({ isLoading, isFetched }) => isLoading && (!isFetched || reads.every(({ data }) => !data)),
   ),

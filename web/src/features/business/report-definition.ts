@@ -63,7 +63,7 @@ type Unchecked = { [Name in keyof ReportOptions]?: unknown };
 const dayOf = (value: unknown) => (typeof value === "string" && value) || null;
 const nameOf = (value: unknown) => (typeof value === "string" && singleSpaced(value)) || null;
 
-/** Returns the options in a standard form, which is the same for all options that create the same report. */
+/** Normalizes the options, so that options that create the same report are equal. */
 export function canonicalReportParams(type: string, params: Unchecked): ReportParams {
   const period = reportPeriodOr30d(params.period);
   const asins = textsIn(params.asins).map((asin) => asin.trim().toUpperCase());

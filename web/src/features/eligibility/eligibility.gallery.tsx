@@ -33,7 +33,7 @@ const ANSWERS = [
   answer("unknown", "Amazon gave no answer for this product."),
 ];
 
-/** Answers with a delay, like the service. Every third product has never been checked. */
+/** Responds with a delay, like the service. Every third product has never been checked. */
 function sampleApi(onRequest: () => void): EligibilityCellsApi {
   const later = async (ms: number, asins: string[], isLive: boolean) => {
     onRequest();

@@ -2,7 +2,7 @@ import { humanizeLabel } from "#shared/format.ts";
 import { Badge, TONE_BADGES } from "#ui/display/badge.tsx";
 import type { Tone } from "#ui/display/tone.tsx";
 
-/** Integrations are listed in this order. */
+/** Integrations are sorted by status, in this order. */
 const STATUSES: readonly [status: string, label: string, tone: Tone][] = [
   ["connected", "Connected", "pass"],
   ["available", "Ready to connect", "info"],

@@ -30,7 +30,10 @@ export function findingPeriodLabel(days?: number | null): string | null {
   return days === 365 ? "Past year" : `Past ${days} days`;
 }
 
-/** Merges the sections of several sources. For each section, the first conclusive one wins, or else the first one. */
+/**
+ * Merges the sections of several sources. For each section, uses the first conclusive result, or the first result if
+ * none is conclusive.
+ */
 export const mergeFindingSections = (
   ...sources: (Partial<Record<SectionKey, RiskAnalysisSection>> | null | undefined)[]
 ): RiskAnalysisSection[] =>

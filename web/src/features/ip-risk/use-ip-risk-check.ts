@@ -42,8 +42,8 @@ export function useIpRiskCheck({ asin: given, embedded }: Subject) {
   const key = [useOptionalAuth()?.me?.organization_id ?? "", asin, JSON.stringify(options)].join("|");
   const isForProduct = (assessment: IpRiskAssessment) => assessment.asin?.toUpperCase() === asin;
 
-  // The user's approval to spend tokens only covers one key. If the key changes back, the paid result is shown again
-  // while it's fresh.
+  // The user's approval to spend tokens only covers this product with these settings. If the user returns to both, the
+  // paid result is shown again while it's fresh.
   const [approval, setApproval] = useState({ key: "", confirm: false });
   if (approval.key !== key) setApproval({ key, confirm: wasApproved(cache, asin, options) });
   const confirm = approval.key === key && approval.confirm;

@@ -13,7 +13,7 @@ import { labelIn } from "#ui/controls/choices.ts";
 interface CategoryWords {
   label: string;
   short: string;
-  /** From 0 to 4. */
+  /** The level on the meter, from 0 to 4. */
   step: number;
   tone: "fail" | "warn" | "pass" | "unknown";
 }

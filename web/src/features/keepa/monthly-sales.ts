@@ -24,7 +24,10 @@ function dropCount(value: unknown): number | null {
 const dropsTitle = (count: number, days: number, aside: string) =>
   `Keepa counted ${formatInteger(count)} sales-rank drops in the last ${days} days${aside}. Each drop is usually at least one sale, so this is a floor.`;
 
-/** Uses Amazon's own figure if there is one, and otherwise how often the sales rank dropped. */
+/**
+ * Describes a product's monthly sales. Uses Amazon's own figure if there is one, and the number of sales rank drops
+ * otherwise.
+ */
 export function describeMonthlySales(
   row: Figures<"monthly_sold" | "rank_drops_30d" | "rank_drops_90d"> | null | undefined,
 ): { value: string; detail: string; title: string } | null {

@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useRef } from "react";
 
 /**
- * Runs once for each new key. After a manual run, pass its key to the returned function, so that it doesn't run again
- * automatically. Pass null to let the last key run again.
+ * Calls `run` once for each new key. After a manual run, pass its key to the returned function, so that it doesn't run
+ * again automatically. Pass null to let the last key run again.
  */
 export function useAutoRun(key: string | null, run: () => void, enabled = true) {
   const last = useRef<string | null>(null);

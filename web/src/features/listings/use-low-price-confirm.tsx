@@ -14,7 +14,7 @@ const isBelow = (amount: unknown, limit: unknown, share = 1) =>
 
 /**
  * Warns if an amount is less than a quarter of the price it is compared with, because the decimal point is probably
- * wrong. Also warns if that price couldn't be loaded. `name` describes it, such as "current price".
+ * wrong. Also warns if that price couldn't be loaded. `name` says which price it is, such as "current price".
  */
 export function slipText(amount: unknown, name: string, standing: Standing, currency?: string | null) {
   if (toNumberOrNull(amount) === null || standing === null) return false;
@@ -28,8 +28,8 @@ export function slipText(amount: unknown, name: string, standing: Standing, curr
 }
 
 /**
- * Asks before setting a price that is probably a typo, or that is below a `min` that isn't enforced. The caller must
- * render `dialog`.
+ * Asks before setting a price that is probably a typo, or that is below `min`, which isn't enforced for fixed prices.
+ * The caller must render `dialog`.
  */
 export function useLowPriceConfirm(name: string, currency?: string | null, min?: unknown) {
   const [question, setQuestion] = useState<{ price: unknown; reason: string; send: () => void } | null>(null);
@@ -59,8 +59,8 @@ export function useLowPriceConfirm(name: string, currency?: string | null, min?:
       slipText(price, name, held, currency) ||
       (isBelow(price, min) &&
         `The min is ${formatCurrency(min, currency)}. It applies to the strategy, not to a fixed price.`);
-    // Don't set the price if the user has switched workspaces, because it could go to another Amazon account, or has
-    // left the page that would show the confirmation dialog.
+    // Don't set the price if the user has switched workspaces, because it could go to another Amazon account. If the
+    // price must be confirmed, the user also has to be on the page that shows the dialog.
     if (!isCurrent() || (reason && !isShown()))
       toast.error(
         `The price of ${formatCurrency(price, currency)} wasn't set, because you left before it was checked.`,

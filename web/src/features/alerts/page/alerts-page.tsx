@@ -51,7 +51,7 @@ export function AlertsPage() {
           title="Your rules"
           description="Switch a rule off to pause it. Edit or duplicate opens the rule beside the list."
           flush
-          // Delay content that may still move. The feed above the list and the list's first row load separately.
+          // Hide the rules for a moment while content above them loads. Otherwise, the user would see them move.
           className="max-xl:has-[div[aria-busy=true]]:held-back"
           bodyClassName={isLoading ? "*:not-aria-busy:held-back" : undefined}
         >

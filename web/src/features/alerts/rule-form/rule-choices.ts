@@ -38,7 +38,7 @@ export const RULES_AT_ONCE = 50;
 
 /**
  * Skips products that already have a rule of the same kind, so that the next save covers the rest of a long list. If
- * all products have one, they get another.
+ * every product already has one, each gets another.
  */
 export function coverageOf(
   { asins, rules }: ListSubject,

@@ -10,8 +10,8 @@ import {
 import type { ProfitChoice } from "./profit-tabs.ts";
 
 /**
- * Both layouts replace a chart granularity that the period doesn't allow. With the next period that allows it, sleek
- * restores the user's choice, while aura keeps the replacement.
+ * If the period doesn't allow the selected chart granularity, both layouts use another one. When the user switches to a
+ * period that allows it again, sleek restores it, while aura keeps the replacement.
  */
 const STEP = byLayout({ sticks: false }, { sticks: true });
 

@@ -8,7 +8,8 @@ const MOST_BELOW = 0.5;
 
 /**
  * Returns the scales for several axes of one chart, with zero at the same height. The first axis gets all the space it
- * needs below zero. The others get at most a third of the chart there, so a few very bad days can be cut off.
+ * needs below zero. The others get at most a third of the chart for their negative values, so a few very bad days can
+ * be cut off.
  */
 export function scalesOnOneZero(series: readonly (readonly (number | null)[])[]) {
   const extents = series.map((values, i) => {

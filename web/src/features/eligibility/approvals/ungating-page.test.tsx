@@ -4,7 +4,7 @@ import type { ApprovalInput, ApprovalRecord } from "#core/api/records/eligibilit
 import { listUnsavedWork } from "#core/session/leaving.ts";
 import { type Opening, type OpenPage, openPage } from "#testing/open-page.tsx";
 
-/** Opens a workspace that only has records for these brands, and selects the last one. */
+/** Opens a workspace that only has records for these brands, and selects the last record. */
 async function openWith(records: Omit<ApprovalInput, "scope">[], opening?: Opening) {
   const page = await openPage("/ungating", {
     workspace: "setup",

@@ -184,7 +184,7 @@ export function createCellStore(api: EligibilityCellsApi, onError: (error: unkno
     /** Leaves out products that were never checked, because those are checked automatically. */
     recheck: (asins: readonly string[]) =>
       checkLive(mayAsk() ? asins.filter((asin) => !inFlight.has(asin) && !isUnchecked(asin)) : [], true),
-    /** The cap applies to the whole sweep, even if its list changes. */
+    /** If the list changes during a sweep, the products that were already checked still count toward the cap. */
     setSweep(asins: readonly string[] | null, cap: number): void {
       sweep = asins && { cap, sent: 0, ...sweep, asins };
       planStored();

@@ -13,7 +13,10 @@ const INTEGRATION_CONNECT_LABELS: Partial<Record<string, string>> = {
   google_sheets: "Connect Google account",
 };
 
-/** The queries that a new or removed connection changes. The user's record contains the workspace's data mode. */
+/**
+ * The queries to refetch after connecting or disconnecting an integration. The user's record is one of them, because it
+ * contains the workspace's data mode.
+ */
 export const CONNECTION_KEYS = [qk.integrations, qk.me, qk.marketplaces];
 
 export function ConnectButton({ integration }: { integration: Integration }) {

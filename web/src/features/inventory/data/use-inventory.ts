@@ -32,7 +32,10 @@ const saveBundle = ({ id, ...edit }: Edit<BundleInput> & { id?: string }) =>
 
 const refreshes = after.stock;
 
-/** Returns the error if Amazon isn't connected. The page shows it as a notice instead of a toast. */
+/**
+ * Returns the error if its cause is that Amazon isn't connected. The page shows this error as a notice instead of a
+ * toast.
+ */
 export const missingConnection = (error: unknown) => (needsConnection(error) ? error : null);
 
 /** These messages show numbers without thousands separators. */

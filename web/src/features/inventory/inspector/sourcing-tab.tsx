@@ -32,7 +32,7 @@ function targetWords({ projected_roi_pct, roi_target_pct, meets_roi_target }: In
   return `${meets_roi_target ? "Meets" : "Below"} your ${formatPercent(roi_target_pct, 0)} target`;
 }
 
-/** Links to the product's lead, which may be the only place with its first supplier and link. */
+/** Links to the product's lead. The original supplier and its URL may only be saved there. */
 function LeadOf({ asin }: { asin: string }) {
   const { data: lead } = useLeadOf(asin);
   return (
@@ -66,8 +66,8 @@ export function SkuSourcingTab({
       return saveSettings.runAsync({
         seller_sku: row.seller_sku,
         ...editsOf(settings, schema.safeParse(unedited).data),
-        // Always send the days. A field is also empty if the SKU's own days match the workspace's settings. Saving it
-        // as empty makes the SKU follow those settings.
+        // Always send the days, even if they weren't edited. If the SKU's own days match the workspace's settings, the
+        // fields are empty. Saving empty fields makes the SKU follow those settings.
         ...{ lead_days, target_days, alert_days },
       });
     },

@@ -93,7 +93,7 @@ export const SyncButton = ({ sync, variant = "primary", size }: SyncButtonProps)
   </Button>
 );
 
-/** For a callout with its buttons at the end of the line. */
+/** Puts a callout's buttons at the end of the line. */
 export const CALLOUT_LINE = "flex items-center justify-between gap-4 py-2";
 
 /**

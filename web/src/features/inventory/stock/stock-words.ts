@@ -26,7 +26,7 @@ export const inventoryNotes = ({ notes, future_lots, rows }: InventoryOverview) 
     : BUY_COST_NOTE,
 ];
 
-/** Counts a SKU only once if it is both out of stock and due for a reorder. */
+/** Returns how many SKUs are out of stock or due for a reorder. A SKU that is both is only counted once. */
 export const needingAttention = (
   { reorder_now = 0, out_of_stock = 0 }: InventoryTotals,
   rows: readonly InventoryRow[],

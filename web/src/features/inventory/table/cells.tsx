@@ -61,7 +61,7 @@ export function ReorderCell({ row: { reorder_qty, reorder_now } }: OfRow) {
 
 const THUMBNAILS = { compact: "sm", regular: "md", comfortable: "roomy" } as const;
 
-/** `folded` replaces the columns that a narrow table hides. */
+/** `folded` is the text that replaces the columns that a narrow table hides. */
 export const ProductCell = ({ row, folded, density }: OfRow & { folded: string; density: TableDensity }) => (
   <>
     <span className="grid shrink-0 place-items-center *:[grid-area:1/1] @max-3xl/table:hidden">

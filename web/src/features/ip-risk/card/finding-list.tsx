@@ -7,7 +7,7 @@ import { ipRiskFindingSections } from "../wording/finding-sections.ts";
 
 interface IpRiskFindingListProps {
   assessment: IpRiskAssessment;
-  /** Starts with the seller exits expanded if they are unusual. */
+  /** Whether to expand the seller exits from the start if they are unusual. */
   openFirst?: boolean;
 }
 

@@ -3,7 +3,7 @@ export interface ChartImageLegendItem {
   kind: "line" | "marker" | "outline" | "hatch" | "box";
   color?: string;
   width?: number;
-  /** Numbers, separated by spaces or commas. */
+  /** The lengths of the dashes and gaps, separated by spaces or commas. */
   dash?: string;
   opacity?: number;
 }

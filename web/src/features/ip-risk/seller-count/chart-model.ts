@@ -59,8 +59,8 @@ export function countTicks(counts: ReturnType<typeof readPoints>, [from, to]: In
 }
 
 /**
- * Moves the kit's ticks from midnight UTC to midnight in the user's time zone. Short dates would be ambiguous over more
- * than a year, so longer periods keep the kit's format.
+ * Moves the UI kit's ticks from midnight UTC to midnight in the user's time zone. Short dates would be ambiguous over
+ * more than a year, so longer periods keep the UI kit's date format.
  */
 export function localTimeTicks([from, to]: Interval) {
   const onClock = (time: number) => time - new Date(time).getTimezoneOffset() * 60_000;

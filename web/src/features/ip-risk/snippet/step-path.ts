@@ -1,4 +1,4 @@
-/** Draws a series without suggesting more than Keepa observed. */
+/** Draws a series as a step line, without adding values between Keepa's observations. */
 import { rounded } from "#shared/arithmetic.ts";
 import { isFiniteNumber } from "#ui/chart/chart-series.ts";
 import { quantileOfSorted } from "#ui/chart/value-axis.ts";

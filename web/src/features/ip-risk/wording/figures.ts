@@ -106,7 +106,10 @@ const asEvent = ({ key, metrics }: IpRiskIndicator): Measured => ({
 export const indicatorFigures = (indicator: IpRiskIndicator) => eventFigures(asEvent(indicator));
 export const indicatorSummary = (indicator: IpRiskIndicator) => eventSummary(asEvent(indicator));
 
-/** Only the minimum length is known if a seller's stay started before the period or continued after it. */
+/**
+ * Describes how long a seller stayed. If the stay started before the period or continued after it, only its minimum
+ * length is known.
+ */
 export function describeObservedStay({
   observed_days,
   censoring,

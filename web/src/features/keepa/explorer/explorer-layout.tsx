@@ -116,7 +116,7 @@ export const CountSelect = ({ counts = [25, 50, 100], onChange, ...select }: Cou
 export const ResultsPanel = (panel: ComponentProps<typeof Panel>) => (
   <Panel
     flush
-    // The pager is always the second-to-last child. With the `+` combinator, the browser would restyle the whole list
+    // Select the pager as the second-to-last child. With the `+` combinator, the browser would restyle the whole list
     // whenever a row is added.
     bodyClassName="[&>[data-slot=data-table]>:not([data-slot=data-table-frame])]:mx-panel [&>[data-slot=data-table]>:nth-last-child(2):not([data-slot=data-table-frame])]:mb-3"
     {...panel}

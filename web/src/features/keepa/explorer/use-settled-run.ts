@@ -2,7 +2,7 @@ import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 import { useAutoRun } from "../use-auto-run.ts";
 
 /**
- * Runs once the inputs haven't changed for a while. The returned function runs immediately instead, for example when
+ * Calls `run` once the inputs haven't changed for a while. The returned function calls it immediately, for example when
  * the user presses a button.
  */
 export function useSettledRun(

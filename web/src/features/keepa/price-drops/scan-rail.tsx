@@ -32,7 +32,7 @@ export function ScanRail({ settings, onChange, button }: ScanRailProps) {
 
   function changeDrop({ target }: ChangeEvent<HTMLInputElement>): void {
     if (!(Number(target.value) && Number.isFinite(Number(target.value)))) {
-      // Selected, so that the next digit replaces it.
+      // The drop can't be zero or empty. Select the "1", so that the next digit replaces it.
       target.value = "1";
       target.select();
     }

@@ -1,4 +1,4 @@
-/** The first and last column of all Keepa lists. */
+/** The first and last columns of all Keepa lists. */
 import type { IpRiskFilter } from "#core/api/records/ip-risk.ts";
 import type { KeepaRow } from "#core/api/records/keepa.ts";
 import { IpRiskSummaryChip } from "#features/ip-risk/category-chip.tsx";

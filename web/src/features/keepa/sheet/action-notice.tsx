@@ -7,7 +7,7 @@ interface ActionNoticeProps {
   title: string;
   description: string;
   role?: "alert";
-  /** What the user can do about it. */
+  /** The button that loads the content or fixes the problem. */
   children: ReactNode;
 }
 

@@ -115,7 +115,10 @@ type Failing = Pick<Write, "error" | "reset">;
 
 export const firstFailure = (...writes: Failing[]) => writes.find(({ error }) => error)?.error;
 
-/** Clears the errors of related writes when one of them starts. Sleek keeps an error until that write runs again. */
+/**
+ * In aura, clears the errors of related writes when one of them starts. In sleek, an error stays until its own write
+ * runs again.
+ */
 export const clearFailures = byLayout<(...writes: Failing[]) => void>(
   () => {},
   (...writes) => {

@@ -12,7 +12,7 @@ interface ChoiceFieldProps {
   label: string;
   hint?: ReactNode;
   optional?: boolean;
-  /** Adds a first option with this label, for choosing nothing. */
+  /** If set, adds a first option with this label that selects nothing. */
   none?: string;
   choices: readonly Choice[];
   value: string | null;

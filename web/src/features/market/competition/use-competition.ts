@@ -4,8 +4,8 @@ import { looksLikeAsin } from "#ui/controls/typed-text.ts";
 import { useAmazonResearch } from "#ui/hooks/use-amazon-research.ts";
 
 /**
- * The state of the ASIN field, and the check of the last complete ASIN typed in it. If the ASIN is from a link, this
- * only loads the stored check.
+ * The state of the ASIN field, and the competition check for the last complete ASIN in it. If the ASIN is from a link,
+ * only the stored check is loaded.
  */
 export function useCompetition(initialAsin: string) {
   const [text, setText] = useState(initialAsin.toUpperCase());

@@ -116,7 +116,7 @@ function SellerInputs({ form }: { form: OfferWatchForm }) {
 
 interface ProductsGroupProps {
   form: OfferWatchForm;
-  /** The products that come from a source and are being checked, except for those that the user added. */
+  /** The products that are watched because of a source, such as the inventory, and not because the user added them. */
   others: readonly MonitoredProduct[];
   maxProducts: number;
 }

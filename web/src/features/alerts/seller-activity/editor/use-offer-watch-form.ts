@@ -26,8 +26,8 @@ export type OfferWatchForm = ReturnType<typeof useOfferWatchForm>;
 
 export function useOfferWatchForm({ initial, prefill, onDone, onDirtyChange }: OfferWatchFormOptions) {
   const { canEdit, canConfigure } = useOfferWatchRights();
-  // The values to find edits with: the value when the form opened, and the value of each failed save, which may have
-  // been partly stored.
+  // To find the user's edits, the current value is compared with these: the initial value, and the value of each failed
+  // save, because the service may have stored part of it.
   const [bases, setBases] = useState([initial]);
   const [value, setValue] = useState(() => withPrefill(initial, prefill));
   const [submitted, setSubmitted] = useState(false);

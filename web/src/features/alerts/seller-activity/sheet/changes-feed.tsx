@@ -20,7 +20,7 @@ import { OFFER_CHANGE_BADGES } from "../vocabulary.ts";
 import { FilteredPanel } from "./filtered-panel.tsx";
 import { FilterSelect, type SellerChoice, SellerSelect } from "./parts.tsx";
 
-/** The kinds of changes in each feed, and the text if there are none. */
+/** The kinds of changes in each feed, and the text to show if there are none. */
 const FEEDS = {
   new: {
     kinds: ["new", "returned", "first_observed"],

@@ -33,7 +33,7 @@ interface TabManner {
   tooFew?: string;
   skeletonRows: number;
   countsPicks: boolean;
-  /** Whether to show the lines under the panel even if it has no rows. */
+  /** Whether to show the notes below the panel even if the table has no rows. */
   keepsFoot: boolean;
 }
 

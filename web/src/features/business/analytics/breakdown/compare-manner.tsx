@@ -25,7 +25,8 @@ interface CompareManner {
   countsPartial: boolean;
   profitNote: string;
   /**
-   * Whether to show a heading and a legend with the chart, the service's notes, and download errors next to the button.
+   * Whether to also show a chart heading, a chart legend and the service's notes. Download errors then appear next to
+   * the button.
    */
   isFull: boolean;
 }

@@ -33,7 +33,7 @@ const pathOf = (run: Run) => `M${run.map(({ x, y }) => `${x},${y}`).join(" L")}`
 interface ProfitSparklineProps {
   values: readonly (number | null)[];
   label: string;
-  /** Must set the text color, which the line also uses. */
+  /** Must set a text color, because the line is drawn in that color. */
   className: string;
 }
 
@@ -65,7 +65,7 @@ export function ProfitSparkline({ values, label, className }: ProfitSparklinePro
       {runs.map((run) => (
         <g key={run[0]!.x}>
           {grounded && <path d={`${pathOf(run)} V${HEIGHT} H${run[0]!.x} Z`} fill={`url(#${gradient})`} />}
-          {/* Draws a single value as a zero-length line, which appears as a round dot in spite of the stretching. */}
+          {/* Draws a single value as a zero-length line. It appears as a round dot, even though the SVG is stretched. */}
           <path
             d={`${pathOf(run)}${count === 1 ? "h0" : ""}`}
             stroke="currentColor"

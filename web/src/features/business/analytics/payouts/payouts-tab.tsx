@@ -14,7 +14,7 @@ import { CashHeadline } from "./cash-headline.tsx";
 import { DailyActivity } from "./daily-activity.tsx";
 import { ProfitAndCashView } from "./profit-and-cash.tsx";
 
-/** Loads the statement once the days are known. */
+/** Loads the profit and loss statement once the period's dates are known. */
 function useStatement(days?: LabelledDays | null) {
   const dates = { start: days?.start, end: days?.end };
   return useQuery({ queryKey: qk.pnl(dates), queryFn: () => endpoints.pnl(dates), enabled: Boolean(days) });

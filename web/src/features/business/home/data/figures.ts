@@ -52,8 +52,8 @@ export function wholePeriodChanges(overview: BusinessOverview | undefined): Chan
 }
 
 /**
- * Returns no changes in profit if the previous net profit is unknown. The two periods are then missing different buy
- * costs, so their profits can't be compared.
+ * Leaves out the changes in profit if the previous net profit is unknown. In that case, each period is missing
+ * different buy costs, so their profits can't be compared.
  */
 export function postedDayChanges(
   current: readonly HomeDay[],

@@ -65,7 +65,7 @@ function useSourcingTemplate() {
     says: (_, { name }) => `${name} targets and costs applied. Review them any time in Settings.`,
   });
   return {
-    // If users have entered their own values, don't offer templates, because a single click would replace them.
+    // If users have entered their own values, don't offer templates, because a single click would replace those values.
     templates: isTypical ? templates : [],
     current: criteria?.settings_template ?? "oa",
     apply,

@@ -25,7 +25,7 @@ import { ALL_LEADS, LeadPriceCell, LeadStatusDot, RESEARCH_LINK, UnknownBecause 
 
 const LEADS = byLayout({ showPriceSplit: false }, { showPriceSplit: true });
 
-/** Hides these columns if the tile is too narrow. */
+/** The classes that hide each column if the tile is too narrow for it. */
 const [ELIGIBILITY, ROI, SAVED] = ["@max-2xl:hidden", "@max-md:hidden", "@max-3xl:hidden"];
 
 export function RecentLeadsTile({ d: { queries }, className }: TileProps) {

@@ -14,7 +14,7 @@ import { HomeEmptyNote, HomeTile, RowLink, type TileProps, TileSection } from ".
 
 interface Work {
   id: string;
-  /** Unknown until the data has loaded. */
+  /** Returns null or undefined while the count is unknown. */
   count(d: HomeDashboardData): number | null | undefined;
   titles: [one: string, several: string];
   body: string;

@@ -19,8 +19,8 @@ interface Reading {
 }
 
 /**
- * Returns the Buy Box to show for an ASIN, and whether the service has none. `fetched` is the record that this form has
- * fetched from Amazon.
+ * Returns the Buy Box to show for an ASIN, and whether the service has none stored. `fetched` is the record that this
+ * form has fetched from Amazon.
  */
 type Source = (
   asin: string | null,
