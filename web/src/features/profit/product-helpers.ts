@@ -151,7 +151,7 @@ const OPPORTUNITY_WITHHELD_TEXTS: Record<string, string> = {
   needs_fees: "Needs Amazon's fees",
 };
 
-/** Returns what is missing for an opportunity score, or null if it can be shown. */
+/** Returns what is missing for an opportunity score, or null if the score can be shown. */
 export function opportunityWithheldText({
   score,
   withheld_reason: reason,

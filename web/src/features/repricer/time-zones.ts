@@ -1,7 +1,7 @@
 import type { WorkflowSchedule } from "#core/api/records/repricer-workflows.ts";
 import { DAY_MS, MINUTE_MS } from "#shared/durations.ts";
 
-/** How far to look before and after a local time for the UTC offsets on both sides of a clock change. */
+/** To find the UTC offsets before and after a clock change, look this far before and after the local time. */
 const AROUND_MS = 1.5 * DAY_MS;
 
 export const DEFAULT_RUN_TIME = "06:00";
@@ -14,7 +14,7 @@ export function localTimeZone(): string {
   }
 }
 
-/** Like `Date.UTC`, which would turn a half-typed year such as 2 into 1902. */
+/** Like `Date.UTC`, but doesn't turn a half-typed year such as 2 into 1902. */
 function utcOf([year = 0, month = 1, day = 1, hour = 0, minute = 0]: readonly number[]): number {
   const date = new Date(0);
   date.setUTCFullYear(year, month - 1, day);
@@ -49,8 +49,8 @@ export function utcToLocalInput(instant: string | null | undefined, zone = local
 }
 
 /**
- * When clocks change, a local time can occur twice or not at all. This returns the first of two, and moves a skipped
- * time forward by the length of the change.
+ * Converts the value of a `datetime-local` field to UTC. If the time occurs twice because the clocks change, returns
+ * the first occurrence. If the clocks skip the time, moves it forward by the length of the change.
  */
 export function localInputToUtc(wallTime: string, zone = localTimeZone()): string | null {
   const typed = /^(\d{4})-(\d\d)-(\d\d)T(\d\d):(\d\d)/.exec(wallTime);

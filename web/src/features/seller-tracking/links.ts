@@ -42,7 +42,7 @@ const LEGACY_SELLER_ACTIVITY_VIEWS = new Map<unknown, SellerActivityView | "edit
   ["settings", "edit"],
 ]);
 
-/** Tabs from when this page also showed data from the Amazon account. */
+/** Tabs that only occur in old links, from when this page also showed data from the Amazon account. */
 const LEGACY_AMAZON_TABS = new Map<unknown, SellerActivityView | "edit">([
   ["feed", "observed"],
   ["status", "runs"],

@@ -50,7 +50,7 @@ export const PREF_BOUNDS = {
 
 export type NumberPref = keyof typeof PREF_BOUNDS;
 
-/** The maximum cost of a check. */
+/** Returns the maximum number of Keepa tokens that a check costs. */
 export function storefrontTokensPerCheck(prefs: StorefrontPrefs): number {
   const backfill = prefs.enrich_backfill_limit || 0;
   return 10 + prefs.enrich_new_limit + backfill + prefs.price_watch_limit + (backfill ? 1 : 0);

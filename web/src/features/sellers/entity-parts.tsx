@@ -15,7 +15,7 @@ export const ValueOrUnknown = ({ v, reason }: { v: string; reason?: string }) =>
     <span className="tabular-nums">{v}</span>
   );
 
-/** Shows any content. If it's unknown, keyboard users can reach the reason too. */
+/** Renders its children. If they are the "unknown" text, also makes the reason available to keyboard users. */
 export const UnknownOr = ({ children, reason }: { children: ReactNode; reason?: string }) =>
   children === UNKNOWN_TEXT ? <PlainUnknownValue why={reason} /> : children;
 

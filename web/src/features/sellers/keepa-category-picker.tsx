@@ -47,7 +47,7 @@ export function KeepaCategoryPicker({ selection, onChange, disabled }: KeepaCate
           disabled={disabled}
           value={text}
           onChange={(event) => setText(event.target.value)}
-          // Inside a form, Enter submits the form.
+          // Only search on Enter outside a form. Inside one, Enter submits the form.
           onKeyDown={({ key, currentTarget }) => key === "Enter" && !currentTarget.form && find()}
           {...PAGE_SEARCH_MARK}
         />

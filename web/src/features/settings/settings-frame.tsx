@@ -7,7 +7,7 @@ import { SettingsNav } from "./frame/settings-nav.tsx";
 import { useTargetsOnArrival } from "./frame/targets-section.ts";
 import { settingsPageFor } from "./settings-pages.ts";
 
-/** The defaults come from the page's entry in `SETTINGS_PAGES`. */
+/** The title, description and width default to those in the page's `SETTINGS_PAGES` entry. */
 interface SettingsFrameProps {
   title?: ReactNode;
   description?: ReactNode;
@@ -28,7 +28,8 @@ export function SettingsFrame({ title, description, actions, wide, sheet, childr
       className={mergeClasses(
         "grid grid-cols-[minmax(0,var(--settings-width))] gap-x-5 @max-3xl/main:[--settings-nav:164px] @5xl/main:gap-x-10",
         "roomy:grid-cols-[var(--settings-nav,220px)_minmax(0,var(--settings-width))] roomy:grid-rows-[auto_1fr]",
-        // If the page is too narrow for the navigation, list and details, open details hide the navigation.
+        // If the page is too narrow for the navigation, a list and its details, hide the navigation while details are
+        // open.
         "group/settings @max-4xl/main:has-data-split-panel:gap-x-0 @max-4xl/main:has-data-split-panel:[--settings-nav:0px]",
         isWide ? "[--settings-width:1120px]" : "[--settings-width:760px]",
       )}

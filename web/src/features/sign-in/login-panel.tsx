@@ -20,7 +20,7 @@ export function LoginPanel({ intent = "signin" }: { intent?: Intent }) {
   const router = useAppRouter();
   const query = useSearchParams();
   const next = safeRedirect(query.get("next"));
-  // If the service ended the session, the URL doesn't contain `expired=1`.
+  // Check this too, because the URL doesn't contain `expired=1` if the service ended the session.
   const refused = sessionStore.use().host?.endReason === "unauthorized";
 
   useEffect(() => {

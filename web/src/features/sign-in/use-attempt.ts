@@ -13,7 +13,7 @@ export function useAttempt(unexplained: string) {
       await action();
     } catch (failure) {
       const message = (failure instanceof Error && failure.message) || unexplained;
-      // Some identity providers only return an error code.
+      // Some identity providers only return an error code, so replace it with a message.
       setError(Object.hasOwn(OIDC_ERROR_MESSAGES, message) ? OIDC_ERROR_MESSAGES[message]! : message);
     } finally {
       setBusy(false);

@@ -15,7 +15,7 @@ const thing = (key: string, source?: string): SavedItemInput => ({
   shared: false,
 });
 
-/** Renders with three folders, and saves "B1" in the given ones. */
+/** Renders the component in a workspace with three folders, and saves "B1" in those that are named in `savedIn`. */
 const show = (part: ReactNode, savedIn: string[] = []) =>
   openPart(part, {
     async before({ ask }) {

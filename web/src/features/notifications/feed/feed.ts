@@ -37,8 +37,8 @@ const compareNotifications = (a: Notification, b: Notification) =>
   byCharacterCode(b.created_at, a.created_at) || byCharacterCode(String(b.id), String(a.id));
 
 /**
- * Merges the planes' items, newest first. The list ends where a plane still has older items to load, because those
- * could belong in between.
+ * Merges the planes' items, newest first. If a plane has more items to load, leaves out everything older than its last
+ * loaded item, because the missing items could belong in between.
  */
 export function mergePlanes(planes: readonly { items: readonly FeedItem[]; hasMore: boolean }[]) {
   const [cut] = planes

@@ -57,7 +57,7 @@ export function useNotificationFeed(filter: FeedFilter, askedPage: number) {
     isEmpty: items.length === 0,
     isFilling,
     isLoading: (working.length > 0 ? working : failed).some(({ read }) => read.isLoading),
-    /** Null until a plane has loaded. */
+    /** Null until at least one plane has loaded. */
     unread: planes.some(({ read }) => read.data)
       ? sumOf(working, ({ read }) => read.data?.pages[0]?.unread ?? 0)
       : null,

@@ -3,7 +3,8 @@ import { isFreeKey, usePageKeys } from "#ui/keyboard/page-keys.ts";
 
 type Options = Record<"onToggleRead" | "onOpen" | "onExpand", (index: number) => void> & {
   /**
-   * Whether marked rows leave the list. If so, the next key applies to the following row, even if the service is slow.
+   * Whether a row leaves the list when it's marked as read or unread. If so, the next key applies to the row after it,
+   * even if the service hasn't responded yet.
    */
   isClearing: boolean;
 };

@@ -43,7 +43,7 @@ const MAX_KINDS = [
   { value: "none", label: "No automatic max" },
 ] as const;
 
-/** The service validates the amounts. */
+/** Accepts any values, because the service validates the amounts. */
 const AS_TYPED = z.custom<LimitValues>();
 
 export function LimitsAndCostsForm({ detail: { settings, automation } }: { detail: RepricerListingDetail }) {

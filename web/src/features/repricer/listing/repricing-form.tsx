@@ -124,7 +124,7 @@ function FixedPrice({ detail: { settings, automation } }: { detail: RepricerList
   );
 }
 
-/** The service validates the amount. */
+/** Accepts any text, because the service validates the amount. */
 const FIXED_PRICE = z.object({ price: z.string(), until: z.string() });
 
 function FixPrice({ detail: { settings, automation } }: { detail: RepricerListingDetail }) {

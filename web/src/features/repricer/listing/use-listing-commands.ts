@@ -12,7 +12,7 @@ function tellDecision({ status, new_price, error }: RepricerDecision, currency?:
   else toast(error || `Outcome: ${status}. Zanquill didn't retry.`);
 }
 
-/** For commands that don't change any price. */
+/** The queries to refetch after a command that doesn't change any price. */
 const ONLY_REPRICER = [repricerKeys.all];
 
 export type ListingCommands = ReturnType<typeof useListingCommands>;

@@ -66,7 +66,7 @@ function CsvEdit({
   const result = apply.answer?.result;
   useTypedWork("your CSV", csv.trim() && !result ? csv : undefined, setCsv);
 
-  /** Discards the check, even if it is still running. It only applies to the text and channel that were checked. */
+  /** Discards the check, even if it's still running, so that the user can change the text or the channel. */
   function startOver() {
     check.drop();
     apply.reset();

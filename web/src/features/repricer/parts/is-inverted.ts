@@ -1,5 +1,5 @@
 import { toNumberOrNull } from "#shared/format.ts";
 
-/** Returns false unless both are numbers. */
+/** Whether the minimum is above the maximum. Returns false unless both are numbers. */
 export const isInverted = (min: unknown, max: unknown) =>
   (toNumberOrNull(min) ?? -Infinity) > (toNumberOrNull(max) ?? Infinity);

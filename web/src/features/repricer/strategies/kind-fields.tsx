@@ -10,7 +10,7 @@ import { ConfigNumberField, ConfigSwitchField, useConfig } from "./config-fields
 import { STRATEGY_KINDS } from "./options.ts";
 import { aggressivenessOf, aggressivenessText } from "./plain-words.ts";
 
-/** The choice of the strategy's kind, and the settings that only exist for that kind. */
+/** Lets the user choose the kind of strategy, and shows the settings that only this kind has. */
 export function KindFields({ channel }: { channel: RepricerChannel }) {
   const { config, set } = useConfig();
   const id = useId();

@@ -45,7 +45,9 @@ type Draft = ReturnType<typeof draftOf>;
 
 const bodyOf = ({ name, description, config }: Draft) => ({ name, description: description || null, config });
 
-/** Saves an amount with its mode. Otherwise, if two people edit a strategy, one's $5 could become the other's 5%. */
+/**
+ * Saves an amount together with its mode. Otherwise, if two people edit a strategy, one person's $5 could become 5%.
+ */
 const PARTS = { isOneField: (part: object) => "mode" in part };
 
 const strategySaver = (opened?: string) =>

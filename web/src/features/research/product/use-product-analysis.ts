@@ -15,7 +15,10 @@ const REPRICE_PAUSE_MS = 450;
 
 export type ProductState = ReturnType<typeof useProductAnalysis>;
 
-/** Loads a product's analysis for the values typed on its page, or for those of the lead that it was opened from. */
+/**
+ * Loads a product's analysis for the values typed on its page. Until the user changes them, they come from the URL or
+ * the lead.
+ */
 export function useProductAnalysis(asin: string, lead?: PlaneLead | null) {
   const cache = useQueryClient();
   const address = useSearchParams();

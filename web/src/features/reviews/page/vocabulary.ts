@@ -2,7 +2,7 @@ import { isApiError, isRecord, textOf } from "#core/api/api-error.ts";
 import type { ReviewRequestState, ReviewWindowState } from "#core/api/records/reviews.ts";
 import type { Tone } from "#ui/display/tone.tsx";
 
-/** In days. `open` and `close` start at the delivery, the others at the order. */
+/** In days. `open` and `close` are counted from the delivery, the others from the order. */
 export const REVIEW_WINDOW = {
   open: 5,
   close: 30,

@@ -10,7 +10,7 @@ interface StorefrontChangesFeedProps {
   /** By default, all tracked sellers are included. */
   competitorId?: string;
   empty: { title: string; body: string };
-  /** Undefined until the page has loaded this. */
+  /** Undefined while this is still loading. */
   keepaAvailable: boolean | undefined;
   compact?: boolean;
 }

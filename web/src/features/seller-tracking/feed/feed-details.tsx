@@ -34,7 +34,7 @@ const useFetchFeedDetails = () =>
     fails: "Couldn't fetch details",
   });
 
-/** Fetches missing product details, and shows a message while there are any. */
+/** Fetches missing product details. Shows a message while some are still missing. */
 export function FeedDetails({ items = [] }: { items: readonly StorefrontFeedItem[] | undefined }) {
   const stale = items.filter(({ details_stale }) => details_stale).map(({ asin }) => asin);
   const canEdit = useCanEdit();

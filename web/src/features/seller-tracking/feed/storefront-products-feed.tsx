@@ -21,7 +21,7 @@ import { useFeedKeepaCharts } from "./use-keepa-charts.ts";
 import { type FeedPaging, useStorefrontFeedPaging } from "./use-storefront-feed-paging.ts";
 
 interface StorefrontProductsFeedProps {
-  /** Undefined until the page has loaded this. */
+  /** Undefined while this is still loading. */
   keepaAvailable: boolean | undefined;
   /** Shows only this seller's products. Without it, users can choose a seller from a list. */
   sellerId?: string;
@@ -60,7 +60,7 @@ function Feed({ sellerId }: { sellerId?: string }) {
 
   const { set } = filters;
   const cannotFilter = eligibility !== "any" && elig.connected === false;
-  // Don't change the page while products are being rechecked, because they match no filter until then.
+  // Don't change the page while products are being rechecked, because they match no filter until the check is done.
   const isSettled = !paging.updating && !(eligibility !== "any" && elig.checking);
   const isPastEnd = paging.total > 0 && page >= pages && isSettled;
   useLayoutEffect(() => {
@@ -90,7 +90,7 @@ function Feed({ sellerId }: { sellerId?: string }) {
   );
 }
 
-/** Each product renders about 50 elements. */
+/** Each product has about 50 elements, so more products would be slow to render. */
 const MOST_DRAWN = 10;
 
 interface FeedContentProps {

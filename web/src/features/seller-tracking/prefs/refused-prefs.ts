@@ -2,7 +2,7 @@ import { fieldErrorsOf } from "#ui/form/messages.ts";
 import { PREF_BOUNDS } from "../storefront-prefs.ts";
 import { trackingErrorText } from "../tracked-sellers.ts";
 
-/** Returns the service's errors for individual numbers. */
+/** Returns the service's errors for the number fields, by field name. */
 export const refusedPrefs = (failure: unknown): Partial<Record<string, string>> =>
   Object.fromEntries(
     fieldErrorsOf(failure).flatMap(({ loc, msg }) => {

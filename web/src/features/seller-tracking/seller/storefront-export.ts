@@ -20,7 +20,7 @@ export class StorefrontExportIncomplete extends Error {
   }
 }
 
-/** Returns a complete version of a seller's list, or throws an error. */
+/** Returns all products of a seller. Throws an error if some are missing, or if the list changes in the meantime. */
 export async function readAllStorefrontAsins(
   readPage: (query: StorefrontAsinQuery) => Promise<StorefrontAsinPage>,
 ): Promise<StorefrontAsin[]> {

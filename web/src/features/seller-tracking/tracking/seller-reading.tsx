@@ -13,7 +13,8 @@ const TRACK_INPUT_KIND_LABELS = new Map([
 ]);
 
 /**
- * Shows how the text was understood. The space is reserved, so that a late response doesn't move the buttons below it.
+ * Shows which seller the service recognized in the text. Reserves the space, so that a late response doesn't move the
+ * buttons below.
  */
 export function SellerReading({ id, form }: { id: string; form: TrackSellerForm }) {
   const { duplicate, reading } = form;

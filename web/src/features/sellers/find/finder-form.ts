@@ -49,7 +49,7 @@ export const SELLER_FINDER_NUMBER_FIELDS = [
 
 const listText = (list: readonly string[] = []) => list.join(", ");
 
-/** Returns the filters of a saved search. Its `search` text belongs in the search field. */
+/** Returns the form values for a saved search's filters. Leaves out the search text, because it has its own field. */
 export const sellerFinderFormOf = (query: SellerFinderQuery): SellerFinderForm => ({
   brands: listText(query.brands),
   primaryBrand: listText(query.primary_brand),

@@ -22,7 +22,10 @@ import type { SellerRequests } from "./use-seller-requests.tsx";
 
 export type SellerFinder = ReturnType<typeof useSellerFinder>;
 
-/** The search field and its filters. Depending on the text, it searches, looks up sellers, or passes on ASINs. */
+/**
+ * Manages the search field and its filters. Depending on the text, submitting it starts a search, looks up sellers by
+ * ID, or passes ASINs to `onAsins`.
+ */
 export function useSellerFinder(requests: SellerRequests, onAsins: (asins: string[]) => void) {
   const query = useSearchParams();
   const [saved] = useState(() => parseSellerFinderParam(query.get("finder")));

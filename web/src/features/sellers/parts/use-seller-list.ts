@@ -22,6 +22,6 @@ export function useSellerList<Filters, Answer extends ListPage<unknown>>(
   return { ...list, loading: isOnItsWay, total, page, setPage };
 }
 
-/** Returns true for any typed filter, even if the query leaves it out. */
+/** Returns true if any filter is set, even one that the query leaves out. */
 export const isFiltered = <Filters extends object>(values: NoInfer<Filters>, none: Filters) =>
   (Object.keys(none) as (keyof Filters)[]).some((name) => values[name] !== none[name]);

@@ -66,7 +66,7 @@ export function observedMetric(summary: ObservedSeller["summary"] | undefined, f
   };
 }
 
-/** Returns a text such as "+20.0%", or null if there is no change to show. */
+/** Returns a string such as "+20.0%", or null if there is no change to show. */
 export function priceChangeMark(old: unknown, now: unknown): string | null {
   const [from, to] = [toNumberOrNull(old), toNumberOrNull(now)];
   if (!from || to === null || to === from) return null;

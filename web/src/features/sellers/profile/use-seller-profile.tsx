@@ -16,7 +16,7 @@ export interface StorefrontList {
 export type SellerProfile = ReturnType<typeof useSellerProfile>;
 export type ObservedSide = SellerProfile["observed"];
 
-/** Loads a seller's Keepa profile and the workspace's own observations, for one visit of the page. */
+/** Loads a seller's Keepa profile and the workspace's own observations. */
 export function useSellerProfile(sellerId: string, tab: SellerTab) {
   const research = useQuery({
     queryKey: qk.sellerResearch(sellerId),
@@ -58,8 +58,8 @@ export function useSellerProfile(sellerId: string, tab: SellerTab) {
 }
 
 /**
- * Fetches the profile, and also the storefront if there is a callback for it. When due, it starts automatically once
- * per visit.
+ * Fetches the profile, and also the storefront if `onStorefront` is given. If `isDue`, the first fetch starts
+ * automatically.
  */
 function useSellerRefresh(sellerId: string, isDue: boolean, onStorefront?: (list: StorefrontList) => void) {
   const cache = useQueryClient();

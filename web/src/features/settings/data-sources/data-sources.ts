@@ -51,7 +51,7 @@ export function dataSourcePlane({
   return /sp-api|amazon ads/i.test(source) ? "amazon" : null;
 }
 
-/** Returns the matching rows, grouped by feature. If `kind` is null, rows of every class match. */
+/** Returns the matching rows, grouped by feature. If `kind` is null, rows of every kind match. */
 export function groupDataSources(rows: readonly DataSourceRow[], kind: DataKind | null, search: string) {
   const sought = search.trim().toLowerCase();
   const passing = rows.filter(

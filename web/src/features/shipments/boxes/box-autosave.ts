@@ -33,7 +33,9 @@ export interface BoxSave {
   isRepeat: boolean;
 }
 
-/** Boxes that may not have reached the service, and the save without a response, which has to be resent first. */
+/**
+ * Boxes that may not have reached the service. If a save got no response, it's in `sent` and has to be resent first.
+ */
 export interface KeptBoxes {
   boxes: WireBox[];
   boxes_revision: number;
@@ -162,7 +164,7 @@ export class BoxAutosave {
     this.#set(stateOf(plan, this.get().boxes));
   }
 
-  /** Resolves a conflict by replacing the service's boxes with these. */
+  /** Resolves a conflict by replacing the service's boxes with those on screen. */
   overwrite(): void {
     const { status, conflictRevision, revision } = this.get();
     if (status !== "conflict") return;

@@ -10,7 +10,7 @@ const UNTIL_SEEN = { duration: Infinity };
 
 export const unsavedBoxesToast = (planId: string) => `boxes-unsaved:${planId}`;
 
-/** With `open`, the message links to the shipment, which then resends the boxes. */
+/** If `open` is given, the message has a button that opens the shipment. Opening it resends the boxes. */
 export const tellUnsavedBoxes = (planId: string, description: string | null, open?: () => void) =>
   toast.error("Your last changes to the boxes may not be saved", {
     id: unsavedBoxesToast(planId),

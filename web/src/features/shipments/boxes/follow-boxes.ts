@@ -7,7 +7,8 @@ export const holdsAllOf = (box: ShipmentBox, before: ShipmentBox) =>
 
 /**
  * Gives the service's boxes the keys of the matching `known` boxes. It looks for the match with the fewest changed,
- * removed and added boxes. Adding a copy of the box above costs less, because that's how users usually add boxes.
+ * removed and added boxes. A copy of the box above counts as a smaller change, because that's how users usually add
+ * boxes.
  */
 export function followBoxes(known: Boxes, saved: readonly WireBox[]): ShipmentBox[] {
   const boxes = boxesFromServer(saved);

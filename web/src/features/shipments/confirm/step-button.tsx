@@ -3,7 +3,7 @@ import type { AmazonStep, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { AmazonActionButton } from "../parts/amazon-action-button.tsx";
 import type { AmazonStepRunner } from "../parts/use-amazon-step.ts";
 
-/** Decides whether a panel can send steps to Amazon. */
+/** How a panel sends steps to Amazon, and whether it can. */
 export interface Gate {
   runner: AmazonStepRunner;
   isClosed: boolean;

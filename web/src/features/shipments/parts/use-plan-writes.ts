@@ -37,7 +37,7 @@ export const useAddItems = ({ id, name }: ShipmentPlan) => {
   const toastOf = ({ seller_sku }: NewPlanItem) => `not-added:${id}:${seller_sku}`;
   return useWrite({
     ...usePlanWriteOptions(id, (items: NewPlanItem[]) => shipmentsApi.addItems(id, items)),
-    /** Each product gets its own message. Otherwise, the next scan's success would dismiss it. */
+    /** Shows a separate error for each product. A shared one would disappear when the next scan succeeds. */
     fails(error, added) {
       for (const item of added)
         toast.error(`${item.seller_sku} may not be in “${name}”`, {

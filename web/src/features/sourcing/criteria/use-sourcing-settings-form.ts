@@ -52,7 +52,7 @@ export function useSourcingSettingsForm(
       ),
     stores: SETTINGS_RECORDS[scope].queryKey,
     saved: sourcingSettingsToForm,
-    // This must be `exact`, because two other query keys start with the one for personal settings.
+    // Without `exact`, this would also refetch two other queries whose keys start with this one.
     refreshes: [
       ...after.criteria,
       ...(scope === "workspace" ? [{ queryKey: qk.settings, exact: true }] : []),

@@ -34,7 +34,10 @@ interface SaveTarget {
 export const useSavedFolders = (enabled = true) =>
   useQuery({ queryKey: qk.workspaces, queryFn: endpoints.workspaces, staleTime: 30_000, enabled });
 
-/** The name of a folder that couldn't be created. Its menu has closed by then, so the next one prefills the name. */
+/**
+ * The name of a folder that couldn't be created. The menu has closed by then, so the next one that opens prefills the
+ * name.
+ */
 const unmade = createStore<{ name: string; isCurrent: () => boolean } | null>(null);
 
 export function unmadeFolderName(): string {

@@ -15,7 +15,10 @@ export const pointsOf = ({ series }: Series, key: SeriesKey): [time: number, val
     .filter(([time]) => !Number.isNaN(time))
     .sort(([a], [b]) => a - b);
 
-/** Ends at the latest point instead of the current time. Returns null if there are no points. */
+/**
+ * Returns the time range of the last `days` days. It ends at the latest point instead of the current time. Returns null
+ * if there are no points.
+ */
 export function historyWindow({ series }: Series, days = 0): { start: number; end: number } | null {
   const times = Object.values(series).flatMap((points) => (points ?? []).map(({ t }) => Date.parse(t)));
   const [, end] = extentOf(times.filter(Number.isFinite));

@@ -3,7 +3,7 @@ import { useLocation } from "react-router";
 import { isMotionAllowed } from "#ui/hooks/use-motion.ts";
 import { type ProductTabKey, productPanelId, resolveProductTab } from "./product-tabs.ts";
 
-/** A panel that starts below this share of the window is scrolled into view. */
+/** If a panel starts below this fraction of the window's height, it's scrolled into view. */
 const IN_SIGHT = 0.6;
 
 export type ProductTabsState = ReturnType<typeof useProductTabs>;

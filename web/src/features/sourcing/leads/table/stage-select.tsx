@@ -12,8 +12,8 @@ interface StageSelectProps extends ComponentProps<typeof SelectTrigger> {
 }
 
 /**
- * Only renders its options while open. A table has hundreds of these, and a stray key press must not change a lead's
- * stage.
+ * Only renders its options while open. Otherwise, a table with hundreds of these would be slow, and pressing a letter
+ * key while one has the focus would change the lead's stage.
  */
 export function StageSelect({ stage, onChoose, children, ...trigger }: StageSelectProps) {
   const [open, setOpen] = useState(false);
