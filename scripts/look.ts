@@ -103,7 +103,7 @@ async function saveScreenshot(context: BrowserContext, path: string, layout: str
     "zq-theme": theme,
   };
   await page.addInitScript((entries) => {
-    // Skip the preview of a label, which is a frame without storage.
+    // Skip label previews. They're iframes that can't access localStorage.
     if (window !== top) return;
     for (const [key, value] of Object.entries(entries))
       if (!localStorage.getItem(key)) localStorage.setItem(key, value);

@@ -17,7 +17,7 @@ const node = join(root, "node_modules", "node", "bin", windows ? "node.exe" : "n
 const command = process.argv[2] ?? "start";
 const script = join(root, "scripts", `${command}.ts`);
 
-// A signal to npm only ends the shell between npm and this process.
+// Exit if the parent process has ended. A signal to npm only ends the shell between npm and this process.
 const parent = process.ppid;
 const watch = setInterval(() => {
   if (process.ppid === parent) return;
@@ -64,7 +64,8 @@ if (!existsSync(script)) {
   console.error(`There is no command "${command}".`);
   process.exit(1);
 }
-// It may be set for other projects, but "production" would leave out packages for building and testing.
+// Ignore NODE_ENV, which may be set for other projects. With "production", npm would leave out packages for building
+// and testing.
 delete process.env.NODE_ENV;
 // Connect to the service on this computer directly, not through a proxy.
 const direct = process.env.no_proxy || process.env.NO_PROXY;

@@ -35,7 +35,7 @@ export function browserPlaces(platform: string, env: NodeJS.ProcessEnv, home: st
 const SNAPS = "/snap/";
 const LARGEST_SCRIPT = 100_000;
 
-/** Snaps can't write to the folder of the window's profile. They are often started by a script. */
+/** Whether the file is a snap, or a script that starts one. Snaps can't write to the folder of the window's profile. */
 export const isSnap = (file: string) =>
   file.includes(SNAPS) ||
   (statSync(file).size < LARGEST_SCRIPT && readFileSync(file, "utf8").includes(SNAPS));

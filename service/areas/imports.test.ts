@@ -16,7 +16,7 @@ import { EXAMPLE } from "#service/world/products.ts";
 
 const { ask, workspace } = testService();
 
-/** The amount and text that were imported from the first row, or the error that refused it. */
+/** The amount and text that were imported from the first row, or the error if the row was refused. */
 type Outcome = { amount: number; text?: string | null } | string;
 
 interface Import {

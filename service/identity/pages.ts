@@ -55,7 +55,8 @@ function page(status: number, title: string, content: string): Response {
         "content-type": "text/html; charset=utf-8",
         "cache-control": "no-store",
         "referrer-policy": "no-referrer",
-        // Signing in redirects from a form to the application, so its URL must be allowed as a form target.
+        // Signing in redirects from a form to the application, so the application's URL must be allowed as a form
+        // target.
         "content-security-policy":
           "default-src 'none'; style-src 'unsafe-inline'; form-action 'self' http://localhost:*; frame-ancestors 'none'; base-uri 'none'",
       },

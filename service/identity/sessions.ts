@@ -23,7 +23,7 @@ export interface Grant {
 }
 
 interface Session {
-  /** How many times its refresh token has been exchanged. */
+  /** How many times the session's refresh token has been exchanged. */
   turn: number;
   turnedAt: number;
   over: boolean;

@@ -1,6 +1,6 @@
 import { z } from "zod";
 
-/** A yes or no in a body or query. False if missing. */
+/** A boolean in a body or query. False if missing. */
 export const flag = z.union([z.boolean(), z.stringbool()]).default(false);
 
 /** A query parameter that can appear once, several times or not at all. */

@@ -34,7 +34,7 @@ export const percentCell = (value: string | number | null) => value && Number(va
 /** `format` is a spreadsheet format, such as "#,##0.00". Dates are written in UTC. */
 export type SheetCell = CsvValue | { value: number | Date; format?: string };
 
-/** Fits the longest cell and its thousands separators, up to a limit. */
+/** Returns a column width that fits the longest cell and its thousands separators, up to a limit. */
 const widthOf = (cells: readonly SheetCell[]) =>
   cells.reduce((width: number, cell) => {
     const { value, format = "" } = cell instanceof Object ? cell : { value: cell };

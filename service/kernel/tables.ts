@@ -92,7 +92,7 @@ export async function readRecords<Name extends string>(
   const records = rows.map(({ line, cells }): TableRecord<Name> => {
     const written: TableRecord<Name>["written"] = {};
     for (const { name, place } of places) written[name] = cells[place] ?? "";
-    // For example, 1,250.00 without quotes becomes two cells.
+    // Values that contain the separator must be in quotes. Without them, 1,250.00 becomes two cells.
     if (cells.length > header.cells.length) {
       const word = SEPARATOR_WORDS[separator ?? ","];
       return {

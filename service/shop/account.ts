@@ -90,7 +90,7 @@ export class Account {
   #books: Books;
   /** The last day for which Amazon would have posted money by now if it were connected. */
   #postable: Day = 0;
-  /** The hour when it last caught up with the clock. */
+  /** The hour when the account last caught up with the clock. */
   #hour = 0;
   /** How many units sales have taken from the lots, by SKU index. Null when this needs to be recalculated. */
   #taken: Int32Array | null = null;
@@ -443,8 +443,8 @@ export class Account {
   }
 
   /**
-   * Returns how many lines were new. Skips lines of known orders, lines of settlements that Amazon provides, lines that
-   * were already uploaded, and lines outside the days on record.
+   * Adds lines from an uploaded report, and returns how many were new. Skips lines of known orders, lines of
+   * settlements that Amazon provides, lines that were already uploaded, and lines outside the days on record.
    */
   importLines(all: readonly ImportedLine[], paid: readonly Deposit[] = []): number {
     const lines = structuredClone(unseen(this.#books, all));

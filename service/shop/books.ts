@@ -21,7 +21,10 @@ export interface Deposit {
   amount: Cents;
 }
 
-/** How far back the daily unit counts go after a start. Earlier low stock never causes a notification. */
+/**
+ * How many days of daily unit counts are available when the service starts. Low stock before then never causes a
+ * notification.
+ */
 const COUNTED_DAYS = 30;
 
 /** The data behind an `Account`. Only this folder reads and changes it. */

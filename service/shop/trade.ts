@@ -18,7 +18,7 @@ import { agesOf } from "./stock.ts";
 
 const [ORDERS, SPREAD, FASHION, BUYER, RETURN, COST, LATE, SHORT, CLICKS] = [0, 1, 2, 3, 4, 5, 6, 7, 8];
 const BY_MONTH = [0.9, 0.85, 0.9, 0.92, 0.96, 0.95, 1.08, 0.98, 0.97, 1.05, 1.25, 1.35];
-/** Starts on Sunday. */
+/** How many orders come in on each weekday, relative to an average day. Starts on Sunday. */
 const BY_WEEKDAY = [1.08, 1.1, 1.03, 1, 0.96, 0.9, 0.93];
 const LONGEST_LEAD = Math.max(...SUPPLIERS.map(({ leadDays }) => leadDays));
 const STORAGE_DATE = 7;

@@ -70,7 +70,7 @@ export class AuthError extends Error {
 
 const superseded = () => new AuthError("A sign-out or a newer sign-in replaced this one.", "superseded");
 
-/** Returns an endpoint that the server named, or null if it isn't safe to send tokens there. */
+/** Parses the URL of an endpoint that the server returned. Returns null if it isn't safe to send tokens there. */
 export function isAllowedEndpoint(address: string | null | undefined, channel: BuildChannel): URL | null {
   const url = URL.parse(address ?? "");
   return url && isSecureAddress(url, channel) ? url : null;

@@ -212,7 +212,10 @@ export async function startLoopback(
 /** The servers of the signed-out page. */
 let landing: Server[] = [];
 
-/** Serves the page that the identity provider opens after signing out, once. Returns its URL. */
+/**
+ * Serves the page that the identity provider opens after signing out, and returns its URL. Stops once the page has
+ * loaded.
+ */
 export async function serveSignedOutPage(ports: readonly number[], timeoutMs = 120_000): Promise<string> {
   // Free the port of the last sign-out. Otherwise, two sign-outs would leave no port for the next sign-in.
   stop(landing);

@@ -28,7 +28,7 @@ export class TokenStore {
     return this.#platform !== "linux" || (await this.#storage.backend()) !== "basic_text";
   }
 
-  /** Returns false if the system can't encrypt it. */
+  /** Returns false if the system can't encrypt the refresh token. */
   async save({ refreshToken, email, name, mode }: StoredSession): Promise<boolean> {
     if (!(await this.canPersist())) return false;
     writeWhole(

@@ -94,7 +94,7 @@ export async function launch(options: LaunchOptions): Promise<Launched> {
   try {
     const deadline = Date.now() + START_LIMIT_MS;
     const { browser, page } = await Promise.race([connect(userData, deadline), exited.then(endedEarly)]);
-    // The content policy blocks `waitForFunction`.
+    // Check repeatedly, because the content policy blocks `waitForFunction`.
     while (!(await page.evaluate(isReady).catch(() => false))) {
       if (Date.now() > deadline) throw new Error(`The page at ${page.url()} didn't load`);
       await sleep(10);

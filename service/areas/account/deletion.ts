@@ -12,7 +12,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 
 const outcome = switchOf("settings.deletion", ["finishes", "stops"]);
 
-/** Shown in the user's record if a deletion stopped partway. */
+/** The progress of a workspace deletion that stopped partway. It's part of the user's record. */
 export const deletionProgress = stateOf(
   "account.deletion",
   (_: Workspace): Pick<MeRecord, "workspace_deletion"> => ({}),

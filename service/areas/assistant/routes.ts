@@ -68,7 +68,7 @@ const asinIn = (...texts: string[]) =>
 
 const NUMBER = /(?<![\w.])\d[\d,]*(?:\.\d+)?(?!\w)/g;
 
-/** Returns the figures of an answer that aren't in its facts. */
+/** Returns the figures in an answer that aren't in its facts. */
 function ungrounded(answer: string, facts: unknown): string[] {
   const amountOf = (figure: string) => Number(figure.replaceAll(",", ""));
   const known = new Set(

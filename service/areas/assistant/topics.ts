@@ -1,4 +1,4 @@
-/** The topics of questions about the workspace. The figures match those on the pages. */
+/** The topics that users can ask about. The figures in the answers match those on the pages. */
 
 import type { BusinessOverview } from "#core/api/records/business.ts";
 import type { ApprovalRecord, ApprovalState } from "#core/api/records/eligibility.ts";

@@ -11,8 +11,8 @@ import { type Bucket, bucketsOf, type Span } from "./periods.ts";
 export const totalOf = (account: Account, { from, to }: Span) => figuresOf(account.total(from, to));
 
 /**
- * How much data can be missing from one of two compared periods, as a share of its days or units. With more missing,
- * the other period would seem to have grown.
+ * The share of days or units that can be missing from one of two compared periods. If more were missing, the other
+ * period would seem to have grown.
  */
 const NEGLIGIBLE = 0.02;
 

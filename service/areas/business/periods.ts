@@ -68,7 +68,7 @@ export function spanOf(
     const label = PROFIT_PERIOD_PRESETS.find(({ value }) => value === period)?.label ?? "Yesterday";
     return { from, to, label };
   }
-  // Only a form can show the error at its field. Other pages would show "query.end: " before the message.
+  // Refuses with an error at the field, but only for forms. Other pages would show "query.end: " before the message.
   const refuseAt = (field: string, words: string): never =>
     place === "body" ? refuseField(place, field, words) : refuse(422, words);
   const from = start ?? refuseAt("start", "Choose a start date.");

@@ -30,7 +30,7 @@ import { VERDICTS } from "./restrictions.ts";
 
 const RETENTION = 100;
 
-/** Newest first. The numbers keep this order even for checks from the same time. */
+/** Newest first. `number` is the check's place in this order, and is used for paging. */
 const batches = stateOf("eligibility.batches", (workspace: Workspace) =>
   seedBatches(workspace).map((batch, i, all) => ({ number: all.length - i, batch })),
 );

@@ -5,7 +5,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 
 type Bytes = Uint8Array<ArrayBuffer>;
 
-/** Keyed by document ID. Stored separately from the records, because those change much more often. */
+/** Keyed by document ID. Stored separately from the records, which change much more often. */
 export const uploadedBytes = stateOf("eligibility.documents", (_: Workspace) => new Map<string, Bytes>());
 
 const TYPES = new Map([

@@ -3,7 +3,7 @@ import { found } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 
-/** The connected services, except for Amazon. That connection is stored as the workspace's mode. */
+/** The connected services, except for Amazon. The Amazon connection is stored as the workspace's mode. */
 export const linkedAccounts = stateOf(
   "integrations.linked",
   ({ sample }: Workspace) => new Set<string>(sample === "live" ? ["google_sheets"] : []),

@@ -17,7 +17,7 @@ const countedByPurchases = (account: Account, sku: Sku): Sku => ({
   available: sumOf(account.stock(sku).left, ({ units }) => units),
 });
 
-/** SKUs that were deleted at Amazon no longer sell, so there is nothing to reorder. */
+/** The figures of a SKU that was deleted at Amazon. It no longer sells, so there is nothing to reorder. */
 const DELETED = { status: "deleted", days_left: null, reorder_now: false, reorder_qty: 0 } as const;
 
 /** The figures of a SKU that was sold, but has neither an offer nor a purchase. */

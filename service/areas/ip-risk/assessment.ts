@@ -60,7 +60,7 @@ export function assessmentOf(
   const participation = participationOf(history, drops, sellerIdOf(workspace));
   const sellers = enrich ? participation.sellers : [];
   const match = participation.sellers.find(({ affiliation }) => affiliation === "possible");
-  // Some assessments seem to come from an older engine, which didn't return findings.
+  // Simulate that some assessments come from an older engine, which didn't return findings.
   const isOlder = hash(`${product.asin} engine`) % 7 === 0;
 
   return {

@@ -12,7 +12,10 @@ const OFFERS_ON_A_PAGE = 10;
 export const offerTokens = ({ sellers }: Product) =>
   Math.ceil(sellers.length / OFFERS_ON_A_PAGE) * TOKEN_COSTS.offers_page;
 
-/** Reads the history and, with `enrich`, the offer records and seller names. Each name is only paid for once. */
+/**
+ * Returns what a check reads from Keepa: the history and, with `enrich`, the offer records and seller names. Each name
+ * is only paid for once.
+ */
 export function readsOf(product: Product, { enrich, cache_hours }: IpRiskQuery): KeepaRead[] {
   const read = { keys: [product.asin], purpose: "ip_risk", cacheMs: cache_hours * HOUR };
   const history: KeepaRead = { ...read, kind: "product_with_buy_box" };

@@ -144,7 +144,10 @@ export const sentBefore = (sku: string) =>
 
 const isSingle = ({ arrivals }: Sku) => arrivals.every(({ units }) => units === 1);
 
-/** `sent` maps the content of rows that were sent from other files to their SKUs. */
+/**
+ * Checks the rows of a file. `sent` contains the SKUs of rows that were sent from other files, by the row's
+ * `contentOf`.
+ */
 export function checkRows(
   workspace: Workspace,
   records: readonly TableRecord<BatchColumn>[],

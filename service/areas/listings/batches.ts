@@ -125,7 +125,10 @@ export function batchRecord(workspace: Workspace, batch: Batch): ListingBatch {
   };
 }
 
-/** Maps the content of rows that were sent to their SKUs, except for offers that have been deleted since. */
+/**
+ * Returns the SKUs of all rows that were sent, by the row's `contentOf`. Leaves out offers that have been deleted
+ * since.
+ */
 export function sentRows(workspace: Workspace, except?: Batch): Map<string, string> {
   const submissions = submissionsOf(workspace);
   const rows = batchesOf(workspace).flatMap((batch) => (batch === except ? [] : batch.rows));

@@ -131,7 +131,10 @@ export function offerOf(submission: Submission) {
   return submission;
 }
 
-/** Keeps the reserved SKU, unless the user typed another one or the format would create a different one. */
+/**
+ * Updates an offer that hasn't been sent. Keeps the reserved SKU, unless the user typed another one or the format would
+ * create a different one.
+ */
 export function reviseOffer(
   workspace: Workspace,
   submission: Submission,

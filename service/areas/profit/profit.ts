@@ -174,7 +174,7 @@ function referralFee(fee: ReferralFeeInput | null, price: Amount): Amount {
 const fulfillmentFee = (inputs: CalculatorInputs, price: Amount): Amount =>
   decimalOf(inputs.fulfillment_fee ?? (price && stepFor(inputs.fulfillment_bands, price)?.fee));
 
-/** Returns the inputs that are missing for the profit. This includes fees whose steps end below the sale price. */
+/** Returns the missing inputs that the profit depends on. This includes fees whose steps end below the sale price. */
 function gaps(inputs: CalculatorInputs, { price, lines }: Unit) {
   const isKnown = (key: string) => lines.some((line) => line.key === key && line.amount);
   const fees = [

@@ -95,7 +95,10 @@ export function automationOf(workspace: Workspace, isAtAmazon = true): RepricerA
   };
 }
 
-/** Whether automatic repricing can change the price of an Amazon offer, even one that someone set on another page. */
+/**
+ * Whether automatic repricing can change an Amazon offer's price. It would also overwrite a price that someone sets on
+ * another page.
+ */
 export function isAutomatic(workspace: Workspace, sku: string): boolean {
   const settings = amazonSettings(workspace, sku);
   return automation(workspace).enabledAt !== null && settings?.enabled === true && !settings.fixed;
@@ -141,8 +144,8 @@ const tick: ReturnType<typeof task<void>> = task("repricer.tick", (workspace, _,
   const state = automation(workspace);
   state.isTicking = state.enabledAt !== null;
   if (state.enabledAt === null) return;
-  // Skip all missed ticks except the first. The latest tick makes up for them, after any other work that was due
-  // earlier.
+  // Skip all missed ticks except the first, and schedule the latest one instead. Other work that was due earlier still
+  // runs before it.
   if (isLeftOut(at, now) && at > tickAfter(state.enabledAt)) {
     tick(workspace, latestTick(now));
     return;

@@ -189,7 +189,7 @@ export function detailOf(listing: Listing, now: number): RepricerListingDetail {
   const competition = competitionOf(listing);
   const observed = observedAt(listing, now);
   const strategy = strategyOf(listing);
-  // Leave out the seeded history if the log is full. The log has dropped the decisions that followed that history.
+  // Leave out the seeded history if the log is full, because the log has then dropped the decisions that followed it.
   const decisions = decisionsOf(listing).slice(0, MOST_KEPT);
   const optimised = decisions.find(({ kind }) => kind === "maven");
   const { inventory, ...rank } = standing(listing);

@@ -17,7 +17,7 @@ export function factor(
   return { ...about, score: rounded(clamp(points, 0, 10), 1), value };
 }
 
-/** Leaves out factors without data, and gives the others more weight. */
+/** Calculates a score from several factors. Leaves out factors without data, and gives the others more weight. */
 export function factorScore(factors: Factor[], note: string): FactorScoreRecord {
   const known = factors.filter(({ score }) => score !== null);
   const weight = sumOf(known, (it) => it.weight);

@@ -127,8 +127,8 @@ export function brandFigures(group: readonly ObservedProduct[]): ReturnType<type
 }
 
 /**
- * Scores how the Featured Offers are spread. With fewer than three of them, it's too early to say whether one seller
- * has most.
+ * Scores how evenly the Featured Offers are spread across sellers. With fewer than three of them, it's too early to
+ * judge.
  */
 function concentrationFactor(lists: readonly Offer[][]) {
   const holders = lists.flatMap(([featured]) => featured?.seller.id ?? []);

@@ -35,7 +35,7 @@ function priceSwing(world: World, { product, at, criteria }: Judged): number | n
   return prices.length < 2 ? null : 1 - Math.min(...prices) / Math.max(...prices);
 }
 
-/** Leaves out components without data, and gives the others more weight. */
+/** Calculates a product's opportunity score. Leaves out components without data, and gives the others more weight. */
 export function opportunityOf(world: World, judged: Judged, now: number): ProductOpportunity {
   const { product, at, criteria, eligibility, roi } = judged;
   const { monthlySales, offerCount, amazonPrice } = world.market(product, at);

@@ -79,7 +79,10 @@ function storageEstimate(product: Product, criteria: SourcingSettings): number {
   return storageFee(product, months, criteria.use_peak_storage ? AUTUMN : SPRING) + surcharge;
 }
 
-/** If the quote was for another price, only the referral fee is adjusted to the new one. */
+/**
+ * Returns the inputs for a product's profit calculation. If the fees were quoted for another price, only the referral
+ * fee is adjusted.
+ */
 export function profitInputs(
   product: Product,
   criteria: SourcingSettings,

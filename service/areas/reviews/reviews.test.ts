@@ -17,7 +17,7 @@ const { ask, call, control, workspace } = testService();
 const campaigns = () => ask<ReviewCampaign[]>("GET /reviews/campaigns");
 const requests = (query: string) => ask<ReviewRequestList>(`GET /reviews/requests?${query}`);
 
-/** Requests a review for an order that has no request yet and that Amazon offers one for. */
+/** Requests a review for an order that has no request yet. Skips orders for which Amazon doesn't allow one. */
 async function sendOne(): Promise<ReviewActionResult["request"]> {
   const { items } = await ask<ReviewOrderList>("GET /reviews/orders?eligible_only=true&limit=500");
   for (const { amazon_order_id: id, can_request, request_state } of items) {

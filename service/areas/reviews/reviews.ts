@@ -36,7 +36,7 @@ export interface Reviews {
   /** Requests and blocks are both stored by order id. */
   requests: Map<string, Request>;
   blocks: Map<string, { id: string; note: string | null; at: number }>;
-  /** Amazon's error message from when it last refused the connection's role. */
+  /** Amazon's error message, if it refused the last request because the connection lacks a role. */
   roleRefusal: string | null;
 }
 

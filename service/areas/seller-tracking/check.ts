@@ -220,7 +220,10 @@ function arrivals({ tracking, seller, at }: CheckOrder, check: Check, listed: Pr
     : findings;
 }
 
-/** Runs after `arrivals`, which marks all products that this check found. */
+/**
+ * Finds the products that have left the storefront. Call this after `arrivals`, which marks all products that the check
+ * found.
+ */
 function departures({ seller, at }: CheckOrder, check: Check): Finding[] {
   const { removal_confirmations } = prefsOf(seller);
   const findings: Finding[] = [];

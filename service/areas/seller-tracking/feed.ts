@@ -116,7 +116,10 @@ function itemOf(
   };
 }
 
-/** Without confirmation, this only fills in details that Keepa returned recently, because those are free. */
+/**
+ * Adds missing product details. Without confirmation, adds only those that Keepa returned recently, because they're
+ * free.
+ */
 function fillDetails(member: Context) {
   const { workspace } = member;
   const { asins, confirm } = member.body(z.object({ asins: z.array(asin).max(200), confirm: flag }));

@@ -31,7 +31,7 @@ const COLUMNS = [
 
 const isColumn = (heading: string) => COLUMNS.some((name) => name.test(heading));
 
-/** With a header, the columns can be in any order. */
+/** Converts the rows of an import to entries. If there is a header, the columns can be in any order. */
 function entriesOf(rows: readonly TableRow[]): Entry[] {
   const named = COLUMNS.map((name) => rows[0]?.cells.findIndex((cell) => name.test(cell)) ?? -1);
   const hasHeader = named[0]! >= 0;
@@ -44,8 +44,8 @@ function entriesOf(rows: readonly TableRow[]): Entry[] {
 const isSeller = (word: string) => /[\d/]/.test(word) && readSellerInput(word) !== null;
 
 /**
- * Commas and spaces separate several sellers on a line. After a comma or tab, text that isn't a seller describes the
- * previous one.
+ * Splits pasted text into a row for each seller. Commas and spaces separate several sellers on a line. After a comma or
+ * tab, text that isn't a seller describes the previous one.
  */
 async function pastedRows(text: string): Promise<TableRow[]> {
   const lines = text.trim().split(/\r\n?|\n/);

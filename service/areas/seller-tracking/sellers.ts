@@ -132,7 +132,7 @@ const enteredIn = (seller: Tracked) => {
   return { name, notes, tags, status, isWatched, ...prefsOf(seller) };
 };
 
-/** Only counts the sellers that it changed. */
+/** Applies an action to several sellers. `updated` only counts those that it changed. */
 function bulk(member: Context) {
   const { ids, action, tags, prefs } = member.body(bulkRequest);
   const { sellers } = trackingOf(member.workspace);

@@ -54,8 +54,8 @@ function events({ workspace, now, query }: Context): StorefrontEvent[] {
 }
 
 /**
- * The time of a check identifies a version of the list. Products are never deleted, so a version always has the same
- * pages.
+ * Returns a page of the products found up to `as_of`, the time of a check. Products are never deleted from the record,
+ * so later checks don't shift these pages.
  */
 function asins({ workspace, now, query }: Context, seller: Tracked): StorefrontAsinPage {
   const { as_of = seller.checks.at(-1)?.at ?? now, ...paging } = query(

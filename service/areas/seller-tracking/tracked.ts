@@ -37,7 +37,8 @@ export const roomOf = (workspace: Workspace) =>
   Math.max(0, trackingLimit(workspace) - trackingOf(workspace).sellers.size);
 
 /**
- * The caller must check that there is room, and that the seller isn't tracked yet. First checks run one after another.
+ * Starts tracking a seller. The caller must check that the limit allows it, and that the seller isn't tracked yet.
+ * First checks run one after another.
  */
 export function startTracking(
   workspace: Workspace,

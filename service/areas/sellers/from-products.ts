@@ -49,7 +49,10 @@ export function buyBoxHolders(member: Context): BuyBoxHolderSellers {
   };
 }
 
-/** Adds each offer list that it reads to the workspace's observations. */
+/**
+ * Returns the sellers who currently offer the products. Adds each offer list that it fetches to the workspace's
+ * observations.
+ */
 export function currentOfferSellers({ workspace, world, body }: Context): CurrentOfferSellers {
   const { asins } = body(request);
   const read = asins

@@ -55,8 +55,8 @@ export class SellerReading {
   }
 
   /**
-   * Returns how many ratings the seller got in the last days. Each seller gets ratings at its own pace, but never more
-   * than its total.
+   * Returns how many ratings the seller got in the last `days` days. Each seller gets ratings at a different rate. The
+   * result never exceeds the seller's total.
    */
   ratingsIn(days: number): number | null {
     const { ratingCount, since, chance } = this.seller;

@@ -18,7 +18,10 @@ import { readingOf } from "./reading.ts";
 
 const MOST_ASINS = 1000;
 
-/** A profile is always fetched again, but a storefront only once per hour. */
+/**
+ * Fetches a seller's profile, or the whole storefront. A storefront is cached for an hour, but a profile is always
+ * refetched.
+ */
 function fetchProfile(member: Context, seller: Seller, { storefront = false, confirm = false } = {}): Found {
   const { workspace, now } = member;
   const read = storefront ? { kind: "storefront" as const } : { kind: "seller" as const, cacheMs: 0 };
@@ -81,7 +84,7 @@ const comparisonRequest = z.object({
     .max(5),
 });
 
-/** Only uses data that the workspace already has, so it costs no tokens. */
+/** Compares sellers. This costs no tokens, because it only uses data that the workspace already has. */
 export function compareSellers({ workspace, world, body }: Context): SellerComparison {
   const sellers = [...new Set(body(comparisonRequest).seller_ids)].map((id) => {
     const keepa = storedRow(workspace, id);

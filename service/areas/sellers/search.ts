@@ -55,7 +55,10 @@ const FIGURES = {
   trackedSince: (it) => it.seller.since,
 } satisfies Record<string, Figure>;
 
-/** A seller without a figure fails any limit on it. The fastest checks come first. */
+/**
+ * Whether a seller matches the criteria. If a figure is unknown, any limit on it excludes the seller. The fastest
+ * checks come first.
+ */
 function meets(it: SellerReading, criteria: Criteria): boolean {
   const { brands = [], primary_brand = [], root_categories = [], countries = [], has_fba = null } = criteria;
   const within = (figure: Figure, min?: number | null, max?: number | null) =>

@@ -56,7 +56,7 @@ const answer = (invitation: Invitation, now: number): WorkspaceInvitation => ({
   expires_at: iso(invitation.sentAt + INVITATION_MS),
 });
 
-/** Replaces an earlier invitation to the same email address. */
+/** Invites someone, and revokes any earlier invitation to the same email address. */
 function invite(member: Context): Invitation {
   const { service, workspace, now } = member;
   const { email, role } = member.body(newInvitation);

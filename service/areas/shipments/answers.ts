@@ -19,7 +19,7 @@ import { validate } from "./validation.ts";
 
 type Moment = Omit<Scene, "plan">;
 
-/** Stock and prices date from the last inventory sync. */
+/** Returns the time of the last inventory sync, which is when stock and prices were read. */
 export const lastSync = ({ workspace, now }: Moment) => iso(stockSyncedAt(workspace) ?? now);
 
 export function storedPrice(moment: Moment, product?: Product | null): StoredOfferPrice | null {
@@ -55,7 +55,7 @@ function content2d(plan: Plan, box: Box): Pick<PlanBox, "content_2d" | "content_
   };
 }
 
-/** Shows a colleague's name next to what they did. */
+/** Converts an event to the format of the API. If a colleague caused the event, `source` is their name. */
 function eventAnswer({ workspace, user }: Scene, { userId, ...event }: Plan["events"][number]): PlanEvent {
   if (event.source !== "user" || !userId || userId === user?.id) return event;
   const colleague = workspace.users.get(userId);

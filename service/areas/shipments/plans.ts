@@ -10,7 +10,7 @@ import type { Plan, Scene } from "./plan.ts";
 import { restockPlans } from "./restocks.ts";
 import { seedPlans } from "./seed.ts";
 
-/** The plans that users created, changed or imported. */
+/** The stored plans: those that users created, changed or imported, and the seeded ones. */
 export const keptPlans = stateOf(
   "shipments.plans",
   (workspace: Workspace) => new Map(seedPlans(workspace).map((plan) => [plan.id, plan])),

@@ -1,4 +1,4 @@
-/** The browser also creates tiny windows that it never shows. */
+/** Ignore windows up to this width. The browser creates them as helpers, and never shows them. */
 const HELPER_WIDTH = 100;
 
 /**
@@ -24,7 +24,7 @@ export async function colorFirstWindow(browserPid: number, color: string): Promi
       }
     });
   });
-  // Other programs may close their windows before this can query them.
+  // Ignore errors. Other programs may close their windows before this can query them.
   display.on("error", () => {});
 
   /** On a busy computer, the browser may already have opened its window. */

@@ -47,7 +47,10 @@ export const offerWatchOf = stateOf("alerts.offer-watch", (workspace: Workspace)
   return watch;
 });
 
-/** Adds some large sellers with products that they kept, added or dropped, and runs a real check for each past day. */
+/**
+ * Adds some large sellers, with products that they kept, added or dropped. Then runs a check for each past day, which
+ * finds these changes.
+ */
 function seed(workspace: Workspace, watch: OfferWatch): void {
   const { world } = workspace;
   const { sellers, each, days } = SEEDS[world.size];

@@ -58,7 +58,7 @@ const SAMPLES: (NewRule & { of?: number })[] = [
 ];
 const SEEDED_DAYS = 14;
 
-/** The sample rules get a real check for each past day. */
+/** The workspace's alert rules. The sample rules start with the results of a check for each past day. */
 export const rulesOf = stateOf("alerts.rules", (workspace: Workspace): Rule[] => {
   if (!workspace.sample || !hasAmazon(workspace)) return [];
   const dice = random(`${workspace.id} alert rules`);

@@ -15,7 +15,7 @@ import { buyBoxShares, type Day } from "../days.ts";
 import { competitionParts, outOf100, weightedScore } from "../rows.ts";
 import { PRICE_KEYS, SERIES, seriesStatistics, valuesOf } from "../series.ts";
 
-/** Returns the last `count` calendar days, or all days if it's null. */
+/** Returns the last `count` calendar days, or all days if `count` is null. */
 export const within = (days: readonly Day[], count: number | null) =>
   count === null ? days : days.filter(({ number }) => number > days.at(-1)!.number - count);
 

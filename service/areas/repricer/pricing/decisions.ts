@@ -15,7 +15,10 @@ import { type Verdict, verdict, written } from "./targets.ts";
 
 const priceWriter = switchOf("repricer.writer", ["configured", "missing"]);
 
-/** A fixed price comes first. After a temporary price, the earlier price returns before the strategy applies again. */
+/**
+ * Decides on the price. A fixed price takes precedence over the strategy. When a temporary price ends, the earlier
+ * price returns before the strategy applies again.
+ */
 function verdictOn(listing: Listing, at: number): Verdict & { kind?: StrategyKind; blocked?: true } {
   const { settings, prices } = listing;
   const { fixed } = settings;
@@ -82,7 +85,7 @@ export function weigh(listing: Listing, trigger: string, at: number): Decision {
 /** Whether the price is only temporary. With repricing off, a fixed price without an end is simply the new price. */
 const isTemporary = ({ settings: { fixed, enabled } }: Listing) => Boolean(fixed && (fixed.until || enabled));
 
-/** If a decision keeps the price, it becomes the usual price, unless it is temporary. */
+/** If a decision keeps the current price, that becomes the usual price, unless it's only temporary. */
 export function adoptKeptPrice(listing: Listing, { price }: Decision): void {
   if (price === null && !isTemporary(listing)) listing.settings.usual = null;
 }

@@ -25,7 +25,10 @@ export interface Competition {
   /** Cheapest first. This includes the account's other SKUs of the product, but not this listing. */
   rivals: Rival[];
   status: Exclude<BuyBoxStatus, "unknown">;
-  /** Offers at this price or more aren't featured. Infinity if the marketplace doesn't compare prices with another. */
+  /**
+   * Offers at this price or more aren't featured. Infinity if the marketplace doesn't compare its prices with those of
+   * other marketplaces.
+   */
   ceiling: Cents;
 }
 

@@ -51,7 +51,7 @@ export const written = ({ currency }: { currency: string }, cents: Cents) =>
 
 const share = (price: Cents, pct: string | null) => Math.round((price * Number(pct)) / 100);
 
-/** Returns the amount and the percentage of the price in cents, without those that are zero or not set. */
+/** Converts an amount and a percentage of the price to cents. Leaves out those that are zero or not set. */
 export const stepsOf = (price: Cents, amount: string | null, pct: string | null): Cents[] =>
   [centsOf(amount ?? 0), share(price, pct)].filter((step) => step > 0);
 
@@ -66,7 +66,9 @@ function leadOver({ config, isFba }: Situation, { type, price }: Rival): Cents {
   return gaps.length > 0 ? Math.min(...gaps) : 0;
 }
 
-/** The offers of any grade that pass the strategy's filters, with the lead that it allows added to their prices. */
+/**
+ * Returns the offers, of any grade, that pass the strategy's filters. Adds the result of `leadOver` to their prices.
+ */
 function seenRivals(situation: Situation): Rival[] {
   const { competitors: rules } = situation.config;
   const { fbm, amazon } = rules;

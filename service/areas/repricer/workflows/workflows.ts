@@ -87,8 +87,8 @@ export const workflows = stateOf("repricer.workflows", (workspace: Workspace): S
 );
 
 /**
- * Schedules the next run. If runs were missed up to `now`, this is the last of them. A run that was scheduled earlier
- * does nothing, because `next_run_at` has changed.
+ * Schedules the workflow's next run. If several runs were missed up to `now`, schedules only the last of them. A run
+ * that was scheduled earlier does nothing, because `next_run_at` has changed.
  */
 export function planned(workspace: Workspace, workflow: StoredWorkflow, after: number, now: number = after) {
   const { enabled, trigger } = workflow;

@@ -1,4 +1,7 @@
-/** Calculates a lead's figures. They match the product's page for the lead's own cost, price and fulfillment method. */
+/**
+ * Calculates a lead's figures. They're the same as on the product page with the lead's cost, price and fulfillment
+ * method.
+ */
 import type { Lead, LeadEligibility, SourcingSettings } from "#core/api/records/sourcing.ts";
 import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
 import { exactUnit, mainFigures } from "#service/areas/profit/profit.ts";

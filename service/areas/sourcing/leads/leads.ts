@@ -37,7 +37,7 @@ export const leadsOf = (workspace: Workspace, plane?: DataPlane): LeadRecord[] =
 export const openLeads = (workspace: Workspace, plane?: DataPlane) =>
   leadsOf(workspace, plane).filter(({ status }) => status !== "rejected");
 
-/** Without a plane, this prefers the Amazon research lead over the Keepa research lead. */
+/** Finds a product's lead. Without a plane, prefers the Amazon research lead over the Keepa research lead. */
 export const findLead = (workspace: Workspace, asin: string, plane?: DataPlane): LeadRecord | undefined =>
   plane
     ? leads(workspace).get(placeOf({ plane, asin }))

@@ -78,7 +78,7 @@ function addOne(member: Context): LeadCreated | Response {
   return outcome.existing ? answer : created(answer);
 }
 
-/** Skips products that are already leads, including those in Amazon research. */
+/** Adds a lead for each row. Skips products that are already leads, including those in Amazon research. */
 function addRows(member: Context, rows: { asin: string }[], tag?: string): KeepaLeadsSaved {
   const rejected = rows.filter((row) => !member.world.product(row.asin));
   let added = 0;
