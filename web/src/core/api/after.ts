@@ -3,8 +3,8 @@ import { qk } from "./query-keys.ts";
 const money = [["finance"], qk.business, ["profit-analytics"]];
 
 /**
- * Lists the queries to refetch after a change that affects other areas. A write uses them as `refreshes: after.price`.
- * The lists contain no Keepa queries, because refetching those would cost tokens again.
+ * The queries to refetch after a change that affects other areas. Pass one of these lists to a write, such as
+ * `refreshes: after.price`. They contain no Keepa queries, because refetching those would cost tokens again.
  */
 export const after = {
   /** Refetch these after a change to Amazon's postings or to buy costs. */

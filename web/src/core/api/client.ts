@@ -356,7 +356,7 @@ const requestJson = <T>(method: Method, place: Path, options: RequestOptions = {
 const requestFile = (method: Method, place: Place, options: RequestOptions = {}) =>
   exchange<FileAnswer>(method, placeOf(place), options, async (response) => {
     const filename = fileNameFromDisposition(response.headers.get("Content-Disposition"));
-    // Don't save a gateway's error page as the export, for example.
+    // Without a file name, JSON or HTML is a message, such as a gateway's error page. Don't save it as the file.
     const isMessage = !filename && /\b(json|html)\b/i.test(response.headers.get("Content-Type") ?? "");
     if (isMessage || response.status === 204) throw unreadableAnswer(response.status, { retryable: true });
     return { answer: { blob: await response.blob(), filename } };

@@ -6,7 +6,7 @@ const KEY = "zq.signup.profile.v1";
 const VALID_MS = 2 * 3_600_000;
 const CLOCK_DRIFT_MS = 60_000;
 
-/** The name that the user typed when signing up. It is stored while the user is in the browser. */
+/** The name that the user typed when signing up. It is stored until the user returns from signing up in the browser. */
 export interface PendingProfile {
   name: string;
   email: string | null;

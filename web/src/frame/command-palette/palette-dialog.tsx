@@ -33,7 +33,7 @@ interface PaletteDialogProps {
   onOpenChange: (open: boolean) => void;
 }
 
-/** What to do about the chosen entry once the dialog has closed. */
+/** The action of the chosen entry. */
 type Choice = { goTo: string } | { run: () => void };
 
 export function PaletteDialog({ open, onOpenChange }: PaletteDialogProps) {

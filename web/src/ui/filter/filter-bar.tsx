@@ -138,8 +138,8 @@ export function FilterBar({
 }
 
 /**
- * Positioned in the gap before its group. If the group starts a new line, the separator is outside the bar, which cuts
- * it off.
+ * Positioned in the gap before its group. If the group starts a new line, the separator is outside the bar and isn't
+ * visible.
  */
 const GapSeparator = () => (
   <div className="absolute -left-3.5 max-sm:hidden">

@@ -1,4 +1,4 @@
-/** The width for columns that are currently hidden. It applies when the table gets wider. */
+/** The width of columns that are hidden now, but appear when the table gets wider. */
 const UNSEEN_COLUMN_WIDTH = 120;
 
 const headCells = (table: HTMLTableElement) => [
