@@ -23,7 +23,7 @@ export function useInventoryEligibility() {
   return { ...query, byAsin };
 }
 
-/** Adds new check results to the cached list. Approval records don't change. */
+/** Adds new check results to the cached list. Doesn't change the approval records in the list. */
 export function writeInventoryEligibility(cache: QueryClient, answers: readonly EligibilityItem[]): void {
   const byAsin = byUpperAsin(answers);
   const write = () =>

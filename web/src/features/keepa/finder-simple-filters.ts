@@ -50,7 +50,7 @@ export function parseListField(kind: string, text: string): string[] | number[] 
   return numbers.every(Number.isInteger) ? numbers : null;
 }
 
-/** Returns null to remove the filter. */
+/** Returns null if the filter has to be removed. */
 export function encodeSimpleFilter(filter: SimpleFilter, text: string): KeepaFinderValue | null {
   if (filter === "amazon") return AMAZON_CHOICES[text] ?? null;
   if (filter === "brands") return parseListField("text_list", text);
@@ -64,7 +64,7 @@ export function encodeSimpleFilter(filter: SimpleFilter, text: string): KeepaFin
   return Math.round(filter === "weightMaxLb" ? number * GRAMS_PER_POUND : number);
 }
 
-/** Invalid text stays in its field, so that the user can correct it. */
+/** Returns true if the text is invalid. In that case, it stays in its field, so that the user can correct it. */
 export const isBadSimpleText = (filter: SimpleFilter, text: string) =>
   filter !== "brands" &&
   (isInvalidNumber(text.replace(/[$k]/gi, "")) || (/[\w%]/.test(text) && readTypedNumber(text) === null));

@@ -3,7 +3,7 @@ import { DiscardDialog } from "#ui/overlay/discard-dialog.tsx";
 import { Sheet, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/overlay/sheet.tsx";
 
 export interface EditorWiring {
-  /** Closes the editor without asking. */
+  /** Closes the editor without asking about unsaved changes. */
   onDone: () => void;
   onDirtyChange: (isDirty: boolean) => void;
 }

@@ -9,7 +9,8 @@ import { HomeOnboarding } from "./onboarding/home-onboarding.tsx";
 export function HomePage() {
   const { me, meLoading } = useAuth();
   const mode = resolveDataMode(useDataMode(), me?.data_mode);
-  // Wait until we know whether the user has to choose a layout. Otherwise, that prompt would push the dashboard down.
+  // Wait until we know whether the user has to choose a layout. Otherwise, the prompt for the layout would push the
+  // dashboard down when it appears.
   const mayBeAsked = useLayout().record === null && meLoading;
   const screen =
     mode === "setup" || mode === "connecting" ? <HomeOnboarding mode={mode} /> : <HomeDashboard />;

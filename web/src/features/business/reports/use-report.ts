@@ -27,7 +27,7 @@ export interface ReportSnapshot extends Omit<Build, "number"> {
   report: Report;
 }
 
-/** The form is validated when it's submitted, because the rules depend on the report type. */
+/** Accepts any values. They are validated on submit, because the rules depend on the report type. */
 const anyValues = z.custom<ReportFormValues>();
 
 export type ReportState = ReturnType<typeof useReport>;

@@ -15,7 +15,7 @@ type Part = Bundle["components"][number];
 const partText = ({ quantity, seller_sku }: Part) => `${quantity}× ${seller_sku}`;
 const unknownStock = <UnknownCell reason="A part's stock is unknown" />;
 
-/** Narrow tables hide this column first, then the parts. */
+/** Narrow tables hide the "Limited by" column first, then the parts. */
 const WHILE_ROOMY = "@max-[64rem]/table:hidden";
 
 export const bundleColumns = (

@@ -55,7 +55,7 @@ function textsOf(row: InventoryRow) {
   return texts;
 }
 
-/** Ignores spaces and punctuation in codes, but not in titles. */
+/** Returns a filter for a search. It ignores spaces and punctuation in codes, but not in titles. */
 function matchesInventorySearch(query: string): (row: InventoryRow) => boolean {
   const words = query.trim().toLowerCase();
   if (!words) return () => true;

@@ -12,7 +12,7 @@ import { offerFulfillmentLabel, offerPriceText } from "../../offer-change-text.t
 import { productLine, shippingText } from "./offer-texts.ts";
 import { ObservationSourceText, SECOND_LINE, WatchedOfferStateText } from "./parts.tsx";
 
-/** A product has one row per seller. */
+/** A product has one row per seller, so the key contains both. */
 export const offerKey = ({ competitor_id, asin }: OfferWatchProduct) => `${competitor_id} ${asin}`;
 
 interface ProductsTableProps {

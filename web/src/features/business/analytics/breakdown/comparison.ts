@@ -14,8 +14,8 @@ export const COMPARE_FIGURES: readonly BreakdownFigure[] = [
 type Ranking = (values: readonly (number | null)[], lowerIsBetter?: boolean) => number | null;
 
 /**
- * Returns the index of the best value, or the first one if there is a tie. Returns null unless at least two values are
- * known.
+ * Returns the index of the best value. If there is a tie, returns the first of the tied indexes. Returns null unless at
+ * least two values are known.
  */
 export const bestCompareKey: Ranking = (values, lowerIsBetter) => {
   const known = values.filter((value) => value !== null);

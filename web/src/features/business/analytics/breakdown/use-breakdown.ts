@@ -70,7 +70,7 @@ export function useBreakdown(range: ProfitPeriod) {
     setTyped,
     /** The text that the service searches for. */
     settled,
-    /** In the order in which the user selected them. */
+    /** The keys of the selected rows, in the order in which the user selected them. */
     picked,
     togglePick: (key: string) =>
       setPicked((now) =>

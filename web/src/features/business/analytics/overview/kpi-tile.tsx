@@ -24,7 +24,7 @@ const SPARK_COLORS: Partial<Record<string, string>> = {
 interface TileManner {
   comparison(kpi: ProfitKpi, previous: string | null): string | null;
   spark(kpi: ProfitKpi): { label: string; className: string };
-  /** Whether to show a badge below a partial figure, instead of a mark next to its label and a note. */
+  /** Whether partial figures have a badge below them. Otherwise, they have a mark next to their label, and a note. */
   hasBadge: boolean;
   title(kpi: ProfitKpi): string | undefined;
 }

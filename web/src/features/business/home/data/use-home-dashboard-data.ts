@@ -112,7 +112,7 @@ export function useHomeDashboardData(period: HomePeriod) {
     hasBusiness,
     posted,
     figure,
-    /** Unknown if nothing is posted. */
+    /** Returns an unknown figure if nothing is posted. */
     moneyFig: (key: string): HomeMetricFigure => ({
       ...figure(key),
       ...(!posted && { value: null, status: "unknown" }),

@@ -50,7 +50,7 @@ export function SetupChecklist({ d: { queries, demo } }: TileProps) {
   }));
   // Ignore steps that are still loading. Otherwise, the checklist would appear briefly for users who have completed it.
   if (record.dismissed || steps.every(({ done, isPending }) => done || isPending)) return null;
-  // Hide the checklist if a request failed, because it would wrongly show that step as not done.
+  // Hide the checklist if a request failed. Otherwise, it would wrongly show a step as not done.
   if (integrations.isLoadingError || leads.isLoadingError) return null;
 
   return (
