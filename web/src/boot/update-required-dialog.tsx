@@ -34,14 +34,14 @@ function UpdateDialog({ gate, state, view }: DialogProps) {
   const dialog = useRef<HTMLDialogElement>(null);
   const id = useId();
 
-  // Use a modal dialog, because it covers everything else and makes it inert. Close it before it is removed from the
-  // document, or it wouldn't return the focus.
+  // Use a modal dialog, because it covers everything else and makes it inert. Close the dialog before it is removed
+  // from the document, or the focus wouldn't return to where it was.
   useLayoutEffect(() => {
     const element = dialog.current!;
     element.showModal();
     return () => element.close();
   }, []);
-  // Handle Escape before the page does, or it would also close a dialog below this one.
+  // Handle Escape before the page does, or the key would also close a dialog below this one.
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== "Escape") return;
     event.preventDefault();

@@ -28,7 +28,7 @@ function switchTo(layout: LayoutName): void {
   requestAnimationFrame(focusPage);
 }
 
-/** Use this for every layout switch. A switch recreates all pages and forms, which would lose unsaved changes. */
+/** Use this for every layout switch. A switch recreates all pages and forms, so unsaved changes would be lost. */
 export function useLayoutSwitchGuard(): LayoutSwitchGuard {
   const { layout } = useLayout();
   const cache = useQueryClient();

@@ -23,8 +23,8 @@ for (const { prototype } of [Blob, Request, Response]) {
 for (const style of document.querySelectorAll("style")) style.remove();
 
 /**
- * Functions that remove the listeners of the window and the document. Some modules never remove theirs, which would
- * keep old modules and pages in memory after the next test file has loaded its own.
+ * Functions that remove the listeners of the window and the document. Some modules never remove theirs. Such listeners
+ * would keep old modules and pages in memory after the next test file has loaded its own.
  */
 const listenerRemovals: (() => void)[] = [];
 // Let the libraries add their listeners now, before the listeners are recorded. Libraries stay loaded, and only add

@@ -101,7 +101,7 @@ const JOB_WAIT_MS = 900_000;
 /** After this time, a repeated request counts as a new one, even if the response to the first one was lost. */
 const RESEND_WINDOW_MS = 300_000;
 const PROBE_WAIT_MS = 5000;
-/** If a poll for a job fails with one of these errors, the next one may succeed. */
+/** If a poll for a job fails with one of these errors, the next poll may succeed. */
 const PASSING: ApiErrorKind[] = ["network", "rate_limited", "server"];
 /** The service may send errors with these statuses without a `detail`. */
 const WITHOUT_DETAIL = [401, 429];

@@ -97,7 +97,7 @@ export const readThenWrite = <Stored, Answer>(
     }
   });
 
-/** Returns a promise for each running save, which resolves to whether it succeeded. */
+/** Returns a promise for each running save. It resolves to true if the save succeeds. */
 export const savesUnderWay = (): Promise<boolean>[] => saves.map(({ ended }) => ended);
 
 /** Whether a save hasn't been sent yet, so that closing the window would lose it. */

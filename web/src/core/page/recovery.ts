@@ -78,9 +78,9 @@ export function useRecovery(): void {
 }
 
 /**
- * Refetches a query in the background. React Query itself would show each attempt, and replace the content with a
- * placeholder or an error, which loses the focus. Returns false during an outage, but true if the service responded
- * with any other error.
+ * Refetches a query in the background. React Query itself would show each attempt and replace the content with a
+ * placeholder or an error, so the focus would be lost. Returns false during an outage, but true if the service
+ * responded with any other error.
  */
 async function askAgain(cache: QueryClient, query: Query): Promise<boolean> {
   const { state, options, queryKey } = query;

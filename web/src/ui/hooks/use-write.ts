@@ -43,7 +43,7 @@ export interface WriteOptions<Input, Answer> extends Reactions<Input, Answer> {
   waitsForRefresh?: boolean;
   /**
    * Closes the view that started the write. If the user has already closed that view, this isn't called, because it
-   * could close another one.
+   * could close another view.
    */
   closes?: (answer: Answer, input: Input) => void;
   /** The toast after a success. */

@@ -4,7 +4,10 @@ import { createStore } from "#core/page/store.ts";
 
 interface StoredState<T> {
   get(): T;
-  /** Changes the value here, and stores it for the other windows. Even if storing it fails, the value changes here. */
+  /**
+   * Changes the value, and stores it for the other windows. If storing it fails, the value still changes in this
+   * window.
+   */
   set(value: T): void;
   use(): T;
 }

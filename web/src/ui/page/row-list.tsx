@@ -30,8 +30,8 @@ export interface RowListProps {
 }
 
 /**
- * Rows of fields that the user can add and remove. Adding a row moves the focus to it, and removing one moves
- * it to the add button. In a form, use `FieldRows` instead.
+ * Rows of fields that the user can add and remove. Adding a row moves the focus to the new row, and removing a row
+ * moves the focus to the add button. In a form, use `FieldRows` instead.
  */
 export function RowList({
   rowKeys,

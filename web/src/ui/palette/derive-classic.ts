@@ -38,7 +38,7 @@ function classicLayers(tokens: TokenMap, theme: ThemeName): TokenMap {
   };
 }
 
-/** Returns the tokens that must change to give the classic scheme the same contrast as the others. */
+/** Returns the tokens that must change to give the classic scheme the same contrast as the other schemes. */
 export function deriveClassicTokens(theme: ThemeName): TokenMap {
   const base = classicBase(theme);
   const tokens = theme === "dark" ? adjustDark(base) : adjustLight(base);

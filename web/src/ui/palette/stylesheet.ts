@@ -24,7 +24,7 @@ export const baseStylesheet = (): string =>
     ...schemeRules(DEFAULT_PALETTE),
   ].join("\n");
 
-/** Returns the other schemes. Attributes of the root element select one of them. */
+/** Returns the schemes that aren't in `baseStylesheet`. Attributes of the root element select one of them. */
 export const schemesStylesheet = (): string =>
   PALETTE_ORDER.filter((scheme) => scheme !== CLASSIC_PALETTE && scheme !== DEFAULT_PALETTE)
     .flatMap(schemeRules)

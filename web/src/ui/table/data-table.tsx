@@ -48,7 +48,7 @@ export interface DataTableProps<Row>
   caption?: string;
   showCaption?: boolean;
   selectPageLabel?: string;
-  /** Overrides the checkbox in the header, which only selects or clears the rows on this page. */
+  /** Called by the checkbox in the header. By default, the checkbox selects or clears only the rows on this page. */
   onSelectPage?: (on: boolean) => void;
   loading?: boolean;
   /** Whether newer data is loading while the current rows stay visible. */

@@ -14,7 +14,7 @@ import { path } from "./path.ts";
 export const subcategories = (query: SubcategoryQuery = {}) =>
   apiClient.get<SubcategoryResearch>("/subcategories", { query });
 
-/** Returns the last stored check of a listing's offers. If there is none, it fails with "not run". */
+/** Returns the last stored check of a listing's offers. If there is none, the request fails with "not run". */
 export const competition = (asin: string) =>
   apiClient.get<CompetitionResult>(path`/market/competition/${asin}`);
 

@@ -13,7 +13,7 @@ import type {
 } from "../records/research.ts";
 import { path } from "./path.ts";
 
-/** Returns the stored result of a search. If there is none, it fails with "not run". */
+/** Returns the stored result of a search. If there is none, the request fails with "not run". */
 export const searchProducts = (q: string, idType: ProductIdType = "AUTO", signal?: AbortSignal) =>
   apiClient.get<ProductSearchResult>("/products/search", { query: { q, id_type: idType }, signal });
 
