@@ -33,7 +33,8 @@ const shell = createChromiumShell({
 // answer a prompt about unsaved work.
 process.on("disconnect", () => process.exit(1));
 
-// A browser opens such a link by starting the application a second time. This has the same effect.
+// Pass the link to the running application. A browser does the same when it opens such a link, by starting the
+// application a second time.
 shell.openExternal = withSampleConsent(shell.openExternal, (query) => {
   const link = `${DEVELOPMENT_BUILD.deepLinkScheme}://integrations${query}`;
   void lockInstance(shell.app.path("userData"), [link], () => false);

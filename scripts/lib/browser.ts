@@ -40,7 +40,7 @@ export const isSnap = (file: string) =>
   file.includes(SNAPS) ||
   (statSync(file).size < LARGEST_SCRIPT && readFileSync(file, "utf8").includes(SNAPS));
 
-/** This file contains the path of the downloaded browser, because asking its installer takes a second. */
+/** Stores the path of the downloaded browser, because asking its installer takes a second. */
 const FETCHED = join(import.meta.dirname, "../../.cache/browser");
 
 export const installedBrowser = (): string | undefined =>

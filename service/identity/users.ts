@@ -15,7 +15,7 @@ import type { User, Workspace } from "../kernel/workspace.ts";
 import { acceptInvitations } from "./invitations.ts";
 
 const deletedIds = stateOf("identity.deleted", (_: Service) => new Set<string>());
-/** How many workspaces of their own each user has been given, by user ID. */
+/** How many private workspaces have been created for each user, by user ID. */
 const privateWorkspaces = stateOf("identity.private-workspaces", (_: Service) => new Map<string, number>());
 
 export const isDeleted = (service: Service, userId: string) => deletedIds(service).has(userId);

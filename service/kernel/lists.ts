@@ -56,7 +56,7 @@ export function searched<T>(
   });
 }
 
-/** Whether a figure is within the limits, if there are any. An unknown figure only passes without limits. */
+/** Whether a figure is within the limits. An unknown figure is only accepted if there are no limits. */
 export function isWithin(figure: () => number | null, min?: Limit, max?: Limit): boolean {
   if ((min ?? max ?? null) === null) return true;
   const value = figure();

@@ -276,7 +276,7 @@ export class Account {
     );
   }
 
-  /** The single lines, oldest first. A large workspace has about 600 a day. */
+  /** The individual lines, oldest first. A large workspace has about 600 a day. */
   postings(from: Day, to: Day): Posting[] {
     const idOf = orderIds(this.#books);
     const postings: Posting[] = [];
@@ -443,8 +443,8 @@ export class Account {
   }
 
   /**
-   * Adds lines from an uploaded report, and returns how many were new. Skips lines of known orders, lines of
-   * settlements that Amazon provides, lines that were already uploaded, and lines outside the days on record.
+   * Adds lines from an uploaded report, and returns how many were new. Skips lines that Amazon provides itself, lines
+   * that were already uploaded, and lines outside the days on record.
    */
   importLines(all: readonly ImportedLine[], paid: readonly Deposit[] = []): number {
     const lines = structuredClone(unseen(this.#books, all));

@@ -80,7 +80,8 @@ function stockOn(chance: number, day: number): number {
 }
 
 /**
- * Whether the brand has had most sellers removed. From time to time, this happens to guarded brands for a few weeks.
+ * Whether the brand has had most of the product's sellers removed. From time to time, this happens to guarded brands
+ * for a few weeks.
  */
 function isCleared({ isGuarded, chance }: Product, day: number): boolean {
   const own = day + (chance % 100);

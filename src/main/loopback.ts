@@ -85,9 +85,9 @@ function userOf(from = 0, to = 0): number | undefined {
 }
 
 /**
- * Checks that the callback comes from the same user. Others can see the sign-in URL in the process list, and
- * could finish the sign-in with their own account. If the browser runs outside this system, for example on
- * the host of a virtual machine, only this side of the connection is listed.
+ * Checks that the callback comes from a program of the user who runs the application. Others can see the sign-in URL in
+ * the process list, and could finish the sign-in with their own account. If the browser runs outside this system, for
+ * example on the host of a virtual machine, only this side of the connection is listed.
  */
 function isFromOwnUser({ remotePort, localPort }: Socket): boolean {
   if (process.platform !== "linux") return true;
@@ -213,8 +213,8 @@ export async function startLoopback(
 let landing: Server[] = [];
 
 /**
- * Serves the page that the identity provider opens after signing out, and returns its URL. Stops once the page has
- * loaded.
+ * Serves the page that the identity provider opens after signing out, and returns its URL. The server stops once the
+ * page has loaded.
  */
 export async function serveSignedOutPage(ports: readonly number[], timeoutMs = 120_000): Promise<string> {
   // Free the port of the last sign-out. Otherwise, two sign-outs would leave no port for the next sign-in.

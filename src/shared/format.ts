@@ -44,7 +44,7 @@ export function toNumberOrNull(value: unknown): number | null {
   return Number.isFinite(number) ? number : null;
 }
 
-/** Returns "XXX" for an invalid code, because `Intl` would throw. It shows "XXX" as "¤". */
+/** Returns "XXX" for an invalid code, because `Intl` would throw. `Intl` shows "XXX" as "¤". */
 export function currencyCode(given?: string | null): string {
   const code = given || "USD";
   return /^[a-z]{3}$/i.test(code) ? code : "XXX";

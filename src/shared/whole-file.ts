@@ -1,12 +1,12 @@
 import { mkdirSync, renameSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
 
-/** The errors on Windows while a virus scanner has one of the files open. */
+/** The error codes that Windows returns while another program, such as a virus scanner, has the file open. */
 const HELD = ["EPERM", "EACCES", "EBUSY"];
 const PATIENCE_MS = 1000;
 const NEXT_TRY_MS = 20;
 
-/** Replaces a file with a draft. Retries for a while if another program has one of them open. */
+/** Replaces a file with a draft. Retries for a while if another program has either file open. */
 export function replaceFile(draft: string, file: string): void {
   const end = Date.now() + PATIENCE_MS;
   while (true) {

@@ -16,7 +16,7 @@ import { isClaim, type Lot } from "#service/shop/sku.ts";
 
 export interface PurchaseRow {
   lot: NewLot;
-  /** False if the extra costs are the SKU's defaults. In that case, a purchase on record keeps its own. */
+  /** Whether the file specifies the extra costs. If it doesn't, a purchase on record keeps its own. */
   namesExtras: boolean;
 }
 

@@ -2,8 +2,8 @@ import { hash } from "#service/kernel/random.ts";
 import type { Product } from "#service/world/world.ts";
 
 /**
- * Whether a brand is on the list of reported complaints. Some brands that file complaints aren't, because nobody has
- * reported them.
+ * Whether a brand is on the list of reported complaints. Some brands that file complaints aren't on the list, because
+ * nobody has reported them.
  */
 export const isOnComplaintsList = ({ isGuarded, brand }: Product) =>
   isGuarded && hash(`${brand} reported`) % 3 !== 0;

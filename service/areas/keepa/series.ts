@@ -59,8 +59,8 @@ export function seriesStatistics(series: Series, days: readonly Day[]) {
 }
 
 /**
- * Returns the points at which each series changed in the last `days`. If `days` is 0, this covers the whole history. A
- * series that never had a value has no points.
+ * Returns the points at which each series changed in the last `days` days. If `days` is 0, this covers the whole
+ * history. A series that never had a value has no points.
  */
 export function productHistory(
   reader: Reader,

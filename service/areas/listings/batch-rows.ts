@@ -145,7 +145,7 @@ export const sentBefore = (sku: string) =>
 const isSingle = ({ arrivals }: Sku) => arrivals.every(({ units }) => units === 1);
 
 /**
- * Checks the rows of a file. `sent` contains the SKUs of rows that were sent from other files, by the row's
+ * Checks the rows of a file. `sent` contains the SKUs of rows that were sent from other files, keyed by the row's
  * `contentOf`.
  */
 export function checkRows(

@@ -126,7 +126,7 @@ export function batchRecord(workspace: Workspace, batch: Batch): ListingBatch {
 }
 
 /**
- * Returns the SKUs of all rows that were sent, by the row's `contentOf`. Leaves out offers that have been deleted
+ * Returns the SKU of each row that was sent, keyed by the row's `contentOf`. Leaves out offers that have been deleted
  * since.
  */
 export function sentRows(workspace: Workspace, except?: Batch): Map<string, string> {

@@ -55,7 +55,7 @@ export function noteListing(workspace: Workspace, sku: string, changes: Notes): 
   notes.set(sku, { ...notes.get(sku), ...changes });
 }
 
-/** The FBA prep that was chosen with the offer, even if only its types were chosen. */
+/** The FBA prep that was chosen with the offer. Its category is "UNKNOWN" if only the types were chosen. */
 export function prepOf(workspace: Workspace, sku: string): { category: string; types: string[] } | null {
   const { prep_category: category, prep_types: types = [] } = storedOf(workspace).notes.get(sku)?.sent ?? {};
   return category || types.length > 0 ? { category: category ?? "UNKNOWN", types } : null;

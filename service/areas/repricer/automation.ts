@@ -95,10 +95,7 @@ export function automationOf(workspace: Workspace, isAtAmazon = true): RepricerA
   };
 }
 
-/**
- * Whether automatic repricing can change an Amazon offer's price. It would also overwrite a price that someone sets on
- * another page.
- */
+/** Whether automatic repricing can change an Amazon offer's price, so that a price set on another page may not last. */
 export function isAutomatic(workspace: Workspace, sku: string): boolean {
   const settings = amazonSettings(workspace, sku);
   return automation(workspace).enabledAt !== null && settings?.enabled === true && !settings.fixed;

@@ -118,7 +118,7 @@ export function groupFigures(group: readonly ObservedProduct[]) {
   return { figures: { ...figures, opportunity: score.score, opportunity_coverage: score.coverage }, score };
 }
 
-/** Leaves out the score if there are too few products to judge the whole brand. */
+/** Calculates a brand's figures. Leaves out the score if there are too few products to judge the whole brand. */
 export function brandFigures(group: readonly ObservedProduct[]): ReturnType<typeof groupFigures> {
   const { figures, score } = groupFigures(group);
   if (group.length >= LEAST_OF_BRAND) return { figures, score };

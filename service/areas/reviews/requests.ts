@@ -36,7 +36,7 @@ export function endAs(request: Request, state: Outcome, at: number): Request {
   return Object.assign(request, { state, at }, OUTCOMES[state]);
 }
 
-/** Whether Amazon has received the request or may have. Such a request is never sent again. */
+/** Whether Amazon has received the request, or may have received it. If so, it's never sent again. */
 export const hasGoneOut = (request: Request | undefined) =>
   request?.state === "sending" || request?.state === "sent" || request?.state === "unknown";
 

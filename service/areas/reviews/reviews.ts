@@ -12,7 +12,7 @@ import { rulesOf, SKIP_TEXTS } from "./campaign-rules.ts";
 import { storedOrders, WINDOW } from "./orders.ts";
 import { endAs, hasGoneOut, isTooEarly, type Request, usualOutcome } from "./requests.ts";
 
-/** How often campaigns run. Amazon responds within a minute. */
+/** How often campaigns run. */
 const TURN = 15 * MINUTE;
 const CHECK_AGAIN = 2 * DAY;
 const NOT_YET =

@@ -19,8 +19,8 @@ const WEEK = 7 * DAY;
 const EVENTS_KEPT = 60 * DAY;
 const CHECKS_KEPT = 120;
 /**
- * If at least this many products appear at once and more than double the list, Keepa's coverage has changed, not the
- * storefront.
+ * If at least this many products appear at once and more than double the list, assume that Keepa's coverage has
+ * changed, not the storefront.
  */
 const BULK = 25;
 const UNKNOWN_SELLER = "Keepa doesn't know a seller with this ID.";

@@ -54,8 +54,8 @@ function events({ workspace, now, query }: Context): StorefrontEvent[] {
 }
 
 /**
- * Returns a page of the products found up to `as_of`, the time of a check. Products are never deleted from the record,
- * so later checks don't shift these pages.
+ * Returns a page of the products found up to `as_of`, the time of a check. Later checks don't shift the pages, because
+ * products are never deleted from the record.
  */
 function asins({ workspace, now, query }: Context, seller: Tracked): StorefrontAsinPage {
   const { as_of = seller.checks.at(-1)?.at ?? now, ...paging } = query(

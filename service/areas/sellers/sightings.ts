@@ -31,8 +31,8 @@ export function sightingsIn(workspace: Workspace, observation: Observation): Sig
 }
 
 /**
- * Returns the sightings of the last days by product, oldest first. Unlike other figures, this includes offer lists that
- * were only read for the seller activity alert.
+ * Returns the sightings of the last `days` days by product, oldest first. Unlike other figures, this includes offer
+ * lists that were only read for the seller activity alert.
  */
 export function sightingsOf(workspace: Workspace, days: number, among?: readonly Product[]): Sighting[] {
   const observations = observationsOf(workspace);

@@ -21,7 +21,7 @@ const FREIGHT_FROM_BOXES = 50;
 const made = derivedOf((_: Workspace) => new Map<string, Plan>());
 
 /**
- * Returns the oldest plan first. Plans are cached, because finished ones never change and others only change once a
+ * Returns the plans, oldest first. They are cached, because finished plans never change and others only change once a
  * day.
  */
 export function restockPlans(workspace: Workspace): Plan[] {

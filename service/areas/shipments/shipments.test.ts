@@ -404,7 +404,7 @@ test("dates a late cost to the day the plan was created, in the marketplace's ti
   expect(dayText(accountOf(workspace()).lot(plan.items[0]!.cost_lot_id!)!.lot.day)).toBe("2026-03-04");
 });
 
-/** Creates a draft with a product at a cost that none of its purchases has. */
+/** Creates a draft whose product has a different cost than all its earlier purchases. */
 async function draftOf(quantity: number) {
   const { seller_sku } = (await open("Weekend")).plan.items[0]!;
   const { id } = await ask<ShipmentPlan>("POST /shipments", {});

@@ -96,7 +96,7 @@ const CHOICES = [["seller_history_days"], ["ip_risk"], ["sheets_columns", "sheet
 type Choices = Partial<Pick<SourcingSettings, (typeof CHOICES)[number][number]>>;
 interface OwnCriteria {
   settings: SourcingSettings | undefined;
-  /** Override the workspace's criteria, for members without a personal copy. */
+  /** The member's own choices. If the member has no personal copy, these override the workspace's criteria. */
   choices?: Choices;
 }
 const personal = memberStateOf("sourcing.own-criteria", (): OwnCriteria => ({ settings: undefined }));

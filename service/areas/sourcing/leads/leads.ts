@@ -88,7 +88,10 @@ export function changeLead(
   });
 }
 
-/** Analyzes the lead's product again, which also updates the product's page. Only Amazon research leads ask Amazon. */
+/**
+ * Analyzes the lead's product again, which also updates the product's page. Asks Amazon only about leads from Amazon
+ * research.
+ */
 export function analyseLead(member: Member, lead: LeadRecord): { lead: LeadRecord; warnings: string[] } {
   const { workspace } = member;
   const { plane, asin, acquisition_cost: cost, fulfillment } = lead;
