@@ -88,9 +88,7 @@ export function automationOf(workspace: Workspace, isAtAmazon = true): RepricerA
     enabled_at: isoOrNull(enabledAt),
     can_enable: reason === null,
     can_enable_reason: reason,
-    note: turnedOff
-      ? `Automatic repricing was turned off on ${turnedOff}. ${WHAT_IS_REPRICED}`
-      : WHAT_IS_REPRICED,
+    note: turnedOff ? `It was turned off on ${turnedOff}. ${WHAT_IS_REPRICED}` : WHAT_IS_REPRICED,
     scheduled: schedule(workspace) === "running",
   };
 }

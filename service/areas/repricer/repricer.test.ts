@@ -186,11 +186,11 @@ test("automatic repricing wins Buy Boxes within the limits, and analytics counts
 test("says when automatic repricing was turned off", async () => {
   const turn = (enabled: boolean) => ask<RepricerAutomation>("PUT /repricer/automation", { enabled });
   const { note } = await ask<RepricerAutomation>("GET /repricer/automation");
-  expect(note).toMatch(/^Automatic repricing was turned off on Mar 1, 2026\. /);
+  expect(note).toMatch(/^It was turned off on Mar 1, 2026\. /);
   expect((await turn(true)).note).not.toContain("turned off");
   control.advance(DAY);
   for (let press = 0; press < 2; press++) {
-    expect((await turn(false)).note).toMatch(/^Automatic repricing was turned off on Mar 2, 2026\. /);
+    expect((await turn(false)).note).toMatch(/^It was turned off on Mar 2, 2026\. /);
     control.advance(DAY);
   }
 });
