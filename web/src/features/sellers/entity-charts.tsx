@@ -90,7 +90,7 @@ export function EntityAreaChart({
           dataKey={yKey}
           name={name}
           connectNulls={connectNulls}
-          // If the axis is reversed, the fill would otherwise hang from the top.
+          // On a reversed axis, the default would fill the area above the line instead of below.
           baseValue={reversed ? "dataMax" : undefined}
         />
       </AreaChart>

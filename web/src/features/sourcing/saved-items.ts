@@ -13,8 +13,8 @@ export const savedItemPlane = ({ data }: Pick<SavedItemInput, "data">): DataPlan
 const identityOf = (type: string, key: string) => (type === "asin" ? key.trim().toUpperCase() : key.trim());
 
 /**
- * Returns the user's saved copies of an item, one per folder. Different searches can share an older key, so for those
- * the query has to match too.
+ * Returns the user's saved copies of an item, one per folder. Different searches can share an older key, so copies with
+ * an older key must also have the same query.
  */
 export function matchSavedItems(
   saved: readonly SavedItem[] | undefined,

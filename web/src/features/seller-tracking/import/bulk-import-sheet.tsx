@@ -56,8 +56,8 @@ export function BulkImportSheet({ disabled }: { disabled?: boolean }) {
             <InputStep {...work} />
           )}
         </SheetBody>
-        {/* The next step's button replaces this one. The key keeps it from inheriting the focus, or pressing Enter
-            twice would import the list. */}
+        {/* The Import button replaces "Review list". The key keeps it from inheriting the focus. Otherwise, pressing
+            Enter twice would import the list. */}
         <SheetFooter>
           {outcome && <Button onClick={work.reset}>Add more</Button>}
           {outcome ? (

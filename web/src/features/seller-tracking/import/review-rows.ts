@@ -33,10 +33,13 @@ export const joinPreviews = (answers: readonly SellerImportPreview[]): Review =>
   truncated: answers.some(({ truncated }) => truncated),
 });
 
-/** Returns one line per row, because a check reads the list as lines. */
+/** Converts the rows to text with one line each, so that the service can check them again. */
 export const textOf = (rows: readonly ReviewRow[]) => rows.map(({ input }) => input.trim() || "-").join("\n");
 
-/** Applies the rows' names, tags and notes to the checked list. They are lost if a row was split into several. */
+/**
+ * Copies the names, tags and notes from the rows that were `sent` to the checked ones. They are lost if the check has
+ * split a row into several.
+ */
 export function withEdits(checked: Review, sent: readonly ReviewRow[]): Review {
   if (checked.rows.length !== sent.length) return checked;
   const rows = checked.rows.map((row, index) => {

@@ -37,7 +37,7 @@ interface TrackedSellerBulkBarProps {
   onDone: () => void;
 }
 
-/** A second line would move the rows away from the pointer. */
+/** Keeps the bar on one line, because a second line would move the rows away from the pointer. */
 const ONE_LINE =
   "@max-3xl/main:*:gap-0 @max-3xl/main:[&_.lucide-bookmark]:hidden @max-3xl/main:[&_.lucide-x]:hidden @max-3xl/main:[&_[role=separator]]:hidden @max-3xl/main:[&_button]:px-1.5";
 

@@ -30,7 +30,7 @@ export const PROFILE_COLUMNS: DataTableColumn<KeepaSellerProfile>[] = [
           <SecondLine>
             {row.seller_id}{" "}
             {row.tracked && (
-              // Hidden while the details are open, because the button at the end of the row then shows this.
+              // Hidden while the details are open, because the button at the end of the row then says "Tracked".
               <Badge variant="keepa" className="in-data-beside-details:hidden">
                 Tracked
               </Badge>

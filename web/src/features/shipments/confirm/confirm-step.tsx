@@ -37,7 +37,7 @@ export function ConfirmStep({ plan, store, tracking, onBack }: ConfirmStepProps)
   const { stage, operation, creation } = plan;
   const { canSend, isDemo } = useShipmentRoles();
   const runner = useAmazonStep(plan.id, (step) => {
-    // These two steps send the saved plan to Amazon, so all edits must be saved first.
+    // The steps "create" and "packing" send the saved plan to Amazon, so all edits must be saved first.
     if (step === "create" && !areAllSaved([UNSAVED_ADDRESS])) return false;
     return (step !== "create" && step !== "packing") || saveBoxesFirst(store, undefined, onBack);
   });

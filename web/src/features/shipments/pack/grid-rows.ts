@@ -14,7 +14,10 @@ interface Grouping {
   isOn: boolean;
   /** The keys of boxes in expanded groups. */
   expanded: ReadonlySet<string>;
-  /** The boxes of the focused row. They aren't grouped with others, or typing in one box could change ten. */
+  /**
+   * The boxes of the focused row. They aren't grouped with others. Otherwise, typing in one box could change a whole
+   * group.
+   */
   held: ReadonlySet<string>;
 }
 

@@ -57,7 +57,7 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
   const hasNoLists = lists?.length === 0;
 
   const [listId, setListId] = useState("");
-  /** The product's entry in the chosen list, if any. A new target replaces the one there for the whole team. */
+  /** The product's entry in the chosen list, if any. Saving a new target changes this entry for the whole team. */
   const listed = lists?.find(({ id }) => id === listId)?.items.find((item) => item.asin === asin);
   const proposed = listed?.target_buy_cost?.toFixed(2) ?? cost;
 

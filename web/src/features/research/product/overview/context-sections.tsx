@@ -111,7 +111,10 @@ interface AbsentProps {
   none: string;
 }
 
-/** Shows the error of a failed request, which would otherwise look as if there were no data. */
+/**
+ * Says why a section is empty. If the request failed, shows the error, so that it doesn't look as if there were no
+ * data.
+ */
 function Absent({ read: { data, error }, loading, none }: AbsentProps) {
   if (!data && error) return <PlainUnknownValue why={failureText(error)} />;
   return <Muted>{data ? none : loading}</Muted>;

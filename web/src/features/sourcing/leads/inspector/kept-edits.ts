@@ -84,7 +84,9 @@ function joinLists({ typed, begun }: Kept, { tags, notes }: LeadFormValues) {
   return { tags, notes };
 }
 
-/** Sends a lead's waiting edits after its earlier saves. Returns undefined if those already included all edits. */
+/**
+ * Waits for a lead's earlier saves, and then sends its unsaved edits. Returns undefined if there are none left to send.
+ */
 export async function sendEdits(unsent: Unsent, cache: QueryClient, key: string) {
   const first = keptEdits(unsent, key);
   if (!first) return forgetEdits(unsent, key);
