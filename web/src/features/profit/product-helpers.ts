@@ -53,7 +53,7 @@ interface CostInputState {
   query: Pick<RepriceQuery, "cost" | "no_cost">;
 }
 
-/** Until the user edits the field, it shows the cost from the saved analysis. */
+/** Returns the state of a cost field. Until the user edits the field, it shows the cost from the saved analysis. */
 export function costInputState(edited: boolean, typed: string, last?: Decimal | null): CostInputState {
   if (!edited) {
     const lastUsed = toNumberOrNull(last) === null ? null : toMoneyText(last);

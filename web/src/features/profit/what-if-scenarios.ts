@@ -19,7 +19,7 @@ export const BUILT_IN_SCENARIOS: readonly WhatIfScenario[] = [
 
 const CHANGE_FIELDS = ["price_change_pct", "cost_change_pct", "fee_change_pct"] as const;
 
-/** Accepts an empty text, or a percentage above −100 and up to 1,000. */
+/** Accepts an empty string, or a percentage above −100 and up to 1,000. */
 export function isScenarioChange(text: string): boolean {
   const change = Number(text);
   return change > -100 && change <= 1000;

@@ -48,7 +48,7 @@ export const DiscoveryCoverageCard = ({ status }: { status?: DiscoveryStatus }) 
     </Panel>
   );
 
-/** Shown if the service couldn't say which searches are available. Without that, no search can start. */
+/** Shown if the service couldn't say which searches are available. Without this information, no search can start. */
 export function DiscoveryStatusFailure() {
   const { hasFailed, retry } = useDiscoveryStatus();
   return hasFailed && <PartMissing onRetry={retry}>Couldn't check which searches are available.</PartMissing>;

@@ -34,7 +34,7 @@ interface OpportunityScorePanelProps {
   /** `unknown` is shown instead of a missing value. */
   stats?: readonly { label: string; value: ReactNode; unknown?: string }[];
   footnote?: ReactNode;
-  /** Without a frame, for use inside another one. */
+  /** Leaves out the frame, for use inside another panel. */
   flat?: boolean;
 }
 

@@ -105,7 +105,7 @@ function queryOf(read: (key: keyof SellerFinderQuery) => unknown): SellerFinderQ
   return Object.fromEntries(entries.filter(([, value]) => value !== undefined));
 }
 
-/** Leaves out what only belongs to one run of the search, such as the page. */
+/** Leaves out values that only apply to one run of the search, such as the page number. */
 export const pickSellerFinderQuery = (search: SellerFinderQuery) => queryOf((key) => search[key]);
 
 export const sellerFinderSavedData = (search: SellerFinderQuery) => ({

@@ -2,7 +2,10 @@ import { expect, test } from "vitest";
 import type { DataPlane } from "#core/api/plane.ts";
 import { type FeedItem, feedPage, mergePlanes } from "./feed.ts";
 
-/** Creates a plane's items. "9a" has the time 9 and the id "a". A "+" at the end means that there are more. */
+/**
+ * Creates a plane's items. For example, "9a" is an item with the time 9 and the id "a". A "+" at the end means that the
+ * plane has more items to load.
+ */
 function plane(plane: DataPlane, text: string) {
   const blank = {
     title: "",

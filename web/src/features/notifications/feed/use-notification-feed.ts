@@ -27,7 +27,7 @@ function usePlane(plane: DataPlane, { show, group }: FeedFilter) {
 
 export type NotificationFeed = ReturnType<typeof useNotificationFeed>;
 
-/** One page of the notifications from both planes. Loads older ones until the page is full. */
+/** Returns one page of notifications from both planes. Loads older notifications until the page is full. */
 export function useNotificationFeed(filter: FeedFilter, askedPage: number) {
   const planes = [usePlane("amazon", filter), usePlane("keepa", filter)];
   const summaries = useNotificationSummaries();

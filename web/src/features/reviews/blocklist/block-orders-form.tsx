@@ -19,7 +19,7 @@ const schema = z.object({
 const EMPTY = { orderIds: "", note: "" };
 
 export function BlockOrdersForm({ block }: Pick<ReviewActions, "block">) {
-  // `block` already shows its own errors.
+  // This form doesn't show request errors, because `block` already does.
   const form = useForm({
     unsaved: false,
     schema,

@@ -13,7 +13,7 @@ export interface AlreadyTrackedRow {
   competitorId: string | null;
 }
 
-/** Lists each seller once. If a seller is in both lists, the preview's entry is used. */
+/** Lists each seller once. If a seller is in both the preview and the result, uses the entry from the preview. */
 export function alreadyTrackedRows(
   preview: readonly SellerImportRow[],
   { skipped }: Pick<SellerImportResult, "skipped">,

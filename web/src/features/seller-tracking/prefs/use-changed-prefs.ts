@@ -13,7 +13,7 @@ export function useChangedPrefs(whose: string, stored?: Partial<StorefrontPrefs>
   const [touched, setTouched] = useState<Partial<StorefrontPrefs>>({});
   const value: StorefrontPrefs = { ...STOREFRONT_PREF_DEFAULTS, ...stored, ...touched };
 
-  // Once an edited value has been stored, it's no longer an edit, and follows later changes.
+  // Once an edited value has been stored, stop treating it as an edit, so that it follows later changes.
   const [seen, setSeen] = useState(stored);
   if (seen !== stored) {
     const now = new Map(Object.entries(stored ?? {}));

@@ -36,7 +36,10 @@ export function TrackedSellerTable({ keepaAvailable, amazonConnected }: TrackedS
   // If a seller disappears from the list and comes back, it is still selected and open.
   const [selection, setSelection] = useState<ReadonlySet<string>>(new Set());
   const [inspectedId, inspect] = useState<string | null>(null);
-  /** Only clears what was selected when this was created, because it may be called later. */
+  /**
+   * Only deselects the sellers that are selected now. If this is called after a slow request, sellers selected since
+   * then stay selected.
+   */
   const clearSelection = () => setSelection((now) => withKeys(now, [...selection], false));
   const selected = sellers.filter(({ id }) => selection.has(id));
   const inspected = sellers.find(({ id }) => id === inspectedId);

@@ -25,7 +25,7 @@ export type ComparedSeller = SellerComparison["sellers"][number];
 export interface CompareRow {
   label: string;
   text(seller: ComparedSeller): string | null | undefined;
-  /** Only for rows in which the highest figure is the best. */
+  /** Only set for rows in which the highest figure is the best. */
   figure?(seller: ComparedSeller): number | null | undefined;
 }
 

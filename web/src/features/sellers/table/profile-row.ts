@@ -10,7 +10,7 @@ export const idAndCountry = ({ seller_id, country }: Pick<KeepaSellerProfile, "s
 export const trackingLinkOf = ({ tracked, competitor_id }: KeepaSellerProfile) =>
   tracked && competitor_id ? trackedSellerLink(competitor_id) : undefined;
 
-/** Marks a seller as tracked if that happened after the row was loaded. */
+/** Marks a seller as tracked if the tracking started after the row was loaded. */
 export const withTracking = (row: KeepaSellerProfile, tracked: TrackedSellers): KeepaSellerProfile =>
   tracked.has(row.seller_id)
     ? { ...row, tracked: true, competitor_id: row.competitor_id ?? tracked.get(row.seller_id) }

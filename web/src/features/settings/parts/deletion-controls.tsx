@@ -16,7 +16,7 @@ import { PartMissing } from "#ui/status/states.tsx";
 import { SettingsSection } from "../settings-section.tsx";
 import { accountDeletionSummary, workspaceDeletionIncompleteText } from "./deletion.ts";
 
-/** A failed deletion may have deleted some of the data. The user's record says how much. */
+/** A failed deletion may have deleted some of the data. Refetch the user's record to find out how much. */
 const DELETION = { refreshes: [qk.me], fails: "Something went wrong. Try again." };
 
 interface DangerSectionProps {

@@ -153,7 +153,7 @@ export class BoxAutosave {
       edits: this.#edits,
     };
     this.#set({ revision, base, sent: attempt ?? null });
-    // Edits made after that save need their own save.
+    // If there were edits after the lost save, count them, so that they are saved too.
     if (sent && !isSame(sent.boxes, kept.boxes)) this.#edits++;
     void this.flush();
   }

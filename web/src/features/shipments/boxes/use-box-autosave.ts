@@ -163,7 +163,7 @@ async function saveOnLeaving(opened: OpenBoxes, unsent: Unsent | null, openAgain
   keepBoxes(unsent, planId, store);
   left.set([...left.get(), opened]);
   const { status, error } = await saving;
-  // The user has returned to the page, which now takes care of the boxes.
+  // If the user has returned to the page, it takes care of the boxes again.
   if (!left.get().includes(opened)) return;
   takeBack(opened);
   keepBoxes(unsent, planId, store);

@@ -33,7 +33,7 @@ export const StepButton = ({
     pending={runner.pending === step}
     disabled={isClosed || disabled}
     title={reason}
-    // Ignore the second click of a double-click: it may land on a button of the next stage.
+    // Ignore the second click of a double-click, because it may land on a button of the next stage.
     onClick={({ detail }) => detail < 2 && runner.run(step, body)}
     {...attributes}
   />

@@ -61,7 +61,10 @@ export function DeleteDraftDialog({ plan, onDeleted, onClose }: PlanDialogProps 
   );
 }
 
-/** Lets the user name a copied plan, then opens it, even if renaming fails. After an outage, the dialog stays open. */
+/**
+ * Lets the user name a copied plan, and then opens it, even if the service rejects the name. If an outage prevents the
+ * renaming, the dialog stays open.
+ */
 export function NameCopyDialog({ copy, onClose }: { copy: ShipmentPlan; onClose(): void }) {
   const navigate = useAppNavigate();
   const [, update] = usePlanChoices(copy);

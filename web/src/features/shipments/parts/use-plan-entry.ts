@@ -29,7 +29,7 @@ export function usePlanEntry(id: string) {
         if (mayBeOld) refetch();
         return answer;
       } catch (error) {
-        // The write may have succeeded anyway, or someone else may have changed the plan.
+        // Refetch the plan, because the write may have succeeded anyway, or someone else may have changed the plan.
         refetch();
         throw error;
       }

@@ -20,7 +20,7 @@ export type AutosaveStatus = "idle" | "saving" | "saved" | "invalid" | "error";
 
 interface Surroundings {
   values(): LeadFormValues;
-  /** Updates a field without counting as an edit. */
+  /** Updates a field without counting this as an edit. */
   show(name: LeadField, values: LeadFormValues): void;
   unsent: Unsent;
   send(): ReturnType<typeof sendEdits>;

@@ -82,7 +82,7 @@ export function useLeadSteps(
     if (room > 0) window.scrollBy({ top: room, behavior: "instant" });
     focusField(leadFieldId("acquisition_cost"));
   }
-  /** The lead whose form gets the focus once it's open and the menu has closed. */
+  /** The lead to edit. Its form gets the focus once it's open and the menu has closed. */
   const [entering, setEntering] = useState<string>();
   const enter = useEffectEvent(() => {
     setEntering(undefined);
