@@ -33,7 +33,10 @@ const analyticsQuery = periodFields.extend({
 const noActivity = () => ({ decisions: 0, updates: 0, changePct: 0, observed: 0, held: 0 });
 type Activity = ReturnType<typeof noActivity>;
 
-/** Counts a listing's decisions and its days with the Buy Box. `talliesOn` returns the tallies that include a day. */
+/**
+ * Adds a listing's decisions and its days with the Buy Box to the tallies that `talliesOn` returns for each day.
+ * Returns the period's decisions that are still in the log.
+ */
 function countActivity(
   listing: Listing,
   [from, to]: [Day, Day],
@@ -60,7 +63,8 @@ function countActivity(
   for (let day = Math.max(from, dayAt(listing.settings.addedAt)); day <= Math.min(to, dayAt(now)); day++) {
     // Skip days without stock, because the listing couldn't have the Buy Box at any price.
     if (!wasInStock(listing, day)) continue;
-    // Market data uses UTC days, which end at a different time than the marketplace's days.
+    // Compare prices at the end of the marketplace's day. Market data uses UTC days, so look up the UTC day at that
+    // time.
     const at = Math.min(endOf(day), now);
     const held = priceAt(at) < toBeatOn(listing, dayOf(at));
     for (const tally of talliesOn(day)) {

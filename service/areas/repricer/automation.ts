@@ -16,7 +16,7 @@ import { latestDecision, log, wasApplied } from "./pricing/log.ts";
 import { observedAt } from "./pricing/market.ts";
 import { amazonSettings, usesRepricer } from "./settings.ts";
 
-/** How often automatic repricing and workflows run. */
+/** How often automatic repricing runs. Scheduled workflows also start at these ticks. */
 const TICK = 5 * MINUTE;
 
 export const tickAfter = (at: number) => (Math.floor(at / TICK) + 1) * TICK;
@@ -33,8 +33,8 @@ interface Automation {
 }
 
 /**
- * Automatic repricing starts turned off, because it changes prices. In workspaces with a price history, it looks as if
- * someone just turned it off.
+ * Automatic repricing is off at first, because it changes prices. In workspaces with a seeded price history, it looks
+ * as if someone has just turned it off.
  */
 const automation = stateOf(
   "repricer.automation",
@@ -51,7 +51,7 @@ function obstacle(workspace: Workspace, isAtAmazon = true): string | null {
   return isAtAmazon ? amazonObstacle(workspace) : null;
 }
 
-/** If more listings than this could lose money, the note only names the worst ones. */
+/** If more listings than this could lose money, `lossesNote` only names the worst ones. */
 const MOST_NAMED = 20;
 const WORST = 3;
 
@@ -76,8 +76,8 @@ const WHAT_IS_REPRICED =
   "To be repriced, a listing needs repricing turned on, a strategy, a min and a max. A fixed price needs none of these. New listings start with repricing off. A relisted SKU is repriced once it has a min and a max again.";
 
 /**
- * Returns the state of automatic repricing. For a Walmart listing, `isAtAmazon` is false, so a missing Amazon
- * connection doesn't matter.
+ * Returns the state of automatic repricing. Set `isAtAmazon` to false for a Walmart listing, which doesn't need a
+ * connection to Amazon.
  */
 export function automationOf(workspace: Workspace, isAtAmazon = true): RepricerAutomation {
   const { enabledAt, disabledAt } = automation(workspace);
@@ -93,13 +93,13 @@ export function automationOf(workspace: Workspace, isAtAmazon = true): RepricerA
   };
 }
 
-/** Whether automatic repricing can change an Amazon offer's price, so that a price set on another page may not last. */
+/** Whether automatic repricing can change an Amazon offer's price. If so, a price set on another page may not last. */
 export function isAutomatic(workspace: Workspace, sku: string): boolean {
   const settings = amazonSettings(workspace, sku);
   return automation(workspace).enabledAt !== null && settings?.enabled === true && !settings.fixed;
 }
 
-/** Refetches competing offers that are older than the strategy allows. */
+/** Refetches a listing's competing offers if they are older than its strategy allows. */
 function renewStaleOffers(listing: Listing, at: number): void {
   const minutes = listing.settings.enabled && strategyOf(listing)?.config.stale_after_minutes;
   if (minutes && at - (observedAt(listing, at) ?? at) > minutes * MINUTE) listing.settings.readAt = at;
@@ -110,7 +110,9 @@ const isRepriced = (listing: Listing) =>
   listing.settings.fixed !== null ||
   usualPriceOf(listing) !== listing.prices.price;
 
-/** Decides on a listing's price and sends it. Only logs a decision that differs from the latest one. */
+/**
+ * Decides on a listing's price, and sends the price if it changes. Doesn't log a decision that repeats the latest one.
+ */
 function reprice(listing: Listing, at: number): void {
   if (!isRepriced(listing)) return;
   const last = latestDecision(listing);
@@ -139,8 +141,8 @@ const tick: ReturnType<typeof task<void>> = task("repricer.tick", (workspace, _,
   const state = automation(workspace);
   state.isTicking = state.enabledAt !== null;
   if (state.enabledAt === null) return;
-  // Skip all missed ticks except the first, and schedule the latest one instead. Other work that was due earlier still
-  // runs before it.
+  // Skip missed ticks, and schedule the latest one instead, so that other work that was due earlier runs first. Never
+  // skip the first tick after automatic repricing was turned on.
   if (isLeftOut(at, now) && at > tickAfter(state.enabledAt)) {
     tick(workspace, latestTick(now));
     return;
@@ -163,7 +165,7 @@ const look = task("repricer.look", (workspace, id: string, at, now) => {
     reprice(listing, at);
 });
 
-/** Reprices a changed listing at the next tick, even if that is one of the missed ticks that `tick` skips. */
+/** Reprices a changed listing at the next tick, even if that tick is missed and `tick` skips it. */
 export function lookSoon({ workspace, settings }: Listing, at: number): void {
   settings.updatedAt = at;
   look(workspace, tickAfter(at), settings.id);

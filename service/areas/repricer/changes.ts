@@ -37,7 +37,10 @@ export function differences({ prices: { min, max, map }, settings }: Listing, ch
   );
 }
 
-/** Returns why these changes aren't allowed, or null if they are. People, files and workflows share these checks. */
+/**
+ * Returns why these changes aren't allowed, or null if they are. Changes by people, files and workflows all go through
+ * these checks.
+ */
 export function objection(listing: Listing, wanted: Changes): string | null {
   const { workspace, settings, prices } = listing;
   const changes = differences(listing, wanted);
@@ -95,7 +98,10 @@ export function warningsOf(listing: Listing, wanted: Changes): string[] {
 
 const LEAVES_PRICE = ["notes", "priority", "enabled"];
 
-/** Saves changes that `objection` allows, and recalculates the price. Returns the values that changed. */
+/**
+ * Saves changes that `objection` has allowed, and recalculates the price if they can affect it. Returns the values that
+ * changed.
+ */
 export function change(listing: Listing, wanted: Changes, at: number, trigger = "settings_change"): Changes {
   const changes = differences(listing, wanted);
   const { prices } = listing;
@@ -121,8 +127,8 @@ const endFixedPrice = task("repricer.end-fixed-price", (workspace, id: string, a
 });
 
 /**
- * Sets a fixed price, which applies instead of the strategy, or removes it if `fixed` is null. At `until`, the earlier
- * price returns, even if it was a fixed price without an end.
+ * Sets a fixed price, which overrides the strategy. If `fixed` is null, removes the current fixed price. At `until`,
+ * the earlier price returns, even if it was a fixed price without an end.
  */
 export function fixPrice(listing: Listing, fixed: FixedPrice | null, at: number, trigger: string) {
   const { workspace, settings } = listing;

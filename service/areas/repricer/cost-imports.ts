@@ -91,7 +91,7 @@ interface CheckedRow {
   listing?: Listing;
   changes: Changes;
   problem?: CostImportProblem;
-  /** If a SKU has several rows, only the one with the latest date counts. */
+  /** Whether this is the SKU's row with the latest date. The import ignores the SKU's other rows. */
   isLatest?: boolean;
 }
 
@@ -165,7 +165,7 @@ const importCosts = job(
     const applied = rows.filter(applies);
     for (const { listing, changes } of applied) change(listing!, changes, now);
     const status = applied.length === 0 ? "failed" : errors.length > 0 ? "partial" : "succeeded";
-    // An import only changes existing listings.
+    // `created` is always 0, because an import only changes existing listings.
     const outcome = { status, updated: applied.length, created: 0 };
     const { kind, filename } = file;
     imports(workspace).unshift({
@@ -198,7 +198,8 @@ export const costImportRoutes = [
         errors,
         status: rows.some(applies) ? "ready" : "failed",
         columns: file.columns,
-        // Leave out rows with other problems, because the page would mark them as "OK".
+        // Leave out rows that aren't imported, except those with a min above their max. The page would mark any others
+        // as "OK".
         sample: rows
           .filter((row) => applies(row) || row.problem?.code === "min_above_max")
           .slice(0, 10)

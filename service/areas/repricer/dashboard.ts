@@ -87,7 +87,7 @@ function lacksLimit(it: Listing): boolean {
   return min === null || max === null;
 }
 
-/** The counts include the whole workspace, regardless of the filters. */
+/** The counts cover all listings in the workspace, regardless of the filters. */
 function dashboard({ workspace, query, now }: Context): RepricerDashboard {
   const asked = query(listQuery);
   const listings = listingsOf(workspace);

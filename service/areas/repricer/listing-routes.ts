@@ -76,7 +76,7 @@ const limitsQuestion = z.object({
   }),
 });
 
-/** A command for one listing. The audit log shows the listing's SKU. */
+/** Creates the route for a command on one listing, and adds the listing's SKU to the audit log entry. */
 const command = (path: string, verb: string, handle: (listing: Listing, context: Context) => unknown) =>
   post(path, { right: "repricer.change_prices", audit: `repricer.${verb}` }, (context) => {
     const listing = listingAt({ ...context, params: z.object({ id: z.string() }).parse(context.params) });

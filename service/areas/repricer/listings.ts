@@ -9,7 +9,7 @@ import { allSettings, type Settings } from "./settings.ts";
 import { findStrategy } from "./strategies.ts";
 import { walmartItems } from "./walmart.ts";
 
-/** A repriced listing, with its settings and its offer on Amazon or Walmart. Only valid during one request. */
+/** A listing in the repricer, with its settings and its offer on Amazon or Walmart. Only valid during one request. */
 export interface Listing {
   workspace: Workspace;
   settings: Settings;
@@ -23,7 +23,7 @@ export interface Listing {
   currency: string;
   fulfillment: "FBA" | "FBM";
   quantity: number | null;
-  /** How long automatic repricing was on but didn't run. */
+  /** How long automatic repricing should have run but didn't, for example because the application was closed. */
   minutesMissed?: number;
 }
 
@@ -67,7 +67,7 @@ export function listingOf(workspace: Workspace, settings: Settings): Listing | u
 export const listingsOf = (workspace: Workspace): Listing[] =>
   [...allSettings(workspace).values()].flatMap((settings) => listingOf(workspace, settings) ?? []);
 
-/** Returns a function that looks up the currency of a file's row by its SKU. */
+/** Returns a function that looks up the currency of a row in an uploaded file by the row's SKU. */
 export function currencyOf(workspace: Workspace) {
   const bySku = new Map(listingsOf(workspace).map(({ settings, currency }) => [settings.sku, currency]));
   return ({ sku = "" }: { sku?: string }) => bySku.get(sku) ?? workspace.marketplace.currency;
@@ -89,7 +89,7 @@ export const strategyOf = ({ workspace, settings }: Listing) => findStrategy(wor
 export const usualPriceOf = ({ settings: { usual }, prices }: Listing) =>
   usual?.temporary === prices.price ? usual.price : prices.price;
 
-/** A fixed price never goes below MAP. */
+/** The fixed price that applies, if there is one. It is never below MAP. */
 export const fixedPriceOf = ({ settings: { fixed }, prices }: Listing) =>
   fixed && Math.max(fixed.price, prices.map ?? 0);
 

@@ -5,8 +5,8 @@ import { allSettings, type Settings } from "./settings.ts";
 import { strategies } from "./strategies.ts";
 
 /**
- * Counts the listings that use up a plan limit. Listings whose offer was removed keep their settings, but aren't
- * counted.
+ * Returns how many listings count toward a plan limit. Listings whose offer was removed keep their settings, but don't
+ * count.
  */
 const countListings = (workspace: Workspace, counts: (settings: Settings) => boolean) =>
   [...allSettings(workspace).values()].filter((it) => counts(it) && listingOf(workspace, it)).length;

@@ -162,7 +162,7 @@ function offersOf(listing: Listing, { rivals, status }: Competition): Competitor
     }));
 }
 
-/** Returns one observation per day, plus the latest. */
+/** Returns one data point for each day, at midnight, and one for the current time. */
 function historyOf(listing: Listing, now: number): PriceHistoryPoint[] {
   if (!isObserved(listing)) return [];
   const priceAt = priceHistoryOf(listing);
@@ -181,7 +181,7 @@ function historyOf(listing: Listing, now: number): PriceHistoryPoint[] {
   });
 }
 
-/** Amazon reports the age of stock in ranges, which start at these days. */
+/** Amazon reports inventory age in ranges. Each range starts at one of these ages, in days. */
 const AGE_BUCKETS = [0, 31, 61, 91, 181, 271, 366];
 
 export function detailOf(listing: Listing, now: number): RepricerListingDetail {
@@ -189,7 +189,8 @@ export function detailOf(listing: Listing, now: number): RepricerListingDetail {
   const competition = competitionOf(listing);
   const observed = observedAt(listing, now);
   const strategy = strategyOf(listing);
-  // Leave out the seeded history if the log is full, because the log has then dropped the decisions that followed it.
+  // Leave out the seeded history once the log is full. The log drops its oldest decisions, so there would be a gap
+  // after the seeded history.
   const decisions = decisionsOf(listing).slice(0, MOST_KEPT);
   const optimised = decisions.find(({ kind }) => kind === "maven");
   const { inventory, ...rank } = standing(listing);

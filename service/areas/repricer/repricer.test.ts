@@ -38,7 +38,7 @@ async function losing() {
   )!;
 }
 
-/** Returns a listing that has the Buy Box at a price this far below its usual one, and whose price can rise again. */
+/** Returns a listing that has the Buy Box at `gap` dollars below its usual price, and whose price can rise again. */
 async function afterWar(gap: number) {
   const { settings_id: id } = await losing();
   const [win] = await ask<Strategy[]>("GET /repricer/strategies?channel=amazon");

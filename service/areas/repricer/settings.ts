@@ -28,7 +28,7 @@ export interface Settings {
   priority: boolean;
   notes: string | null;
   fixed: FixedPrice | null;
-  /** A fixed price without an end, which applies again after the temporary one. */
+  /** A fixed price without an end, which applies again once the temporary one ends. */
   displaced?: FixedPrice | null;
   /** The price before a temporary one, for as long as the offer has the temporary price. */
   usual?: { price: Cents; temporary: Cents } | null;
@@ -40,11 +40,11 @@ export interface Settings {
   rule: LimitRule | null;
   addedAt: number;
   updatedAt: number;
-  /** When the competing offers were last refetched, in addition to Amazon's notifications. */
+  /** When the competing offers were last refetched. Amazon's notifications also update them, but don't count here. */
   readAt: number | null;
-  /** Whether Amazon's response to the last price never arrived. */
+  /** Whether Amazon's response to the last price update never arrived. */
   outcomeUnknown: boolean;
-  /** For listings with a seeded price history: the last prices in it, and the day they were set. */
+  /** For listings with a seeded price history: the last prices in that history, and the day they were set. */
   past: (Prices & { day: number }) | null;
 }
 
@@ -76,7 +76,10 @@ export const newSettings = (
   past: null,
 });
 
-/** The European workspace has listings, but none of them are in the repricer yet. */
+/**
+ * Whether the workspace starts with listings in the repricer. The European workspace has listings, but none of them are
+ * in the repricer yet.
+ */
 export const usesRepricer = ({ sample }: Workspace) => sample === "live" || sample === "demo";
 
 const NOTES = [
@@ -143,8 +146,8 @@ export const amazonSettings = (workspace: Workspace, sku: string) =>
   allSettings(workspace).get(idOf(workspace, "amazon", sku));
 
 /**
- * Records that someone set a price on the Listings page. After that, no earlier price returns. A fixed price changes to
- * the new price, but still ends at the same time.
+ * Records that someone set a price on the Listings page. Fixed prices change to the new price, so no earlier price
+ * returns. A temporary price still ends at the same time.
  */
 export function takeOver(workspace: Workspace, sku: string, price: Cents): void {
   const settings = amazonSettings(workspace, sku);
@@ -154,7 +157,7 @@ export function takeOver(workspace: Workspace, sku: string, price: Cents): void 
   for (const fixed of [settings.fixed, settings.displaced]) if (fixed) fixed.price = price;
 }
 
-/** Clears the fixed prices of the SKU's previous offer. Repricing stays on or off. */
+/** Clears the fixed prices of the SKU's previous offer. Doesn't change whether repricing is on. */
 export function resetForNewOffer(workspace: Workspace, sku: string): void {
   const settings = amazonSettings(workspace, sku);
   if (settings) Object.assign(settings, { fixed: null, displaced: null, usual: null, outcomeUnknown: false });

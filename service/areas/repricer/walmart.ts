@@ -7,7 +7,7 @@ import { isListed, type Prices } from "#service/shop/sku.ts";
 interface WalmartItem extends Prices {
   sku: string;
   itemId: string;
-  /** The same product on Amazon. */
+  /** The ASIN of the same product on Amazon. */
   asin: string;
   quantity: number | null;
 }
@@ -34,7 +34,7 @@ function itemsAtWalmart(workspace: Workspace): WalmartItem[] {
   }));
 }
 
-/** The imported items by SKU. The last two are left for the next import. */
+/** The imported items by SKU. The last two of the seller's offers are left for the next import. */
 export const walmartItems = stateOf(
   "repricer.walmart",
   (workspace: Workspace) =>

@@ -43,7 +43,7 @@ test("over many weeks, each price was set by a person or logged as sent, and is 
   const acts = {
     price: async (id: string, price: string, sku: string) => {
       const { price: standing, ...limits } = await ask<Listing>(`GET ${offer(sku)}`);
-      // An unchanged price only counts as set by a person if the limits don't change either.
+      // Sending the current price again only counts as setting it if the limits stay the same.
       const { min_price, max_price } = price === standing ? limits : { min_price: null, max_price: null };
       const wish = { price, min_price, max_price };
       const { body } = await call<ListingSubmission>(`POST ${offer(sku)}/price`, wish);

@@ -21,8 +21,8 @@ interface Overrides {
 }
 
 /**
- * The cost entered with a new offer. It applies until a purchase is on record. For FBA, the purchase is recorded when
- * it ships.
+ * The cost that was entered with a new offer. It applies until a purchase is on record. An FBA purchase is recorded
+ * with its shipment.
  */
 function costAsOffered({ workspace, settings: { sku } }: Listing) {
   const cost = centsOrNull(offeredCost(workspace, sku));
@@ -31,12 +31,15 @@ function costAsOffered({ workspace, settings: { sku } }: Listing) {
 }
 
 /**
- * Whether the SKU was listed again without a new purchase. The units of the last purchase have sold, so its cost no
- * longer applies.
+ * Whether the SKU was listed again without a new purchase. If so, the last purchase's cost no longer applies, because
+ * its units have all been sold.
  */
 const isRelisted = (own: ListedSku) => own.offer.listed > own.offer.firstListed && !hasNewPurchase(own);
 
-/** The costs entered for the listing, or else those of the next paid unit to sell, if they are in the same currency. */
+/**
+ * Returns the costs entered for the listing. Missing costs come from the next paid unit to sell, the last purchase or
+ * the new offer, but only if the listing uses the workspace's currency.
+ */
 export function costsOf(
   listing: Listing,
   { buyCost, additionalCosts }: Omit<Overrides, "fees"> = listing.settings,
@@ -54,7 +57,10 @@ export function costsOf(
   return { buy, additional, source, unit: buy === null ? null : buy + additional };
 }
 
-/** Calculates costs and profit at any price. Returns null if the buy cost or the product's fees are unknown. */
+/**
+ * Returns the listing's costs, and functions that calculate its fees and profit at any price. Returns null if the buy
+ * cost or the product is unknown.
+ */
 export function economicsOf(listing: Listing, overrides: Overrides = listing.settings) {
   const { buy, additional } = costsOf(listing, overrides);
   if (buy === null || !listing.product) return null;
@@ -62,8 +68,8 @@ export function economicsOf(listing: Listing, overrides: Overrides = listing.set
 }
 
 /**
- * Returns the costs and profit for warnings about losses. If the units that sell next cost more than the entered cost,
- * this uses their cost.
+ * Like `economicsOf`, but for warnings about losses. If the units that sell next cost more than the entered cost, this
+ * uses the cost of those units.
  */
 export function cautiousEconomicsOf(listing: Listing) {
   const { settings } = listing;
@@ -95,7 +101,10 @@ export function unitEconomics(
 
 type Economics = NonNullable<ReturnType<typeof economicsOf>>;
 
-/** Returns the lowest price that reaches the target. Fees jump at `LOW_PRICE`, so each side is searched separately. */
+/**
+ * Returns the lowest price that reaches the target. Fees jump at `LOW_PRICE`, so prices below and above it are searched
+ * separately.
+ */
 function priceFor({ cost, profit }: Economics, kind: LimitRule["min_kind"], target: number): Cents | null {
   const wanted = (price: Cents) => ({ roi: cost / 100, margin: price / 100, profit: 100 })[kind] * target;
   const reaches = (price: Cents) => profit(price) >= wanted(price) - 1e-6;
@@ -111,7 +120,7 @@ function priceFor({ cost, profit }: Economics, kind: LimitRule["min_kind"], targ
 
 /**
  * Calculates the limits from a profit target. Units that cost nothing, such as returned ones, get no limits, because
- * their max would be far below the market.
+ * their max would be far below the market price.
  */
 function limitsByRule(economics: Economics, rule: LimitRule) {
   if (economics.buy === 0) return { min: null, max: null };
@@ -143,7 +152,7 @@ export function limitsOf(listing: Listing) {
   };
 }
 
-/** Returns the loss from a sale at a price, or 0 if there is none or the costs are unknown. */
+/** Returns the loss from a sale at this price, or 0 if there is no loss or the costs are unknown. */
 export const lossAt = (economics: Economics | null, price: Cents | null): Cents =>
   price === null ? 0 : Math.max(0, -(economics?.profit(price) ?? 0));
 

@@ -72,9 +72,11 @@ export const MOST_KEPT = 100;
 
 interface Kept {
   forms: Form[];
-  /** A listing's decisions, newest first, as the lines of one string, because a string is fast to save. */
+  /**
+   * Each listing's decisions, newest first. They are the lines of a single string, because a string is fast to save.
+   */
   rows: Map<string, string>;
-  /** Daily totals of the decisions that the log has dropped, with a line for each day. */
+  /** Each listing's daily totals of the decisions that the log has dropped, with a line for each day. */
   tallies?: Map<string, string>;
 }
 
@@ -160,7 +162,7 @@ interface Tally {
   decisions: number;
   updates: number;
   changePct: number;
-  /** When a price was last sent, on this day or earlier, or 0 if never. */
+  /** When the last price was sent, on this day or earlier. 0 if none was sent. */
   sentAt: number;
 }
 
@@ -174,7 +176,7 @@ function readTally(line: string): Tally {
 const tallyLines = ({ workspace, settings }: Listing): string[] =>
   kept(workspace).tallies?.get(settings.id)?.split("\n") ?? [];
 
-/** Newest first. */
+/** Returns the daily totals of dropped decisions, newest first. */
 export const talliesOf = (listing: Listing) => tallyLines(listing).map(readTally);
 
 export const changePctOf = ({ price, from }: Pick<Row, "price" | "from">) =>
@@ -201,7 +203,7 @@ function addToTally(listing: Listing, dropped: string): void {
   log.tallies.set(listing.settings.id, [Object.values(sum).join(" "), ...lines].join("\n"));
 }
 
-/** Newest first. */
+/** Returns the logged decisions and the seeded ones, newest first. */
 export const decisionsOf = (listing: Listing): Decision[] => [
   ...linesOf(listing).map((line) => decisionIn(listing, line)),
   ...seededOf(listing),
@@ -212,7 +214,7 @@ export function latestDecision(listing: Listing): Decision | undefined {
   return line ? decisionIn(listing, line) : seededOf(listing)[0];
 }
 
-/** Adds a decision to the log, or updates it if it is the latest one. */
+/** Adds a decision to the log, or updates it if it's already the latest entry. */
 export function log(listing: Listing, decision: Decision): Decision {
   const { workspace, settings } = listing;
   const { id, at, from, price, figures, trigger, kind, reason, status, error, words, latency } = decision;
@@ -249,8 +251,8 @@ export const lastPricedAt = (listing: Listing): number | null =>
   Math.max(lastChangeAt(listing) ?? 0, listing.settings.takenOverAt ?? 0) || null;
 
 /**
- * Returns a function that looks up the price at any time. If the price changed later that day, this is the price before
- * that change. Otherwise, it is the account's price at the end of the day.
+ * Returns a function that looks up the price at any time. If the repricer changed the price later that day, it returns
+ * the price before that change. Otherwise, it returns the account's price at the end of the day.
  */
 export function priceHistoryOf(listing: Listing): (at: number) => Cents {
   const { workspace, own, settings, prices } = listing;

@@ -35,12 +35,18 @@ export interface Competition {
 const MOST_OFFERS = 20;
 const TYPES = { AMZ: "amazon", FBA: "fba", FBM: "fbm" } as const;
 
-/** Returns the price level compared with Amazon.com, in percent. Products cost a little more at Walmart. */
+/**
+ * Returns the factor that converts a price in dollars on Amazon.com to cents at the listing's price level. Products
+ * cost a little more at Walmart.
+ */
 const levelOf = ({ own }: Listing) => (own ? 100 * levelIn(own.marketplace) : 106);
 /** Walmart doesn't feature offers at or above this multiple of the Amazon price. */
 const WALMART_PARITY = 1.12;
 
-/** Whether competing offers are known. Amazon only reports them for new and used units in the home marketplace. */
+/**
+ * Whether competing offers are known. Amazon only reports them in the home marketplace, and only for new and used
+ * units, not for collectible or refurbished ones.
+ */
 export const isObserved = (listing: Listing): listing is Listing & { product: Product } =>
   listing.product !== null &&
   (!listing.own || (hasRivals(listing.own) && listing.marketplaceId === listing.workspace.marketplace.id));
@@ -61,7 +67,7 @@ export function observedAt(listing: Listing, now: number): number | null {
   return event && Math.max(event, listing.settings.readAt ?? 0);
 }
 
-/** The price to beat for the Buy Box on a day. It is fast enough to calculate for every listing and day. */
+/** Returns the price to beat for the Buy Box on a day. This is fast enough to call for every listing and day. */
 export function toBeatOn(listing: Listing & { product: Product }, day: number): Cents {
   const { own, product } = listing;
   const grade = own && gradeOf(own);
@@ -70,7 +76,7 @@ export function toBeatOn(listing: Listing & { product: Product }, day: number): 
   return Math.round((used ?? price) * levelOf(listing));
 }
 
-/** Returns the price of the cheapest new offer for a used listing. */
+/** Returns the price of the product's cheapest new offer if the listing is used. Otherwise, returns undefined. */
 export function newPriceOf(listing: Listing): Cents | undefined {
   const { workspace, own, product } = listing;
   if (!product || !own || !gradeOf(own)) return undefined;

@@ -21,14 +21,14 @@ export interface Situation extends Competition {
   isFba: boolean;
   /** Only for used listings. */
   grade?: Grade;
-  /** The price of a new one, only for used listings. */
+  /** The price of the cheapest new offer. Only for used listings. */
   newPrice?: Cents;
   /** The age of the oldest units. Null if there are none or their age is unknown. */
   ageDays: number | null;
   minutesSinceChange: number;
-  /** How long automatic repricing was on but didn't run. */
+  /** How long automatic repricing should have run but didn't. */
   minutesMissed: number;
-  /** Returns the profit per unit. Null if its costs are unknown. */
+  /** Returns the profit per unit at a price. Null if the unit's costs are unknown. */
   profit: ((price: Cents) => Cents) | null;
 }
 
@@ -51,16 +51,16 @@ export const written = ({ currency }: { currency: string }, cents: Cents) =>
 
 const share = (price: Cents, pct: string | null) => Math.round((price * Number(pct)) / 100);
 
-/** Converts an amount and a percentage of the price to cents. Leaves out those that are zero or not set. */
+/** Converts an amount and a percentage of the price to cents. Leaves out either one if it's zero or not set. */
 export const stepsOf = (price: Cents, amount: string | null, pct: string | null): Cents[] =>
   [centsOf(amount ?? 0), share(price, pct)].filter((step) => step > 0);
 
-/** How much more than this offer the listing can cost before the strategy competes with it. */
+/** How far the listing's price can be above this offer before the strategy competes with the offer. */
 function leadOver({ config, isFba }: Situation, { type, price }: Rival): Cents {
   const { fbm, amazon } = config.competitors;
   if (type === "amazon" && amazon.mode === "stay_above_pct") return share(price, amazon.pct);
   if (type !== "fbm" || !isFba) return 0;
-  // The percentage is relative to the higher price.
+  // The percentage is relative to the higher price, not to the FBM offer's price.
   const higher = price / (1 - Number(fbm.only_if_lower_by_pct) / 100);
   const gaps = stepsOf(higher, fbm.only_if_lower_by_amount, fbm.only_if_lower_by_pct);
   return gaps.length > 0 ? Math.min(...gaps) : 0;
@@ -92,7 +92,9 @@ function seenRivals(situation: Situation): Rival[] {
     .sort((a, b) => a.price - b.price);
 }
 
-/** Formats an offer's price. If a lead was added, this also shows the real price, as in the list of offers. */
+/**
+ * Formats an offer's price. If `seenRivals` raised the price, this also shows the real price, as in the list of offers.
+ */
 function priceOf(situation: Situation, { type, price, asked }: Rival): string {
   if (asked === undefined) return written(situation, price);
   const above =
@@ -126,7 +128,7 @@ function adjusted(price: Cents, { mode, value }: StrategyAdjustment): Cents {
   return mode.startsWith("undercut") ? price - step : price + step;
 }
 
-/** Without competition, the price can go to max, but only if the offer is still featured at that price. */
+/** Without competition, the price can rise to max, as long as the offer is still featured. */
 function alone(situation: Situation): Verdict {
   const { max, ceiling } = situation;
   const rule = situation.config.no_competition;
@@ -267,7 +269,7 @@ function byProfit(situation: Situation, counted: Rival[]): Verdict {
   } = situation;
   if (!counted[0]) return alone(situation);
   if (!profit) return verdict(null, "no_cost", "Profit can't be calculated without a cost.");
-  // Competitors below min can't be beaten, so compare with the next one.
+  // Offers at min or below can't be beaten, so compare with the next one.
   const rival = counted.find((it) => it.price > min) ?? counted[0];
   const lowest = rival.price;
   const mayTest = status !== "winning" || (maven.yo_yo && minutesSinceChange >= maven.yo_yo_interval_minutes);

@@ -89,7 +89,7 @@ function checkedBody({ workspace, body, now }: Context, standing?: StoredWorkflo
   if (schedule?.kind === "once") {
     const at = Date.parse(schedule.at ?? refuse(422, "Choose when it runs."));
     const isNew = at !== Date.parse(standing?.trigger.schedule?.at ?? "");
-    // A workflow that has already run can still be renamed and turned off.
+    // Accept the past time of a workflow that has already run, so that the workflow can still be renamed or turned off.
     if (at <= now && (isNew || (sent.enabled && !standing?.enabled)))
       refuse(422, "That time has passed. Choose one in the future.");
   }
@@ -105,7 +105,7 @@ function checkedBody({ workspace, body, now }: Context, standing?: StoredWorkflo
   )
     refuse(422, "Choose a time of day.");
   for (const it of sent.actions) {
-    // A workflow whose strategy was deleted can still be turned off.
+    // Allow missing strategies if the workflow is turned off, so that users can turn it off after deleting a strategy.
     if (sent.enabled && assignedBy(it).some((id) => !findStrategy(workspace, id)))
       refuse(422, "One of its strategies no longer exists.");
     if (it.type === "set_limits" && !(it.min_price ?? it.max_price ?? it.map_price))

@@ -149,7 +149,7 @@ const welcomeNewcomers = task("repricer.welcome", (workspace, _, at) => {
   );
 });
 
-/** Adds a new listing to the repricer, if the workspace already uses it. */
+/** Adds a new listing to the repricer, unless the workspace has no listings there yet. */
 export function join(workspace: Workspace, channel: RepricerChannel, sku: string): void {
   const now = workspace.clock.now();
   const settings = newSettings(workspace, channel, sku, now);
