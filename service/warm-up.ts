@@ -8,12 +8,13 @@ import { tradeOneDay } from "./shop/account.ts";
 
 const SIGN_IN = /^\/api\/v1\/(auth\/|me$)/;
 const FIGURES = /^\/api\/v1\/(business\/|integrations$)/;
-/** Lets waiting responses go out before the next long step. */
+/** Gives waiting responses time to go out before the next long step. */
 const PAUSE_MS = 10;
 
 /**
- * Prepares the first screen while the window is still opening, starting with its figures. `turnOf` makes each request
- * wait for the step that prepares it, so that no request slows down an earlier step. Signing in never waits.
+ * Prepares the data of the first screen while the window is still opening, starting with the figures. `turnOf` makes
+ * each request wait for the step that prepares it, so that no request slows down an earlier step. Signing in never
+ * waits.
  */
 export function warmUp(control: Control) {
   const owner = userByEmail(control.service, PEOPLE.owner.email);

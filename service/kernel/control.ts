@@ -34,7 +34,9 @@ const orders = {
   /** Moves the clock forward by this many milliseconds. */
   advance: z.number(),
   configure: settings,
-  /** Sets switches to one position, or to several in turn: `{ amazon: ["accepted", "throttled"] }`. */
+  /**
+   * Sets switches to one position, or to several positions, one after another: `{ amazon: ["accepted", "throttled"] }`.
+   */
   flip: z.record(z.string(), z.union([z.string(), z.array(z.string()).min(1)])),
   /** Sets the Keepa token balance of every workspace. */
   setTokens: z.number().min(0),

@@ -2,8 +2,9 @@ import { stateOf } from "./state.ts";
 import type { Workspace } from "./workspace.ts";
 
 /**
- * Runs due work as if it were still `at`, the time it was planned for. The clock, the account and the world are as of
- * then. `now` can be months later. Use it only to skip work that nobody would miss.
+ * Runs due work as if it were still `at`, the time it was planned for. The clock, the account and the world are set to
+ * that time too. `now` is the actual time, which can be months later. Use `now` only to skip work that nobody would
+ * miss.
  */
 type Run<Data> = (workspace: Workspace, data: Data, at: number, now: number) => void;
 

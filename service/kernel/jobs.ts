@@ -16,7 +16,7 @@ interface Job {
   error?: string;
 }
 
-/** Who started a job. While the job's work runs, `now` is the time it ends. */
+/** Who started a job. While the job's work runs, `now` is the time when the job ends. */
 interface Starter {
   workspace: Workspace;
   user: User;
@@ -40,8 +40,8 @@ const forget = task("kernel.forget-job", (workspace, id: string) => jobs(workspa
 
 /**
  * Defines slow work: `const sync = job("business.sync", 3 * SECOND, ({ workspace }, input: Input) => result)`. A
- * handler returns `sync(member, input)`, a 202 with the URL of the result. The work runs when the time is up. The job
- * fails if the work refuses, or if the workspace no longer meets the route's needs. If a job with the same `key` is
+ * handler returns `sync(member, input)`, a 202 with the URL of the result. The work runs after `ms` milliseconds. The
+ * job fails if the work refuses, or if the workspace no longer meets the route's needs. If a job with the same `key` is
  * running, starting another returns that one.
  */
 export function job<Input = void>(name: string, ms: number, work: (by: Starter, input: Input) => unknown) {

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { refuseField } from "./refusal.ts";
 
-/** Convert amounts stored as strings with `Number`, or they won't sort by value. */
+/** If an amount is stored as a string, convert it with `Number`. Otherwise, it won't be sorted by its value. */
 type Sortable = string | number | boolean | null | undefined;
 
 type Limit = string | number | null;

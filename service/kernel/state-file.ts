@@ -52,7 +52,7 @@ export function stateFile(path: string, options: ServiceOptions) {
   }
 
   return {
-    /** Returns the last saved state. A file that this version can't read is renamed. */
+    /** Returns the last saved state. Renames the file if this version can't read it. */
     read(): Content | undefined {
       const content = contentOf(path);
       if (content?.stamp === stamp) return content;

@@ -37,7 +37,7 @@ export function memberStateOf<State extends object>(
     workspace.store.get(`${name} ${workspace.id} ${user.id}`, () => seed(workspace, user));
 }
 
-/** Caches something that can be calculated from other data, such as an index. It's rebuilt after a restart. */
+/** Caches something that can be calculated from other data, such as an index. The cache is rebuilt after a restart. */
 export function derivedOf<Own extends object, Value extends object>(
   make: (owner: Own) => Value,
 ): (owner: Own) => Value {

@@ -53,9 +53,9 @@ const namesColumn = (name: string, { named }: Column, heading: string) =>
   plainHeading(heading) === plainHeading(name) || Boolean(named?.test(plainHeading(heading)));
 
 /**
- * Returns the rows under a header row. Numbers become "1250.00" and dates "2026-10-01". A cell that can't be read as
- * one keeps its text. Amounts aren't converted: a row with an amount in another currency is refused. `currency` can
- * depend on the row. `chosen` maps columns to the headings that the user picked for them.
+ * Returns the rows under a header row. Numbers become "1250.00" and dates "2026-10-01". A cell that can't be read as a
+ * number or date keeps its text. Rows with an amount in another currency are refused. `currency` can depend on the row.
+ * `chosen` maps columns to the headings that the user picked for them.
  */
 export async function readRecords<Name extends string>(
   file: Blob,

@@ -10,7 +10,7 @@ export interface User {
   id: string;
   email: string;
   name: string | null;
-  /** True until a new user has finished the settings setup. */
+  /** True until a new user has completed the initial setup of their settings. */
   isNew: boolean;
   /** The ID of the workspace they last used, on any computer. */
   lastWorkspace?: string;

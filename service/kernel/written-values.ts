@@ -29,8 +29,8 @@ export function numberIn(cell: string, kind: NumberKind): string {
 }
 
 /**
- * Explains how a number could be misread. "1.250" is 1250 in Germany, but comma-separated files are American. Workbooks
- * have no separator, and store 10% as 0.1.
+ * Explains how a number could be misread. "1.250" is 1250 in Germany, but not in comma-separated files, which are
+ * American. In workbooks, which have no separator, "0.1" can also mean 10%.
  */
 export function unclearNumber(cell: string, kind: NumberKind, separator: string | null): string | undefined {
   const digits = digitsOf(cell, kind);

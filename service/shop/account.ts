@@ -33,7 +33,7 @@ interface Kept {
   /** True once Amazon has been connected. Its data stays even if the account is disconnected later. */
   hasBusiness: boolean;
   changes: { day: Day; change: Change }[];
-  /** The last day that was read from Amazon. Only set while Amazon is disconnected. */
+  /** The last day for which Amazon provided data. Only set while Amazon is disconnected. */
   until?: Day;
   /** The first day on which the simulated seller no longer sets prices. */
   handedOver?: Day;
@@ -56,8 +56,8 @@ const accounts = derivedOf((workspace: Workspace) => new Account(workspace));
 export const accountOf = (workspace: Workspace): Account => accounts(workspace).catchUp();
 
 /**
- * Does a small part of the work that `accountOf` would otherwise do all at once. Returns false if there is nothing left
- * to do before the next scheduled task.
+ * Adds one missing day to the record, so that `accountOf` has less to catch up on. Returns false if there is nothing
+ * left to do before the next scheduled task.
  */
 export const tradeOneDay = (workspace: Workspace): boolean => accounts(workspace).tradeOneDay();
 
@@ -77,7 +77,7 @@ export interface Posting extends Omit<CostedLine, "sku" | "order"> {
 export class Account {
   /** Increases with every change and every new day. */
   version = 0;
-  /** The current day in the marketplace. Its orders are added to the record when it ends. */
+  /** The current day in the marketplace. Its orders are added to the record when the day ends. */
   today: Day = 0;
   /** The last day for which Amazon has posted money. */
   postedThrough: Day = 0;
@@ -92,7 +92,7 @@ export class Account {
   #postable: Day = 0;
   /** The hour when the account last caught up with the clock. */
   #hour = 0;
-  /** How many units sales have taken from the lots, by SKU index. Null when this needs to be recalculated. */
+  /** How many units of each SKU's lots have been sold, by SKU index. Null when this needs to be recalculated. */
   #taken: Int32Array | null = null;
   #paces: Pace[] | null = null;
   /** Today's price changes since the last change of another kind. New price changes are added here. */
@@ -112,7 +112,7 @@ export class Account {
     const today = this.calendar.dayAt(workspace.clock.now());
     const books = new Books(workspace);
     kept.hasBusiness ||= isConnected(workspace);
-    // A new connection also brings in the days that were missed.
+    // Once Amazon is connected again, it also provides the days that were missed.
     if (isConnected(workspace)) delete kept.until;
     books.until = kept.hasBusiness ? (kept.until ?? Infinity) : FIRST_DAY - 1;
     this.hasBusiness = kept.hasBusiness;
@@ -141,7 +141,8 @@ export class Account {
     const isFollowed = this.hasBusiness && this.#books.until === Infinity;
     const isNew = !isFollowed && isConnected(this.#workspace);
     const isLeft = isFollowed && !isConnected(this.#workspace);
-    // Return early: a search calls this a million times, and a new day always starts on the hour.
+    // Return early, because a search calls this a million times. New days always start on the hour, so checking once an
+    // hour is enough.
     if (!isNew && !isLeft && Math.floor(now / HOUR) === this.#hour) return this;
     this.#hour = Math.floor(now / HOUR);
     const today = this.calendar.dayAt(now);
@@ -178,7 +179,7 @@ export class Account {
     return `${kind}-${keptOf(this.#workspace).changes.length + 1}`;
   }
 
-  /** Assigns costs to sales only when someone needs them, so that several changes take just one pass. */
+  /** Only assigns costs to sales when the costs are needed, so that several changes take just one pass. */
   #cost(): Int32Array {
     this.#taken ??= this.#books.ledger.cost(this.#books.skus);
     return this.#taken;
@@ -189,7 +190,7 @@ export class Account {
     return this.#books;
   }
 
-  /** The time up to which Amazon has been read: now, or when its connection ended. */
+  /** The time up to which Amazon has provided data: now, or the start of the day on which Amazon was disconnected. */
   get readAt(): number | null {
     if (!this.hasBusiness) return null;
     const { until } = this.#books;
@@ -328,7 +329,7 @@ export class Account {
     return [...this.#books.uploads].some(([day, { hasSales }]) => hasSales && day >= from && day <= to);
   }
 
-  /** Which of Amazon's records the money of these days comes from. */
+  /** Which of Amazon's records the amounts for these days come from. */
   source(from: Day, to: Day): "settlement" | "transactions" | "mixed" | "none" {
     if (this.total(from, to).lines === 0) return "none";
     if (Math.min(to, this.postedThrough) <= this.settledThrough) return "settlement";
@@ -353,7 +354,7 @@ export class Account {
 
   // Changes. Callers must validate user input first.
 
-  /** Returns the IDs of the lots. A lot with the ID of an existing one replaces it. */
+  /** Returns the IDs of the lots. A lot with an existing ID replaces the old lot. */
   addLots(lots: readonly NewLot[]): string[] {
     const batch = this.#newId("added");
     const named = lots.map((lot, i) => ({ ...lot, id: lot.id ?? `${batch}-${i + 1}` }));
@@ -372,7 +373,7 @@ export class Account {
   }
 
   /**
-   * How many units a day one more seller would sell. If nobody offers the product now, this uses the last day when
+   * How many units a day an additional seller would sell. If nobody offers the product now, this uses the last day when
    * someone did.
    */
   #shareOf(asin: string): number {
@@ -386,8 +387,8 @@ export class Account {
   }
 
   /**
-   * Changes a listing's prices. Omitted prices stay the same, and null removes a limit. From now on, only people and
-   * the repricer change the price.
+   * Changes a listing's prices. Omitted prices stay the same, and null removes a limit. After that, only people and the
+   * repricer change the price.
    */
   setPrices({ sku }: Sku, wanted: Partial<Prices>): void {
     const prices: Partial<Prices> = Object.fromEntries(
@@ -422,7 +423,7 @@ export class Account {
     this.#change({ type: "removal", sku });
   }
 
-  /** Records units as on their way to Amazon and posts Amazon's fees for them. Returns the consignment's ID. */
+  /** Records that units are on their way to Amazon, and posts Amazon's fees for them. Returns the consignment's ID. */
   send(items: Units, fees: Cents = 0, leaves: Day = this.today): string {
     const id = this.#newId("sent");
     this.#change({ type: "sent", id, items: structuredClone(items), fees, leaves });

@@ -22,8 +22,8 @@ export interface Deposit {
 }
 
 /**
- * How many days of daily unit counts are available when the service starts. Low stock before then never causes a
- * notification.
+ * How many days of daily unit counts are available when the service starts. The service sends no notifications about
+ * low stock before those days.
  */
 const COUNTED_DAYS = 30;
 

@@ -72,7 +72,10 @@ export type Change =
   | { type: "recalled"; id: string }
   | { type: "import"; lines: ImportedLine[]; deposits?: Deposit[] };
 
-/** Two ways to count the stock when people enter the first buy cost: only units that can be sold, or all units. */
+/**
+ * Returns the two unit counts that people may enter with their stock's first buy cost: the units that can be sold, and
+ * all units.
+ */
 const countsOf = ({ available, reserved, inbound }: Sku) => [available, available + reserved + inbound];
 
 /** `day` is the first day that isn't on record yet. A change to something that no longer exists does nothing. */
@@ -111,7 +114,7 @@ export function apply(books: Books, change: Change, day: Day, names: readonly st
       const sku = books.byName.get(change.sku);
       if (!sku || !isListed(sku)) return;
       sku.offer.removed = day;
-      // The seller still has the units, and can sell them in another way.
+      // The units are no longer on offer, but the seller still has them.
       if (sku.channel === "FBM") sku.available = 0;
       return;
     }
@@ -207,7 +210,7 @@ function list(books: Books, change: Change & { type: "listing" }, day: Day): voi
     habit.isAdvertised = false;
   }
   if (sku.channel !== listing.channel) {
-    // Units at Amazon are returned to the seller. Units that the seller already has stay there.
+    // Units at Amazon are returned to the seller. Units that the seller already has stay with the seller.
     if (sku.channel === "FBA") sku.homeMoves.push({ day, units: sku.available + sku.reserved });
     Object.assign(sku, { available: 0, reserved: 0, arrivals: [] });
   }

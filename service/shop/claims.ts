@@ -1,7 +1,7 @@
 /**
  * Decides which buy costs count. Typed and imported ones always do. A cost that was entered with a shipment or an offer
- * is only a claim, because the same units may already be on record. It counts for the units that weren't at home
- * before.
+ * is only a claim, because an earlier purchase may already include the same units. A claim only counts for units that
+ * weren't already at home.
  */
 import { type Books, fileLot } from "./books.ts";
 import type { Day } from "./days.ts";
@@ -42,7 +42,8 @@ function countedUnits({ lots, homeMoves, claims }: Sku, sent: readonly Move[]): 
       .map(({ day, units, isDayGuessed }) => ({ day: isDayGuessed ? 0 : day - 1, units })),
     ...homeMoves,
     ...sent,
-    // Units offered from home stay there until they're sold. All other claimed units will leave.
+    // Units offered from home stay there until they're sold. The other claims belong to shipments that haven't left
+    // yet.
     ...claims
       .filter((claim) => !left.has(claim))
       .map((claim) =>

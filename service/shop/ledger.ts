@@ -37,7 +37,7 @@ export interface CostedLine extends Line {
 
 export const NO_SKU = -1;
 
-/** Creates a line with nothing but a kind, an amount and maybe a SKU. */
+/** Creates a line that only has a kind, an amount and, optionally, a SKU. */
 export const charge = (kind: Kind, amount: Cents, sku = NO_SKU): Line => ({
   kind,
   sku,
@@ -106,8 +106,8 @@ export class Ledger {
   }
 
   /**
-   * Assigns a cost to every sale, from the oldest lot that isn't dated after the sale. Returns how many units sales
-   * took from the lots, by SKU index.
+   * Assigns a cost to every sale. Uses up the oldest lots first, but never lots dated after the sale. Returns how many
+   * units of each SKU's lots have been sold, by SKU index.
    */
   cost(skus: readonly { lots: readonly { day: Day; units: number; landed: Cents }[] }[]): Int32Array {
     const all = new Int32Array(skus.length);

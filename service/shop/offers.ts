@@ -34,7 +34,8 @@ export function withOwnOffers(world: World, workspace: Workspace): World {
     const account = accountOf(workspace);
     const skus = account.skusOf(asin);
     if (skus.length === 0) return [];
-    // The world's days are in UTC, so they end before the account's days.
+    // The world's days are in UTC. The current one may not have started in the marketplace yet, so use the account's
+    // current day for it.
     const day = dayOf(at) < dayOf(workspace.clock.now()) ? dayOf(at) : account.today;
     return skus.flatMap((sku) => {
       const cents = has(sku) && sku.marketplace.id === US.id && account.shownPrice(sku, day);

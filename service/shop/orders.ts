@@ -30,14 +30,14 @@ export const dayOfOrder = (number: number): Day => FIRST_DAY + Math.floor(number
 const SEVEN_DIGITS = 10_000_000;
 const digits = (value: number) => String(value % SEVEN_DIGITS).padStart(7, "0");
 /**
- * Multiplying by the first number scrambles a place within the day, and multiplying by the second restores it, because
- * their product ends in 0000001.
+ * Multiplying by the first factor scrambles the last seven digits of a number. Multiplying by the second restores them,
+ * because the product of both factors ends in 0000001.
  */
 const [SCRAMBLE, UNSCRAMBLE] = [6_180_339, 6_240_059];
 
 /**
- * The last group contains the place within the day. The middle group contains the day, shifted by an offset that
- * depends on the last group.
+ * The last group contains the order's scrambled position within its day. The middle group contains the day, shifted by
+ * an offset that depends on the last group.
  */
 function orderId(salt: number, number: number): string {
   const last = (((number % PER_DAY) * 97 + (salt % PER_DAY)) * SCRAMBLE) % SEVEN_DIGITS;

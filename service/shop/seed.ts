@@ -19,7 +19,7 @@ function skuCount({ sample, world }: Workspace): number {
 }
 
 const EVER = 1_000_000;
-/** All sample SKUs had been listed by this day. */
+/** The day by which all sample SKUs are listed. */
 const SETTLED = parseDay("2025-06-01");
 
 /**
@@ -98,7 +98,7 @@ function bringToLevel(sku: ListedSku): void {
 
 /**
  * Sample products sell at most this many units a month per seller. The sample SKUs sell slowly, which would look wrong
- * next to a bestseller.
+ * for a bestseller.
  */
 const MOST_A_SELLER = 20;
 
@@ -121,7 +121,7 @@ function rangeOf({ world }: Books, dice: Random, count: number) {
 }
 
 function list(books: Books, dice: Random, product: Product, story: Story | null, isFirst: boolean) {
-  // The SKU abroad neither sells nor pays for storage, so all money stays in one currency.
+  // The SKU in another country has no sales and no storage fees, so that all amounts have the same currency.
   const channel = story === "abroad" || (!story && dice.chance(0.12)) ? "FBM" : "FBA";
   const stem = product.brand.replace(/[^a-z]/gi, "").slice(0, 4);
   const name = `${stem}-${product.asin.slice(-4)}-${1001 + books.skus.length}`.toUpperCase();

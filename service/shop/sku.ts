@@ -29,8 +29,8 @@ export interface Sku {
   condition: string;
   channel: "FBA" | "FBM";
   /**
-   * Units returned to the seller when the SKU switched from FBA to FBM. Negative for units that the seller shipped to
-   * buyers the day before.
+   * Units that were returned to the seller when the SKU switched from FBA to FBM, and units that the seller shipped to
+   * buyers. The latter are negative, and dated one day later.
    */
   homeMoves: { day: Day; units: number }[];
   marketplace: Marketplace;
@@ -46,7 +46,7 @@ export interface Sku {
   lost: number;
   /** Units whose sale is only known from an imported settlement report. */
   reportedSold: number;
-  /** The purchases that count, oldest first. Claims only appear with the units that count. */
+  /** The purchases that count, oldest first. A claim's `units` only includes the units that count. */
   lots: Lot[];
   /** Deleted lots. They're kept so that importing a file doesn't bring them back. */
   removedLots: Lot[];
@@ -87,7 +87,8 @@ export interface Lot {
   /** Set if the cost was entered with a shipment or an offer, which makes it a claim (see `claims.ts`). */
   enteredWith?: "shipment" | "offer";
   /**
-   * Set if this was the SKU's first lot and had about as many units as were in stock. It's then the cost of that stock.
+   * Set if this was the SKU's first lot and had about as many units as were in stock. Its cost then applies to that
+   * stock.
    */
   isOfStock?: true;
   /** When it was entered. */
@@ -99,12 +100,12 @@ export interface Lot {
 export interface Consignment {
   id: string;
   sent: Day;
-  /** When the carrier picks it up, if that is later. */
+  /** When the carrier picks it up, if that is later than `sent`. */
   leaves?: Day;
   /** When a simulated shipment arrives. Null for people's own shipments, whose arrival `receive` reports. */
   due: Day | null;
   closed: boolean;
-  /** Amazon's fees for it, which are refunded if it never leaves. */
+  /** Amazon's fees for the consignment. They're refunded if it's canceled. */
   fees?: Cents;
   items: { sku: Sku; units: number; received: number; claim?: string | null }[];
 }
@@ -116,8 +117,8 @@ export const enteredLot = ({ claims, lots }: Sku, id: string | null): Lot | unde
   claims.find((it) => it.id === id) ?? lots.find((it) => it.id === id);
 
 /**
- * Whether a purchase was entered since the SKU was listed again. Purchases from before the previous listing ended don't
- * count, since people may enter them late.
+ * Whether a purchase was entered after the SKU was listed again. Ignores purchases dated before the previous listing
+ * ended, because people may enter them late.
  */
 export const hasNewPurchase = ({ claims, lots, offer: { listed, lastEnded } }: ListedSku) =>
   [...claims, ...lots].some(({ day, enteredOn = day }) => enteredOn >= listed && day >= (lastEnded ?? 0));

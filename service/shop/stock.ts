@@ -11,7 +11,7 @@ export interface Stock {
   value: Cents | null;
   /** Held units that the remaining lots don't cover. They're valued at the cost of `lot`. */
   estimatedUnits: number;
-  /** The newest lot that isn't dated in the future. Free units are ignored if others were paid for. */
+  /** The newest lot that isn't dated in the future. Skips free lots, unless all lots were free. */
   lot: Lot | null;
   /** The parts of the lots that haven't been sold, oldest first. The next sale takes from the first. */
   left: Lot[];
@@ -81,7 +81,7 @@ export interface Pace {
   units7: number;
   units30: number;
   units90: number;
-  /** The four rates combined. Null if there was no sale in 90 days. */
+  /** The weighted average of the daily rates over the four periods. Null if there was no sale in 90 days. */
   perDay: number | null;
   /** The price of a unit in the latest order of the last 90 days. */
   lastPrice: Cents | null;
@@ -91,7 +91,7 @@ export interface Pace {
   feesPerUnit: Cents | null;
 }
 
-/** By SKU index. */
+/** Returns the pace of each SKU, by SKU index. */
 export function pacesOf({ skus, ledger, knownThrough: through }: Books, postedThrough: Day): Pace[] {
   const counts = skus.map(() => ({
     units3: 0,

@@ -104,7 +104,7 @@ export function sumGroups<Key>(
 export interface Figures extends Sums {
   /** Amazon's fees, without advertising. */
   fees: Cents;
-  /** Everything posted except reserves, which is the profit before the cost of goods. */
+  /** The profit before the cost of goods: everything posted except reserves. */
   posted: Cents;
   /** Everything posted, including reserves. */
   cash: Cents;

@@ -83,7 +83,7 @@ export function trade(books: Books): void {
 const isOffered = (sku: Sku, day: Day): sku is ListedSku =>
   sku.offer !== null && sku.offer.listed <= day && (sku.offer.removed === null || day < sku.offer.removed);
 
-/** The price that buyers see on the next day to be added. 0 if they see no offer. */
+/** The price that buyers see on `day`, which isn't part of the record yet. 0 if they see no offer. */
 export const shownPriceOf = (sku: Sku, day: Day) =>
   isOffered(sku, day) && sku.available > 0 ? sku.offer.price : 0;
 
@@ -113,7 +113,7 @@ function reorder(sku: ListedSku, habit: Habit, { day, shipped }: Today): void {
   const { product } = sku;
   const { chance, rate, reorderDays } = habit;
   if (!product || day > habit.buysUntil || sku.available + sku.inbound > rate * reorderDays) return;
-  // Sellers who let the stock run out don't hurry to reorder it.
+  // Sellers who let the stock run out don't always reorder it immediately.
   if (reorderDays === 0 && dice(chance, LATE, day) > 0.4) return;
 
   const units = Math.max(4, Math.ceil(rate * habit.coverDays));
@@ -205,7 +205,7 @@ function sell(books: Books, sku: ListedSku, habit: Habit, count: number, today: 
       planRefund(books, sale, day + 4 + Math.floor(dice(chance, RETURN, day) * 20));
   }
   if (isFba) {
-    // Reserve units for orders that haven't been paid yet.
+    // Reserve units for orders that buyers haven't paid for yet.
     sku.reserved = Math.min(count, Math.floor(sku.available / 2));
     sku.available -= sku.reserved;
   } else if (sku.available < before) {

@@ -25,7 +25,7 @@ function fulfilmentFee(product: Product): number {
   return quarters <= 12 ? 342 + 27 * quarters : 692 + 8 * (quarters - 12);
 }
 
-/** The fees for one unit sold at a price in cents. FBM sales only pay the referral fee. */
+/** The fees for one unit sold at a price in cents. For FBM sales, Amazon only charges the referral fee. */
 export const feesOf = (product: Product, price: number) => ({
   referral: Math.max(LEAST_REFERRAL, Math.round(price * product.category.referralRate)),
   fulfilment: fulfilmentFee(product) - (price < LOW_PRICE ? LOW_PRICE_RELIEF : 0),

@@ -48,8 +48,8 @@ const [PRICE, SEASON, SALE, SPIKE, GAP, RANK, PRESENCE, OFFER, STOCK, CLEARING] 
 const shopPrice = (amount: number) => toCents(Math.max(1, Math.round(amount * 10) / 10) - 0.01);
 
 /**
- * Whether nobody offers the product on a day. This is the case before it's listed, and sometimes for a few days after
- * that.
+ * Whether nobody offers the product on a day. This is the case before the product is listed, and later for a few days
+ * now and then.
  */
 function isGone({ chance, listedAt }: Product, day: number): boolean {
   if (day < dayOf(listedAt)) return true;

@@ -1,8 +1,8 @@
 import { mix } from "../kernel/random.ts";
 
 /**
- * Returns a random-looking number from 0 to 1. The same seed, channel and `n`, such as a day, always give the same
- * number.
+ * Returns a random-looking number from 0 to 1. The same seed, channel and `n` always give the same number. `n` is
+ * usually a day.
  */
 export const dice = (seed: number, channel: number, n: number) =>
   mix(seed ^ mix(Math.imul(channel, 0x9e3779b1) ^ Math.imul(n, 0x85ebca77))) / 2 ** 32;

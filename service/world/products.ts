@@ -46,7 +46,7 @@ export interface Product {
   baseRank: number;
   /** Everyone who ever offers it. */
   sellers: readonly Listing[];
-  /** How much of the time each seller doesn't offer it, as a share. */
+  /** The share of time during which each seller doesn't offer it. */
   churn: number;
   /** Whether its brand is known to complain about resellers. From time to time, it gets most sellers removed. */
   isGuarded: boolean;
@@ -132,8 +132,8 @@ export const newcomersBy = (day: number, count: number, firstDay: number) =>
   Math.floor((Math.max(0, day - firstDay) * count) / ONE_A_DAY);
 
 /**
- * Generates the products that come out after the first day, in order and without end. They are new models from existing
- * brands.
+ * Generates an endless sequence of products that come out after the first day, oldest first. They are new models from
+ * existing brands.
  */
 export function* newcomers(
   seed: string,

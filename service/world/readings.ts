@@ -37,8 +37,8 @@ export const readAt = ({ chance }: Product, day: number) =>
 /** A short increase in offers after the daily check. */
 export interface Blip {
   /**
-   * "visit" is a seller who leaves again within minutes. With "variations", offers of other variations are included by
-   * mistake for a few hours.
+   * "visit" means that one or two sellers appear and leave again within the hour. With "variations", offers of other
+   * variations are included by mistake for a few hours.
    */
   cause: "visit" | "variations";
   start: number;
