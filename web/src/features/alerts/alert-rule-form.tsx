@@ -18,7 +18,7 @@ interface AlertRuleFormProps extends AlertRuleFormOptions {
   inDrawer?: boolean;
 }
 
-/** Creates, edits or copies an alert rule, or creates one for each product of a list. */
+/** Creates, edits or copies an alert rule, or creates one for each product in a list. */
 export function AlertRuleForm({ compact = false, inDrawer = false, ...options }: AlertRuleFormProps) {
   const { rule, bulk, defaultAsin, onDone } = options;
   const state = useAlertRuleForm(options);

@@ -90,7 +90,9 @@ export function alertRuleProductLabel({
 }
 
 export interface AlertRuleProblem {
-  /** Whether the user has to resume the rule's checks. Until then, the service doesn't ask Amazon about this rule. */
+  /**
+   * Whether the user has to resume the rule's checks. Until then, the service doesn't fetch Amazon data for this rule.
+   */
   confirmNeeded: boolean;
   problem: string | null;
   tone: "warning" | "error";

@@ -32,7 +32,8 @@ const combine = (reads: UseQueryResult<PlaneAlertRule[]>[]) => ({
 });
 
 /**
- * The rules of one plane, or of both, sorted by name. If only one plane failed, `error` is set but `isError` is false.
+ * The rules of one plane, or of both planes, sorted by name. If only one plane failed, `error` is set but `isError` is
+ * false.
  */
 export const useAlertRules = (plane?: DataPlane) =>
   useQueries({ queries: (plane ? [plane] : PLANES).map((one) => READS[one]), combine });

@@ -14,7 +14,7 @@ interface EligibilityBadgeProps {
   className?: string;
 }
 
-/** The eligibility of an analysis or a lead. */
+/** Shows a product's eligibility, as stored in its analysis or lead. */
 export function EligibilityBadge({ status, size = "sm", className }: EligibilityBadgeProps) {
   const known = status === "eligible" || status === "restricted" ? status : "unknown";
   const { label, tone } = ELIGIBILITY_BADGES[known];

@@ -124,7 +124,7 @@ function runnerOf(place: Place, cache: QueryClient) {
           if (run.isHere()) tellFailure(error, failureText(error, "Couldn't continue the check"));
         }
       }),
-    /** Takes effect before the next chunk. */
+    /** Stops the check before its next chunk. */
     stop() {
       const { work } = get();
       if (work) work.stopAsked = true;

@@ -13,7 +13,7 @@ export type { EligibilityCellsApi, EligibilitySweepProgress };
 
 interface EligibilityCellsOptions {
   api?: EligibilityCellsApi;
-  /** Called for every failed request. Nothing else reports them. */
+  /** Called for every failed request, because nothing else reports these errors. */
   onError?: (error: unknown) => void;
   /** Products to load even if their rows aren't visible, for pages that filter by eligibility. */
   sweep?: readonly string[] | null;

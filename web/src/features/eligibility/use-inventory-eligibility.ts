@@ -45,7 +45,7 @@ export function writeInventoryEligibility(cache: QueryClient, answers: readonly 
     }));
   write();
 
-  // A request that is already running may return older results, so write the new ones again after it.
+  // A request that is already running may return older results, so write the new ones again once it has finished.
   const isSameSession = rememberSession();
   const reading = cache.getQueryCache().find({ queryKey: ungatingKeys.inventory, fetchStatus: "fetching" });
   reading?.promise?.then(

@@ -1,4 +1,4 @@
-/** Marks or hides the risky products of a list. */
+/** Marks or hides the risky products in a list. */
 
 import type { IpRiskCategory, IpRiskFilter, IpRiskSummary } from "#core/api/records/ip-risk.ts";
 import { plural } from "#shared/format.ts";

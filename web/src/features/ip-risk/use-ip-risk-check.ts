@@ -32,7 +32,7 @@ interface Subject {
 const FRESH_MS = 3_600_000;
 const LOADING = { kind: "loading" } as const;
 
-/** Assesses a product, and asks first if that costs many Keepa tokens. */
+/** Assesses a product's IP risk. If this costs many Keepa tokens, asks the user for approval first. */
 export function useIpRiskCheck({ asin: given, embedded }: Subject) {
   const cache = useQueryClient();
   const prefs = useIpRiskSettings();

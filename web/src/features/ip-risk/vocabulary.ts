@@ -1,4 +1,4 @@
-/** The texts for an assessment's category and for the IP risk settings. */
+/** The labels for an assessment's category and for the IP risk settings. */
 
 import type {
   IpRiskAssessment,

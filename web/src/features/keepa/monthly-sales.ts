@@ -13,7 +13,7 @@ export function formatBoughtCount(value: unknown): string | null {
 export const roundRoughEstimate = (value: number): number =>
   value < 100 ? Math.round(value) : Number(value.toPrecision(2));
 
-/** If there are fewer rank drops in 30 days, use the 90-day figure, because it's more reliable. */
+/** If there are fewer rank drops than this in 30 days, use the 90-day figure, because it's more reliable. */
 const ENOUGH_DROPS = 5;
 
 function dropCount(value: unknown): number | null {

@@ -19,7 +19,7 @@ import {
 import { StorefrontSummary } from "./storefront/storefront-summary.tsx";
 import { useKeepaTokenConfirm } from "./use-keepa-token-confirm.tsx";
 
-/** The button accepts any text of at least this length, even if it doesn't look like a seller ID or URL. */
+/** The button is enabled for any text of at least this length, even if it doesn't look like a seller ID or URL. */
 const SHORTEST_TRY = 10;
 
 interface KeepaStorefrontAnalysisProps {

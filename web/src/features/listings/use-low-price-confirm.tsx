@@ -28,8 +28,8 @@ export function slipText(amount: unknown, name: string, standing: Standing, curr
 }
 
 /**
- * Asks before setting a price that is probably a typo, or that is below `min`, which isn't enforced for fixed prices.
- * The caller must render `dialog`.
+ * Asks before setting a price that is probably a typo, or that is below `min`. Fixed prices can be below `min`, because
+ * it only limits the strategy. The caller must render `dialog`.
  */
 export function useLowPriceConfirm(name: string, currency?: string | null, min?: unknown) {
   const [question, setQuestion] = useState<{ price: unknown; reason: string; send: () => void } | null>(null);
@@ -51,7 +51,7 @@ export function useLowPriceConfirm(name: string, currency?: string | null, min?:
       const press = ++presses.current;
       setReading(true);
       held = await standing().catch(() => undefined);
-      // Only the latest click counts.
+      // Ignore this click if the user has clicked again in the meantime.
       if (press !== presses.current) return;
       setReading(false);
     }

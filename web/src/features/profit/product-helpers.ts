@@ -1,4 +1,4 @@
-/** Texts for a product's figures, for all pages that show them. */
+/** Parses, formats and explains a product's figures, for all pages that show them. */
 
 import type { Decimal } from "#core/api/records/common.ts";
 import type {

@@ -37,8 +37,8 @@ interface ListSubject {
 export const RULES_AT_ONCE = 50;
 
 /**
- * Skips products that already have a rule of the same kind, so that the next save covers the rest of a long list. If
- * every product already has one, each gets another.
+ * Returns the products that get a rule. Skips those that already have a rule of the same kind, so that saving again
+ * covers the rest of a long list. If every product has such a rule, each gets another one.
  */
 export function coverageOf(
   { asins, rules }: ListSubject,
@@ -94,7 +94,8 @@ export function firstValues(
   return {
     name: name.slice(0, RULE_NAME_LIMIT),
     asin: defaultAsin,
-    // The form would switch to this metric anyway. Starting with it keeps an untouched form free of unsaved changes.
+    // The form would switch to this metric anyway. Setting it here prevents an unedited form from having unsaved
+    // changes.
     metric: keepaAvailable ? "keepa_buy_box_price" : "buy_box_price",
     operator: "lt",
     threshold: "",

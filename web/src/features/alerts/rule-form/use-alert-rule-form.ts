@@ -103,7 +103,7 @@ export function useAlertRuleForm({ onDone, onDirtyChange, ...subject }: AlertRul
   };
 }
 
-/** Saves the rule or rules, and returns the texts for the toast. */
+/** Saves the rule or rules, and returns the title and description of the toast. */
 async function save(
   edit: Edit<AlertRuleFormValues>,
   { rule, bulk }: RuleSubject,

@@ -20,8 +20,8 @@ export const OFFER_WATCH_READS = {
 };
 
 /**
- * The seller activity alert isn't a record of its own. It consists of these four responses, and exists once it has a
- * seller.
+ * The seller activity alert isn't a record of its own. It's made up of these four responses. The alert exists once it
+ * has a seller.
  */
 export function useOfferWatch() {
   const reads = [
@@ -39,7 +39,7 @@ export function useOfferWatch() {
     inAlert,
     configured,
     available: configured || status?.amazon_connected === true,
-    /** The error of a request that has no data. */
+    /** The error of the first request that failed and has no cached data. */
     error: reads.find(({ data, error }) => error && !data)?.error ?? null,
     refetch() {
       for (const read of reads) void read.refetch();

@@ -62,7 +62,7 @@ export function BrandFiltersPopover({ onApply, ...form }: BrandFiltersProps) {
   );
 }
 
-/** Users can apply invalid numbers too. The list then doesn't update until they are corrected. */
+/** Users can apply invalid numbers too, but the list doesn't update until the numbers are corrected. */
 function BrandFiltersForm({ applied, categories, onApply }: BrandFiltersProps) {
   const formId = useId();
   const [draft, setDraft] = useState(applied);

@@ -1,11 +1,11 @@
-/** The filters of the observed brands, and how they are sent, saved and restored. */
+/** The filters for the list of observed brands, and how they are sent, saved and restored. */
 import type { BrandListQuery } from "#core/api/records/brands.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
 import { isInvalidNumber, parseLimit } from "#ui/controls/typed-number.ts";
 
 export const BRAND_PAGE_SIZE = 50;
 
-/** Texts as typed or selected. Don't change their order, because the keys of saved searches depend on it. */
+/** The values as typed or selected. Don't reorder these properties, because the keys of saved searches depend on it. */
 export const DEFAULT_BRAND_FILTERS = {
   category: "",
   minProducts: "",

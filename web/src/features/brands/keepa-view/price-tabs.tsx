@@ -15,7 +15,10 @@ const COMPETITION_FACTORS = ["competition", "amazon", "reviews"];
 interface FiguresThenDetailProps {
   titles: [figures: string, detail: string];
   figures: ReactNode;
-  /** Shown between the figures and the detail. The layout decides which panel it's in. */
+  /**
+   * Shown between the figures and the details: at the end of the first panel or the start of the second, depending on
+   * the layout.
+   */
   sentence: string;
   children: ReactNode;
 }

@@ -18,7 +18,7 @@ export function nextProductSort(current: TableSort | null, id: string): TableSor
   return { id, dir: isAscending ? "asc" : "desc" };
 }
 
-/** Without a sort, keeps the service's order, which is best-ranked first. */
+/** Without a sort order, keeps the service's order, which is best-ranked first. */
 export function sortKeepaBrandProducts(
   rows: KeepaBrandProduct[],
   sort: TableSort | null,

@@ -21,10 +21,12 @@ import { Callout } from "#ui/status/callout.tsx";
 import { failureText } from "#ui/status/failure-toasts.ts";
 
 interface ResearchBrandDialogProps {
-  /** The name to start with, or null while the dialog is closed. */
+  /** The initial value of the name field, or null while the dialog is closed. */
   initial: string | null;
   onClose: () => void;
-  /** Also called if the dialog has been closed, but not if the user has left the view. */
+  /**
+   * Called when the research finishes, even if the dialog is closed by then. Not called if the user has left the view.
+   */
   onDone?: (brand: string) => void;
 }
 

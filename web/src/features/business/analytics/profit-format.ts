@@ -33,7 +33,7 @@ function signed(value: unknown, sizeText: (size: number) => string | null): stri
   return `${size === sizeText(0) ? "±" : change > 0 ? "+" : "−"}${size}`;
 }
 
-/** If the figure is a percentage, its change is in points. */
+/** If the figure is a percentage, its change is in percentage points. */
 export const formatKpiDelta = (
   { unit, delta_abs }: Pick<ProfitKpi, "unit" | "delta_abs">,
   currency?: string,

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { type Opening, openPage, openPart } from "#testing/open-page.tsx";
 import { HomeDashboard } from "./home-dashboard.tsx";
 
-/** Returns each text on the page separately, so that adjacent numbers don't run together. */
+/** Returns each text node on the page separately, so that adjacent numbers don't run together. */
 function textsOf(root: Node): string[] {
   const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
   const texts: string[] = [];

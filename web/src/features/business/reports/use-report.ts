@@ -62,7 +62,7 @@ export function useReport(prefill: ReportPrefill) {
     onSubmit(values) {
       if (isBuilding) return;
       const issue = validateReportForm(type, values);
-      // Wait a moment, because the form clears its messages after this handler.
+      // Show the message after a delay, because the form clears its messages when this handler returns.
       if (issue) return void setTimeout(() => show(issue));
       setProgress({ isBuilding: true });
       build.run({ type, params: reportRequestParams(type, values), number: ++latest.current });
@@ -83,7 +83,7 @@ export function useReport(prefill: ReportPrefill) {
   }
 
   const values = form.watch();
-  /** Whether the preview is for other options. */
+  /** Whether the options have changed since the preview was created. */
   const isStale =
     snapshot !== undefined && !sameReport(snapshot, { type, params: reportRequestParams(type, values) });
   return { type, chooseType, form, values, snapshot, isBuilding, failure, isStale };

@@ -28,7 +28,8 @@ function ticked(checklist: Checklist, { index, step }: Tick): ChecklistStep[] {
 }
 
 /**
- * Checks or unchecks a step immediately, and undoes that if it can't be saved. Each record saves one step at a time.
+ * Checks or unchecks a step immediately, and reverts it if the change can't be saved. Each record saves one step at a
+ * time.
  */
 export function useChecklistTick({ id, checklist }: ApprovalRecord) {
   const cache = useQueryClient();

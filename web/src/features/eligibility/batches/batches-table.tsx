@@ -12,7 +12,7 @@ interface BatchesTableProps {
   onOpen: (batch: EligibilityBatch) => void;
 }
 
-/** Hides the column in a narrow table, because the results need its space. */
+/** Hides the column in a narrow table, because the results need the space. */
 const WHERE_ROOM = "@max-md:hidden";
 
 export const BatchesTable = ({ batches, selected, onOpen }: BatchesTableProps) => (

@@ -19,7 +19,7 @@ export const AnswerReason = ({ children }: { children: string }) => (
   <span className="line-clamp-2 max-w-[44ch] text-ink-3 text-label">{children}</span>
 );
 
-/** A click on this button doesn't open the row. */
+/** A button inside a table row. Clicking it doesn't open the row. */
 export const AnswerButton = ({ onClick, ...attributes }: ComponentProps<"button">) => (
   <BareButton
     className={ANSWER_LINK}

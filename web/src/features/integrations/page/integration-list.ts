@@ -1,4 +1,4 @@
-/** The texts of the integrations page, and the order of its groups and rows. */
+/** The text on the integrations page, and the order of its groups and rows. */
 import type { DataPlane } from "#core/api/records/common.ts";
 import type { Integration } from "#core/api/records/integrations.ts";
 import { integrationStatusInfo } from "../integration-status.tsx";
@@ -104,7 +104,7 @@ export function integrationGroups(integrations: readonly Integration[]): Integra
   ].filter(({ rows }) => rows.length > 0);
 }
 
-/** Returns the key of the integration that a URL hash leads to. */
+/** Returns the key of the integration that a URL hash refers to. */
 export function anchorIntegration(hash: string): string | undefined {
   if (hash === "amazon-data" || hash === "data-planes") return "amazon_spapi";
   return hash === "discord" ? hash : /^int-(.+)/.exec(hash)?.[1];

@@ -10,7 +10,7 @@ export interface Note {
   entries?: Entry[];
 }
 
-/** Returns the messages to show after an import, besides the number of rows. */
+/** Returns the messages to show below the number of imported rows. */
 export function importNotes(
   {
     known = 0,

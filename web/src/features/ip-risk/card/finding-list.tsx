@@ -7,7 +7,7 @@ import { ipRiskFindingSections } from "../wording/finding-sections.ts";
 
 interface IpRiskFindingListProps {
   assessment: IpRiskAssessment;
-  /** Whether to expand the seller exits from the start if they are unusual. */
+  /** Whether unusual seller exits are expanded when the list first appears. */
   openFirst?: boolean;
 }
 

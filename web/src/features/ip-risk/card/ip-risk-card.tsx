@@ -20,8 +20,8 @@ interface IpRiskCardProps {
 }
 
 /**
- * Shows an assessment's headline and findings. Older assessments have no findings, so the card starts with their
- * category and index.
+ * Shows an assessment's headline and findings. Older assessments have no findings, so the card shows their category and
+ * index above the headline.
  */
 export function IpRiskCard({ assessment, onDetails, onRefresh, refreshing }: IpRiskCardProps) {
   const { category, confidence } = assessment;

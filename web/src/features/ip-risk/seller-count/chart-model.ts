@@ -24,8 +24,8 @@ export interface Zoom {
 const BUCKETS = 240;
 
 /**
- * Returns null if there are no points. A zoomed chart includes an extra day on each side, so that its line extends to
- * the edges.
+ * Returns the chart's data, or null if there are no points. A zoomed chart includes an extra day on each side, so that
+ * its line extends to the edges.
  */
 export function sellerCountModel(
   { series, amazon_series }: Pick<IpRiskAssessment["seller_count"], "series" | "amazon_series">,

@@ -1,4 +1,4 @@
-/** The texts on and below a small chart. Times are in the user's time zone. */
+/** The text on and below a small chart. Times are in the user's time zone. */
 import type { FoldedMarks, IpRiskEvent } from "#core/api/records/ip-risk.ts";
 import { formatDate, formatInteger } from "#shared/format.ts";
 import { parseIpRiskTime } from "../wording/times.ts";

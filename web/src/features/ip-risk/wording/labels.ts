@@ -1,4 +1,4 @@
-/** The texts for the codes in an assessment. */
+/** The labels for the codes in an assessment. */
 import type {
   IpRiskAlternative,
   IpRiskAssessment,

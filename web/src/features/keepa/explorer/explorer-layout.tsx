@@ -39,7 +39,7 @@ export const ExplorerFilterRail = ({
     title={title}
     description={line}
     className="top-[calc(var(--app-header-h,0px)+1rem)] @5xl/main:sticky @5xl/main:max-h-[calc(100dvh-var(--app-header-h,0px)-2rem)] @5xl/main:overflow-y-auto"
-    // When they are above the results, the filters share rows to save height.
+    // When the filters are above the results, several share a row to save height.
     bodyClassName="grid items-start gap-4 @xl/main:@max-5xl/main:grid-cols-3"
   >
     {children}

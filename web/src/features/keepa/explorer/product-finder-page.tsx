@@ -71,7 +71,7 @@ function Explorers() {
       />
       <KeepaOffNotice summary="When Keepa is on, Product Finder filters Amazon's whole catalog in everyday terms (price, monthly sales, sales rank, FBA sellers, Amazon on the listing), browses best sellers by category and scans recent price drops." />
       {!isOff && (
-        // Starts over when a link leads to another category.
+        // The key resets the tabs when a link opens another category.
         <div key={JSON.stringify(start)}>
           <TabsContent value="finder">
             <ProductFinderPanel

@@ -57,7 +57,7 @@ export const FINDER_SECTIONS = [
 export const sectionOfGroup = (group: string) =>
   FINDER_SECTIONS.find(({ groups }) => groups.includes(group)) ?? LISTING;
 
-/** Returns the groups of one section, or of all, with only the fields that match the search. */
+/** Returns the groups of one section, or of all sections, with only the fields that match the search. */
 export function filterFieldGroups(groups: Groups, section: string | null, search = ""): Groups {
   const text = search.trim().toLowerCase();
   return groups

@@ -17,7 +17,8 @@ interface KeepaHistoryPlotProps {
 
 /** Renders nothing without a history, so the caller must explain why. */
 export function KeepaHistoryPlot({ series, keys, days = null, marks, title }: KeepaHistoryPlotProps) {
-  // Callers create a new array for each render. That shouldn't recalculate years of points.
+  // Callers create a new array for each render. Depend on a string instead, so that years of points aren't
+  // recalculated.
   const keyList = keys.join();
   const chart = useMemo(() => keepaHistoryChart(series, keyList.split(","), days), [series, keyList, days]);
   const isWide = useMediaQuery("(min-width: 96rem)");

@@ -7,8 +7,8 @@ import { useIpRiskSettings } from "#features/ip-risk/use-ip-risk-settings.ts";
 import { useSellerHistoryPeriod } from "#features/ip-risk/use-seller-history-period.ts";
 
 /**
- * The user's approval to spend tokens only covers one product, period and list of brands. It's lost when the caller
- * unmounts.
+ * Loads a product's Keepa analysis. The user's approval to spend tokens only covers this product, period and list of
+ * brands, and is lost when the caller unmounts.
  */
 export function useKeepaAnalysis(asin: string) {
   const { period, ipBrands, ready } = useSellerHistoryPeriod();

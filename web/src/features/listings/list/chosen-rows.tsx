@@ -102,7 +102,7 @@ export function RowsWithDetail<Row extends { id: string }>({
   caption,
 }: RowsViewProps<Row>) {
   const { rows, shown, list, chosenId } = state;
-  /** Selects a row, but asks first if text typed in the details would be lost. */
+  /** Selects a row. If text typed in the details would be lost, asks the user first. */
   const onChoose = async (id: string | null) =>
     id !== chosenId && (await mayClose(state.details)) && state.onChoose(id);
   const { offset = 0 } = list.shown;

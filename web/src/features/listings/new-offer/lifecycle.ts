@@ -16,7 +16,7 @@ interface Lifecycle {
   /** The submission that the next step updates, unless the ASIN has changed. */
   draftId: string | null;
   asin: string | null;
-  /** The submission whose outcome is unknown. Only a check clears it. */
+  /** The submission whose outcome is unknown. Only a status check can clear this. */
   unknownId: string | null;
   /** The SKU that the service reserved for this form. */
   ownSku: string | null;

@@ -128,7 +128,7 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
     /** Null until the ASIN is complete. */
     asin: normalizeAsin(form.asin),
     set: (patch: Partial<OfferDraft>) => edit({ type: "typed", patch }),
-    /** Fills in values for an ASIN, if the form still has it. They are cleared when the ASIN changes. */
+    /** Fills in values for an ASIN, if the form still contains that ASIN. Changing the ASIN clears them. */
     fill: (asin: string, patch: Partial<OfferDraft>) => edit({ type: "filled", asin, patch }),
     shown,
     reveal: (fields: FieldName[]) => edit({ type: "revealed", fields }),

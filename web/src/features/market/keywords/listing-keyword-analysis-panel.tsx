@@ -77,8 +77,7 @@ function AnalysisForm(analysis: ReturnType<typeof useKeywordAnalysis>) {
               {list.name} ({list.keywords?.length ?? 0})
             </option>
           ))}
-          {/* Without this option, the browser would show the first one as selected, and choosing that one would
-              have no effect. */}
+          {/* Without this option, the browser would preselect the first one, so the user couldn't choose it. */}
           {!isOwn && !lists.some((list) => list.id === source) && (
             <option hidden value={source}>
               Deleted list

@@ -45,7 +45,7 @@ export const safeNotificationLink = (link: string | null) => (link && IN_APP_LIN
 export const isSample = ({ payload, body }: Notification) =>
   payload?.source === "sample" || /sample data/i.test(body ?? "");
 
-/** The heading for a day before yesterday. */
+/** Returns the heading for any day earlier than yesterday. */
 function notificationDayLabel(day: string, now: Date): string {
   const date = new Date(`${day}T12:00`);
   const year = date.getFullYear() === now.getFullYear() ? undefined : "numeric";

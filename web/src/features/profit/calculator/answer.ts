@@ -1,4 +1,4 @@
-/** Texts and figures for the calculator's results. */
+/** The text and figures in the calculator's results. */
 
 import type { Decimal } from "#core/api/records/common.ts";
 import type { BuyingTargets, ProfitResult } from "#core/api/records/profit.ts";

@@ -4,7 +4,7 @@ import { createSeatStore } from "#core/session/seat-store.ts";
 import type { CalculatorFormValues } from "./form-values.ts";
 
 interface CalculatorWork {
-  /** Changes whenever the form starts over. */
+  /** Changes whenever the form is reset. */
   generation: number;
   /** The product that the form was filled from. */
   product?: ProductAnalysis;
@@ -16,7 +16,10 @@ interface CalculatorWork {
 /** Keeps the user's inputs while they visit other pages, because the calculator has no Save button. */
 export const calculatorWork = createSeatStore<CalculatorWork>({ generation: 0, edits: {}, scenarios: [] });
 
-/** Starts the form over. The user's changes are only kept for a newer analysis of the same product. */
+/**
+ * Resets the form, and fills it from `product` if given. Keeps the user's changes only if this is a newer analysis of
+ * the same product.
+ */
 export function startCalculator(product?: ProductAnalysis): void {
   const work = calculatorWork.get();
   const { generation, scenarios } = work;

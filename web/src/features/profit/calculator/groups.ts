@@ -1,4 +1,4 @@
-/** The groups of fields in the calculator's form, and the texts in their headers. */
+/** The groups of fields in the calculator's form, and the text in their headers. */
 
 import { dotted } from "#shared/format.ts";
 import type { FormMessages } from "#ui/form/messages.ts";

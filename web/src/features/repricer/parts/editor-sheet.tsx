@@ -60,8 +60,8 @@ export function EditorSheet({
           {head}
         </SheetHeader>
         <div className="min-h-0 flex-1 overflow-y-auto px-5 aura:px-6">
-          {/* Disable the fields while saving. The sheet closes after that, so anything typed in the meantime would be
-             lost. */}
+          {/* Disable the fields while saving. The sheet closes after the save, so anything typed in the meantime would
+              be lost. */}
           <ReadOnly value={!canWrite || save.pending}>{children}</ReadOnly>
         </div>
         <SheetFooter className="*:data-[slot=alert]:max-h-32 *:data-[slot=alert]:overflow-y-auto">

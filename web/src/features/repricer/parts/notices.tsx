@@ -18,7 +18,7 @@ export function RepricerRoleNote({
   return useAuth().me && !canWrite && <p className="text-ink-3 text-label">{children}</p>;
 }
 
-/** Says whether prices are sent when a change affects many listings. */
+/** Says whether a change that affects many listings also sends prices to Amazon. */
 export function SendingNote({ otherwise }: { otherwise?: string }) {
   const automation = useRepricerIntegrations().data?.automation;
   return automation && sendingText(automation, otherwise);

@@ -14,7 +14,7 @@ const REPRICER_TABS = [
 interface RepricerPageFrameProps {
   description: string;
   status?: ReactNode;
-  /** Shown after the tabs. */
+  /** Shown at the end of the row of tabs. */
   note?: ReactNode;
   secondaryActions?: ReactNode;
   primaryAction?: ReactNode;

@@ -180,7 +180,10 @@ export function automationState({ enabled, scheduled, can_enable, can_enable_rea
   return AUTOMATION_STATES[enabled ? (scheduled ? "on" : "waiting") : "off"];
 }
 
-/** Says what happens to prices when settings change. `otherwise` is the text if none are sent automatically. */
+/**
+ * Says what happens to prices when settings change. `otherwise` is the text to return if prices aren't sent
+ * automatically.
+ */
 export const sendingText = (
   automation: RepricerAutomation | null,
   otherwise = "Nothing is sent to Amazon.",

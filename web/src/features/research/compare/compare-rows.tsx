@@ -23,7 +23,7 @@ import { riskSummary } from "./comparison.ts";
 
 interface CompareRow {
   label: string;
-  /** Emphasized, and scrolled into view when the user changes a cost. */
+  /** Whether to emphasize the row, and to scroll it into view when the user changes a cost. */
   decisive?: true;
   /** `noProfit` is the reason to show if the profit is unknown. */
   cell(analysis: ProductAnalysis, noProfit: string): ReactNode;

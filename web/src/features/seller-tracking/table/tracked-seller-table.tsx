@@ -33,7 +33,7 @@ export function TrackedSellerTable({ keepaAvailable, amazonConnected }: TrackedS
   const isListedInAlert = useIsInSellerAlert(amazonConnected);
   const isInAlert = (seller: TrackedSeller) => amazonConnected && isListedInAlert(seller);
 
-  // If a seller disappears from the list and comes back, it is still selected and open.
+  // Store IDs, so that a seller that disappears from the list and comes back is still selected and open.
   const [selection, setSelection] = useState<ReadonlySet<string>>(new Set());
   const [inspectedId, inspect] = useState<string | null>(null);
   /**

@@ -8,7 +8,10 @@ import { useWrite } from "#ui/hooks/use-write.ts";
 import { findTrackedSeller, isAlreadyTrackedError, trackErrorText } from "../tracked-sellers.ts";
 import { useTrackedSellersByName } from "../use-tracked-sellers.ts";
 
-/** How the service understood a text. There is neither a result nor an error while the request is running. */
+/**
+ * How the service interpreted the text in the seller field. There is neither a result nor an error while the request is
+ * running.
+ */
 export interface Reading {
   input: string;
   result?: ParsedSellerInput;

@@ -14,7 +14,7 @@ export interface FoundSellers {
 
 export type SellerRequests = ReturnType<typeof useSellerRequests>;
 
-/** Searches and lookups share a place on the page, so only the latest one shows its results. */
+/** Searches and lookups share a place on the page, so only the latest request shows its results. */
 export function useSellerRequests() {
   const [shown, show] = useState<{ found?: FoundSellers; lookup?: SellerLookupResult }>({});
   const search = useKeepaRequest(

@@ -45,7 +45,7 @@ export const setBoxField = (
 export const setAllUnits = (boxes: Boxes, field: BoxUnit, unit: string): Boxes =>
   boxes.map((box) => (box[field] === unit ? box : { ...box, [field]: unit }));
 
-/** Copies the size and weight of one box to the selected boxes, or to all. */
+/** Copies the size and weight of one box to the boxes in `selection`, or to all boxes by default. */
 export function applyBoxSize(boxes: Boxes, key: string, selection?: ReadonlySet<string>): Boxes {
   const source = boxes.find((box) => box.key === key);
   if (!source) return boxes;

@@ -163,7 +163,7 @@ async function saveOnLeaving(opened: OpenBoxes, unsent: Unsent | null, openAgain
   keepBoxes(unsent, planId, store);
   left.set([...left.get(), opened]);
   const { status, error } = await saving;
-  // If the user has returned to the page, it takes care of the boxes again.
+  // If the user has returned to the page, the page saves these boxes and reports errors.
   if (!left.get().includes(opened)) return;
   takeBack(opened);
   keepBoxes(unsent, planId, store);

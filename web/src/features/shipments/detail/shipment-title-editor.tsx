@@ -44,7 +44,7 @@ export function ShipmentTitleEditor({ plan, canRename }: { plan: ShipmentPlan; c
             autoFocus={wasClosedByKey.current}
             onClick={() => {
               wasClosedByKey.current = false;
-              // If the last rename failed, start with that name.
+              // If the last rename failed, show the name that couldn't be saved.
               setDraft({ text: update.error ? (update.input?.name ?? shown) : shown, before: shown });
             }}
           >

@@ -15,7 +15,7 @@ export function writeDocument({ document }: Window, html: string): void {
   document.close();
 }
 
-/** Prints from a hidden iframe. It never takes the focus, or the user's next keystrokes would be lost. */
+/** Prints from a hidden iframe. The iframe never takes the focus, because the user's next keystrokes would be lost. */
 function printHtml(html: string): boolean {
   const frame = document.createElement("iframe");
   frame.title = "Print labels";
@@ -41,7 +41,7 @@ function printHtml(html: string): boolean {
   return true;
 }
 
-/** Returns the document, or the encoder's error message if a text can't be encoded. */
+/** Returns the document, or the encoder's error message if a string can't be encoded. */
 export function buildLabels(build: () => string): { html: string } | { problem: string } {
   try {
     return { html: build() };

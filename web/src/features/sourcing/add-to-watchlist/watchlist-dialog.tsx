@@ -63,7 +63,7 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
 
   async function makeList(name: string): Promise<string> {
     const made = await endpoints.createWatchlist(name || "My watchlist", plane);
-    // Select the new list. If adding the product fails after this, a retry must not create a second list.
+    // Select the new list. Otherwise, if adding the product fails, a retry would create a second list.
     form.setValue("list", made.id);
     return made.id;
   }

@@ -33,7 +33,7 @@ export const SettingsGroup = ({
 interface TermProps {
   label: string;
   tip: string;
-  /** The id of the control that this labels. Without it, this is a heading. */
+  /** The ID of the control that the text labels. Without an ID, the text is a heading. */
   forId?: string;
 }
 

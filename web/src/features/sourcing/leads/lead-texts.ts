@@ -1,4 +1,4 @@
-/** Texts about a lead's figures, for the table and the inspector. */
+/** Describes a lead's figures, for the table and the inspector. */
 import { isRecord } from "#core/api/api-error.ts";
 import type { Lead, PlaneLead } from "#core/api/records/sourcing.ts";
 import { costRoom, UNKNOWN_ELIGIBILITY } from "#features/profit/cautions.ts";
@@ -110,7 +110,7 @@ const SEVERITIES = {
 
 export const textOrBlank = (value: unknown) => (typeof value === "string" ? value : "");
 
-/** Returns the flags with their display texts, most severe first. */
+/** Returns the flags with their display text, most severe first. */
 export const sortRiskFlags = (flags: readonly unknown[] | null | undefined) =>
   (flags ?? [])
     .map((flag) => (typeof flag === "string" ? { code: flag } : flag))

@@ -20,7 +20,7 @@ const DESCRIPTION = "Products you're keeping an eye on, each with the most you'd
 
 const useListsOf = (plane: DataPlane) => useQuery(watchlistsQuery(plane));
 
-/** The entries of the rail: the lists of one plane, or of both, grouped by name. */
+/** The entries in the rail: the watchlists of one plane, or of both planes, grouped by name. */
 function useWatchlists() {
   const reads = { amazon: useListsOf("amazon"), keepa: useListsOf("keepa") };
   const countOf = (plane: DataPlane) => planeCount(reads[plane], ({ length }) => length);

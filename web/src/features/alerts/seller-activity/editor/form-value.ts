@@ -59,7 +59,7 @@ export function withPrefill(value: OfferWatchFormValue, prefill: SellerActivityP
   };
 }
 
-/** Applies the changes from `before` to `edited` to the service's current data. */
+/** Applies the differences between `before` and `edited` to `held`, the service's current data. */
 const withChanges = (
   held: OfferWatchFormValue,
   before: OfferWatchFormValue,

@@ -69,7 +69,7 @@ export function OfferWatchChecksPanel(props: ChecksPanelProps) {
 }
 
 function ViewContent({ view, onViewProducts, onOpenSettings, ...given }: ChecksPanelProps & SellerChoice) {
-  // Ignore the chosen seller if it has been removed since.
+  // Ignore the selected seller if it has since been removed.
   const choice = { ...given, sellerId: given.sellers.find(({ id }) => id === given.sellerId)?.id ?? null };
   if (view === "sellers") {
     return (

@@ -29,7 +29,7 @@ interface TabManner {
   description(dimension: Dimension, answer?: ProfitBreakdown): string;
   placeholder(dimension: Dimension): string;
   cut(counts: string): string;
-  /** Why the button is disabled. */
+  /** Why the Compare button is disabled. */
   tooFew?: string;
   skeletonRows: number;
   countsPicks: boolean;

@@ -25,8 +25,8 @@ interface CompareManner {
   countsPartial: boolean;
   profitNote: string;
   /**
-   * Whether to also show a chart heading, a chart legend and the service's notes. Download errors then appear next to
-   * the button.
+   * Whether to also show a chart heading, a chart legend and the service's notes. If so, download errors appear next to
+   * the button instead of in a toast.
    */
   isFull: boolean;
 }

@@ -21,7 +21,9 @@ interface CashHeadlineProps {
     ProfitKpi["previous"]
   >;
   isComparing: boolean;
-  /** Whether the last days' sales are still missing. The cash flow already includes the purchases of those days. */
+  /**
+   * Whether sales from the last few days are still missing. The cash flow already includes purchases from those days.
+   */
   isIncomplete: boolean;
 }
 

@@ -27,7 +27,7 @@ interface NothingListedProps {
   answer: ProfitSales;
   praise: string;
   detail: string;
-  /** The text to show if the list is only empty because nothing is posted. */
+  /** The text to show if the list is empty because nothing has been posted for the period. */
   unposted: string;
 }
 

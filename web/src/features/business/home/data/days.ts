@@ -60,13 +60,13 @@ export function dayRangeLabel(first: string, last: string): string {
 export const periodRangeLabel = (start?: string | null, end?: string | null) =>
   start && end ? dayRangeLabel(start, end) : null;
 
-/** Returns the last days of the period that aren't posted yet. */
+/** Returns all days after the last posted day. */
 export const pendingRun = (days: readonly HomeDay[]) =>
   days.slice(days.findLastIndex(({ posted }) => posted) + 1);
 
 /**
- * Pairs the days of both periods by position, and only compares those that are posted. Otherwise, a period whose last
- * days are missing would always seem to have declined. Pairs with an unknown value are left out.
+ * Pairs the days of both periods by position. Leaves out days of the current period that aren't posted yet, because
+ * sales would otherwise always seem to have declined. Also leaves out pairs with an unknown value.
  */
 export function comparePostedDays(
   current: readonly HomeDay[],

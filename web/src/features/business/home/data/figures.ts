@@ -26,8 +26,8 @@ export function figureOf(overview: BusinessOverview | undefined, key: string): H
 }
 
 /**
- * The changes since the previous period. `netAmount` is an amount, `marginPoints` is in points, and the others are in
- * percent.
+ * The changes since the previous period. `netAmount` is an amount, `marginPoints` is in percentage points, and the
+ * others are in percent.
  */
 export type Changes = Record<"net" | "revenue" | "units" | "netAmount" | "marginPoints", number | null>;
 

@@ -36,7 +36,9 @@ export function pipelineOf({ items: leads, stage_counts }: Pick<LeadListPage, "i
     open: sumOf(OPEN_LEAD_STATUSES, countOf),
     withRoi: rois.length,
     avgRoi: rois.length > 0 ? meanOf(rois) : null,
-    /** The cost of one unit of each approved lead in the response. Null if any of these leads has no cost. */
+    /**
+     * The total cost of buying one unit of each approved lead in the response. Null if any of these leads has no cost.
+     */
     readyCost: approved.length > 0 && costs.length === approved.length ? sum(costs) : null,
     readyHere: approved.length,
     next: nextLeadsToAct(leads),

@@ -12,7 +12,9 @@ import { isIntegrationNotOffered } from "#frame/amazon-setup.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
 
-/** Removes the empty figures from the cache, so the dashboard doesn't start with them once Amazon is connected. */
+/**
+ * Removes the empty figures from the cache, so that the dashboard doesn't briefly show them once Amazon is connected.
+ */
 export function useForgetFigures(): void {
   const cache = useQueryClient();
   useEffect(() => {

@@ -16,7 +16,7 @@ interface ControlProps {
 }
 
 export interface FinderFieldControlProps extends ControlProps {
-  /** The lower and upper bound, if the field is a range. */
+  /** The lower and upper bounds, if the field is a range. */
   low?: KeepaFinderValue;
   high?: KeepaFinderValue;
 }

@@ -8,7 +8,7 @@ export const FinderTextContext = createContext<(state: TextState) => () => void>
 
 interface Draft extends Record<TextState, boolean> {
   text: string;
-  /** The saved text at the time when the user started typing. */
+  /** The saved text when the user started typing. */
   over: string;
 }
 

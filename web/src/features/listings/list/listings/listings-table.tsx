@@ -66,7 +66,7 @@ const condition = (why?: string): Column => ({
   cell: ({ condition_type }) => (condition_type ? conditionLabel(condition_type) : <NotReported why={why} />),
 });
 
-/** A narrow table hides the last column first. */
+/** Hides the last column in a narrow table, before any other column. */
 const WHILE_ROOMY = "@max-[66rem]/table:hidden";
 
 /** The price column and all columns after it. */

@@ -25,9 +25,7 @@ export interface BuyDecisionInputs extends Typed {
 
 const typedInputs = createSeatStore<Record<string, Typed & Pick<BuyDecisionInputs, "changed">>>({});
 
-/**
- * The inputs of the buy decision. They start with the values from the URL, and values missing there come from the lead.
- */
+/** The inputs of the buy decision. Until the user edits a value, it comes from the URL, or else from the lead. */
 export function useDecisionInputs(
   address: Pick<URLSearchParams, "get">,
   lead?: PlaneLead | null,

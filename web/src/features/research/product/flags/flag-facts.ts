@@ -1,4 +1,4 @@
-/** Texts for a flag's fact, the few words next to its name. */
+/** Creates a flag's fact, the short text next to its name. */
 import type { ProductCheck } from "#core/api/records/research.ts";
 import { capitalize } from "#shared/format.ts";
 

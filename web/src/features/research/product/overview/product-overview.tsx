@@ -13,7 +13,7 @@ interface ProductOverviewProps extends Opens {
   flags: readonly ProductFlag[];
 }
 
-/** The other tabs at a glance. */
+/** Summarizes the other tabs. */
 export const ProductOverview = ({ analysis, flags, onOpen }: ProductOverviewProps) => (
   <div className="@container">
     <div className="grid items-start gap-x-8 gap-y-6 @4xl:grid-cols-[minmax(0,1fr)_17rem] @6xl:grid-cols-[minmax(0,1fr)_20rem]">

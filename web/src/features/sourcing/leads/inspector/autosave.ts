@@ -92,8 +92,8 @@ export function createAutosave(lead: PlaneLead, { values, show, unsent, send, on
     flush,
     flushPending,
     /**
-     * Call this when the form opens, and the returned function when it closes. `useUnsentLeadEdits` sends any edits
-     * that are still unsaved after that.
+     * Call this when the form opens, and the returned function when it closes. If edits are still unsaved when the form
+     * has closed, `useUnsentLeadEdits` sends them.
      */
     open() {
       isOpen = true;

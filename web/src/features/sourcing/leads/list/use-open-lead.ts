@@ -22,7 +22,10 @@ const ADDRESS: AddressForm<Wanted> = {
   write: () => ({}),
 };
 
-/** The lead in the inspector. This is its newest record, whether from the list, a save or a refetch. */
+/**
+ * Returns the lead in the inspector. This is always its newest record, whether that comes from the list, a save or a
+ * refetch.
+ */
 export function useOpenLead(rows: readonly PlaneLead[]) {
   const [{ linked, chosen }, change] = useAddressState<Wanted>({ linked: null, chosen: null }, ADDRESS);
   const wanted = chosen ?? linked;
