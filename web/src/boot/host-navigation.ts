@@ -15,7 +15,7 @@ function addressOf({ path, query = {} }: NavigateMessage): string {
   const search = new URLSearchParams(query).toString();
   const address = search ? `${path}?${search}` : path;
   if (!/^\/(login|register)$/.test(location.pathname)) return address;
-  // Stay on the sign-in page, because the user may be signing in. The requested page opens afterwards.
+  // Stay on the sign-in page, because the user may be signing in. The requested page opens after the sign-in.
   const staying = new URLSearchParams(location.search);
   staying.set("next", address);
   return `${location.pathname}?${staying}`;

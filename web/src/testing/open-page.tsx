@@ -131,7 +131,7 @@ async function open(address: string, opening: Opening, createRouter: (cache: Que
     cache,
     files,
     settled,
-    /** Closes the page. This is only needed if the test opens another page afterwards. The stored data is kept. */
+    /** Closes the page, but keeps the stored data. This is only needed if the test opens another page later. */
     close,
     hold: traffic.hold,
     sent: traffic.sent,

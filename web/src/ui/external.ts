@@ -1,4 +1,4 @@
-/** Opens a URL in the system's browser. If there is no host, the URL replaces the page. */
+/** Opens a URL in the system's browser, or in place of the current page if there is no host. */
 export function openExternalLink(url: string): void {
   const shell = globalThis.zanquill?.shell;
   // The host only opens web and mail addresses, and ignores everything else.

@@ -85,7 +85,10 @@ type ApiFetch = (url: string, init: ApiFetchInit) => Promise<Response>;
 
 type Method = "GET" | "POST" | "PUT" | "PATCH" | "DELETE";
 
-/** The workspace and session in which a request started. Polls for its job use the same ones. */
+/**
+ * The workspace and session in which a request started. If the service defers the request, the polls for its job use
+ * them too.
+ */
 interface Scope {
   organizationId?: string | null;
   generation?: number;
@@ -384,7 +387,7 @@ async function pollJob(
     try {
       response = await apiRequest("GET", path, { signal }, scope);
     } catch (failure) {
-      // A failed poll says nothing about the job, which is still running.
+      // A failed poll doesn't mean that the job has failed.
       if (!isApiError(failure) || !PASSING.includes(failure.kind)) throw failure;
       askedToWait = (failure.retryAfter ?? 0) * 1000;
       continue;

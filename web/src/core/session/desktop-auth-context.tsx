@@ -179,7 +179,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
       async signOut() {
         if (!(await mayPartFrom("session", isSignedIn, hasUnsentEdits))) return;
         try {
-          // The session ends before the host has notified the service, so don't wait for that.
+          // Only wait until the session has ended, not until the host has notified the service.
           await Promise.race([sessionEnd(), desktopBridge().auth.signOut()]);
         } finally {
           navigate("/login", { replace: true });

@@ -26,7 +26,9 @@ const unsaved = new Set<Work>();
 /** Work that the user has agreed to lose. It counts as unsaved again if the user stays after all. */
 const givenUp = new Set<Work>();
 
-/** Registers unsaved work, and the part of the page that contains it. Returns a function that removes it. */
+/**
+ * Registers unsaved work, and the part of the page that contains it. Returns a function that removes the work again.
+ */
 export function guardLeaving(what: string, part?: ClosingPart, isSent?: Work["isSent"]): () => void {
   const work = { what, part, isSent };
   unsaved.add(work);
@@ -140,7 +142,7 @@ const WAITING_EDITS =
 
 /** A save can need several requests. The next request starts within this time. */
 const NEXT_REQUEST_MS = 50;
-/** How long the user can wait without a message. */
+/** How long the user waits before a message appears. */
 const PATIENCE_MS = 1000;
 
 const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));

@@ -36,8 +36,8 @@ export const originOf = ({ origin, data_source }: OriginRecord): string | undefi
   origin || (isKeepaOrigin(data_source) && data_source) || undefined;
 
 /**
- * Returns the link to a lead's product. The page reads the cost and price from the lead, because other people may see
- * the URL.
+ * Returns the link to a lead's product. The link doesn't contain the lead's cost and price, because other people may
+ * see the URL. The page reads them from the lead.
  */
 export function productLinkFor(lead: OriginRecord & { asin: string }): string {
   const origin = originOf(lead);

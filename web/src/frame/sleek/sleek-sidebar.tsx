@@ -90,7 +90,7 @@ function FloatingPanel({ opener, onClose, openShortcuts }: FloatingPanelProps) {
     onClose(true);
   });
   const onPointerDown = useEffectEvent(({ target }: PointerEvent) => {
-    // Ignore clicks on the body, because clicks beside an open menu hit it.
+    // Ignore clicks on the body. While a menu is open, a click beside it hits the body, whatever is under the pointer.
     if (!(target instanceof Element) || target === document.body) return;
     if (panel.current?.contains(target) || opener.current?.contains(target) || target.closest(LAYERS)) return;
     onClose(false);

@@ -19,7 +19,7 @@ import {
 
 const MARGIN = { top: 8, right: 8, bottom: 0, left: 0 };
 
-/** The keyboard can't focus this chart. The `Plot` around it has the name for screen readers. */
+/** Users can't focus this chart with the keyboard. Screen readers get its name from the surrounding `Plot`. */
 export const LineChart = (props: ComponentProps<typeof Lines>) => (
   <Lines accessibilityLayer={false} margin={MARGIN} {...props} />
 );

@@ -30,7 +30,7 @@ export const extentOf = (values: readonly number[]): [low: number, high: number]
 export const toEpochMs = (time: number | string): number =>
   typeof time === "number" ? time : Date.parse(time);
 
-/** Returns a bucket width that divides a time span into about `target` buckets, or fewer. */
+/** Returns a bucket width that divides a time span into at most `target` buckets. */
 export function pickBucketMs(span: number, target = 200): number {
   if (!(span > 0)) return DAY_MS;
   const ideal = span / Math.max(1, target);

@@ -5,7 +5,7 @@ interface ExtremesProps {
   extremes: readonly Extreme[];
   side: "left" | "right";
   isReversed: boolean;
-  /** The start of the time axis, which can be inside the first bucket. */
+  /** The start of the time axis. The first bucket can begin earlier. */
   start: number;
   color: string;
 }

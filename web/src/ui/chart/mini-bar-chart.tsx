@@ -16,7 +16,7 @@ import { Plot } from "./plot.tsx";
 import { formatAxisTick } from "./series-format.ts";
 
 const MARGIN = { top: 8, right: 8, bottom: 0, left: -16 };
-/** If there isn't enough room for all labels, shows evenly spaced ones, and always the last. */
+/** If there isn't enough room for all labels, shows evenly spaced ones, always including the last one. */
 const EVENLY = "equidistantPreserveEnd";
 const SLANTED = { interval: 0, angle: -18, textAnchor: "end", height: 48 } as const;
 const shorten = (value: number) => formatAxisTick(value);

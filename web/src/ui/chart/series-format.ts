@@ -21,7 +21,7 @@ export function formatSeriesValue(value: number, unit: SeriesUnit = "number", cu
   }
 }
 
-/** Formats a value briefly, for an axis. Ranks start at 1, so ticks below 1 have no label. */
+/** Formats a value in a short form, for an axis. Ranks start at 1, so ticks below 1 have no label. */
 export function formatAxisTick(value: number, unit: SeriesUnit = "number", currency?: string): string {
   const size = Math.abs(value);
   switch (unit) {

@@ -20,7 +20,7 @@ interface SparklineProps {
   tone?: keyof typeof TONES;
   fill?: boolean;
   strokeWidth?: number;
-  /** The name for screen readers. Without one, they skip the line. */
+  /** The line's name for screen readers. They skip a line without a name. */
   label?: string;
   className?: string;
 }
@@ -83,7 +83,7 @@ function place(data: readonly unknown[], margin: number): Point[] {
   ]);
 }
 
-/** Returns a Catmull-Rom curve as Bézier segments, limited to the box. */
+/** Returns a Catmull-Rom curve as Bézier segments that stay within the chart's height. */
 function curveThrough(points: readonly Point[]): string {
   const write = ([x, y]: Point) => `${x.toFixed(2)},${clamp(y, 0, HEIGHT).toFixed(2)}`;
   const segments = points.slice(1).map((to, index) => {

@@ -12,7 +12,7 @@ interface TimeTicks {
 const monthName = (date: Date) => MONTH_NAMES[date.getUTCMonth()]!;
 const monthAndDay = (date: Date) => `${monthName(date)} ${date.getUTCDate()}`;
 
-/** Returns ticks at the start of calendar days, months or years in UTC. There are about `most` of them, or fewer. */
+/** Returns up to about `most` ticks, at the start of calendar days, months or years in UTC. */
 export function timeAxisTicks(start: number, end: number, most = 7): TimeTicks {
   const span = end - start;
   const from = new Date(start);

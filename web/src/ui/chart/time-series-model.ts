@@ -109,7 +109,7 @@ function inWholeSteps(domain: ValueDomain): ValueDomain {
   };
 }
 
-/** Values in a bucket that the step line doesn't show, because they were too brief or are beyond the axis. */
+/** Values in a bucket that the step line doesn't show, because they were too brief or are outside the axis range. */
 export interface Extreme {
   t: number;
   low: number;

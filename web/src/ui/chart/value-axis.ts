@@ -11,7 +11,7 @@ export interface ValueDomain {
 }
 
 const STEPS = [1, 2, 2.5, 5, 10];
-/** Prevents an extra tick because of rounding errors. */
+/** Prevents rounding errors from adding an extra tick. */
 const TOLERANCE = 1e-9;
 
 /** Returns about `count` round numbers that cover the range between two values. */
@@ -84,7 +84,10 @@ export function robustDomain(
   return { min: ticks[0]!, max: ticks.at(-1)!, ticks, clippedHigh, clippedLow };
 }
 
-/** For each value above or below the range, adds the limit that it exceeds under `<key>^` or `<key>_`. */
+/**
+ * For each value outside the range, adds the limit that it exceeds, as `<key>^` (the maximum) or `<key>_` (the
+ * minimum).
+ */
 export const clipMarkers = (
   rows: readonly BucketRow[],
   keys: readonly string[],

@@ -19,8 +19,9 @@ const withPoint = (text: string) =>
   /^\D*\d[\d.]*,\d{1,2}\D*$/.test(text) ? text.replaceAll(".", "").replace(",", ".") : text;
 
 /**
- * Removes invisible characters from the start of pasted text. Text from web pages can contain them, and a length limit
- * would then cut off its end. In number fields, also converts a decimal comma to a point.
+ * If pasted text is too long for the field, removes spaces and invisible characters from its start. Text from web pages
+ * can contain them, and the field would cut off the end of the text instead. In number fields, also converts a decimal
+ * comma to a point.
  */
 function pasteReadable(event: ClipboardEvent<HTMLInputElement>): void {
   const { maxLength, inputMode } = event.currentTarget;

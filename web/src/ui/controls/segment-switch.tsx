@@ -16,14 +16,14 @@ interface SegmentSwitchProps<Value extends string> {
   }[];
   value: string | null | undefined;
   onChange: (value: Value) => void;
-  /** Whether a choice is being saved. If so, other choices are ignored, but the focus stays. */
+  /** Whether a choice is being saved. During the save, the control keeps the focus, but ignores other choices. */
   busy?: boolean;
   className?: string;
 }
 
 /**
- * A row of connected buttons for choosing one of a few options. Like a radio group, it is a single tab stop, and the
- * arrow keys choose.
+ * A row of connected buttons for choosing one of a few options. It works like a radio group: Tab stops at it only once,
+ * and the arrow keys change the choice.
  */
 export function SegmentSwitch<Value extends string>({
   label,

@@ -18,7 +18,7 @@ import { useScrollEdges } from "../page/use-scroll-edges.ts";
 import { BareButton } from "./bare-button.tsx";
 
 interface TabsState {
-  /** Whether the tabs have no panels. They are a radio group then, for example to filter a list. */
+  /** Whether the tabs have no panels. If so, they work like a radio group, for example to filter a list. */
   isFilter: boolean;
   value: string | undefined;
   /** Registers a panel. The returned function unregisters it. */

@@ -102,7 +102,7 @@ export const parseLimit = (text: string): number | undefined =>
 export const isInvalidNumber = (text: FieldText): boolean =>
   Boolean(text?.trim()) && parseLimit(text!) === undefined;
 
-/** Checks a list of whole numbers, separated by spaces or commas. */
+/** Whether a list of numbers, separated by spaces or commas, contains anything but whole numbers. */
 export function hasInvalidInteger(text: FieldText): boolean {
   const pieces = (text ?? "").split(/[\s,]+/).filter(Boolean);
   return pieces.some((piece) => !/^-?\d+$/.test(piece));

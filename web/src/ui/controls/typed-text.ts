@@ -3,7 +3,7 @@ export const isNewName = (typed: string, name: string) => typed.trim() !== "" &&
 
 export const blankToNull = (text: string) => text.trim() || null;
 
-/** Unlike `isAsin`, this also accepts the ten-digit number of a book. */
+/** Unlike `isAsin`, this also accepts ten-digit ISBNs, which Amazon uses as the ASINs of books. */
 export const looksLikeAsin = (text: string) => /^[A-Z0-9]{10}$/.test(text);
 
 export const piecesOf = (text: string, separator: string | RegExp) =>

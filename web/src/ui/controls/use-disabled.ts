@@ -45,7 +45,7 @@ export const IGNORES_PRESSES = {
 };
 
 /**
- * Use this as `whileHeld` for text fields. A click can still focus them. Otherwise, the user's typing would trigger
+ * Use this as `whileHeld` for text fields. Users can still click into them, so that their typing doesn't trigger
  * shortcuts.
  */
 export const TEXT_HELD = { readOnly: true, onPointerDownCapture: undefined };

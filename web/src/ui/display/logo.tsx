@@ -1,8 +1,11 @@
-// The image is part of the page, because the splash screen appears before anything else can load.
+// Inline the image, because the splash screen appears before anything else can load.
 import LOGO_DATA_URL from "../../../icon.svg?inline";
 
 interface LogoProps {
-  /** The size of the logo. It replaces the default, because the first screen doesn't load `mergeClasses`. */
+  /**
+   * Replaces the default size, so include a size. The first screen doesn't load `mergeClasses`, which would combine
+   * them.
+   */
   className?: string;
   /** Null if the product's name is beside the logo. */
   title?: string | null;

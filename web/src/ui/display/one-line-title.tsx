@@ -1,4 +1,4 @@
-/** Separates the last words from the rest. They have at most 12 characters, and can't contain a comma. */
+/** Splits a title before its last words, if they have at most 11 characters and no comma. */
 const PARTS = /^(.*?)(\s[^,]{1,11})?$/s;
 
 /**

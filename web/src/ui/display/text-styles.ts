@@ -13,8 +13,8 @@ export const POP_IN =
   "transition-[opacity,scale] duration-150 ease-out starting:scale-[0.98] starting:opacity-0";
 
 /**
- * A row of choices, with the selected one marked by `data-state`. Faint text isn't readable on the selected choice, so
- * it gets the main text color there.
+ * A row of choices, with the selected one marked by `data-state`. Faint text wouldn't be readable on the selected
+ * choice, so it gets the main text color there.
  */
 export const SEGMENT_GROUP = "inline-flex w-fit items-center gap-0.5 rounded-ctl bg-well p-0.5";
 export const SEGMENT =

@@ -11,7 +11,7 @@ const WORDMARK = {
   hero: "text-[2.5rem] leading-none tracking-[-0.04em] aura:tracking-[-0.03em]",
 };
 
-/** The product's name in the font of the layout. */
+/** The product's name in the layout's font. */
 export const Wordmark = ({ className, variant = "inline" }: WordmarkProps) => (
   <span
     role="img"

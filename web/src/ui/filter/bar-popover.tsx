@@ -24,7 +24,7 @@ export function BarPopover({ label, button, open, onOpenChange, className, child
     const before = bar.getBoundingClientRect();
     const { x, y, width, height } = button.getBoundingClientRect();
     const held = {
-      /** Moves the popover along when this element is scrolled. */
+      /** The popover updates its position when this element is scrolled. */
       contextElement: bar,
       getBoundingClientRect() {
         const now = bar.getBoundingClientRect();

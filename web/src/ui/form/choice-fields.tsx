@@ -111,7 +111,7 @@ function Radios<Values extends FieldValues, Name extends ChoiceName<Values>>({
   );
 }
 
-/** A choice between two to four short options, in one row. */
+/** A choice of two to four short options, in a single row. */
 export const SegmentedField = <Values extends FieldValues, Name extends ChoiceName<Values>>(
   props: ChoiceProps<Values, Name>,
 ) => <Radios look="segments" {...props} />;

@@ -54,8 +54,9 @@ export function useCutOffWork<Work>(
 }
 
 /**
- * Protects typed text in an editor that doesn't use `useForm`. The user is asked before leaving the page, and the text
- * is restored after a session that ended. With a `record`, it is only restored in the editor of the same record.
+ * Protects typed text in an editor that doesn't use `useForm`. The user is asked before leaving the page. If the
+ * session ends, the text is restored after the next sign-in. With a `record`, it is only restored in the editor of the
+ * same record.
  */
 export function useTypedWork<Work>(
   what: string,

@@ -27,7 +27,10 @@ interface FormOptions<Values, Valid, Answer> extends Partial<Omit<WriteOptions<V
   /** Called before each submit. Return false to stop it, and tell the user why. */
   maySend?: () => boolean;
   schema: z.ZodType<Valid, Values>;
-  /** These may load late or change later. Unedited fields follow them. */
+  /**
+   * The values to start from. They may load late or change later. If so, fields that the user hasn't edited are
+   * updated.
+   */
   defaults: NoInfer<Values>;
   /**
    * The form's name in the prompt about unsaved changes, such as "your alert". Pass false to let the user leave without
@@ -70,7 +73,7 @@ export interface FormHandle<Values extends FieldValues> extends UseFormReturn<Va
   /** Whether there are unsaved edits. After a save without a response, this stays true until a save succeeds. */
   isDirty: boolean;
   saving: boolean;
-  /** Whether a save is running that closes or empties the form. The form is locked until then. */
+  /** Whether a save is running that will close or empty the form. The form is locked until the save ends. */
   isClosing: boolean;
   places: Places;
 }

@@ -20,7 +20,7 @@ export function copyOf(value: unknown): unknown {
 export interface EditedParts {
   /** Whether the fields of this part only make sense together, such as an amount and its unit. */
   isOneField?: (part: FieldValues) => boolean;
-  /** Returns an id for an entry of a list. A list is only merged if all its entries have one. */
+  /** Returns the id of a list entry. A list is only merged if all its entries have an id. */
   idOf?: (entry: never) => unknown;
 }
 

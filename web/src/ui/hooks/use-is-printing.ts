@@ -12,7 +12,7 @@ const follow = ({ type }: Event) => flushSync(() => printing.set(type === "befor
 
 export function useIsPrinting(): boolean {
   useEffect(() => {
-    // Adding the same listener again has no effect, so it can stay.
+    // No cleanup is needed, because adding the same listener again has no effect.
     window.addEventListener("beforeprint", follow);
     window.addEventListener("afterprint", follow);
   }, []);

@@ -36,7 +36,8 @@ export interface WriteOptions<Input, Answer> extends Reactions<Input, Answer> {
    */
   stores?: QueryKey | ((answer: Answer, input: Input) => QueryKey);
   /**
-   * The queries to refetch afterwards. This also happens after a failure, because the write may have succeeded anyway.
+   * The queries to refetch after the write. They are also refetched after a failure, because the write may have
+   * succeeded anyway.
    */
   refreshes?: Refreshed | ((input: Input) => Refreshed);
   /** Whether the write counts as pending until these queries have loaded. */
@@ -239,10 +240,7 @@ export function storeAnswer(cache: QueryClient, queryKey: QueryKey, answer: unkn
   cache.setQueryData(queryKey, answer);
 }
 
-/**
- * Changes part of a query's data. The query doesn't count as fresh afterwards, so the rest of its data is refetched as
- * usual.
- */
+/** Changes part of a query's data without marking the query as fresh, so the rest of its data is refetched as usual. */
 export function amendAnswer<Answer>(
   cache: QueryClient,
   queryKey: QueryKey,

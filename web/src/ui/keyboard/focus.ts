@@ -38,8 +38,8 @@ function isFocusable(element: Element | null): element is HTMLElement {
 export const mainElement = (): HTMLElement | null => document.getElementById("main");
 
 /**
- * Focuses the element. If it's gone, focuses the control nearest to where it was for keyboard users, or else the main
- * region. Returns the element that got the focus.
+ * Focuses the element. If it's gone, focuses the nearest remaining control for keyboard users, or else the main region.
+ * Returns the element that got the focus.
  */
 export function focusOrMain(element: Element | null): HTMLElement | null {
   const neighbor = element && element !== document.body && !isFocusable(element) ? resumeOnPage() : null;

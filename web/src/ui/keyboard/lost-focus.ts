@@ -1,6 +1,6 @@
 import { tabStops } from "./tab-stops.ts";
 
-/** How long to wait before moving the focus, in ms. Other code may know a better place for it. */
+/** How long to wait before moving the focus, in ms, so that other code can move it to a better place first. */
 const WAIT = 50;
 /**
  * How long Enter and Space are ignored after the focus has moved, in ms. The user meant them for the control that
@@ -20,7 +20,7 @@ function placeOf(element: Element): Place {
   return [{ holder, after }, ...placeOf(holder)];
 }
 
-/** The position of the element that last had the focus, and of the last such element on the page itself. */
+/** The position of the element that last had the focus. `lastPlaceOnPage` ignores dialogs, menus and the frame. */
 let lastPlace: Place = [];
 let lastPlaceOnPage: Place = [];
 let byKeyboard = false;

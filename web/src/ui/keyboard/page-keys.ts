@@ -24,7 +24,7 @@ export const isPageKey = (event: KeyboardEvent, place?: Element | null): boolean
 
 /**
  * Calls `listener` for every key press in the window, after the elements have handled it. With `first`, the listener
- * comes before them.
+ * runs before the elements' own handlers.
  */
 export function useWindowKeys(listener: (event: KeyboardEvent) => void, { first = false } = {}): void {
   const onKeyDown = useEffectEvent(listener);

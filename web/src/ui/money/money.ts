@@ -1,4 +1,4 @@
-/** The text that pages with posted money share. The service calculates the figures. */
+/** Text for all pages that show posted money. The service calculates the figures. */
 
 import { currencyCode, toNumberOrNull } from "#shared/format.ts";
 import { parseCalendarDay, shortDayLabel } from "../filter/date-range.ts";

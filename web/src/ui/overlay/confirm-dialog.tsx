@@ -24,7 +24,7 @@ interface ConfirmDialogProps extends QuestionProps {
   onClose?(): void;
 }
 
-/** Asks for confirmation before something is deleted or can't be undone. */
+/** Asks for confirmation before a deletion or another action that can't be undone. */
 export function ConfirmDialog({ trigger, onClose, ...question }: ConfirmDialogProps) {
   const [isOpen, setOpen] = useState(false);
   const isShown = isOpen || !trigger;

@@ -95,7 +95,7 @@ export function PanelHeader({
   return (
     <div data-slot="panel-header" className={mergeClasses("px-panel pt-3 aura:pt-4", className)}>
       <div className="flex min-h-7 flex-wrap items-center justify-between gap-x-4 gap-y-2">
-        {/* The title wraps first. The actions only wrap if it would get narrower than half the width. */}
+        {/* The title wraps first. The actions only wrap if the title would get narrower than half the width. */}
         <div className="min-w-0 max-w-max flex-[1_1_50%]">
           {title !== undefined && title !== null && (
             <Heading id={id ?? panelTitleId} className="wrap-anywhere font-semibold text-section text-ink">

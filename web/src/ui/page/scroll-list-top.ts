@@ -5,8 +5,8 @@ import { headerHeight } from "./header-height.ts";
 const ANCHORS = ["[data-scroll-anchor]", '[data-slot="panel"], .ui-panel', "section"];
 
 /**
- * Scrolls to the top of a list after the user has gone to another page of it. `control` is the button that was pressed,
- * inside the list.
+ * Scrolls to the top of a list after the user changes its page. `control` is the button that was pressed, inside the
+ * list.
  */
 export function scrollListToTop(control: Element | null | undefined): void {
   const container = ANCHORS.map((anchor) => control?.closest(anchor)).find(Boolean);
@@ -18,8 +18,8 @@ export function scrollListToTop(control: Element | null | undefined): void {
 }
 
 /**
- * Scrolls an element to just below the app's header and bars, if `isOff` returns true. `top` is the element's
- * current position, and `bars` the height of the header and bars.
+ * Scrolls an element to just below the app's header and bars, if `isOff` returns true. `top` is the element's current
+ * position, and `bars` is the height of the header and bars.
  */
 export function scrollBelowBars(target: HTMLElement, isOff: (top: number, bars: number) => boolean): void {
   requestAnimationFrame(() => {

@@ -206,7 +206,7 @@ const HEADING_SIZE = byLayout<Record<"title" | "label", "md" | "label">>(
   { title: "md", label: "md" },
 );
 
-/** A section with a title. It can be plain, a card, or have a card around its content. */
+/** A section with a title. It can be plain, be a card, or have a card around its content. */
 export function SectionPanel({
   title,
   description,

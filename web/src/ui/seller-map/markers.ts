@@ -27,7 +27,7 @@ export interface SellerMarker {
 export interface SellerMapLayout {
   /** Sorted with the largest first, so that small markers are on top. */
   markers: SellerMarker[];
-  /** The number of sellers whose location isn't on this view. */
+  /** The number of sellers whose location isn't in this view. */
   offMap: LayerCounts;
 }
 

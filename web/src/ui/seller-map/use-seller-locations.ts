@@ -31,7 +31,7 @@ export function useSellerLocations(amazon: LocationPoints, keepa: LocationPoints
   const rows = useMemo(() => sellerCountRows(layers), [layers]);
   const hasUs = layers.some(({ countries }) => countries.some(({ key }) => key === "US"));
   const [chosenView, setView] = useState<SellerMapView>();
-  // If there are no US sellers, ignore an earlier choice of the view, because the user can't change it any more.
+  // If there are no US sellers, ignore an earlier choice of the view, because the user can no longer change it.
   const view = (hasUs && chosenView) || defaultMapView(layers);
   const isLocated = layers.some(({ located }) => located > 0);
 

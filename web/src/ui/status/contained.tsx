@@ -64,8 +64,8 @@ function Failure({ thing = "this part", silent, schedule, redraw }: FailureProps
         retry();
       }, at - Date.now());
     };
-    // If the planned retry never ran, the last failure was resolved in the meantime. Start with the shortest delay
-    // again.
+    // If the planned retry never ran, the children had already recovered from the last failure. Start with the shortest
+    // delay again.
     if ((schedule.current.at ?? 0) < Date.now()) schedule.current = { wait: FIRST_WAIT_MS };
     plan();
     return () => clearTimeout(timer);

@@ -54,8 +54,8 @@ export function withdrawFailures(errors: readonly unknown[]): void {
 const waiting = createSeatStore<readonly string[]>([]);
 
 /**
- * For edits that are sent again automatically. Shows one toast for all edits of a kind, until none of them are waiting
- * any more. If the user closes the toast, the next failed attempt doesn't show it again.
+ * For edits that are sent again automatically. Shows one toast for all edits of a kind, until none of them are left to
+ * send. If the user closes the toast, the next failed attempt doesn't show it again.
  */
 export function tellWaiting(kind: string, words: string): void {
   if (waiting.get().includes(kind)) return;

@@ -20,7 +20,7 @@ interface EmptyStateProps extends BlockProps {
   actions?: ReactNode;
 }
 
-/** For a list or page that has no data yet. Say what to do about it. */
+/** Use this for a list or page that has no data yet. The text should say what the user can do about it. */
 export const EmptyState = (props: EmptyStateProps) => <StateBlock {...props} />;
 
 interface NoMatchesProps extends BlockProps {

@@ -4,7 +4,7 @@ import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from ".
 
 afterEach(() => vi.restoreAllMocks());
 
-/** Sets sizes that only a real browser computes. Fire a scroll event afterwards, so that the table measures again. */
+/** Sets sizes that only a real browser computes. Then fire a scroll event, so that the table measures again. */
 function resize(element: Element, sizes: Partial<Record<"clientWidth" | "scrollWidth", number>>) {
   for (const [name, value] of Object.entries(sizes))
     Object.defineProperty(element, name, { value, configurable: true });

@@ -39,7 +39,7 @@ export interface TableStateInputs<Row> extends SelectionInputs<Row> {
   defaultSort?: TableSort;
   /** Whether the rows' original order is meaningful. If so, a third click on a header restores it. */
   naturalOrder?: boolean;
-  /** Whether the page sorts the rows, usually on the server. */
+  /** Whether the page sorts the rows, usually by asking the service. Otherwise, the table does. */
   manualSort?: boolean;
   visibleColumns?: readonly string[];
   onVisibleColumnsChange?: (ids: string[]) => void;

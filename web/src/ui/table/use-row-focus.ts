@@ -21,7 +21,7 @@ export interface RowHandlers<Row> {
   onRowFocus?: (row: Row) => void;
 }
 
-/** The attributes that a row needs for keyboard navigation, and to show its state. */
+/** The attributes that a row needs for keyboard navigation and for showing its state. */
 export const rowMarks = (row: {
   id: string;
   index: number;

@@ -164,7 +164,7 @@ export interface OfferWatchProduct {
   removed_at: string | null;
   last_checked_at: string | null;
   last_check_status: string | null;
-  /** What the workspace's own research knows about the product. */
+  /** Facts about the product from the workspace's own research. */
   research: {
     lead_status: string | null;
     in_watchlist: boolean | null;

@@ -67,7 +67,7 @@ export interface NlSearchQuery {
   target: string;
 }
 
-/** How the service interpreted a search in plain English. */
+/** How the service interpreted a plain-English search. */
 export interface NlSearchResult {
   interpretation: string[];
   engine: string;

@@ -206,7 +206,7 @@ export interface KeepaScenario {
 }
 
 export interface KeepaSimulation {
-  /** Based on the 20th, 50th and 80th percentile of past prices. */
+  /** Based on the 20th, 50th and 80th percentiles of past prices. */
   scenarios: Partial<Record<"conservative" | "expected" | "optimistic", KeepaScenario>>;
   breakeven_price: number | null;
   /** In percent. */
@@ -348,7 +348,7 @@ export interface KeepaFinderField {
   name: string;
   label: string;
   unit: KeepaUnit | "flag" | (string & {});
-  /** Field kinds ending in "list" contain whole numbers, except for "text_list". */
+  /** Fields whose kind ends in "list" contain whole numbers, except for "text_list". */
   kind: "range" | "flag" | "text" | "text_list" | `${string}list`;
   note?: string | null;
 }

@@ -89,7 +89,7 @@ export interface ListingList extends ListPage<Listing> {
   last_import: ListingImport | null;
 }
 
-/** A request about a listing. If it was only saved or validated, it hasn't been sent. */
+/** A request to Amazon about a listing. It may only have been saved or validated, and not sent. */
 export interface ListingSubmission {
   id: string;
   sku: string;

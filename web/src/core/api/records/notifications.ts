@@ -75,7 +75,7 @@ export interface NotificationCategoryInfo {
 export interface NotificationEmailStatus {
   address: string;
   verified: boolean;
-  /** Why emails to this address are paused: "complaint", or else a bounce. */
+  /** Why emails to this address are paused: "complaint", or any other value for a bounce. */
   suppressed?: string | null;
 }
 

@@ -164,7 +164,7 @@ export interface RepricerCsvPreview {
   rows: RepricerCsvPreviewRow[];
   valid: number;
   invalid: number;
-  /** The values are the names of the columns. */
+  /** The heading of the file's column for each field. */
   recognised: Record<string, string>;
 }
 
@@ -287,7 +287,7 @@ export interface RepricerListingDetail {
   inventory: ListingStock;
   sales_rank: number | null;
   sales_rank_category: string | null;
-  /** The last decision of the Profit optimiser. */
+  /** The Profit optimiser's last decision. */
   maven: OptimiserDecision | null;
 }
 

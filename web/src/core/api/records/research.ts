@@ -240,7 +240,7 @@ export interface ProductAssistantQuestion {
   question: string;
   cost?: string;
   no_cost: boolean;
-  /** Only set if the user has typed or chosen them on the page. */
+  /** This and `fulfillment` are only set if the user has entered them on the page. */
   sale_price?: string;
   fulfillment?: Fulfillment;
 }

@@ -1,4 +1,4 @@
-/** Records that come from Amazon keep its camel-case names. */
+/** Records from Amazon keep Amazon's camel-case names. */
 
 export type UnitOwner = "SELLER" | "AMAZON" | "NONE";
 export type ShippingMode = "SPD" | "LTL";
