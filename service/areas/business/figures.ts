@@ -1,4 +1,4 @@
-/** Converts the account's totals to figures. All responses in this area use them for their amounts. */
+/** Converts the account's totals to the figures that all responses in this area use. */
 import type { FigureStatus } from "#core/api/records/business.ts";
 import type { ProfitFigures, ProfitOutcome } from "#core/api/records/business-analytics.ts";
 import type { Account, Only } from "#service/shop/account.ts";
@@ -11,8 +11,8 @@ import { type Bucket, bucketsOf, type Span } from "./periods.ts";
 export const totalOf = (account: Account, { from, to }: Span) => figuresOf(account.total(from, to));
 
 /**
- * The share of days or units that can be missing from one of two compared periods. If more were missing, the other
- * period would seem to have grown.
+ * The share of days or units that can be missing from one of two compared periods. If more were missing, the comparison
+ * would be misleading.
  */
 const NEGLIGIBLE = 0.02;
 
@@ -154,8 +154,8 @@ export function measured(
 const uncostedShare = ({ units, withoutCost }: Figures) => (units > 0 ? withoutCost / units : 0);
 
 /**
- * Returns a figure of the previous period. It's unknown if buy costs are missing from very different shares of the two
- * periods, because they can't be compared.
+ * Returns a figure of the previous period. It's unknown if the share of units without a buy cost differs too much
+ * between the two periods, because the figures can't be compared then.
  */
 export const measuredBefore = (measure: Measure, before: Figures, now: Figures) =>
   measure.costed && Math.abs(uncostedShare(now) - uncostedShare(before)) > NEGLIGIBLE

@@ -99,8 +99,8 @@ export const postedDays = (span: Span, postedThrough: Day): Span =>
   span.from <= postedThrough && postedThrough < span.to ? { ...span, to: postedThrough } : span;
 
 /**
- * Returns the comparison period for totals. It only has as many days as are posted. Otherwise, every current period
- * would seem to have declined.
+ * Returns the comparison period for totals. It's only as long as the posted part of the current period. Otherwise,
+ * every current period would seem to have declined.
  */
 export function likeForLike(span: Span, compare: Compared, postedThrough: Day): Span {
   const whole = comparedSpan(span, compare);

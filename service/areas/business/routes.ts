@@ -11,7 +11,7 @@ import { reportRoutes } from "./reports/routes.ts";
 import { stockOf } from "./stock.ts";
 import { ordersSyncedAt, syncRoutes } from "./syncs.ts";
 
-/** If there are dates but no period, the period is a custom one. */
+/** If the request has dates but no period, this uses a custom period. */
 function asked({ workspace, query, search }: Context) {
   const account = accountOf(workspace);
   const named = query(periodFields);

@@ -63,7 +63,7 @@ const syncRoute = (path: string, audit: AuditAction, role: string, extent: Parti
   });
 
 export const syncRoutes = [
-  // This doesn't require the finance role. A connection without it can still sync orders and stock.
+  // Don't require the finance role here, because a connection without it can still sync orders and stock.
   syncRoute("/business/sync", "finance.sync", ORDERS, { days: 30, withOrders: true, withStock: true }),
   syncRoute("/orders/sync", "order.sync", ORDERS, { withOrders: true }),
   syncRoute("/finance/transactions/sync", "finance.sync", FINANCE),

@@ -30,7 +30,7 @@ import { VERDICTS } from "./restrictions.ts";
 
 const RETENTION = 100;
 
-/** Newest first. `number` is the check's place in this order, and is used for paging. */
+/** Newest first. `number` counts from the oldest check, and is used for paging. */
 const batches = stateOf("eligibility.batches", (workspace: Workspace) =>
   seedBatches(workspace).map((batch, i, all) => ({ number: all.length - i, batch })),
 );
@@ -110,7 +110,7 @@ export const batchRoutes = [
       retention: RETENTION,
     };
   }),
-  // Saving a list doesn't require an Amazon account. The check can be continued once one is connected.
+  // Saving a list doesn't require an Amazon account. The check can continue once an account is connected.
   post("/ungating/batches", { right, audit: "eligibility_batch.create" }, ({ workspace, body, now }) => {
     const { items, ...fields } = body(newBatch);
     const seen = new Set<string>();

@@ -49,7 +49,7 @@ function askedAt(workspace: Workspace, asin: string, at: number): Verdict {
   return isApproved(workspace, [asin, verdict === "brand-gated" ? brand : subcategory]) ? "open" : verdict;
 }
 
-/** Checks for all areas whether the workspace can sell a product. ASINs must be uppercase. */
+/** Finds out whether the workspace can sell a product. All areas use this. ASINs must be uppercase. */
 export function eligibilityOf(workspace: Workspace) {
   const now = workspace.clock.now();
   const isConnected = hasAmazon(workspace);

@@ -15,8 +15,8 @@ export const BULK_CHECK = "Bulk check";
 export const PRODUCT_ANALYSIS = "Product analysis";
 
 /**
- * Past checks are grouped into rounds, and round 0 is the latest. Each consists of a bulk check and some single checks
- * on the same day.
+ * Past checks are grouped into rounds, and round 0 is the latest. Each round consists of a bulk check and some single
+ * checks on the same day.
  */
 export const ROUNDS = 64;
 const SOURCES: BulkCheckSource[] = ["csv", "paste", "inventory", "csv", "paste", "recheck", "csv"];

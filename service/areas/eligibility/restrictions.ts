@@ -49,7 +49,7 @@ export const originOf = stateOf("eligibility.origin", (workspace: Workspace) => 
   hasPast: workspace.sample !== null && hasAmazon(workspace),
 }));
 
-/** Returns a random number from 0 to 1, which is always the same for a workspace and subject. */
+/** Returns a random number from 0 to 1 that is always the same for the same workspace and subject. */
 export const luck = ({ id }: Workspace, subject: string) => hash(`${id} ${subject}`) / 2 ** 32;
 
 /**

@@ -1,5 +1,6 @@
 /**
- * A workspace's connection to Amazon. Its mode goes from "setup" to "connecting" during the checks, and then to "live".
+ * A workspace's connection to Amazon. The workspace's mode goes from "setup" to "connecting" during the checks, and
+ * then to "live".
  */
 import type { SpapiCheck, SpapiCheckReport } from "#core/api/records/integrations.ts";
 import { syncedOf } from "#service/areas/inventory/sync.ts";

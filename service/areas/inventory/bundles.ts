@@ -86,7 +86,7 @@ function checkedBundle({ workspace, body, note }: Context, id: string): StoredBu
     seller_sku,
     quantity: sumOf(entries, ({ quantity }) => quantity),
   }));
-  // The total has to be valid too, or the bundle couldn't be saved again.
+  // The merged quantities have to be valid too, or the bundle couldn't be saved again.
   if (merged.some(({ quantity }) => quantity > 1000))
     refuse(422, "Each part needs a quantity from 1 to 1,000.");
   note({ target: bundle_sku });

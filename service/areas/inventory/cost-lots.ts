@@ -18,7 +18,7 @@ import { compareRows, type PurchaseRow } from "./lot-import.ts";
 import { cost, EXTRA_COSTS, skuName, skuSettingsOf, wholeNumber } from "./settings.ts";
 import { suppliersOf } from "./suppliers.ts";
 
-/** The limit for a list of all SKUs. */
+/** The maximum number of purchases in a list that isn't limited to one SKU. */
 const MOST_LISTED = 500;
 
 const units = wholeNumber({ min: 1, max: 1_000_000 });

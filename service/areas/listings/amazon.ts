@@ -37,7 +37,10 @@ const pricesOf = ({ price, min_price, max_price }: NewPrices) => ({
   max: cents(max_price),
 });
 
-/** Returns the issues that Amazon finds. Also stores whether the seller may sell the product, unless `isLost`. */
+/**
+ * Returns the issues that Amazon finds. Also stores whether the seller may sell the product, unless Amazon's response
+ * was lost.
+ */
 export function judge(
   workspace: Workspace,
   { kind, payload, asin, sku }: Submission,

@@ -69,7 +69,7 @@ export const sourceOf = ({ mode }: Workspace) => (mode === "demo" ? "demo" : "am
 
 function seededIssues({ sku, available, product }: Sku): ListingIssue[] {
   const lot = hash(`issues ${sku}`) % 100;
-  // Only suppress listings without stock, because suppressed listings can't sell anything.
+  // Only suppress listings without stock. The others have sales, which a suppressed listing can't have.
   const isSuppressed = available === 0 && lot < 15;
   return [
     isSuppressed && ISSUES.suppressed,

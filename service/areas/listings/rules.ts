@@ -1,7 +1,7 @@
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { askAmazon } from "./submissions.ts";
 
-/** For requests that read from Amazon without changing the account. */
+/** Access rules for routes that read from Amazon without changing the account. */
 export const READS_AMAZON = { right: "listings.prepare", needs: ["amazon"], audit: false } as const;
 export const SENDS = { right: "listings.submit_batches", needs: ["real", "amazon"] } as const;
 

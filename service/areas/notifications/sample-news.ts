@@ -37,7 +37,7 @@ const OF_THE_SERVICE: [number, Omit<News, "plane">][] = [
   [200, { category: "announcements", title: "Maintenance is finished", body: null, link: null }],
 ];
 
-/** News compares each day with the day before, so running more often would repeat the same news. */
+/** News compares each day with the day before, so a shorter interval would repeat the same news. */
 const EVERY = DAY;
 
 export const sampleNews = stateOf("notifications.sample", (workspace: Workspace) => {
@@ -60,7 +60,7 @@ routine("notifications.market", { every: EVERY }, (workspace, at) => {
 
 /** How many of the workspace's products to compare. Only the biggest change since the day before becomes news. */
 const LOOKED_AT = 40;
-/** Smaller changes of the price or of the number of offers aren't news. Both are shares of the old value. */
+/** Smaller changes in the price or the number of offers aren't news. Both limits are shares of the old value. */
 const LEAST = { price: 0.05, offers: 0.25 };
 
 interface Change extends Pick<News, "severity" | "title" | "body"> {

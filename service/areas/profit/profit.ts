@@ -35,7 +35,7 @@ const sum = (amounts: Amount[]): Amount =>
     .reduce((total, amount) => total && amount && total.add(amount), ZERO as Amount);
 
 /**
- * The fees in `inputs` may only apply to their own sale price. In that case, `schedule` provides those at other prices,
+ * The fees in `inputs` may only apply to its `sale_price`. In that case, `schedule` provides the fees at other prices,
  * which are needed to find the break-even price.
  */
 export function calculateProfit(

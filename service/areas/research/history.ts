@@ -25,7 +25,7 @@ function recordedDays(workspace: Workspace, product: Product, days: number): Day
 }
 
 /**
- * Returns each change of a figure, and its last value. With `showsGaps`, null marks the start of a gap between days.
+ * Returns each change of a figure, and its last value. With `showsGaps`, null marks the start of each gap in the days.
  */
 const changesOf = (days: Day[], showsGaps: boolean, figure: (day: Day) => number | null): HistoryPoint[] =>
   days

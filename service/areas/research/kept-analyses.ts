@@ -1,4 +1,4 @@
-/** The stored part of an analysis. The rest is calculated from the sample data for that time. */
+/** The stored part of an analysis. The rest is calculated from the sample data for the time of the analysis. */
 import { workspaceSettingsOf } from "#service/areas/sourcing/criteria.ts";
 import { random } from "#service/kernel/random.ts";
 import { stateOf } from "#service/kernel/state.ts";

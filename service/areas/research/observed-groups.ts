@@ -36,7 +36,7 @@ export interface ObservedProduct {
   rank: number | null;
   /** Null if Amazon didn't return them. */
   offers: Offer[] | null;
-  /** Market data for each day in the last 90 on which the product was observed. */
+  /** Market data from the last 90 days, for each day on which the product was observed. */
   days: Market[];
   /** How much the price varied on those days, in percent. */
   variation: number | null;
@@ -127,8 +127,8 @@ export function brandFigures(group: readonly ObservedProduct[]): ReturnType<type
 }
 
 /**
- * Scores how evenly the Featured Offers are spread across sellers. With fewer than three of them, it's too early to
- * judge.
+ * Scores how evenly the Featured Offers are spread across sellers. With fewer than three Featured Offers, it's too
+ * early to judge.
  */
 function concentrationFactor(lists: readonly Offer[][]) {
   const holders = lists.flatMap(([featured]) => featured?.seller.id ?? []);

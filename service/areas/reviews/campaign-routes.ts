@@ -95,7 +95,7 @@ export const campaignRoutes = [
     { right, audit: "review_campaign.update" },
     changing((campaign, reviews, { workspace, body }) => {
       Object.assign(campaign.settings, body(campaignFields.partial()));
-      // The new rules apply from the last run on, not to the time before it.
+      // The new rules apply only to the time since the last run.
       campaign.onSince &&= Math.max(campaign.onSince, campaign.ranAt ?? 0);
       schedule(workspace, reviews, campaign);
     }),

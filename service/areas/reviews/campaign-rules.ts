@@ -1,4 +1,4 @@
-/** The rules for which orders a campaign covers. The preview and the real runs share them. */
+/** The rules that decide which orders a campaign covers. The preview and the real runs share them. */
 import { z } from "zod";
 import type { ReviewCampaignSettings, ReviewOption } from "#core/api/records/reviews.ts";
 import { DAY } from "#service/kernel/clock.ts";

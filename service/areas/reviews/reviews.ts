@@ -97,7 +97,7 @@ export function schedule(workspace: Workspace, reviews: Reviews, campaign: Campa
   const { id, onSince: since, ranAt, settings } = campaign;
   const rules = rulesOf(settings);
   const now = workspace.clock.now();
-  // If an order only becomes available after its send day, use the next run.
+  // Requests that are already due are sent by the campaign's next run.
   const earliest = Math.max(since, ranAt === null ? 0 : ranAt + TURN);
   const planned = new Set(scheduledBy(reviews, campaign).map((request) => request.id));
   for (const id of planned) reviews.requests.delete(id);

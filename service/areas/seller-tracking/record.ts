@@ -52,8 +52,8 @@ export interface Tracked {
   activeAt: number | null;
   products: Map<string, Sighting>;
   /**
-   * The values to compare the next check with: those in the last notification, or else the first ones seen. If a check
-   * doesn't read a value, the next comparison of that value starts over.
+   * The values that the next check compares with: those in the last notification, or else the first ones seen. If a
+   * check doesn't read a value, the next comparison of that value starts over.
    */
   told?: { count?: number; prices: Map<string, number> };
   /** Checks and events are sorted from oldest to newest. */

@@ -10,7 +10,7 @@ interface Comparison {
   world: World;
   seller: Tracked;
   at: number;
-  /** The previous complete check, and the ASINs in its list. */
+  /** The time of the previous complete check, and the ASINs in its list. */
   since: number;
   before: readonly string[];
   listed: readonly Product[];

@@ -14,7 +14,7 @@ import { seedTracking, TURN } from "./seed.ts";
 
 /** Scheduled checks leave this many Keepa tokens for users. */
 const TOKEN_RESERVE = 600;
-/** After a long break, only these last days are simulated. A whole year would delay the start. */
+/** How far back checks are simulated after a long break. Simulating a whole year would delay the start. */
 const MOST_MADE_UP = 10 * DAY;
 
 export const trackingOf = stateOf("seller-tracking.sellers", (workspace: Workspace): Tracking => {
@@ -37,8 +37,8 @@ export const roomOf = (workspace: Workspace) =>
   Math.max(0, trackingLimit(workspace) - trackingOf(workspace).sellers.size);
 
 /**
- * Starts tracking a seller. The caller must check that the limit allows it, and that the seller isn't tracked yet.
- * First checks run one after another.
+ * Starts tracking a seller. The caller must check that the limit allows it, and that the seller isn't tracked yet. The
+ * first checks of new sellers run one after another.
  */
 export function startTracking(
   workspace: Workspace,
@@ -56,7 +56,7 @@ export function startTracking(
   return seller;
 }
 
-/** Also deletes the sellers' alerts. */
+/** Stops tracking sellers, and deletes the notifications about them. */
 export function stopTracking(workspace: Workspace, ids: ReadonlySet<string>): void {
   for (const id of ids) trackingOf(workspace).sellers.delete(id);
   takeBack(workspace, ({ payload }) => ids.has(String(payload?.competitor_id)));
@@ -69,8 +69,8 @@ export const spentToday = (workspace: Workspace, now: number) =>
     .reduce((sum, { tokens }) => sum + tokens, 0);
 
 /**
- * Runs a check for a user, or on schedule if `user` is null. Returns false if it couldn't read the list, and `problem`
- * explains why.
+ * Runs a check for a user, or on schedule if `user` is null. Returns false if the check couldn't read the list, and
+ * `seller.problem` explains why.
  */
 export function checkStorefront(
   by: { workspace: Workspace; user: User | null; now: number },

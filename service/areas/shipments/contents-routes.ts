@@ -18,7 +18,9 @@ import { isShippable } from "./validation.ts";
 
 export const CHANGES_PLAN = { right: "shipments.plan", audit: "shipment.update" } as const;
 const FILES_COSTS = { right: "shipments.plan", audit: "shipment.cost_lots" } as const;
-/** Changes to boxes aren't in the audit log. The page saves them after every pause in typing, which would flood it. */
+/**
+ * Changes to boxes aren't in the audit log. The page saves them after every pause in typing, which would flood the log.
+ */
 const PACKS = { right: "shipments.plan", audit: false } as const;
 
 export function demandOpen(plan: Plan, what: "editable_items" | "editable_boxes" | "own"): void {

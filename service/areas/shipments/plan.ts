@@ -157,7 +157,7 @@ export function setBoxes(plan: Plan, boxes: readonly WireBox[]): void {
 
 export const boxesOf = (plan: Plan, { id }: Shipment) => plan.boxes.filter((box) => box.shipment_id === id);
 
-/** Adds an event to the plan's history, which starts with the newest. */
+/** Adds an event to the plan's history, which is sorted newest first. */
 export function record({ plan, now, user }: Scene, message: string, more: Partial<PlanEvent> = {}): void {
   plan.updated_at = now;
   plan.events.unshift({

@@ -29,8 +29,8 @@ const isOnItsWay = ({ shipments }: Plan, at: number) =>
   shipments.some(({ leaves_at, status }) => leaves_at !== null && leaves_at <= at && status !== "CLOSED");
 
 /**
- * Checks the outcome of a step whose response was lost or is due. If the step is no longer possible, the user has to
- * repeat it.
+ * Asks Amazon for the outcome of a step that is still in progress or whose response was lost. If the step is no longer
+ * possible, the user has to repeat it.
  */
 function readOutcome(scene: Scene): void {
   try {

@@ -35,7 +35,7 @@ export function carton(held: readonly { sku: Sku; units: number }[]): WireBox {
 export const unitsACarton = ({ product }: Sku) =>
   Math.max(1, Math.floor(MOST_POUNDS / (product?.weight ?? 1)));
 
-/** Takes a seeded plan up to `stage`, including Amazon's options for it. */
+/** Advances a seeded plan to `stage`, and adds Amazon's options for that stage. */
 export function sendSeeded(scene: Scene, stage: string, shipments: number): void {
   const { plan, now } = scene;
   const dice = random(`${plan.id} sent`);

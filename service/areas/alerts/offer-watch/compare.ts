@@ -15,7 +15,7 @@ import {
 
 type Found = Pick<Change, "kind" | "details">;
 
-/** Amazon only returns this many offers, the cheapest ones. */
+/** Amazon returns at most this many offers, cheapest first. */
 const OFFERS_NAMED = 20;
 const SIGHTINGS_KEPT = 60;
 

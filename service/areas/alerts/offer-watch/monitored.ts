@@ -13,8 +13,8 @@ import { offerWatchOf } from "./state.ts";
 export const MOST_PRODUCTS = 500;
 
 /**
- * Returns the products to watch, up to the limit: those that the user added, then those from the enabled sources.
- * Products that can be checked come first, because the others would only use up the limit.
+ * Returns the products that the user added and those from the enabled sources, up to the limit. Products that can be
+ * checked come first, because the others would only use up the limit.
  */
 export function monitoredProducts(workspace: Workspace): MonitoredProduct[] {
   const watch = offerWatchOf(workspace);

@@ -19,7 +19,7 @@ export interface Watched {
   checkedAt: number | null;
   status: "complete" | "partial" | "error" | null;
   offerCount: number | null;
-  /** The offer count to compare the next one with: the last one reported, or else the first one seen. */
+  /** The offer count that the next check compares with: the last one reported, or else the first one seen. */
   toldCount?: number;
   /** Past checks of the product's offers: one per week, plus the latest. */
   looks?: Observation[];
@@ -43,7 +43,7 @@ export interface SeenOffer {
   inBaseline: boolean;
   firstAt: number;
   removedAt: number | null;
-  /** The price to compare the next one with: the last one reported, or else the first one seen. */
+  /** The price that the next check compares with: the last one reported, or else the first one seen. */
   toldPrice: number;
   /** The times of complete checks that didn't find this offer, since it was last seen. */
   misses: number[];

@@ -17,7 +17,7 @@ export interface Rule extends AlertRule {
   enabled: boolean;
   metric: AlertMetric;
   /**
-   * The value to compare the next one with. It's from the last check, or from the last alert if the rule watches a
+   * The value that the next check compares with. It's from the last check, or from the last alert if the rule watches a
    * change in percent.
    */
   reference: number | null;
@@ -98,13 +98,13 @@ export function checkRule(workspace: Workspace, rule: Rule, at: number): Outcome
     if (rule.operator !== "change_pct" || rule.reference === null) rule.reference = value;
     return end("quiet");
   }
-  // Keep the reference, so that changes during the cooldown are reported after it.
+  // Keep the reference, so that changes during the cooldown are reported once it ends.
   if (rule.last_triggered_at && at < Date.parse(rule.last_triggered_at) + rule.cooldown_minutes * MINUTE)
     return end("quiet");
 
   const isLow = rule.metric === "keepa_historical_low";
   if (isLow) rule.knownLow = value;
-  // Leave out the value of an event, or the notification would say "at 1".
+  // Don't show a value for events. Otherwise, the notification would say "at 1".
   const shown = findAlertCondition(rule.metric)?.flag ? null : value;
   const [metric, told] = isLow ? ["keepa_buy_box_price", value] : [rule.metric, shown];
   // "Moves 5% or more" and "changes" don't give a direction, so show both values.

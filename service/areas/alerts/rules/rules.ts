@@ -58,7 +58,7 @@ const SAMPLES: (NewRule & { of?: number })[] = [
 ];
 const SEEDED_DAYS = 14;
 
-/** The workspace's alert rules. The sample rules start with the results of a check for each past day. */
+/** The workspace's alert rules. The sample rules come with a history of daily check results. */
 export const rulesOf = stateOf("alerts.rules", (workspace: Workspace): Rule[] => {
   if (!workspace.sample || !hasAmazon(workspace)) return [];
   const dice = random(`${workspace.id} alert rules`);

@@ -27,7 +27,7 @@ function valuesOf(reader: Reader, field: Field): (today: Day) => FieldValue {
   };
 }
 
-/** The column for Amazon's Buy Box share shows how often Amazon was present, so sort it by that. */
+/** The column for `buyBoxStatsAmazon90` shows how often Amazon was present, so sort by that. */
 const SORTED_AS = new Map([
   [
     "buyBoxStatsAmazon90",

@@ -1,4 +1,4 @@
-/** The steps from a draft to its shipments. */
+/** The steps that turn a draft into shipments. */
 import { z } from "zod";
 import type { FeeLine, ItemPrep, PricedOption } from "#core/api/records/shipments.ts";
 import { packedEntries } from "#features/shipments/box.ts";

@@ -16,7 +16,7 @@ import type { Product } from "#service/world/world.ts";
 import { settingsOf } from "../criteria.ts";
 import { type LeadRecord, typedPriceOf } from "./record.ts";
 
-/** Whose buying criteria the figures use: a member's, or the workspace's for scheduled work. */
+/** The buying criteria for the figures: a member's, or the workspace's for scheduled work. */
 export interface Reader {
   workspace: Workspace;
   criteria: SourcingSettings;

@@ -111,7 +111,7 @@ function sampleLead(workspace: Workspace, dice: Random, product: Product, plane:
   };
 }
 
-/** Returns roughly the cost that results in this ROI. */
+/** Returns the approximate cost that results in this ROI. */
 function costFor(product: Product, price: number, roi: number): string {
   const { referral, fulfilment } = feesOf(product, Math.round(price * 100));
   const left = price - (referral + fulfilment) / 100 - 0.5 - 0.45 * product.weight;
