@@ -20,7 +20,8 @@ const combine = (reads: UseQueryResult<PlaneAlertRule[]>[]) => ({
   data: reads.some(({ data }) => data)
     ? reads.flatMap(({ data }) => data ?? []).sort((a, b) => a.name.localeCompare(b.name))
     : undefined,
-  // If one plane failed to load, each refetch tries it again. Ignore that here if the other plane has rules to show.
+  // If one plane failed to load, each refetch tries it again. Don't treat these retries as loading if the other plane
+  // has rules to show.
   isLoading: reads.some(
     ({ isLoading, isFetched }) => isLoading && (!isFetched || reads.every(({ data }) => !data)),
   ),

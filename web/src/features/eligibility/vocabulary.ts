@@ -36,7 +36,7 @@ export const ELIGIBILITY_STATE_HELP: Record<EligibilityState, string> = {
   not_checked: "Not checked with your Amazon account yet.",
 };
 
-/** Returns the tone for the eligibility in an analysis. */
+/** Returns the tone for an eligibility status from an analysis. */
 export const observedEligibilityTone = (seen: string) =>
   seen === "eligible" ? "pass" : seen === "restricted" ? "warn" : "neutral";
 
@@ -57,7 +57,7 @@ export const ANALYSTS_ONLY = "Analysts and above can run eligibility checks";
 export const eligibilityStateOf = (item?: { state?: string } | null): EligibilityState =>
   oneOf(ELIGIBILITY_STATES, item?.state) ?? "not_checked";
 
-/** Whether Amazon gave a definite result. */
+/** Whether Amazon returned a definite result. */
 export const isFreshState = (state: EligibilityState) => state !== "unknown" && state !== "not_checked";
 
 export type EligibilityFilter = EligibilityState | "all";

@@ -3,7 +3,7 @@ import { endpoints } from "#core/api/endpoints.ts";
 import { openExternalLink } from "#ui/external.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 
-/** Returns the normalized URL, or null if it doesn't use HTTPS. The host opens no other URLs. */
+/** Returns the normalized URL, or null if it doesn't use HTTPS. The host only opens HTTPS URLs. */
 function webUrlOrNull(address: unknown): string | null {
   const url = typeof address === "string" ? URL.parse(address) : null;
   return url?.protocol === "https:" ? url.href : null;

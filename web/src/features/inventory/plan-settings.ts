@@ -1,6 +1,6 @@
 import type { RestockPlanSettings } from "#core/api/records/inventory.ts";
 
-/** The fields in the order of the form. `min` and `max` are valid values. */
+/** The fields, in the order in which the form shows them. `min` and `max` are inclusive. */
 export const PLAN_SETTING_FIELDS = {
   lead_days: { label: "Lead time", help: "Days from ordering to sellable at Amazon", min: 1, max: 365 },
   target_days: { label: "Cover", help: "Days of stock you want after a reorder lands", min: 1, max: 365 },

@@ -45,8 +45,8 @@ export const mergeFindingSections = (
   });
 
 /**
- * Formats the `ip_brands` parameter of a Keepa analysis. Commas separate the brands, so they are removed from the
- * names.
+ * Formats the `ip_brands` parameter of a Keepa analysis. Commas separate the brands, so commas inside a name are
+ * replaced with spaces.
  */
 export const ipBrandsParam = (brands?: readonly string[] | null) =>
   (brands ?? [])

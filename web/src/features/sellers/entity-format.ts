@@ -6,7 +6,7 @@ export const UNKNOWN_TEXT = "Unknown";
 
 type Figure = Decimal | null | undefined;
 
-/** Formats an amount without grouping, as in "$1234.50". For table rows. */
+/** Formats an amount for a table row, without grouping, as in "$1234.50". */
 export function formatDollarsOr(value: Figure, fallback = "—"): string {
   const amount = toNumberOrNull(value);
   return amount === null ? fallback : `$${amount.toFixed(2)}`;

@@ -16,7 +16,7 @@ const SELLER_ELSEWHERE = /\bamazon\.[a-z.]+\/(?:shops\/|.*p_6(?::|%3A))(A[A-Z\d]
 
 export const splitEntries = (text: string) => piecesOf(text, /[\s,]+/);
 
-/** For names, which can contain spaces. */
+/** Splits a list of names, which can contain spaces. */
 export const splitLines = (text: string) => piecesOf(text, /[\n,]/);
 
 /** Parses "1,250" as 1250 and "97.6%" as 98. Returns null for blank or invalid text. */

@@ -7,7 +7,7 @@ export const MEASURES = [...SIDES, "weight"] as const;
 export type BoxMeasure = (typeof MEASURES)[number];
 export type BoxUnit = "dimension_unit" | "weight_unit";
 
-/** Measures are kept as text, exactly as typed. */
+/** Measurements are kept as text, exactly as typed. */
 export type TypedBoxSize = Record<BoxMeasure | BoxUnit, string>;
 
 /** A box as edited on the page. Its number is its position in the list. */
@@ -122,7 +122,7 @@ export const boxesToWire = (boxes: Boxes): WireBox[] =>
     contents: Object.fromEntries(packedEntries(box)),
   }));
 
-/** Returns the boxes as the service will store them: half-typed measures become blank. */
+/** Returns the boxes as the service will store them: half-typed measurements become blank. */
 export const asSent = (boxes: Boxes): ShipmentBox[] =>
   boxesToWire(boxes).map((size, place) => ({ ...boxes[place]!, ...typedSize(size) }));
 

@@ -16,7 +16,7 @@ export const DemoNotice = () => (
   </AuthNotice>
 );
 
-/** Signs in as anyone without a password. Only services in development allow this. */
+/** Signs in as any user without a password. Only development services allow this. */
 export function DemoSignIn({ next }: { next: string }) {
   const { signIn } = useAuth();
   const router = useAppRouter();

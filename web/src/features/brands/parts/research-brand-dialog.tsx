@@ -33,7 +33,7 @@ interface ResearchBrandDialogProps {
 export function ResearchBrandDialog({ initial, onClose, onDone }: ResearchBrandDialogProps) {
   const isShown = useIsShown();
   const research = useWrite({
-    // The number of runs is limited. The key prevents a second one if the user leaves the page and returns.
+    // The number of runs is limited. The key prevents a second run if the user leaves the page and returns.
     key: ["brands", "research", "amazon"],
     send: endpoints.researchBrand,
     refreshes: after.analysis,

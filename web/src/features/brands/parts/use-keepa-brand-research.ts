@@ -15,7 +15,10 @@ interface ResearchOptions {
 
 export type KeepaBrandResearch = ReturnType<typeof useKeepaBrandResearch>;
 
-/** The run has been paid for, so its result is stored and announced even if the user has left the view. */
+/**
+ * Researches a brand through Keepa. This costs tokens, so the result is stored and shown in a toast even if the user
+ * has left the view.
+ */
 export function useKeepaBrandResearch({
   pageBrand,
   says = ({ brand }) => `Researched ${brand} through Keepa`,

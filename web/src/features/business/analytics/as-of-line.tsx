@@ -22,7 +22,7 @@ const WORDS = byLayout(
   },
 );
 
-/** A short fact in a row of several. The dot before it is hidden at the start of a line. */
+/** A short fact in a row of facts. The dot before the fact is hidden at the start of a line. */
 export const NextFact = ({ children }: { children: ReactNode }) =>
   children && (
     <span className="relative inline-flex">

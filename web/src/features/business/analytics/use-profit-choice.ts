@@ -10,8 +10,8 @@ import {
 import type { ProfitChoice } from "./profit-tabs.ts";
 
 /**
- * If the period doesn't allow the selected chart granularity, both layouts use another one. When the user switches to a
- * period that allows it again, sleek restores it, while aura keeps the replacement.
+ * If the period doesn't allow the selected chart granularity, both layouts use the default one. When the user switches
+ * to a period that allows the selected granularity again, sleek restores it, while aura keeps the default.
  */
 const STEP = byLayout({ sticks: false }, { sticks: true });
 

@@ -16,7 +16,7 @@ export function withAnswers(batch: EligibilityBatchDetail, answer: ChunkResult):
   return { ...batch, items, counts, checked: answer.batch.checked };
 }
 
-/** Updates the cached bulk check, because refetching a long one after every chunk would be slow. */
+/** Updates the cached bulk check, because refetching a long check after every chunk would be slow. */
 export function writeBatch(cache: QueryClient, batch: EligibilityBatchDetail): void {
   storeAnswer(cache, ungatingKeys.batch(batch.id), batch);
   const { items: _, ...summary } = batch;

@@ -14,7 +14,7 @@ export function stepValueAt(points: readonly Point[], time: number): number | nu
   return points[(later < 0 ? points.length : later) - 1]?.[1];
 }
 
-/** Returns the value at a time. In a gap, this is the last known value. Returns null before the first one. */
+/** Returns the value at a time. In a gap, this is the last known value. Returns null before the first known value. */
 export const lastKnownValueAt = (points: readonly Point[], time: number) =>
   stepValueAt(
     points.filter(([, value]) => value !== null),

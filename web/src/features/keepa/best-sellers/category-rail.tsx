@@ -12,7 +12,7 @@ import { useCategorySearch } from "./use-category-search.ts";
 const MOST_MATCHES = 12;
 
 interface CategoryRailProps {
-  /** The selected category. If it's set from the start, its name also fills the search field. */
+  /** The selected category. If a category is already selected on mount, its name also fills the search field. */
   chosen?: KeepaCategoryMatch;
   onChoose: (category: KeepaCategoryMatch) => void;
   limit: number;

@@ -6,7 +6,9 @@ import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { tellFailure, withdrawFailures } from "#ui/status/failure-toasts.ts";
 
-/** Sleek always fetches a new example, and shows the last one until it arrives. Aura caches each example. */
+/**
+ * Sleek always fetches a new example, and shows the previous one until the new one arrives. Aura caches each example.
+ */
 const ASKING = byLayout({ waitMs: 400, isOneOff: true }, { waitMs: 350, isOneOff: false });
 
 /** Fetches an example for a SKU format once the user stops typing. If the request is null, nothing is fetched. */

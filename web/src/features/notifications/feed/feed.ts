@@ -51,7 +51,7 @@ export function mergePlanes(planes: readonly { items: readonly FeedItem[]; hasMo
   return { items, cutBy: cut?.plane };
 }
 
-/** Adds up a group's counts on all planes. Returns undefined if no plane has any. */
+/** Adds up a group's counts on all planes. Returns undefined if no plane has a count for the group. */
 export function summedCount(
   summaries: readonly NotificationSummary[],
   group: NotificationGroup,

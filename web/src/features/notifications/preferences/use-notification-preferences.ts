@@ -13,7 +13,7 @@ export interface PreferencesState {
   save: (changes: Partial<NotificationPreferences>) => void;
 }
 
-/** The member's notification settings. A change shows while it's being saved, and disappears if that fails. */
+/** The member's notification settings. Changes are shown immediately, and undone if they can't be saved. */
 export function useNotificationPreferences() {
   const read = useQuery(notificationPrefsQuery);
   const write = useWrite({

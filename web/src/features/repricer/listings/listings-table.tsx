@@ -96,8 +96,8 @@ export function RepricerListingsTable({ table }: { table: RepricerTable }) {
         refetching={list.fetching}
         error={list.error}
         onRetry={list.retry}
-        // After the filters are cleared, the old result stays briefly. If it's empty, don't say yet that there are no
-        // listings.
+        // After the user clears the filters, the old result stays on screen briefly. If that result is empty, don't say
+        // yet that there are no listings.
         filtered={hasActiveRepricerFilters(table.filters) || Boolean(answer?.counts.all)}
         onClearFilters={() => table.setFilters(DEFAULT_REPRICER_FILTERS)}
         empty={{ firstRun: <RepricerFirstRun /> }}

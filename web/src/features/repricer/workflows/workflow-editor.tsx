@@ -31,8 +31,8 @@ const draftOf = ({ trigger, ...rest }: WorkflowBody): WorkflowBody => ({
 });
 
 /**
- * Saves the trigger as a whole, and also the filters. If two people's edits to them were merged, the result could be a
- * trigger that neither person chose, or no filters at all, which would match every listing.
+ * Saves the trigger as a single value, and the filters as another. If two people's edits to them were merged, the
+ * result could be a trigger that neither person chose, or no filters at all, which would match every listing.
  */
 const PARTS = { isOneField: (part: object) => "schedule" in part || "skus" in part };
 

@@ -60,7 +60,7 @@ export function ProductComparisonPage() {
   );
 }
 
-/** The products from a link that didn't fit into the comparison. */
+/** Lists products that were in the link, but didn't fit into the comparison. */
 const LeftOut = ({ asins }: { asins: readonly string[] }) =>
   asins.length > 0 && (
     <Callout variant="caution" className="mb-4">

@@ -12,7 +12,7 @@ export const storefrontSize = (seller: TrackedSeller) =>
 export const tokensPerDayText = ({ tokens_per_day }: TrackedSeller) =>
   tokens_per_day ? tokens_per_day.toFixed(1) : null;
 
-/** Returns Keepa's name for the seller, if the workspace has given it a different one. */
+/** Returns Keepa's name for the seller, if the workspace has given the seller a different name. */
 export const marketplaceNameOf = ({ display_name, keepa_name }: TrackedSeller) =>
   (display_name && keepa_name) || null;
 

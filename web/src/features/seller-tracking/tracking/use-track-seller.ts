@@ -61,7 +61,7 @@ export function useTrackSeller() {
     type("");
   }
 
-  /** Closes the dialog, unless the user has typed another seller since. */
+  /** Closes the dialog, unless the user has since typed another seller. */
   const finish = useLatestCallback((sent: string) => {
     if (input === sent) closeAndClear();
   });

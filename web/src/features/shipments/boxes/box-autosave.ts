@@ -131,7 +131,7 @@ export class BoxAutosave {
     const { status, revision, boxes } = this.get();
     const arrived = stateOf(plan, boxes);
     if (status !== "saved" || arrived.revision < revision) return;
-    // The service returns half-typed measures as blank. Keep them as typed.
+    // The service returns half-typed measurements as blank. Keep them as typed.
     if (arrived.revision > revision || !sameBoxList(asSent(boxes), arrived.boxes)) this.#show(arrived);
   }
 
@@ -153,7 +153,7 @@ export class BoxAutosave {
       edits: this.#edits,
     };
     this.#set({ revision, base, sent: attempt ?? null });
-    // If there were edits after the lost save, count them, so that they are saved too.
+    // If there were edits after the lost save, mark them as unsaved, so that they are saved too.
     if (sent && !isSame(sent.boxes, kept.boxes)) this.#edits++;
     void this.flush();
   }

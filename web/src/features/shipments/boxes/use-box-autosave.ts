@@ -62,7 +62,8 @@ interface OpenBoxes {
 }
 
 /**
- * Boxes that are still being saved after the user left their page. If the user returns, the page continues with them.
+ * Boxes that are still being saved after the user left their page. If the user returns, the page uses these boxes
+ * again.
  */
 const left = createStore<readonly OpenBoxes[]>([]);
 const takeBack = (boxes: OpenBoxes) => left.set(left.get().filter((it) => it !== boxes));

@@ -25,8 +25,8 @@ export function useShipmentDocument(planId: string) {
     // Always treat the file as a PDF. As HTML, it could run scripts with this window's permissions.
     const url = URL.createObjectURL(new Blob([file.blob], { type: "application/pdf" }));
     viewer.location.replace(url);
-    // Keep the URL until the window is closed, because the user can save the document until then. No event reports the
-    // closing, so check regularly.
+    // Keep the URL until the window is closed, because the user can save the document until then. No event fires when
+    // the window closes, so check regularly.
     const look = setInterval(() => {
       if (!viewer.closed) return;
       clearInterval(look);

@@ -4,7 +4,7 @@ import { readUrlQuery, writeUrlQuery } from "./url-query.ts";
 
 const stepInAddress = () => parseStep(readUrlQuery("step"));
 
-/** Keeps the current step in the URL and the browser history. `mayClose` can prevent a change of step. */
+/** Keeps the current step in the URL and the browser history. `mayClose` can prevent a step change. */
 export function useShipmentStep(stage: string, mayClose: () => Promise<boolean>) {
   const [first] = useState(() => stepInAddress() ?? initialStep(stage));
   const [step, setStep] = useState(first);

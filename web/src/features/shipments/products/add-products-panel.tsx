@@ -28,8 +28,8 @@ import { useAddItems } from "../parts/use-plan-writes.ts";
 const SHORTEST_SEARCH = 2;
 
 /**
- * Only returns results for the exact text in the field. Otherwise, units could be added to the product scanned
- * before.
+ * Only returns results for the exact text in the field. Otherwise, units could be added to the previously scanned
+ * product.
  */
 function useShipmentProductSearch(text: string, planId: string) {
   const asked = useDebouncedValue(text, 220);
@@ -55,7 +55,7 @@ export function AddProductsPanel({ plan }: { plan: ShipmentPlan }) {
   useArrivalFocus(field);
   useScans(() => field.current);
 
-  /** Restores the search text after a failed add. It is selected, so that the next scan replaces it. */
+  /** Restores the search text if the product couldn't be added. Selects the text, so that the next scan replaces it. */
   function offerAgain(search: string): void {
     if (field.current?.value !== "") return;
     flushSync(() => setTyped(search));

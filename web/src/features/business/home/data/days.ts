@@ -89,7 +89,7 @@ export function comparePostedDays(
 type HomeDayStats = Record<"best" | "worst", { profit: number; label: string } | undefined> &
   Record<"inProfit" | "posted" | "unknown", number>;
 
-/** In a tie, the earlier day is the best or the worst one. Days with a profit of zero are neither. */
+/** In a tie, the earlier day counts as the best or the worst. Days with a profit of zero are neither. */
 export function dayStatsOf(days: readonly HomeDay[]): HomeDayStats {
   const posted = days.filter((day) => day.posted);
   const earning = posted.flatMap(({ profit, label }) => (profit ? { profit, label } : []));

@@ -32,8 +32,8 @@ export function figureOf(overview: BusinessOverview | undefined, key: string): H
 export type Changes = Record<"net" | "revenue" | "units" | "netAmount" | "marginPoints", number | null>;
 
 /**
- * Rounds to two decimals. Otherwise, a tiny floating-point error could make the text differ from the one on other
- * pages.
+ * Rounds to two decimals. Otherwise, a tiny floating-point error could make the displayed change differ from the one on
+ * other pages.
  */
 const differenceOf = (now: number, before: number) => rounded(now - before, 2);
 

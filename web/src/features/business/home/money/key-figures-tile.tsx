@@ -23,7 +23,7 @@ import { HomeEmptyNote, HomeTile, profitColor } from "../tile-kit.tsx";
 const TITLE = "Net profit, revenue, units and margin";
 const BAND =
   "grid grid-cols-3 gap-x-4 gap-y-2.5 @2xl:grid-cols-[minmax(min-content,1.3fr)_repeat(3,minmax(min-content,1fr))] @max-4xl:gap-x-3";
-/** The minimum height leaves room for notes of two lines, so the cards don't grow when their figures arrive. */
+/** The minimum height leaves room for two-line notes, so the cards don't grow when their figures arrive. */
 const CARD =
   "flex min-h-34 @max-5xl:sleek:min-h-38 flex-col gap-1 p-4 sm:p-4 first:@max-2xl:col-span-3 aura:min-h-40 @4xl:aura:py-5 @4xl:aura:pl-5 @4xl:aura:pr-3";
 
@@ -143,7 +143,7 @@ function Cards({ d, showsChanges }: { d: HomeDashboardData; showsChanges: boolea
   );
 }
 
-/** A change of exactly zero is shown as a gain. One that rounds to zero has no sign and no color. */
+/** A change of exactly zero is shown as a gain. Any other change that rounds to zero has no sign and no color. */
 function PointsChange({ points }: { points: number }) {
   const size = Math.abs(points).toFixed(1);
   const isNone = points !== 0 && size === "0.0";

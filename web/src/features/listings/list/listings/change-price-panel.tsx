@@ -105,7 +105,7 @@ export function ChangePricePanel({ listing }: { listing: Listing }) {
   const run = (validate_only: boolean) =>
     change.run(
       { id: listing.id, ...bodyOf(values), validate_only },
-      // Forget the values that Amazon has accepted, so that they aren't sent again. Later edits stay.
+      // Forget the values that Amazon has accepted, so that they aren't sent again. Keep any later edits.
       {
         onSuccess(answer) {
           if (!validate_only && isAccepted(answer)) setTyped((now) => editsOf(now, typed));

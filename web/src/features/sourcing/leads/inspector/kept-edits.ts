@@ -74,7 +74,7 @@ function forgetSent(unsent: Unsent, key: string, sent: SomeFields): void {
 
 const linesOf = (notes: string) => notes.split("\n");
 
-/** Merges the user's edits of tags and notes with a colleague's changes. */
+/** Merges the user's edits to tags and notes with a colleague's changes. */
 function joinLists({ typed, begun }: Kept, { tags, notes }: LeadFormValues) {
   for (const before of begun) {
     if (typed.tags && before.tags) tags = keepListEdits(typed.tags, before.tags, tags, tagKey);

@@ -21,7 +21,7 @@ function focusField(id: string) {
 
 /**
  * Moves between leads with the keyboard. Alt with the up or down arrow goes to the same field of the previous or next
- * lead. That also works across pages, and after an edit has removed the open lead from the list.
+ * lead. This also works across pages, and after an edit has removed the open lead from the list.
  */
 export function useLeadSteps(
   lead: PlaneLead | undefined,
