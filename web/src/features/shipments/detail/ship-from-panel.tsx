@@ -15,7 +15,13 @@ import { Fact, FactsList } from "#ui/page/surface.tsx";
 import { LabeledCheckbox } from "../parts/labeled-checkbox.tsx";
 import { usePlanWriteOptions } from "../parts/use-plan-writes.ts";
 import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
-import { sentAddress, type TypedAddress, typedAddress } from "../preferences/defaults-form.ts";
+import {
+  MISSING,
+  missingFields,
+  sentAddress,
+  type TypedAddress,
+  typedAddress,
+} from "../preferences/defaults-form.ts";
 import { SAVES_DEFAULTS, useShipmentDefaults } from "../preferences/use-shipment-settings.ts";
 
 /** How messages refer to unsaved edits in the address form. */
@@ -123,9 +129,8 @@ export function ShipFromPanel({ plan }: { plan: ShipmentPlan }) {
 const addressSchema = z
   .custom<TypedAddress>()
   .superRefine((address, context) => {
-    for (const { key, required } of SHIP_FROM_PANEL_FIELDS)
-      if (required && !address[key].trim())
-        context.addIssue({ code: "custom", path: [key], message: "Fill this in." });
+    for (const key of missingFields(address))
+      context.addIssue({ code: "custom", path: [key], message: MISSING });
   })
   .transform(sentAddress);
 

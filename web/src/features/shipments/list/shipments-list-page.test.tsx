@@ -61,7 +61,7 @@ test("creates only one draft on a double-click", async () => {
   expect(page.sent("POST /shipments").map(({ body }) => body)).toEqual([{ name: null }]);
 });
 
-test("loads and saves both parts of the settings separately, and keeps edits made during a save", async () => {
+test("saves both parts of the settings separately, keeps edits made during a save, and refuses half an address", async () => {
   const page = await openPage("/shipments");
   page.control.fault({ path: "/shipments/defaults", status: 404, times: 1 });
   await page.user.click(page.main.getByRole("button", { name: "Settings" }));
@@ -81,10 +81,14 @@ test("loads and saves both parts of the settings separately, and keeps edits mad
   await page.user.click(within(screen.getByRole("dialog", { name: /^Discard/ })).getByText("Keep as is"));
   await page.user.click(button("Save settings"));
   await page.settled();
+  screen.getByRole("textbox", { name: "City", description: "Fill this in." });
+  await page.user.type(field("City"), "Reno");
+  await page.user.click(button("Save settings"));
+  await page.settled();
   const [labels, defaults, ...more] = page.sent("PUT /shipments/*").map(({ body }) => body);
   expect([labels, defaults, more]).toMatchObject([
     { format: "rollo_4x6" },
-    { ship_from: null, marketplace_id: null },
+    { ship_from: { city: "Reno" }, marketplace_id: null },
     [],
   ]);
   expect(defaults).not.toHaveProperty("saved");

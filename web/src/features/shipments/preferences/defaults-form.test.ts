@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { ShipmentDefaults } from "#core/api/records/shipments.ts";
-import { defaultsBody, defaultsValues } from "./defaults-form.ts";
+import { defaultsBody, defaultsSchema, defaultsValues } from "./defaults-form.ts";
 
 test.each([
   ["no choice", null, undefined, null],
@@ -13,4 +13,9 @@ test.each([
   expect(defaultsBody({ ...values, marketplace_id: chosen ?? values.marketplace_id }, stored)).toMatchObject({
     marketplace_id: sent,
   });
+});
+
+test("doesn't require an address", () => {
+  const values = defaultsSchema.parse(defaultsValues());
+  expect(defaultsBody(values).ship_from).toBeNull();
 });

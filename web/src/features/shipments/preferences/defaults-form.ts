@@ -1,3 +1,4 @@
+import { z } from "zod";
 import type { ShipFromAddress, ShipmentDefaults } from "#core/api/records/shipments.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { MEASURES, type TypedBoxSize, typedSize } from "../box.ts";
@@ -31,8 +32,14 @@ export const typedAddress = (address: Partial<ShipFromAddress> | null | undefine
   email: address?.email ?? "",
 });
 
-export const isCompleteAddress = (address: TypedAddress) =>
-  SHIP_FROM_FIELDS.every(({ key, required }) => !required || address[key].trim() !== "");
+export const missingFields = (address: TypedAddress) =>
+  SHIP_FROM_FIELDS.flatMap(({ key, required }) => (required && !address[key].trim() ? [key] : []));
+
+export const MISSING = "Fill this in.";
+
+/** Ignores the country, because it is always selected. */
+const isBlankAddress = (address: TypedAddress) =>
+  SHIP_FROM_FIELDS.every(({ key }) => key === "countryCode" || !address[key].trim());
 
 export function sentAddress(typed: TypedAddress): ShipFromAddress {
   const address: ShipFromAddress = { ...typed };
@@ -53,6 +60,13 @@ export interface DefaultsValues
   box: TypedBoxSize;
 }
 
+/** The address can be left out, but not saved in part. */
+export const defaultsSchema = z.custom<DefaultsValues>().superRefine(({ ship_from }, context) => {
+  if (isBlankAddress(ship_from)) return;
+  for (const key of missingFields(ship_from))
+    context.addIssue({ code: "custom", path: ["ship_from", key], message: MISSING });
+});
+
 export const defaultsValues = (stored?: ShipmentDefaults): DefaultsValues => ({
   ship_from: {
     ...typedAddress(stored?.ship_from),
@@ -66,14 +80,14 @@ export const defaultsValues = (stored?: ShipmentDefaults): DefaultsValues => ({
   box: typedSize(stored?.box),
 });
 
-/** Keeps the stored default box if it wasn't edited. Incomplete addresses aren't saved. */
+/** Keeps the stored default box if it wasn't edited. */
 export function defaultsBody(values: DefaultsValues, stored?: ShipmentDefaults): ShipmentDefaults {
   const isBoxUntouched = JSON.stringify(values.box) === JSON.stringify(typedSize(stored?.box));
   const measures = Object.fromEntries(MEASURES.map((measure) => [measure, values.box[measure] || null]));
   return {
     ...stored,
     ...values,
-    ship_from: isCompleteAddress(values.ship_from) ? sentAddress(values.ship_from) : null,
+    ship_from: isBlankAddress(values.ship_from) ? null : sentAddress(values.ship_from),
     marketplace_id: values.marketplace_id || null,
     box: isBoxUntouched ? (stored?.box ?? null) : { ...values.box, ...measures },
   };

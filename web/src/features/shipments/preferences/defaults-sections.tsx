@@ -14,7 +14,7 @@ import {
   PREP_OWNERS,
   SHIPMENT_MARKETPLACES,
 } from "../shipment-choices.ts";
-import { type DefaultsValues, isCompleteAddress, SHIP_FROM_FIELDS } from "./defaults-form.ts";
+import { type DefaultsValues, missingFields, SHIP_FROM_FIELDS } from "./defaults-form.ts";
 
 interface DefaultsProps {
   form: FormHandle<DefaultsValues>;
@@ -72,7 +72,7 @@ function ShipFromSection(each: DefaultsProps) {
           <TextField key={key} {...each} name={`ship_from.${key}`} label={label} optional={!required} />
         ),
       )}
-      {!isCompleteAddress(address) && (
+      {missingFields(address).length > 0 && (
         <p className="col-span-2 text-label text-warning">
           Fill the required fields to use this address for new drafts.
         </p>

@@ -21,7 +21,7 @@ import { Callout } from "#ui/status/callout.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";
 import { StepConfirmDialog } from "../parts/step-confirm-dialog.tsx";
 import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
-import { type DefaultsValues, defaultsBody, defaultsValues } from "./defaults-form.ts";
+import { defaultsBody, defaultsSchema, defaultsValues } from "./defaults-form.ts";
 import { DefaultsSections } from "./defaults-sections.tsx";
 import { LabelPrinterFields, type LabelValues, labelValues } from "./label-printer-fields.tsx";
 import {
@@ -59,7 +59,7 @@ function OpenSheet({ onClose }: { onClose(): void }) {
   const defaults = useForm({
     unsaved: "your shipment settings",
     record: storedDefaults && "drafts",
-    schema: z.custom<DefaultsValues>(),
+    schema: defaultsSchema,
     defaults: defaultsValues(storedDefaults),
     send: (values, unedited) =>
       changeDefaults((stored) =>
