@@ -11,7 +11,7 @@ export type Measured = [name: string, result: string, target: string];
 const words = process.argv.slice(2);
 ensureBrowser();
 await buildPage();
-// Run them one after another, or they would slow each other down.
+// Run the benchmarks one after another, or they would slow each other down.
 for (const file of readdirSync(`${import.meta.dirname}/bench`).sort()) {
   if (words.length && !words.some((word) => file.includes(word))) continue;
   const { measure } = (await import(`./bench/${file}`)) as { measure(): Promise<Measured[]> };

@@ -1,6 +1,6 @@
 /**
- * Opens the application from Vite's development server. The page follows your edits, and the service restarts
- * after them.
+ * Opens the application from Vite's development server. When you edit the sources, the page updates and the
+ * service restarts.
  */
 import { join } from "node:path";
 import { createServer } from "vite";

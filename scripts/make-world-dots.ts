@@ -1,6 +1,4 @@
-/**
- * Generates the data of the world map: the land as a grid of dots, and the position of each country's marker.
- */
+/** Generates the world map's data: the land as a grid of dots, and the position of each country's marker. */
 import { readFileSync, writeFileSync } from "node:fs";
 import { inspect } from "node:util";
 import { geoArea, geoCentroid, geoContains } from "d3-geo";
@@ -23,7 +21,7 @@ function readAtlas<Name extends string>(file: string, name: Name) {
   return feature(topology, topology.objects[name]);
 }
 
-/** The rows in the format of `DotGrid`. */
+/** Returns the land as rows in the `DotGrid` format. */
 function landRows(): string {
   const land = readAtlas("land-110m", "land");
   const { lat, lng } = grid.region;

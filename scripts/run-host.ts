@@ -29,11 +29,11 @@ const shell = createChromiumShell({
   debuggable: process.env.ZQ_DEBUGGABLE === "1",
 });
 
-// The test that started this process has exited without closing it. Exit immediately, because nobody can
-// answer a prompt about unsaved work.
+// The test that started this process has exited without closing the application. Exit immediately, because
+// nobody can answer a prompt about unsaved work.
 process.on("disconnect", () => process.exit(1));
 
-// Pass the link to the running application. A browser does the same when it opens such a link, by starting the
+// Pass the link to the running application. A browser that opens such a link does the same by starting the
 // application a second time.
 shell.openExternal = withSampleConsent(shell.openExternal, (query) => {
   const link = `${DEVELOPMENT_BUILD.deepLinkScheme}://integrations${query}`;
@@ -47,8 +47,8 @@ globalThis.fetch = (address, init) => send(address === BUCKET ? storage : addres
 
 const { ZQ_API_ORIGIN, ZQ_CHECK_PAGE, ZQ_PAGES, ZQ_SIGN_IN } = process.env;
 
-// The page may load before the sample service. Until the user is signed in, it shows the splash screen
-// instead of the sign-in page.
+// The page may load before the sample service is ready. Withhold the session's state until the user is signed
+// in, so that the page shows the splash screen instead of the sign-in page.
 const signedIn = Promise.withResolvers<void>();
 const handle = shell.ipc.handle.bind(shell.ipc);
 shell.ipc.handle = (channel, handler) => {
@@ -56,7 +56,7 @@ shell.ipc.handle = (channel, handler) => {
   handle(channel, isHeld ? (...call) => signedIn.promise.then(() => handler(...call)) : handler);
 };
 
-// The window opens while the page is being checked, and only loads it when it's up to date.
+// The window opens immediately, but only loads the page once `buildPage` has brought it up to date.
 const checked = Promise.withResolvers<void>();
 const { handleScheme } = shell.session;
 shell.session.handleScheme = (scheme, handler) =>

@@ -26,8 +26,8 @@ const watch = setInterval(() => {
 }, 500).unref();
 
 /**
- * Whether all required packages are installed in the right version. npm only writes its list when it has
- * finished.
+ * Whether all required packages are installed in the right version. npm only writes its list of packages when
+ * it has finished installing them.
  */
 function packagesInPlace() {
   if (!existsSync(installed)) return false;
@@ -43,7 +43,7 @@ const hasBundler = () =>
   existsSync(installed) && readFileSync(installed, "utf8").includes('"node_modules/@rolldown/binding-');
 
 function installPackages() {
-  // If there are packages, use "install", which keeps those that are up to date or in use.
+  // If packages are already installed, use "install", which keeps those that are up to date or in use.
   const how = existsSync(installed) ? "install --no-save" : "ci";
   console.log("Installing the npm packages …");
   // On Windows, "npm" always uses the Node.js it was installed with, whatever the PATH says.

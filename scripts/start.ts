@@ -11,7 +11,8 @@ ensureBrowser();
 if (hasDisplay()) await leaveToOpenWindow();
 process.env.ZQ_SIGN_IN = PERSON_FILE;
 const { listening } = await ensureService();
-// If the page has been built before, the window opens immediately, and the page is checked at the same time.
+// If the page has been built before, open the window immediately, and check at the same time whether the page
+// is up to date.
 if (hasDisplay() && hasPage() && !process.env.ZQ_API_ORIGIN) process.env.ZQ_CHECK_PAGE = "1";
 else await buildPage();
 

@@ -33,8 +33,8 @@ export async function measure(): Promise<Measured[]> {
 
   const url = `${api}/auth/config`;
   /**
-   * Ignores the fastest and the slowest quarter, because the page's clock is coarse. Without a URL, it
-   * measures only the bridge.
+   * Returns the average time of a request. Ignores the fastest and the slowest quarter, because the page's
+   * clock is coarse. Without a URL, measures only the bridge.
    */
   const inPage = (url: string | null, count = SMALL_REQUESTS) =>
     page.evaluate(

@@ -64,8 +64,8 @@ const methodOf = ({ expression }: CallExpression) =>
     ?.toUpperCase();
 
 /**
- * Returns the paths that an expression can have, with "*" for the variable parts. Returns none if they are
- * only known when the page runs.
+ * Returns the paths that an expression can evaluate to, with "*" for the variable parts. Returns none if they
+ * are only known when the page runs.
  */
 function pathsOf(node: Node, checker: Checker): string[] {
   const joined = (starts: string[], end: Node) =>

@@ -3,9 +3,9 @@ import { handOver } from "#shell/chromium/instance-lock.ts";
 import packageJson from "../../package.json" with { type: "json" };
 
 /**
- * Exits if the application is already open. If it is closing, this waits until it has closed. Call this
- * before anything else: a new build would delete files that the window still uses, and the window's service
- * stops when it closes.
+ * Exits if the application is already open. If the application is closing, waits until it has closed. Call
+ * this before anything else. A new build would delete files that the window still uses, and a service that
+ * belongs to a closing window is about to stop.
  */
 export async function leaveToOpenWindow(): Promise<void> {
   const folder = process.env.ZQ_USER_DATA ?? userDataFolder(packageJson.productName);

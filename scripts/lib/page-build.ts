@@ -53,8 +53,8 @@ export async function buildPage({ quiet = false } = {}): Promise<void> {
 }
 
 /**
- * Builds the page if necessary, and serves it. It loads several times faster than from the development
- * server.
+ * Builds the page if necessary, and serves it. The built page loads several times faster than the development
+ * server's.
  */
 export async function builtPageServer() {
   await buildPage({ quiet: true });

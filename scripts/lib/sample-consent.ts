@@ -3,8 +3,8 @@ import { returnQueryOf } from "#service/areas/integrations/consent.ts";
 const CONSENT_MS = 2000;
 
 /**
- * Simulates giving consent to external services, because the sample service has no real consent pages.
- * Instead of opening one, it follows the link back to the application after a moment. Other URLs open in the
+ * Simulates the consent pages of external services, because the sample service has no real ones. Instead of
+ * opening such a page, it follows the link back to the application after a moment. Other URLs open in the
  * real browser.
  */
 export const withSampleConsent =

@@ -53,8 +53,8 @@ async function findPort(): Promise<{ port: number; isRunning: boolean }> {
 
 /**
  * Starts the sample service, unless it's already running with the same data. The service has its own process,
- * so that it never blocks the window, but exits with this one. The window can open before the service is
- * ready: `fetch` waits for it.
+ * so that it never blocks the window. The service exits when this process does. The window can open before
+ * the service is ready: `fetch` waits for it.
  */
 export async function ensureService({ isWatched = false } = {}): Promise<{ listening?: Promise<void> }> {
   const { port, isRunning } = await findPort();

@@ -30,7 +30,10 @@ export function recordEvent(
 
 const NAMING_FIELDS = ["name", "label", "sku", "asin", "email", "title"];
 
-/** The target of a write whose handler doesn't name one: the name in the response, or else the IDs in the path. */
+/**
+ * Returns the target of a write whose handler doesn't name a target: the name in the response, or else the IDs in the
+ * path.
+ */
 export function targetOf(answer: unknown, params: Record<string, string>): string | null {
   const fields: Record<string, unknown> = Object(answer);
   const name = NAMING_FIELDS.map((field) => fields[field]).find((it): it is string => typeof it === "string");

@@ -41,8 +41,8 @@ export function task<Data = void>(name: string, run: Run<Data>) {
 
 /**
  * Defines a routine that runs in every workspace each time the clock passes a multiple of `every`. After a long
- * absence, only the last `most` missed runs are made up for. If `most` is low, events that were due on a particular day
- * can be skipped. If it's high, expensive routines slow down the start.
+ * absence, it only makes up for the last `most` missed runs. If `most` is low, events that were due on a particular day
+ * can be skipped. If it's high, expensive routines slow down the service's start.
  */
 export function routine(
   name: string,

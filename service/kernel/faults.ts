@@ -3,7 +3,7 @@ import { z } from "zod";
 
 /** A simulated fault. Without `status` or `silent`, it only delays the response. */
 export const faultSchema = z.object({
-  /** The path below /api/v1, or from the root. A "*" at the end matches anything. */
+  /** The path, with or without "/api/v1". A "*" at the end matches anything. */
   path: z.string().startsWith("/"),
   method: z.string().optional(),
   delayMs: z.number().min(0).default(0),

@@ -30,7 +30,8 @@ export function statisticsOf(values: readonly number[]) {
 }
 
 /**
- * Averages daily values that end with today's. Today isn't over yet, so its value is only used if there is no other.
+ * Averages daily values that end with today's. Today isn't over yet, so its value is only used if there is no other
+ * value.
  */
 export function averageOfDays(values: readonly (number | null)[]): number | null {
   const past = values.slice(0, -1).filter((value) => value !== null);

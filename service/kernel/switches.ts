@@ -2,7 +2,7 @@ import { lackOf, missingRoles, need } from "./access.ts";
 import { refuse } from "./refusal.ts";
 import type { Workspace } from "./workspace.ts";
 
-/** The positions set for each switch. Each read uses up one, except the last, which stays. */
+/** The positions set for each switch. Each read uses up one position, except for the last one, which stays. */
 export type Switches = Map<string, string[]>;
 
 const known = new Map<string, readonly string[]>();

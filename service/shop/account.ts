@@ -73,7 +73,10 @@ export interface Posting extends Omit<CostedLine, "sku" | "order"> {
   order: string | null;
 }
 
-/** Date ranges include both ends. Returned objects belong to the account, so only change them through its methods. */
+/**
+ * The record of the seller's business. Date ranges include both ends. Returned objects belong to the account, so only
+ * change them through its methods.
+ */
 export class Account {
   /** Increases with every change and every new day. */
   version = 0;
@@ -264,7 +267,8 @@ export class Account {
   }
 
   /**
-   * Only returns groups with anything posted. Charges without a SKU are under null, so `keyOf` must never return null.
+   * Only returns groups with anything posted. Charges without a SKU have the key null, so `keyOf` must never return
+   * null.
    */
   grouped<Key>(from: Day, to: Day, keyOf: (sku: Sku) => Key): Map<Key | null, Sums> {
     return sumGroups(this.#costed, from, Math.min(to, this.postedThrough), keyOf);
@@ -293,7 +297,7 @@ export class Account {
     return postings;
   }
 
-  /** The total cost of the lots with these dates, as a positive number. */
+  /** The total cost of the lots bought on these days, as a positive number. */
   purchases(from: Day, to: Day): Cents {
     let spent = 0;
     for (const { lots } of this.skus) {

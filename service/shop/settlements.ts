@@ -30,7 +30,7 @@ export function isOwn({ hasAmazon, through, until }: Books, id: string): boolean
   return hasAmazon && from >= FIRST_DAY && from <= last && (from - FIRST_DAY) % DAYS === 0;
 }
 
-/** The closed settlements that Amazon provided, oldest first. Uploaded ones have their payouts in `deposits`. */
+/** The closed settlements that Amazon provided, oldest first. The payouts of uploaded settlements are in `deposits`. */
 export function settlementsOf(books: Books, postedThrough: Day): Settlement[] {
   const placeOf = (_: unknown, day: Day) => Math.floor((day - FIRST_DAY) / DAYS);
   const all = sumLines(books, FIRST_DAY, settledThrough(postedThrough), countClosed(postedThrough), placeOf);

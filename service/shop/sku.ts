@@ -3,7 +3,7 @@ import type { Product } from "#service/world/world.ts";
 import type { Day } from "./days.ts";
 import type { Cents } from "./money.ts";
 
-/** Marks sample SKUs with an unusual history, so that every state that a page can show exists. */
+/** Unusual histories of sample SKUs, so that the sample data contains every state that a page can show. */
 export type Story =
   | "no-cost"
   | "used-up"

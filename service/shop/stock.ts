@@ -24,7 +24,7 @@ export interface Stock {
 export const isPaid = ({ landed, extra }: Lot) => landed > extra;
 
 /**
- * The oldest units are sold first, so the held units are valued from the newest lot backwards. If the older lots cover
+ * The oldest units are sold first, so the held units are valued from the newest lot backward. If the older lots cover
  * all held units, the newest lot can't have arrived yet and is skipped.
  */
 export function stockOf(sku: Sku, taken: number, today: Day): Stock {

@@ -32,7 +32,7 @@ export type Sums = ReturnType<typeof nothing>;
 
 const FIELDS = Object.keys(nothing()) as (keyof Sums)[];
 
-/** Adds up days to a week or month. */
+/** Adds up the sums of several days, for example of a week or month. */
 export function addUp(parts: Iterable<Sums>): Sums {
   const total = nothing();
   for (const part of parts) for (const field of FIELDS) total[field] += part[field];
@@ -84,7 +84,7 @@ export function sumLines(
   return all;
 }
 
-/** Only returns groups with anything posted. Lines without a SKU are under null. */
+/** Only returns groups with anything posted. Lines without a SKU have the key null. */
 export function sumGroups<Key>(
   books: Books,
   from: Day,

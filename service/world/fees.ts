@@ -1,4 +1,4 @@
-/** Amazon's fees, in cents. Product pages quote them, and the user's own sales are charged the same. */
+/** Amazon's fees, in cents. Product pages show them, and the user's own sales are charged the same fees. */
 import type { Product } from "./products.ts";
 
 export const LEAST_REFERRAL = 30;

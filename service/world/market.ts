@@ -38,7 +38,7 @@ export interface Market {
   reviewCount: number;
 }
 
-/** Each figure has its own channel for `dice`, so that they vary independently. */
+/** Each figure has its own channel for `dice`, so that the figures vary independently. */
 const [PRICE, SEASON, SALE, SPIKE, GAP, RANK, PRESENCE, OFFER, STOCK, CLEARING] = Array.from(
   { length: 10 },
   (_, i) => i,

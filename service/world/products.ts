@@ -48,7 +48,7 @@ export interface Product {
   sellers: readonly Listing[];
   /** The share of time during which each seller doesn't offer it. */
   churn: number;
-  /** Whether its brand is known to complain about resellers. From time to time, it gets most sellers removed. */
+  /** Whether its brand is known to complain about resellers. From time to time, the brand gets most sellers removed. */
   isGuarded: boolean;
   /** The seed for its daily figures. */
   chance: number;

@@ -65,8 +65,8 @@ const TRADES = "Goods Supply Trading Outlet Market Direct Wholesale Mercantile D
 export const LARGE_SELLERS = 1500;
 
 /**
- * Gives up to 26,400 sellers different names. The step has no common factor with that number, and changes all three
- * words from one seller to the next.
+ * Returns a different name for each of up to 26,400 sellers. The step has no common factor with that number, and
+ * changes all three words from one seller to the next.
  */
 function nameAt(place: number): string {
   const n = (place * 16_337) % (FIRST.length * SECOND.length * TRADES.length);

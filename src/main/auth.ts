@@ -318,8 +318,8 @@ export class AuthManager {
   }
 
   /**
-   * Opens the provider's logout page without waiting for the last writes. Until it has loaded, the next
-   * person may not need a password in this browser.
+   * Opens the provider's logout page without waiting for the last writes. Until that page has loaded, the
+   * next person who uses this browser may be able to sign in without a password.
    */
   async #openLogoutPage(clientId: string): Promise<void> {
     const { channel, loopbackPorts, openExternal } = this.#deps;

@@ -85,9 +85,10 @@ function userOf(from = 0, to = 0): number | undefined {
 }
 
 /**
- * Checks that the callback comes from a program of the user who runs the application. Others can see the sign-in URL in
- * the process list, and could finish the sign-in with their own account. If the browser runs outside this system, for
- * example on the host of a virtual machine, only this side of the connection is listed.
+ * Checks that the callback comes from a program of the user who runs the application. Others can see the
+ * sign-in URL in the process list, and could finish the sign-in with their own account. If the browser runs
+ * outside this system, for example on the host of a virtual machine, only this side of the connection is
+ * listed, and the callback is accepted.
  */
 function isFromOwnUser({ remotePort, localPort }: Socket): boolean {
   if (process.platform !== "linux") return true;

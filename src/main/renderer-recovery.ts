@@ -18,7 +18,7 @@ const UNSAVED =
   "You lost anything you typed but hadn't saved. Your saved work is safe on the Zanquill servers, and reloading doesn't repeat any of your actions.";
 
 type RecoveryAction = "reload" | "quit";
-/** `actions` contains what each of the `buttons` does. */
+/** `actions` contains the action for each of the `buttons`. */
 export type RecoveryPrompt = MessageBox & { actions: RecoveryAction[] };
 
 export function goneDiagnostic({ reason, exitCode }: GoneDetails): string {

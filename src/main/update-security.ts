@@ -18,8 +18,8 @@ export const UPDATE_ERROR_MESSAGES: Record<UpdateErrorCode, string> = {
 };
 
 /**
- * An error with a technical message, which stays in the host. The page gets the one in
- * `UPDATE_ERROR_MESSAGES`.
+ * An error with a technical message, which stays in the host. The page gets the message from
+ * `UPDATE_ERROR_MESSAGES` instead.
  */
 export class UpdateSecurityError extends Error {
   override name = "UpdateSecurityError";

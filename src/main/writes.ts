@@ -1,7 +1,9 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { HttpCall } from "./client-id.ts";
 
-/** A save can consist of several requests. The next one starts well within this time. */
+/**
+ * A save can consist of several requests. After a response, the next request starts well within this time.
+ */
 const NEXT_REQUEST_MS = 50;
 
 /** Tracks the requests that change something, so that the application doesn't quit during a save. */

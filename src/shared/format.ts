@@ -98,7 +98,7 @@ export const formatCompact = (value: number): string => compactFormat(LOCALE).fo
 
 const ZONELESS_TIME = /^\d{4}-\d{2}-\d{2}T\d(?!.*(?:z|[+-]\d{2}:?\d{2})$)/i;
 
-/** Times from the service are in UTC, even if they don't say so. */
+/** Treats times without a time zone as UTC, because the service uses UTC. */
 export function parseServerTime(time: string): number {
   const trimmed = time.trim();
   return Date.parse(ZONELESS_TIME.test(trimmed) ? `${trimmed}Z` : time);

@@ -1,5 +1,5 @@
-// Values that the page needs too. They are separate from the schemas, so that the page doesn't load the
-// schema library.
+// Values that both the host and the page need. They are separate from the schemas, so that the page doesn't
+// load the schema library.
 
 const MIB = 1024 * 1024;
 

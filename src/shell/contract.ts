@@ -29,7 +29,7 @@ export interface ShellApp {
   /** The command-line arguments, without the program and the application's path. */
   readonly argv: readonly string[];
   path(name: "userData" | "temp" | "resources"): string;
-  /** Resolves to false if the application is already running, and passes it this command line. */
+  /** If the application is already running, passes this command line to it and resolves to false. */
   requestSingleInstanceLock(): Promise<boolean>;
   setAppUserModelId(id: string): void;
   setAboutPanel(about: { name: string; version: string; copyright: string; website: string }): void;

@@ -16,7 +16,7 @@ test("keyboard navigation always puts the focus in the right place, in both layo
     await keyboard.press("Enter");
   };
 
-  // Wait until the frame listens to keys. By then, it has saved this page as a recent one.
+  // Wait until the frame listens for keys. By then, it has added this page to the recent pages.
   await expect.poll(() => page.evaluate(() => localStorage.getItem("zq-recent-pages"))).toBe('["/"]');
   await keyboard.press("g");
   await keyboard.press("i");

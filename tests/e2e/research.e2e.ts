@@ -62,7 +62,7 @@ test("the product page doesn't scroll when another tab opens", async () => {
   expect(await tabs.boundingBox()).toEqual(place);
 });
 
-// Each test uses its own price, because a price that failed is loaded again later and then cached.
+// Each test uses its own price, because a price that failed to load is fetched again later, and then cached.
 test.each([
   [0, "31"],
   [200, "42"],

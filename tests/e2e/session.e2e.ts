@@ -108,7 +108,7 @@ function browserOf(person: { email: string; name: string }): NodeJS.ProcessEnv {
 }
 
 test("stays signed in without a network, and continues when it's back", async () => {
-  // These tokens are so short-lived that every request refreshes them, like after a night.
+  // These tokens are so short-lived that every request refreshes them, as if a night had passed.
   service.control.configure({ authMode: "oidc", accessSeconds: 30 });
   const link = "zanquill-dev://open?path=%2Fresearch%3Fq%3Dbottle";
   app = await launch({ service: service.origin, args: [link], env: browserOf(PEOPLE.analyst) });

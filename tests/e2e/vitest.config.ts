@@ -2,7 +2,8 @@ import { defineConfig } from "vitest/config";
 import { BaseSequencer, type TestSpecification } from "vitest/node";
 
 /**
- * Without earlier results, Vitest starts with the largest files. This one is small, but takes the longest.
+ * The slowest file must run first. Without earlier results, Vitest starts with the largest files, but this
+ * one is small.
  */
 const isSlow = (file: TestSpecification) => file.moduleId.endsWith("/gallery.e2e.ts");
 

@@ -13,7 +13,10 @@ export interface AppOptions {
   version: string;
   packaged: boolean;
   execPath: string;
-  /** The script to run, if `execPath` is only Node.js. Links to the application need both. */
+  /**
+   * The script to run, if `execPath` is only Node.js. The command that opens the application's links needs
+   * both.
+   */
   script?: string;
   argv: readonly string[];
   resources: string;
@@ -71,7 +74,7 @@ export class App extends Emitter<AppEvents> implements ShellApp {
     lockInstance(this.path("userData"), this.argv, async (argv) => {
       await Promise.all(Array.from(this.windows, ({ leaving }) => leaving));
       if (this.#ending) return false;
-      // On macOS, the application keeps running without a window. A second start must open a new one.
+      // On macOS, the application keeps running without a window. A second start must open a new window.
       if (this.windows.size === 0) this.emit("activate");
       this.emit("second-instance", argv);
       return true;

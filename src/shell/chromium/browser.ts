@@ -30,7 +30,7 @@ const SWITCHES = [
   "--hide-crash-restore-bubble",
   // Hides a bar that warns about the "unsupported" switch for the list of hosts.
   "--test-type",
-  // Hides a bar that some downloaded browsers show, which says that they are "only for automated testing".
+  // Hides the message "only for automated testing", which some downloaded browsers show in a bar.
   "--disable-infobars",
   // On Windows, Chrome and Edge would otherwise restart without administrator rights, and lose the pipes.
   "--do-not-de-elevate",

@@ -21,7 +21,7 @@ export const CAPABILITIES = {
 };
 
 /**
- * Removes all other APIs before a document's scripts run, including those of future browsers. This function
+ * Removes all other APIs, including those of future browsers, before a document's scripts run. This function
  * runs in the page, so it can only use its argument.
  */
 export function keepOnly(allowed: typeof CAPABILITIES) {

@@ -2,9 +2,9 @@ export type EditCommand = "undo" | "redo" | "cut" | "copy" | "paste" | "delete" 
 type FieldCommand = "cut" | "copy" | "paste" | "selectAll";
 
 /**
- * The context menu for fields and selected text in releases, because the browser's own menu includes
- * developer tools. The page doesn't receive the events that control the menu, so its focus, selection and
- * open dialogs don't change. This function runs in the page, so it can only use its arguments.
+ * Shows our own context menu for fields and selected text. Release builds use it, because the browser's menu
+ * includes developer tools. The page doesn't receive the events that control the menu, so its focus,
+ * selection and open dialogs don't change. This function runs in the page, so it can only use its arguments.
  */
 export function editMenu(binding: string, styles: string) {
   type Entry = { command: FieldCommand; item: HTMLElement };

@@ -3,8 +3,8 @@ const HELPER_WIDTH = 100;
 
 /**
  * On X11, a window appears before the browser draws anything, in a color of the desktop theme. The browser's
- * settings for this color would also hide the system's dark mode from the page. So this sets the color
- * through the display server, before the window appears.
+ * settings for this color would also hide the system's dark mode from the page. So this function sets the
+ * color through the display server, before the window appears.
  */
 export async function colorFirstWindow(browserPid: number, color: string): Promise<void> {
   const { default: x11 } = await import("x11");

@@ -8,7 +8,7 @@ export const PIECE = 256 * 1024;
 /** Byte arrays up to this size are part of the message. */
 const INLINE = 64 * 1024;
 
-/** Handles the page's calls, and encodes the messages to it. */
+/** Handles the page's calls, and encodes messages to the page. */
 export class HostIpc implements ShellIpc {
   #requests: Requests;
   #handlers = new Map<string, (call: IpcCall, payload: unknown) => unknown>();

@@ -35,7 +35,8 @@ const NO_ANSWER =
   "Zanquill is already open, but its window isn't responding. Waiting for it to respond or close.";
 
 /**
- * Passes the command line to the running instance. Returns false if there is none, or after it has closed.
+ * Passes the command line to the running instance. Returns false if there is none. If the instance is
+ * closing, waits until it has closed, and then returns false.
  */
 export async function handOver(folder: string, argv: readonly string[]): Promise<boolean> {
   let answer = "";

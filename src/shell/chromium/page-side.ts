@@ -43,7 +43,8 @@ export interface IsolatedSetup {
 }
 
 /**
- * Connects a page to the host. It runs in a separate JavaScript world, which the page's scripts can't access.
+ * Connects a page to the host. This function runs in a separate JavaScript world, which the page's scripts
+ * can't access.
  */
 export function isolatedWorld(setup: IsolatedSetup) {
   type Codec = { toBase64(): string };

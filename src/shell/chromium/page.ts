@@ -114,7 +114,7 @@ export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTa
     };
     const scripts: Protocol.Page.AddScriptToEvaluateOnNewDocumentRequest[] = [
       { source: call(isolatedWorld, setup), worldName: WORLD },
-      // Windows that the page opens already have a document.
+      // Run this immediately in windows that the page opens, because they already have a document.
       { source: call(keepOnly, CAPABILITIES), runImmediately: !this.#hasBridge },
     ];
     if (!options.devTools) scripts.push({ source: call(editMenu, this.#binding, styles), worldName: WORLD });

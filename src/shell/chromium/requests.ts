@@ -17,8 +17,9 @@ const INNER = ["blob:", "data:", "devtools:", "chrome:", "chrome-untrusted:", "c
 const PIECES = "/~bytes/";
 
 /**
- * Handles all requests of the browser. It doesn't support the application's own scheme, so `app://zanquill`
- * becomes `https://zanquill.localhost` there. Requests to this address never reach the network.
+ * Handles all of the browser's requests. The browser doesn't support the application's own scheme, so
+ * `app://zanquill` becomes `https://zanquill.localhost` there. Requests to this address never reach the
+ * network.
  */
 export class Requests {
   scheme = "";
@@ -53,7 +54,7 @@ export class Requests {
     this.#pieces.clear();
   }
 
-  /** Handles every request of the browser, and asks `mayNavigate` about new documents. */
+  /** Handles all of the browser's requests, and asks `mayNavigate` about new documents. */
   attach(devtools: DevTools, mayNavigate: MayNavigate) {
     devtools.on("Fetch.requestPaused", (paused) => this.#answer(devtools, paused, mayNavigate));
     devtools.tell("Fetch.enable", { patterns: [{ urlPattern: "*" }] });

@@ -61,7 +61,7 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
       const names = Object.entries(PERMISSIONS).filter(([name]) => granted(name));
       permissions = names.map(([, type]) => type);
     },
-    // The browser shows its own save dialog with the file name. Its title can't be changed.
+    // Does nothing, because the browser shows its own save dialog, and that dialog's title can't be changed.
     setDownloadHandler() {},
     wasSaved: (url) => downloads.wasSaved(url),
   };

@@ -8,7 +8,7 @@ import type { DownloadProgress, SelfUpdater, UpdateFeed, UpdateInfo, UpdatePacka
 
 interface UpdatableApp {
   path(name: "userData"): string;
-  /** Quits, then runs the callback or, without one, `beforeExit`. The user can prevent quitting. */
+  /** Quits, and then runs the callback instead of `beforeExit`. The user can prevent quitting. */
   quit(beforeExit: () => void): void;
   beforeExit: (() => void) | null;
 }

@@ -58,7 +58,10 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
    */
   #askedSize: Size = {};
   #closed = false;
-  /** The error to show if the browser exits before it has opened a page. Null if it should exit. */
+  /**
+   * The error to show if the browser exits before it has opened a page. Null if the window was closed on
+   * purpose.
+   */
   #whyNoPage: string | null;
 
   constructor(setup: WindowSetup, options: WindowOptions) {
@@ -196,8 +199,8 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
   }
 
   /**
-   * Closes developer tools in releases. The menu of the PDF viewer still offers them, and the settings that
-   * would disable them also disable the pipe.
+   * Closes developer tools in releases. The PDF viewer's menu still offers them, and the settings that would
+   * disable them also disable the pipe.
    */
   #closeTools(devtools: DevTools, { targetId, url }: Protocol.Target.TargetInfo) {
     if (url.startsWith("devtools:") && !this.#environment.options.devTools) {
