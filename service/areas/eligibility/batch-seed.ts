@@ -13,7 +13,7 @@ export interface Batch extends Omit<EligibilityBatch, "total" | "checked" | "cou
   items: (BulkCheckItem & { check?: Check })[];
 }
 
-/** Rounds that were stopped halfway. */
+/** The rounds whose bulk check was stopped halfway. */
 const STOPPED = [1, 8, 22];
 const UNNAMED = 4;
 

@@ -49,7 +49,10 @@ function askedAt(workspace: Workspace, asin: string, at: number): Verdict {
   return isApproved(workspace, [asin, verdict === "brand-gated" ? brand : subcategory]) ? "open" : verdict;
 }
 
-/** Finds out whether the workspace can sell a product. All areas use this. ASINs must be uppercase. */
+/**
+ * Returns functions that look up or check whether the workspace can sell a product. All areas use them. ASINs must be
+ * uppercase.
+ */
 export function eligibilityOf(workspace: Workspace) {
   const now = workspace.clock.now();
   const isConnected = hasAmazon(workspace);

@@ -70,7 +70,7 @@ function figuresOf(row: Row, amount: number): Omit<ImportedLine, "key" | "day" |
   };
 }
 
-/** Converts a row to a line of the ledger, or returns what is wrong with the row. */
+/** Converts a row to a ledger line, or returns what is wrong with the row. */
 function lineOf(row: Row, { today, calendar }: Account): Omit<ImportedLine, "key"> | string {
   const { amount = "", quantity_purchased: quantity = "" } = row;
   // Remove the midnight that spreadsheets add to dates.

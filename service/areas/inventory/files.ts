@@ -127,8 +127,8 @@ export const fileRoutes = [
       const lines = inventoryOf(workspace)
         .rows.filter(({ hidden }) => include_hidden || !hidden)
         .map((row) => {
-          // Export the SKU's own settings, not the row's, which include the plan's defaults. Importing those would fix
-          // every SKU to the current plan.
+          // Export the SKU's own settings. The row's settings include the plan's defaults, and importing those would
+          // save them for every SKU.
           const own = { ...stored.get(row.seller_sku), hidden: row.hidden };
           // Export a surplus as 0, so that it doesn't reduce the sum of the column.
           const shown = { ...row, reorder_qty: row.reorder_qty && Math.max(0, row.reorder_qty) };

@@ -100,7 +100,10 @@ export const ipFilterFields = {
   ip_sensitivity: sensitivity,
 };
 
-/** Adds the IP risk to each row and removes the hidden rows, unless the filter is off. */
+/**
+ * Adds the IP risk to each row, and removes the rows that the filter hides. If the filter is off, returns the rows
+ * unchanged.
+ */
 export function filterByIpRisk<Row extends { asin: string }>(
   asker: Asker,
   rows: Row[],

@@ -106,7 +106,10 @@ export function keepaRow(reader: Reader, product: Product): KeepaRow {
   };
 }
 
-/** Adds the IP risk to each row if the member filters by it. The page then hides the risky rows. */
+/**
+ * Returns the products' rows. If the member filters by IP risk, the rows include it, so that the page can hide the
+ * risky ones.
+ */
 export function markedRows(member: Context, products: readonly Product[]): KeepaRow[] {
   const settings = normalizeIpRiskSettings(settingsOf(member).ip_risk);
   return products.map((product) => ({

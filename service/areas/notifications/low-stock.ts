@@ -9,7 +9,8 @@ import { notify } from "./notify.ts";
 import { lowStockUnits } from "./preferences.ts";
 
 /**
- * At the start of each marketplace day, tells members which SKUs have dropped to their threshold since the day before.
+ * At the start of each marketplace day, tells each member which SKUs have dropped to the member's threshold since the
+ * day before.
  */
 routine("notifications.low-stock", { every: HOUR, most: 30 * 24 }, (workspace, at) => {
   const { dayAt } = calendarOf(workspace);

@@ -123,7 +123,7 @@ function seeded(
   };
 }
 
-/** All settings by their id. */
+/** The settings of all listings, by id. */
 export const allSettings = stateOf("repricer.settings", (workspace: Workspace) => {
   if (!usesRepricer(workspace)) return new Map<string, Settings>();
   const dice = random(`repricer ${workspace.id}`);

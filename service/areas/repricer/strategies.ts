@@ -20,7 +20,7 @@ const template = (
   config: normalizeStrategyConfig(config),
 });
 
-/** The first strategy of each channel is its default. */
+/** The first strategy of each channel is the channel's default. */
 export const STRATEGY_TEMPLATES = [
   template("win", "amazon", "Win the Buy Box", null, {}),
   template("match", "amazon", "Buy Box match", "Follows the featured offer without starting a price war.", {

@@ -16,7 +16,10 @@ const search = z.object({
 });
 type Search = z.output<typeof search>;
 
-/** The format of each identifier, and its full length. Spreadsheets may have dropped leading zeros. */
+/**
+ * The format of each identifier, and its full length. The formats allow missing leading zeros, because spreadsheets
+ * drop them.
+ */
 const FORMS: [type: ProductIdType, form: RegExp, rule: string, length?: number][] = [
   ["ASIN", /^[A-Z0-9]{10}$/, "An ASIN has 10 letters and digits."],
   ["ISBN", /^(97[89]\d{10}|\d{8,9}[\dX])$/, "An ISBN has 10 or 13 digits.", 10],
@@ -85,8 +88,8 @@ function formOf(word: string, isWhole: boolean): RegExp {
 }
 
 /**
- * Finds the products that contain every word. If there are none, it includes other names, and then words that only
- * start the same.
+ * Finds the products that contain every word. If there are none, this also searches other names, and then words that
+ * only start the same.
  */
 function keywordSearch(world: World, words: readonly string[]): Product[] {
   const [whole, begun] = [true, false].map((isWhole) => words.map((word) => formOf(word, isWhole)));

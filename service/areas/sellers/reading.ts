@@ -7,7 +7,9 @@ import { dice } from "#service/world/noise.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import type { Product, Seller, World } from "#service/world/world.ts";
 
-/** Caches who has a product's Buy Box and how many offers there are, because this is needed for each of its sellers. */
+/**
+ * Caches who has a product's Buy Box and how many offers there are, because the readings of all its sellers need this.
+ */
 const contests = new WeakMap<Product, { day: number; holder?: Seller; offers: number }>();
 
 function contestOn(product: Product, day: number) {

@@ -93,7 +93,7 @@ export const contentsRoutes = [
       const item = plan.items.find(({ seller_sku }) => seller_sku === sku.sku);
       if (item) item.quantity += quantity;
       else {
-        // Use the estimated cost from the offer until a purchase is on record.
+        // Use the cost that was entered with the offer until a purchase is on record.
         const { cost = null, supplier } = (sku.lots.length === 0 && latestOffer(workspace, sku.sku)) || {};
         plan.items.push({
           ...newItem(sku, quantity, defaultsOf(workspace)),

@@ -59,7 +59,7 @@ const checkJob = job("alerts.check-offers", 3 * SECOND, ({ workspace, now }, id:
   return finishRun(workspace, watch, run, asins, now);
 });
 
-/** Returns undefined if the alert has no sellers to check. */
+/** Starts a check. Returns undefined if the alert has no sellers to check. */
 export function checkNow(member: Context) {
   const { workspace, now } = member;
   if (!hasSellers(workspace)) return undefined;

@@ -30,7 +30,7 @@ const pricesOf = (days: readonly Day[]) => days.flatMap(({ price }) => price ?? 
 export const lowestBefore = (reader: Reader, product: Product) =>
   Math.min(...pricesOf(lastDays(reader, product).slice(0, -1)));
 
-/** Returns a reading of the profit or ROI, as a new analysis of the product's lead would calculate it. */
+/** Creates the reading for the profit or ROI. It returns what a new analysis of the product's lead would calculate. */
 const earned =
   (figure: "net_profit" | "roi_pct"): Reading =>
   ({ workspace, now }, product) => {

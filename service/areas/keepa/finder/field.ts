@@ -1,7 +1,7 @@
 import type { KeepaFinderField, KeepaUnit } from "#core/api/records/keepa.ts";
 import { type Day, lastDays, type Reader } from "../days.ts";
 
-/** In the field's stored unit. If Keepa has no value (null), no filter matches. */
+/** A field's value, in its stored unit. Null if Keepa has no value, and then no filter matches. */
 export type FieldValue = number | boolean | string | (string | number)[] | null;
 
 /** A field of the Product Finder, and how to get its value for a product. */

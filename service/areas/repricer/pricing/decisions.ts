@@ -41,7 +41,7 @@ function verdictOn(listing: Listing, at: number): Verdict & { kind?: StrategyKin
   const [problem] = blockersOf(listing);
   if (problem) return { ...verdict(null, problem.code, problem.message), blocked: true };
 
-  // The `!` below are safe, because a listing without blockers has limits, competing offers and a strategy.
+  // The `!` assertions below are safe, because a listing without blockers has limits, competing offers and a strategy.
   const economics = economicsOf(listing);
   const { config } = strategyOf(listing)!;
   const decided = decide({
@@ -82,7 +82,7 @@ export function weigh(listing: Listing, trigger: string, at: number): Decision {
   };
 }
 
-/** Whether the price is only temporary. With repricing off, a fixed price without an end is simply the new price. */
+/** Whether the price is only temporary. If repricing is off, a fixed price without an end is simply the new price. */
 const isTemporary = ({ settings: { fixed, enabled } }: Listing) => Boolean(fixed && (fixed.until || enabled));
 
 /** If a decision keeps the current price, and that price isn't temporary, it becomes the usual price. */
