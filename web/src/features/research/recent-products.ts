@@ -50,7 +50,7 @@ export const useRecentProducts = (): [list: readonly RecentProduct[], clear: () 
   clear,
 ];
 
-/** Adds the product on this page to the recent ones, once it has loaded. */
+/** Adds the current page's product to the recent products, once it has loaded. */
 export function useRecordRecentProduct(product: Omit<RecentProduct, "at"> | null | undefined): void {
   const { asin = "", title = null, brand = null } = product ?? {};
   useEffect(() => {

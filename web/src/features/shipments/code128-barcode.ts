@@ -21,7 +21,9 @@ export class Code128Error extends Error {
 
 const digitRunLength = (text: string, position: number) => /^\d*/.exec(text.slice(position))![0].length;
 
-/** Returns all values of the barcode. Runs of four or more digits use code set C, everything else uses code set B. */
+/**
+ * Returns all values of the barcode. Runs of four or more digits use code set C, and everything else uses code set B.
+ */
 export function encodeCode128(text: string): number[] {
   if (text === "") throw new Code128Error("Nothing to encode");
   const [stranger] = /[^ -~]/u.exec(text) ?? [];

@@ -36,7 +36,9 @@ export function sortKeepaBrandProducts(
 
 const LISTED_DAY = new Intl.DateTimeFormat(undefined, { timeZone: "UTC" });
 
-/** A date without a time is parsed as midnight UTC, which is still the previous day in America. */
+/**
+ * Formats the day in UTC. A date without a time is parsed as midnight UTC, which is still the previous day in America.
+ */
 export function listedText(day: string | null): string | null {
   const date = new Date(day ?? "");
   return Number.isNaN(date.getTime()) ? null : LISTED_DAY.format(date);

@@ -16,8 +16,8 @@ interface ResearchOptions {
 export type KeepaBrandResearch = ReturnType<typeof useKeepaBrandResearch>;
 
 /**
- * Researches a brand through Keepa. This costs tokens, so the result is stored and shown in a toast even if the user
- * has left the view.
+ * Researches a brand through Keepa. This costs tokens, so the result is stored, and a toast reports it, even if the
+ * user has left the view.
  */
 export function useKeepaBrandResearch({
   pageBrand,

@@ -57,7 +57,7 @@ export const approvalFormFromRecord = (record: ApprovalRecord): ApprovalFormValu
   checklist: normalizeChecklist(record.checklist),
 });
 
-/** The values must have passed the schema, which also trims them. */
+/** Expects values that the schema has already validated and trimmed. */
 export const approvalPatchBody = (values: ApprovalFormValues): ApprovalChanges => ({
   state: values.state,
   approval_link: values.approval_link || null,

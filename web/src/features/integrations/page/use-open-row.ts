@@ -11,7 +11,7 @@ const SCROLL_AFTER_MS = 50;
 const useIsFirstRead = (queryKey: readonly unknown[]) =>
   useIsFetching({ queryKey, predicate: ({ state }) => state.dataUpdateCount + state.errorUpdateCount === 0 });
 
-/** Only one row is open at a time. A URL hash opens its row, and then scrolls there. */
+/** Only one row is open at a time. If the URL's hash refers to a row, opens that row and scrolls to it. */
 export function useOpenRow() {
   const hash = useLocation().hash.slice(1);
   const [openKey, setOpenKey] = useState<string>();

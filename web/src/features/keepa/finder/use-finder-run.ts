@@ -42,8 +42,8 @@ export function useFinderRun(finder: ProductFinder) {
   }
 
   /**
-   * If the filters have changed, runs the new search from its first page, because it may not have the requested one. If
-   * the new search can't run yet, loads the requested page of the search on screen.
+   * If the filters have changed, runs the new search from its first page, because it may not have the requested page.
+   * If the new search can't run yet, loads the requested page of the search on screen.
    */
   function turnTo(page: number): void {
     if (shown && (blocked !== null || waitsForRun)) start(shown.search, page);

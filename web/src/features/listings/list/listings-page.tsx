@@ -53,7 +53,7 @@ export function ListingsPage() {
     fallback: "Import failed",
     onSuccess: tellImport,
   });
-  /** Closing the details discards a typed price, so this asks first. */
+  /** Closing the details discards a typed price, so this asks the user first. */
   const details = useClosingPart((query) => !isSame(ADDRESS.read(query), view));
   const showTab = async (tab: string) => (await mayClose(details)) && change({ ...FIRST_VIEW, tab });
 

@@ -31,7 +31,7 @@ export const FeedbackCell = ({ percent, count, unknown }: FeedbackCellProps) => 
   </TableCell>
 );
 
-/** The last column only shows if any seller has been seen with the Buy Box. */
+/** The last column is only shown if any seller has been seen with the Buy Box. */
 export const OffersHeader = ({ share, withStock }: { share: ShareMap; withStock?: boolean }) => (
   <TableHeader>
     <TableRow>

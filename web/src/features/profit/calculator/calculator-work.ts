@@ -17,8 +17,8 @@ interface CalculatorWork {
 export const calculatorWork = createSeatStore<CalculatorWork>({ generation: 0, edits: {}, scenarios: [] });
 
 /**
- * Resets the form, and fills it from `product` if given. Keeps the user's changes only if this is a newer analysis of
- * the same product.
+ * Fills the form from `product`, or clears the form if there is none. Only keeps the user's changes if this is a newer
+ * analysis of the same product.
  */
 export function startCalculator(product?: ProductAnalysis): void {
   const work = calculatorWork.get();

@@ -8,7 +8,7 @@ const STORAGE_KEY = "zq-feed-keepa-charts";
 
 export const CHART_SIZE = { width: 480, height: 220 };
 
-/** Whether the user has turned the charts on in this window. This applies even if it can't be stored. */
+/** Whether the user has turned the charts on in this window. This choice applies even if it can't be stored. */
 const chosen = createStore<boolean | null>(null);
 
 export const useFeedKeepaCharts = () => chosen.use() ?? readStorage(STORAGE_KEY) === "on";

@@ -100,7 +100,8 @@ export function DeleteWorkspaceSection() {
 }
 
 /**
- * If another owner has left a workspace, the user is now its only owner, and it would be deleted with their account.
+ * The error if the deletion would now remove other data than the dialog shows. For example, another owner may have left
+ * a workspace, which would then be deleted with the user's account.
  */
 const CHANGED = new Error("What will be deleted with your account has changed. Check it before you confirm.");
 

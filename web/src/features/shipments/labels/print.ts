@@ -15,7 +15,9 @@ export function writeDocument({ document }: Window, html: string): void {
   document.close();
 }
 
-/** Prints from a hidden iframe. The iframe never takes the focus, because the user's next keystrokes would be lost. */
+/**
+ * Prints from a hidden iframe. The iframe never takes the focus. Otherwise, the user's next keystrokes would be lost.
+ */
 function printHtml(html: string): boolean {
   const frame = document.createElement("iframe");
   frame.title = "Print labels";

@@ -117,7 +117,8 @@ function NewFolderForm({ pending, onCreate, onCancel }: NewFolderFormProps) {
     if (name && !pending) entry.current?.click();
   }
   /**
-   * Hides key presses from the menu. Otherwise, it would search its items for the typed letters, and block the Tab key.
+   * Hides key presses from the menu. Otherwise, the menu would search its items for the typed letters, and block the
+   * Tab key.
    */
   function keepKeys(event: KeyboardEvent): void {
     if (event.key !== "Escape") event.stopPropagation();

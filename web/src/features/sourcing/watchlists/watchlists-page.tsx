@@ -49,7 +49,7 @@ export function WatchlistsPage() {
   const selected = entries.find(({ key }) => key === chosen) ?? entries[0];
   const noun = `${researchLabel(merged ? "both" : plane)} watchlists`;
 
-  /** Switching lists would discard a product that is being entered, so this asks first. */
+  /** Switching lists would discard a product that is being entered, so this asks the user first. */
   const open = useClosingPart();
   const choose = async (key: string) => key !== selected?.key && (await mayClose(open)) && setChosen(key);
   async function choosePlane(other: DataPlane) {

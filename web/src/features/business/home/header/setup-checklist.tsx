@@ -35,7 +35,8 @@ export function SetupChecklist({ d: { queries, demo } }: TileProps) {
 
   const progress = {
     amazon: {
-      // Assume that Amazon is connected while this loads, because only connected workspaces have this dashboard.
+      // Assume that Amazon is connected while the integrations load, because only connected workspaces have this
+      // dashboard.
       done:
         integrations.data?.some(({ key, status }) => key === "amazon_spapi" && status === "connected") ??
         true,
