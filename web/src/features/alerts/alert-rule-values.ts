@@ -50,7 +50,7 @@ export const alertRuleFormSchema = ruleSchema(
   z.string().trim().refine(isValidAsin, "Enter the product's ASIN: 10 letters or digits"),
 );
 
-/** For a form that creates a rule for each product in a list. That form has no ASIN field. */
+/** Validates the form that creates a rule for each product in a list. That form has no ASIN field. */
 export const alertRuleBatchFormSchema = ruleSchema(z.string());
 
 export type AlertRuleFormValues = z.infer<typeof alertRuleFormSchema>;

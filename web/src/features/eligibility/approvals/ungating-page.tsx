@@ -94,7 +94,7 @@ function ApprovalList({
   onEdit: (record: ApprovalRecord) => void;
 }) {
   const [{ filter, selected }, change] = useAddressState<View>({ filter: "all", selected: null }, ADDRESS);
-  /** If the user is adding a document to a record, asks before closing the record. */
+  /** If the user is adding a document to a record, asks the user before closing the record. */
   const details = useClosingPart((query) => query.get("record") !== selected);
   const select = async (id: string | null) => (await mayClose(details)) && change({ selected: id });
   const shown = filterApprovals(records, filter, useToday());

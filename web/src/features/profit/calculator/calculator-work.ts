@@ -17,7 +17,7 @@ interface CalculatorWork {
 export const calculatorWork = createSeatStore<CalculatorWork>({ generation: 0, edits: {}, scenarios: [] });
 
 /**
- * Fills the form from `product`, or clears the form if there is none. Only keeps the user's changes if this is a newer
+ * Fills the form from `product`, or resets the form if there is none. Only keeps the user's changes if this is a newer
  * analysis of the same product.
  */
 export function startCalculator(product?: ProductAnalysis): void {

@@ -22,8 +22,8 @@ const useFeedRows = (query: StorefrontFeedQuery, enabled: boolean) =>
 const onError = (error: unknown) => tellFailure(error, failureText(error, "Couldn't check eligibility"));
 
 /**
- * Loads a page of the feed. The first page is 0. The service doesn't know what the user is allowed to sell. So for the
- * eligibility filter, this checks all ASINs in the feed, splits them into pages, and only requests the rows of the
+ * Loads a page of the feed. Page numbers start at 0. The service doesn't know what the user is allowed to sell. So for
+ * the eligibility filter, this checks all ASINs in the feed, splits them into pages, and only requests the rows of the
  * current page.
  */
 export function useStorefrontFeedPaging(

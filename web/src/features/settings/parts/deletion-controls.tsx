@@ -100,8 +100,8 @@ export function DeleteWorkspaceSection() {
 }
 
 /**
- * The error if the deletion would now remove other data than the dialog shows. For example, another owner may have left
- * a workspace, which would then be deleted with the user's account.
+ * The error if the data to delete no longer matches what the dialog shows. For example, another owner may have left a
+ * workspace, which would then be deleted with the user's account.
  */
 const CHANGED = new Error("What will be deleted with your account has changed. Check it before you confirm.");
 
