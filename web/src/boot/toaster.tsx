@@ -11,7 +11,7 @@ function dismissToasts(): void {
   for (const { id } of toast.getToasts()) if (id !== FAREWELL.id) toast.dismiss(id);
 }
 
-/** Shows toasts. Clicking one doesn't close the dialog below it. */
+/** Shows toasts. Clicking a toast doesn't close the dialog below it. */
 export function Toaster() {
   const { resolvedTheme } = useThemeSetting();
   const { generation } = sessionStore.use();

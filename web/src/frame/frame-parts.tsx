@@ -56,7 +56,7 @@ export function MainRegion({ className, children }: MainRegionProps) {
   );
 }
 
-/** Scrolls a new page to the top, and moves the focus there if the previous page had it. */
+/** Scrolls a new page to the top. If the focus was on the previous page, moves it to the new page. */
 function useArrival(path: string): void {
   const shown = useRef(path);
   const isReturn = useIsReturn();

@@ -9,8 +9,8 @@ import { savingSince, watchSaves } from "#core/api/save-queue.ts";
 const PATIENCE_MS = 4000;
 
 /**
- * Shows a message if a save takes long. Without it, the change would look saved, because the control already shows the
- * new choice.
+ * Shows a message if a save takes a long time. Without it, the change would look saved, because the control already
+ * shows the new choice.
  */
 export function useSavingNote(): void {
   const since = useSyncExternalStore(watchSaves, savingSince);

@@ -19,7 +19,7 @@ const merge = extendTailwindMerge({
   },
 });
 
-/** Joins classes into one string. If several set the same property, the last one wins. */
+/** Joins classes into one string. If several classes set the same property, the last one wins. */
 export function mergeClasses(...classes: ClassName[]): string {
   return merge(classes.filter(Boolean).map(String).join(" "));
 }

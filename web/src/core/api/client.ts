@@ -128,7 +128,10 @@ export function setApiFetch(transport: ApiFetch, wait = waitForJob): void {
   forgetSaves();
 }
 
-/** A response for another workspace must not change the state of the chosen one, so its scope gets no generation. */
+/**
+ * The response to a request for another workspace must not change the chosen workspace's state, so the request's scope
+ * gets no generation.
+ */
 const scopeOf = (organizationId = auth.getOrganizationId()): Scope => ({
   organizationId,
   generation: organizationId === auth.getOrganizationId() ? auth.getGeneration?.() : undefined,
@@ -333,7 +336,7 @@ async function write<T>(
 const answerCheck = import("virtual:answer-shapes").then((shapes) => createAnswerCheck(shapes.default));
 
 /**
- * Whether a response is `{}`, `[]` or `null`, which don't prove that a write was saved. Any other response does, even
+ * Whether a response is `{}`, `[]` or `null`. These don't prove that a write was saved. Any other response does, even
  * one without content.
  */
 const isHollow = (answer: unknown) => typeof answer === "object" && Object.keys(answer ?? {}).length === 0;

@@ -100,7 +100,7 @@ export const readThenWrite = <Stored, Answer>(
 /** Returns a promise for each running save. It resolves to true if the save succeeds. */
 export const savesUnderWay = (): Promise<boolean>[] => saves.map(({ ended }) => ended);
 
-/** Whether a save hasn't been sent yet, so that closing the window would lose it. */
+/** Whether any save hasn't been sent yet. Closing the window would lose it. */
 export const hasUnsent = (): boolean => saves.some(({ isSent }) => !isSent);
 
 /** When the oldest running save started. */

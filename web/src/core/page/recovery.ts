@@ -17,7 +17,7 @@ export const ASK_AGAIN_MS = 10_000;
 
 export const isOutage = (error: unknown) =>
   !isApiError(error) || error.kind === "network" || error.kind === "server";
-/** Whether the same write may succeed later. This is true unless the service has rejected its contents. */
+/** Whether the same write may succeed later. This is true unless the service has rejected the write's contents. */
 export const mayPass = (error: unknown) =>
   isOutage(error) || (isApiError(error) && ["unauthorized", "rate_limited"].includes(error.kind));
 const isFree = (query: Query) => !query.meta?.costs;

@@ -11,7 +11,7 @@ export function createSeatStore<T>(initial: T) {
   sessionStore.subscribe(() => {
     if (wasSessionCutOff()) return;
     const now = currentSeat();
-    // If the workspace wasn't known before, the user hasn't left it.
+    // If no workspace was known before, the user hasn't left one.
     const isLeft = seat.workspaceId !== null && seat.workspaceId !== now.workspaceId;
     if (isLeft || seat.email !== now.email) store.set(initial);
     seat = now;

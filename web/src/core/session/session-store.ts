@@ -7,7 +7,9 @@ import type { AuthState } from "#shared/ipc.ts";
 import { sendLastWrites } from "./leaving.ts";
 
 const WORKSPACE_KEY = "zq.desktop.org.v1";
-/** Earlier versions stored one workspace for the whole computer. This key contains the user who chose it. */
+/**
+ * Earlier versions stored one workspace for the whole computer. This key contains the user who chose that workspace.
+ */
 const CHOOSER_KEY = "zq.desktop.org-chooser.v1";
 
 interface SessionSnapshot {

@@ -31,7 +31,7 @@ export const SUGGESTED_QUESTIONS: readonly SuggestedQuestionGroup[] = [
   },
 ];
 
-/** Returns all questions for the assistant's page, and a few of each group for the narrow panel. */
+/** Returns all questions for the assistant's page, or a few from each group for the narrow panel. */
 export const suggestedQuestionsFor = (isPage: boolean): readonly SuggestedQuestionGroup[] =>
   isPage
     ? SUGGESTED_QUESTIONS

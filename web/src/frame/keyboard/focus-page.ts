@@ -36,7 +36,7 @@ export function closeToPage(closing: Event): void {
   requestAnimationFrame(focusPage);
 }
 
-/** Props for a dialog with links. When the user follows one, the focus moves to the new page. */
+/** Props for a dialog with links. When the user follows a link, the focus moves to the new page. */
 export function useLinksToPages(onFollow?: () => void) {
   const isFollowed = useRef(false);
   return {

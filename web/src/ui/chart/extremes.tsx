@@ -10,7 +10,10 @@ interface ExtremesProps {
   color: string;
 }
 
-/** Draws thin vertical lines for values that the step line doesn't show. Values beyond the axis also get a marker. */
+/**
+ * Draws thin vertical lines for values that the step line doesn't show. Values outside the axis range also get a
+ * marker.
+ */
 export function Extremes({ extremes, side, isReversed, start, color }: ExtremesProps) {
   const toX = useXAxisScale();
   const toY = useYAxisScale(side);

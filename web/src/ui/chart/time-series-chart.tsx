@@ -83,7 +83,7 @@ export function TimeSeriesChart({
   const ordered = [leader, ...kept.filter((one) => one !== leader)];
   const styleOf = (one: ChartSeries) => {
     const style = chartSeriesStyle(ordered.indexOf(one));
-    // A highlighted series is dashed, so that a line with the same values below it stays visible.
+    // A highlighted series is dashed, so that a line with the same values stays visible underneath.
     return one.color ? { ...style, color: one.color, width: 2, dash: "6 4" } : style;
   };
   const isChosen = (one: ChartSeries) => toggled[one.key] ?? one.defaultOn ?? kept.indexOf(one) < 3;

@@ -18,7 +18,7 @@ export interface LinkProps extends Omit<ComponentProps<"a">, "href"> {
 
 const URL_SCHEME = /^[a-z][a-z\d+.-]*:/i;
 
-/** A link to a page of the application or to an external URL, which the host opens in the browser. */
+/** A link to a page of the application, or to an external URL that the host opens in the browser. */
 export function Link({ href, replace, prefetch, scroll, shallow, ...attributes }: LinkProps) {
   const target = typeof href === "string" ? href : addressOf(href);
   return URL_SCHEME.test(target) ? (

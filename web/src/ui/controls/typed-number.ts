@@ -1,4 +1,4 @@
-/** Parses numbers as people type and paste them. Each field decides which signs it accepts, such as "$" or "%". */
+/** Parses numbers as people type and paste them. Callers specify which signs a field accepts, such as "$" or "%". */
 import { currencyCode, currencySign } from "#shared/format.ts";
 
 export const NUMBER_OR_BLANK_MESSAGE = "Enter a number, or leave it blank for no limit.";
@@ -7,7 +7,7 @@ type FieldText = string | null | undefined;
 
 const DECIMAL = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i;
 
-/** Matches signs such as "€" and "CA$", and codes such as "PLN". */
+/** Matches currency signs such as "€" and "CA$", and currency codes such as "PLN". */
 const CURRENCY = `[A-Z]{0,2}\\p{Sc}|${Intl.supportedValuesOf("currency").join("|")}`;
 
 /**

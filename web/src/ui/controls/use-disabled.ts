@@ -71,7 +71,7 @@ export function useDisabled<Target extends Element, Attributes>(
       onFocus?.(event);
     },
     onBlur(event: FocusEvent<Target>) {
-      // If the whole window loses the focus, the control is still the active element.
+      // If the whole window loses the focus, the control is still the active element, so it still counts as focused.
       setHasFocus(document.activeElement === event.target);
       onBlur?.(event);
     },

@@ -3,8 +3,8 @@ import LOGO_DATA_URL from "../../../icon.svg?inline";
 
 interface LogoProps {
   /**
-   * Replaces the default size, so include a size. The first screen doesn't load `mergeClasses`, which would combine
-   * them.
+   * Replaces the default size, so it must set one too. The first screen doesn't load `mergeClasses`, which would keep
+   * the default.
    */
   className?: string;
   /** Null if the product's name is beside the logo. */

@@ -75,7 +75,7 @@ export function FilterSearch({
   );
 }
 
-/** Focuses the field when the user presses "/". If the frame handles the key first, it does the same. */
+/** Focuses the field when the user presses "/". If the frame handles the key first, it focuses the same field. */
 function useSlashKey(field: RefObject<HTMLInputElement | null>, isOn: boolean) {
   useWindowKeys((event) => {
     if (!isOn || event.key !== "/" || !isPageKey(event) || searchFieldOnScreen() !== field.current) return;

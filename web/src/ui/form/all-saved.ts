@@ -4,7 +4,7 @@ import { listUnsentWork, unsavedChangesTo } from "#core/session/leaving.ts";
 /**
  * Use this before a command whose result depends on other forms. If one of them has unsaved edits, this shows a message
  * and returns false. `works` are the names that the forms pass as `unsaved`. A save that is already running doesn't
- * count as unsaved, because it reaches the service first.
+ * count as unsaved, because it reaches the service before the command.
  */
 export function areAllSaved(works: readonly string[]): boolean {
   const typed = listUnsentWork().filter((what) => works.includes(what));

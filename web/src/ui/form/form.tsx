@@ -19,7 +19,7 @@ export const Form = <Values extends FieldValues>({
     noValidate
     onSubmit={(event) => {
       event.preventDefault();
-      // React also passes events from a dialog's form on to the form that opened the dialog.
+      // React also lets events bubble from a dialog's form to the form that opened the dialog.
       event.stopPropagation();
       void form.submit();
     }}

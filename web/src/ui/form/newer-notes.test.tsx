@@ -10,7 +10,7 @@ interface Noted {
   notes?: string | null;
 }
 
-/** The record in the form, and a request with which a colleague changes it. */
+/** The record in the form, and the request that a colleague sends to change it. */
 interface Shared<Stored extends Noted> {
   read(page: OpenPage): Promise<Stored>;
   write(stored: Stored): [call: string, body?: object];

@@ -28,7 +28,7 @@ export function useNewerNotes(typed: string) {
         stopUnless(isCurrent);
         if (found !== undefined && ![before, newer, mine].includes(textOf(found))) {
           setNewer(textOf(found));
-          // Throw an error without a message, which only focuses the field. The hint below explains the problem.
+          // An error without a message only focuses the field. The hint below explains the problem.
           throw new ApiError("conflict", 409, "", { fieldErrors: [{ loc: ["notes"], msg: "" }] });
         }
       }

@@ -32,8 +32,7 @@ export const numberText = (
     }, message);
 
 /**
- * Rejects an ambiguous amount such as "1.250", which means 1250 in some countries. Use it as
- * `rule.refine(...ONE_MEANING)`.
+ * Rejects an ambiguous amount such as "1.250", which could mean 1250 or 1.25. Use it as `rule.refine(...ONE_MEANING)`.
  */
 export const ONE_MEANING = [
   (text: string) => !unclearMoney(text),

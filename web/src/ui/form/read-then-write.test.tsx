@@ -15,7 +15,7 @@ interface Saved {
   read(page: OpenPage): Promise<object>;
   colleague(record: Stored): [call: string, change: object];
   takesParts?: boolean;
-  /** The Save button is disabled while the field matches the last fetched value. */
+  /** Set if the Save button is disabled while the field matches the last fetched value. */
   waitsForRead?: boolean;
   types: [text: string, stored: object, label?: string | RegExp];
 }

@@ -107,7 +107,7 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
 
   const isValid = useEffectEvent((values: Values) => schema.safeParse(values).success);
   // Also validate other fields with errors, because a rule can involve several fields. The library only validates the
-  // changed one.
+  // changed field.
   useEffect(() => {
     if (checks === "always") void form.trigger();
     return form.subscribe({

@@ -80,7 +80,7 @@ function PriceAndRank() {
 
 const NOW = YEAR.at(-1)!.at;
 
-/** Several years of prices, with a typo and a long time without offers. */
+/** Several years of prices, with one obvious typo and a long period without offers. */
 const ABSURD: SeriesPoint[] = ALL_YEARS.map(({ at, price }, day) => {
   const isAbsent = day > 1100 && day < 1400;
   return [at, isAbsent ? null : day === 500 ? 99_999 : price];

@@ -75,7 +75,7 @@ export interface ListAnswer<Asked, Answer> {
   updating: boolean;
   /** Whether any request is running, including a refetch. */
   fetching: boolean;
-  /** The error if there is no response to show. Null if there is an earlier one. */
+  /** The error if there is no response to show. Null while an earlier response is shown. */
   error: unknown;
   /** The error of the latest request, even if there is an earlier response to show. */
   lastError: unknown;

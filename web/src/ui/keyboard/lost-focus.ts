@@ -46,7 +46,7 @@ function focusNear(place: Place, words?: string): HTMLElement | null {
   return heir ?? holder;
 }
 
-/** Moves a keyboard user's focus back to where it was on the page. Returns the element that now has it. */
+/** Moves a keyboard user's focus back to its last position on the page. Returns the element that now has the focus. */
 export const resumeOnPage = (): HTMLElement | null => (byKeyboard ? focusNear(lastPlaceOnPage) : null);
 
 function ignoreSecondPress(heir: HTMLElement): void {
@@ -79,7 +79,7 @@ export function catchLostFocus(): () => void {
 
   function follow({ target }: Event): void {
     if (!(target instanceof Element)) return;
-    // If the focus is lost within a dialog, the dialog itself gets it. Treat this as a lost focus.
+    // If the focused control disappears from a dialog, the dialog itself gets the focus. Treat this as a lost focus.
     if (last?.isConnected === false && isAround(target)) {
       checkSoon();
       return;

@@ -86,7 +86,7 @@ export function LayoutSync() {
             : cached,
         );
       } catch {
-        // The choice is still marked as unsynced, and is sent again after the next change.
+        // The choice is still marked as unsynced, so it's sent again after the next change.
       } finally {
         if (inFlight.current === key) inFlight.current = null;
       }

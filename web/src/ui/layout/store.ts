@@ -80,7 +80,7 @@ const layoutRecord = storedState<LayoutRecord | null>({
 
 export const getLayoutStyle = (): LayoutStyle => styleOfLayout(layoutRecord.get()?.layout);
 
-/** Whether the layout has changed, but the pages haven't been rendered in the new one yet. */
+/** Whether the layout has changed, but the pages haven't been rendered in the new layout yet. */
 export const isLayoutSwitching = (): boolean => switching;
 export function endLayoutSwitch(): void {
   switching = false;

@@ -71,7 +71,7 @@ export function ContextMenuTrigger({ asChild, disabled, ...attributes }: Trigger
 
   function onContextMenu(event: MouseEvent<HTMLElement>): void {
     const { currentTarget: area, target, clientX: x, clientY: y } = event;
-    // React also passes on events from dialogs and popovers that are rendered inside the area.
+    // React events also bubble up from dialogs and popovers that are rendered inside the area. Ignore those.
     if (event.defaultPrevented || !(target instanceof Element) || !area.contains(target)) return;
     event.preventDefault();
     const home = area.hasAttribute("tabindex") ? area : target.closest<HTMLElement>("a,button");

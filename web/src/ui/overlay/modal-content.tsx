@@ -12,7 +12,7 @@ interface ModalContentProps extends ComponentProps<typeof Primitive.Content> {
   kind: "dialog" | "sheet";
 }
 
-/** The basis of dialogs and sheets. It dims the page, and returns the focus when it closes. */
+/** The base component for dialogs and sheets. It dims the page, and returns the focus when it closes. */
 export function ModalContent({
   kind,
   onOpenAutoFocus,

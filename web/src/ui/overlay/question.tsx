@@ -15,7 +15,7 @@ interface QuestionProps extends Omit<ComponentProps<typeof DialogContent>, "titl
   /** The text of the button that closes the dialog. */
   cancelLabel?: ReactNode;
   focusesCancel?: boolean;
-  /** The button that goes ahead with the action. */
+  /** The button that confirms the action. */
   action: ReactNode;
 }
 

@@ -18,6 +18,6 @@ export function keepBarRoom(bar: HTMLElement | null): (() => void) | undefined {
   };
 }
 
-/** Returns the height of the sticky bar above an element, or 0 without one. */
+/** Returns the height of the sticky bar above an element, or 0 if there is none. */
 export const barRoomAt = (element: Element): number =>
   Number.parseFloat(getComputedStyle(element).getPropertyValue("--bar-room")) || 0;

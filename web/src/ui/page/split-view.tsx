@@ -76,7 +76,10 @@ export function SplitView({
   );
 }
 
-/** Returns `onPrev` and `onNext` for the rows around the selected one. Both are undefined if it isn't in the list. */
+/**
+ * Returns `onPrev` and `onNext` for the rows around the selected one. Both are undefined if the selected row isn't in
+ * the list.
+ */
 export function rowSteps(ids: readonly string[], selected: string | null, select: (id: string) => void) {
   const at = selected === null ? -1 : ids.indexOf(selected);
   const stepTo = (id: string | undefined) => (at < 0 || id === undefined ? undefined : () => select(id));

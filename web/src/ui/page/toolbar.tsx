@@ -31,7 +31,7 @@ export const Toolbar = ({
       "flex min-w-0 flex-wrap items-center gap-1",
       variant === "floating" &&
         "rounded-[14px] bg-raised p-[5px] shadow-card inset-ring inset-ring-edge supports-backdrop-filter:bg-raised/85 supports-backdrop-filter:backdrop-blur-md",
-      // Hides content that scrolls through the gap between the app's top bar and this one.
+      // Hides content that scrolls through the gap between the app's top bar and this toolbar.
       sticky &&
         "sticky top-[calc(var(--app-header-h,56px)+8px)] z-20 before:absolute before:inset-x-0 before:bottom-full before:h-2 before:bg-page",
       className,

@@ -9,7 +9,10 @@ interface ProductThumbnailProps {
   size?: keyof typeof SIZES;
 }
 
-/** A product's image on white. Without an image, the space stays empty, so that all rows have the same height. */
+/**
+ * A product's image on a white background. Without an image, the space stays empty, so that all rows have the same
+ * height.
+ */
 export function ProductThumbnail({ src, alt = "", size = "md" }: ProductThumbnailProps) {
   const [failed, setFailed] = useState<string>();
   return (

@@ -25,8 +25,8 @@ export interface RecordPlane {
 const otherPlane = (plane: DataPlane): DataPlane => (plane === "amazon" ? "keepa" : "amazon");
 
 /**
- * Decides whether a page shows Amazon or Keepa data. Until the user chooses a source, the page skips an empty one if
- * the other has items.
+ * Decides whether a page shows Amazon or Keepa data. Until the user chooses a source, the page skips a source without
+ * items if the other source has some.
  */
 export function useRecordPlane(counts: ByPlane<PlaneCount>): RecordPlane {
   const asked = useSearchParams().get("plane");

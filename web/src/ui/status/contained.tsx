@@ -14,7 +14,7 @@ interface ContainedProps {
   children?: ReactNode;
 }
 
-/** The next automatic retry. The delay doubles each time, because the problem may last. */
+/** The next automatic retry. The delay doubles each time, because the problem may persist. */
 interface Schedule {
   wait: number;
   at?: number;

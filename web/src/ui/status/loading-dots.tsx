@@ -1,4 +1,4 @@
-/** Five dots in the sleek layout, three slower ones in aura. */
+/** Five dots in the sleek layout, and three slower ones in aura. */
 export const LoadingDots = ({ label = "Loading" }: { label?: string }) => (
   <span role="status" className="inline-flex items-center gap-1 text-ink-3">
     <span className="sr-only">{label}…</span>

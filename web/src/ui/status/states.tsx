@@ -55,7 +55,7 @@ export const NoMatches = ({
 
 interface NotEnoughDataProps extends BlockProps {
   title?: ReactNode;
-  /** The missing inputs, by the service's names for them. */
+  /** The service's names for the missing inputs. */
   missing?: readonly string[];
   children?: ReactNode;
 }
@@ -83,7 +83,7 @@ const SetupLink = ({ href, children }: { href: string; children: ReactNode }) =>
 interface ConnectionNeededProps extends BlockProps {
   capability?: string;
   reason?: ReactNode;
-  /** A sentence about what works without the connection. */
+  /** A sentence about what still works without the connection. */
   stillWorks?: ReactNode;
 }
 

@@ -32,7 +32,7 @@ export interface RowMarks {
 interface RowsInViewProps<Row> {
   rows: readonly Row[];
   rowKey: (row: Row) => string;
-  /** The element type of the rows. The placeholders for rows out of view use it too. */
+  /** The element type of the rows, and of the placeholders for rows that are out of view. */
   as: "tr" | "li" | "div";
   /** The positions of rows to render even when they are out of view. The focused row is always rendered. */
   keep?: number | readonly number[];
@@ -42,8 +42,8 @@ interface RowsInViewProps<Row> {
 }
 
 /**
- * Renders only the visible rows of a long list, but all of them for printing. Rows lose their state when they
- * scroll out of view, so keep it outside of them.
+ * Renders only the visible rows of a long list, but all of them for printing. Rows lose their state when they scroll
+ * out of view, so store it outside the rows.
  */
 export function RowsInView<Row>({
   rows,

@@ -34,7 +34,7 @@ export interface TableView {
   resetColumns: () => void;
 }
 
-/** The settings of the surrounding `DataTable`. Null outside of one. */
+/** The settings of the surrounding `DataTable`. Null outside of a `DataTable`. */
 export const TableViewContext = createContext<TableView | null>(null);
 
 /** Each prop overrides the value from the surrounding `DataTable`. */

@@ -179,7 +179,7 @@ export function useDataTable<Row>(inputs: TableStateInputs<Row>) {
   };
 }
 
-/** If only the columns array is new, sorts the rows that are already sorted, because that is faster. */
+/** If only the columns array has changed, sorts the previously sorted rows again, because that is faster. */
 function useSortedRows<Row>(
   given: readonly Row[],
   columns: readonly DataTableColumn<Row>[],

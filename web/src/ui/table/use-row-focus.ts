@@ -121,7 +121,7 @@ export function useRowFocus<Row>(
       anchor: table.getAnchor(),
     });
     if (!result.handled) return;
-    // Leave the Escape that exits the table unhandled, because it also closes the details panel beside the table.
+    // Don't mark an Escape that leaves the table as handled, because it also closes the details panel beside the table.
     if (result.effect?.type !== "leave") event.preventDefault();
     if (result.anchor !== undefined) table.setAnchor(result.anchor);
     if (result.focus !== undefined && result.focus !== index) {

@@ -30,8 +30,8 @@ export function useTableFrame(label = "Table") {
     setMeasured((last) => (JSON.stringify(last) === JSON.stringify(next) ? last : next));
   }, []);
 
-  // Check the columns after each render, because they can change without a change of size. The observer below covers
-  // everything else.
+  // Check the columns after each render, because they can change while the table's size stays the same. The observer
+  // below covers everything else.
   useLayoutEffect(() => {
     const columns = columnsOf(container.current!.querySelector("table")!);
     if (columns === lastColumns.current) return;

@@ -94,7 +94,10 @@ export const storefrontDetails = (asins: string[], confirm = false) =>
     onlyAsks: true,
   });
 
-/** Returns a chart of the product's prices and rank. Ask the user to confirm the Keepa tokens first. */
+/**
+ * Returns a chart of the product's prices and rank. Ask the user to confirm the token cost before you call this,
+ * because the service won't ask.
+ */
 export const keepaGraph = (asin: string, { days = 90, width = 480, height = 220 }: GraphSize = {}) =>
   apiClient.blob(path`/keepa/products/${asin}/graph`, {
     query: { days, amazon: 1, new: 1, buybox: 1, salesrank: 1, width, height, confirm: 1 },

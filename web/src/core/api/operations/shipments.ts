@@ -78,7 +78,7 @@ export const shipmentsApi = {
 
   document: (id: string, shipmentId: string, kind: ShipmentDocumentKind) =>
     apiClient.blob(path`/shipments/${id}/shipments/${shipmentId}/${kind}.pdf`),
-  /** Each call is a new command, even if the response to the last one was lost. */
+  /** By default, the service treats each call as a new command, even if the response to the last one was lost. */
   amazon: (id: string, step: AmazonStep, body?: object, key = newIdempotencyKey()) =>
     apiClient.post<AmazonStepAnswer>(path`/shipments/${id}/amazon/`.url + step, {
       body,

@@ -47,7 +47,7 @@ export interface MeRecord {
   settings_setup_pending?: boolean;
   auth_mode: AuthConfig["auth_mode"];
   app_env: string;
-  /** Null until the user has chosen a layout. Absent if the service doesn't store it. */
+  /** Null until the user has chosen a layout. Absent if the service doesn't store layouts. */
   ui_layout?: string | null;
   ui_layout_changed_at?: string | null;
   /** Only present if a deletion of this workspace stopped partway. */

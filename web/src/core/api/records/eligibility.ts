@@ -75,7 +75,7 @@ export interface EligibilityItem {
   asin: string;
   state?: EligibilityState;
   reason: string | null;
-  /** The URL for applying for approval, if Amazon accepts applications. */
+  /** The URL where the user can apply for approval, if Amazon accepts applications. */
   approval_url: string | null;
   checked_at: string | null;
   /** Whether the result is from today. */

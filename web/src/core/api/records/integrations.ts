@@ -16,7 +16,7 @@ export interface AuthorizeLink {
 
 export interface IntegrationCompletion {
   activation?: string;
-  /** Providers without an activation can respond with other fields. */
+  /** Some providers respond with other fields instead of `activation`. */
   [other: string]: unknown;
 }
 

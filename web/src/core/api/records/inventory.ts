@@ -61,7 +61,7 @@ export interface InventoryRow {
   roi_pct: Decimal | null;
   profit_per_day: Decimal | null;
   value_at_cost: Decimal | null;
-  /** The number of units without a buy cost. They are valued at the latest buy cost. */
+  /** The number of units without a recorded buy cost. Their value is based on the latest buy cost. */
   value_estimated_units: number;
   expected_sales_value: Decimal | null;
   lots: number;

@@ -93,7 +93,7 @@ export interface KeepaSeries {
   points: [at: string, value: number | null][];
 }
 
-/** Series by Keepa's name for them, such as `BUY_BOX_SHIPPING` or `SALES`. */
+/** Series by their Keepa name, such as `BUY_BOX_SHIPPING` or `SALES`. */
 export type KeepaSeriesMap = Record<string, KeepaSeries>;
 
 export type KeepaHistoryRange = "30d" | "90d" | "180d" | "1y" | "all";

@@ -89,7 +89,7 @@ export interface ListingList extends ListPage<Listing> {
   last_import: ListingImport | null;
 }
 
-/** A request to Amazon about a listing. It may only have been saved or validated, and not sent. */
+/** A request to Amazon about a listing. It may have been saved or validated, but not sent yet. */
 export interface ListingSubmission {
   id: string;
   sku: string;

@@ -164,7 +164,7 @@ export interface RepricerCsvPreview {
   rows: RepricerCsvPreviewRow[];
   valid: number;
   invalid: number;
-  /** The heading of the file's column for each field. */
+  /** For each field, the heading of its column in the file. */
   recognised: Record<string, string>;
 }
 
@@ -194,7 +194,7 @@ export interface RepricerListingSettings extends ListingBasics {
   cost_overrides: CostOverrides | null;
   effective_costs: { buy_cost: Money; buy_cost_source: string | null } | null;
   limit_rule: LimitRule | null;
-  /** The limits that apply: the manual ones, or else those of the rule. */
+  /** The limits that apply: the manual limits, or else the rule's limits. */
   computed_limits: { min_price?: Money; max_price?: Money } | null;
 }
 
