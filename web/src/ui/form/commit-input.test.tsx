@@ -2,6 +2,7 @@ import { screen } from "@testing-library/react";
 import { userEvent } from "@testing-library/user-event";
 import { expect, test, vi } from "vitest";
 import { ApiError } from "#core/api/api-error.ts";
+import { listUnsavedWork } from "#core/session/leaving.ts";
 import { openPart } from "#testing/open-page.tsx";
 import { Dialog, DialogContent, DialogTitle } from "../overlay/dialog.tsx";
 import { CommitInput } from "./commit-input.tsx";
@@ -35,6 +36,21 @@ test("saves the typed text when the field disappears or the window closes", asyn
   await userEvent.type(field(), "!");
   page.close();
   expect(onCommit.mock.calls).toEqual([["Q4 toys"], ["Q4 toys!"]]);
+});
+
+test("lets the user leave as soon as the text is saved, but not if newer text is still being saved", async () => {
+  const saves = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+  const onCommit = vi.fn(() => saves[onCommit.mock.calls.length - 1]!.promise);
+  await openPart(<CommitInput aria-label="Name" value="Q4" onCommit={onCommit} />);
+  await userEvent.type(field(), " toys{Enter}");
+  await userEvent.type(field(), "!{Enter}");
+  const unsaved = [];
+  for (const { promise, resolve } of saves) {
+    resolve();
+    await promise;
+    unsaved.push(listUnsavedWork());
+  }
+  expect(unsaved).toEqual([["Name"], []]);
 });
 
 test("keeps text that couldn't be saved, and Enter sends it again", async () => {

@@ -45,12 +45,13 @@ export function CommitInput({ value, isReadable, request, onCommit, ...attribute
       : typed?.state === "unreadable" && (typeof request === "function" ? request(typed.text) : request);
   const isUnreadable = Boolean(typed?.text.trim()) && isReadable?.(typed!.text) === false;
   // If the session ended during a save, mark the restored text as not saved.
-  useTypedWork(
+  const release = useTypedWork(
     attributes["aria-label"] ?? "a field",
     isUnreadable || (typed && typed.state !== "editing") ? typed : undefined,
     (kept) => setTyped(kept?.state === "sent" ? { ...kept, state: "failed" } : kept),
   );
 
+  const isLatest = useLatestCallback((sent: Typed) => typed === sent);
   const commit = useLatestCallback(async (isHalfTyped = false) => {
     if (isHalfTyped || isUnreadable) return setTyped({ text: typed?.text ?? "", state: "unreadable" });
     if (!typed || typed.state === "sent") return;
@@ -59,6 +60,7 @@ export function CommitInput({ value, isReadable, request, onCommit, ...attribute
     let next: Typed | null = null;
     try {
       await onCommit(sent.text);
+      if (isLatest(sent)) release();
     } catch (error) {
       next = { ...sent, state: "failed", reason: isRefused(error) ? error.message : undefined };
     }

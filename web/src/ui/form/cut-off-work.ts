@@ -63,14 +63,15 @@ export function useTypedWork<Work>(
   work: Work | undefined,
   restore: (work: Work) => void,
   record?: string,
-): void {
-  useLeaveGuard(work !== undefined, what);
+): () => void {
+  const release = useLeaveGuard(work !== undefined, what);
   useCutOffWork(
     () => [what, record],
     () => work,
     restore,
     what,
   );
+  return release;
 }
 
 const TOAST_ID = "kept-work";
