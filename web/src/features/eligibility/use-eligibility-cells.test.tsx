@@ -54,7 +54,7 @@ function Table({ asins, options, onDrawn }: TableProps) {
   );
 }
 
-/** A table whose requests wait until the test answers them. */
+/** Opens a table whose requests stay pending until the test completes them. */
 function openTable(asins: string[], sweep?: string[]) {
   const open: { name: string; asins: string[]; end: PromiseWithResolvers<EligibilityCheckResult> }[] = [];
   const sent: string[] = [];

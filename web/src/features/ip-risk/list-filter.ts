@@ -11,7 +11,7 @@ const HIDDEN_CATEGORIES: Partial<Record<IpRiskFilter, readonly IpRiskCategory[]>
 /** Whether the rows show their IP risk. */
 export const ipRiskFilterActive = (filter: IpRiskFilter) => filter !== "off";
 
-/** Products that were never checked stay visible. */
+/** Separates the rows that the filter shows from those that it hides. Products that were never checked stay visible. */
 export function splitByIpRiskFilter<Row extends { ip_risk_summary?: IpRiskSummary | null }>(
   rows: readonly Row[],
   filter: IpRiskFilter,

@@ -6,7 +6,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { useMediaQuery } from "#ui/hooks/use-media-query.ts";
 
-/** Where to analyze a row's product, depending on the source of the row. */
+/** The link to a product's analysis page, by the source of the row's data. */
 const ANALYSES = {
   amazon_research: { link: competitionLink, word: "Buy Box", label: "Buy Box analysis", Icon: ShoppingCart },
   keepa_seller_tracking: { link: keepaProductLink, word: "Keepa", label: "Keepa research", Icon: ChartLine },

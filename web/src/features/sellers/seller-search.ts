@@ -11,7 +11,7 @@ const SELLER_ID = /^A[A-Z\d]{9,20}$/i;
 const STOREFRONT_LINK = /\bamazon\.[a-z].*(seller=|\/sp\?|\/shops\/)/i;
 const SELLER_PARAMETER = /[?&](?:seller|me|merchant|smid)=([A-Za-z\d]+)/;
 const LINK_TO_SELLER = /\bamazon\.[a-z.]+\/.*[?&](seller|me|merchant|smid)=/i;
-/** A shop's short URL, or a search that is limited to one seller. */
+/** Finds the seller ID in a shop's short URL, or in the URL of a search that is limited to one seller. */
 const SELLER_ELSEWHERE = /\bamazon\.[a-z.]+\/(?:shops\/|.*p_6(?::|%3A))(A[A-Z\d]{9,20})\b/i;
 
 export const splitEntries = (text: string) => piecesOf(text, /[\s,]+/);

@@ -75,7 +75,7 @@ export function groupAlikeBoxes(boxes: Boxes): BoxRun[] {
   return runs;
 }
 
-/** Formats sorted box numbers, such as "box 3" or "boxes 1, 4–6". */
+/** Formats sorted box numbers, for example as "box 3" or "boxes 1, 4–6". */
 export function boxPlaces(numbers: readonly number[]): string {
   const runs: number[][] = [];
   for (const number of numbers) {

@@ -22,7 +22,7 @@ interface AlertRuleListProps {
   onCreate: () => void;
   /** The first row. */
   leading: ReactNode;
-  /** Whether there is a first row. If so, the list shows even without rules. */
+  /** Whether `leading` shows a row. If so, the list is shown even if there are no rules. */
   hasLeading: boolean;
 }
 

@@ -153,7 +153,7 @@ export function ObservedBrandsTable({
       rowActions={actionsOf}
       rowProps={({ brand }) => ({ "aria-current": brand === selected || undefined })}
       onRowOpen={({ brand }) => onSelect(brand)}
-      // If the details are open, they follow the keyboard focus.
+      // While the details are open, they show the brand in the focused row.
       onRowFocus={({ brand }) => selected && onSelect(brand)}
     />
   );

@@ -30,7 +30,7 @@ export function EligibilityFeesInspector({
     queryKey: qk.product(asin),
     read: () => endpoints.product(asin),
     run: () => endpoints.analyze(asin),
-    // The analysis also adds an observation, and checks the eligibility that the row shows.
+    // Refetch the table too, because the analysis adds an observation and updates the eligibility in the product's row.
     refreshes: after.analysis,
     runKey: [...qk.productAll(asin), "analyze"],
     runOnOpen: { vars: undefined },

@@ -99,7 +99,7 @@ export const BrandName = (link: NameProps) => (
   </span>
 );
 
-/** Text above a table, or instead of one, in a `flush` panel. Adds the padding that such a panel doesn't have. */
+/** Text above a table, or instead of one, in a `flush` panel. It has its own padding, because the panel has none. */
 export const PanelNote = ({ children }: { children: ReactNode }) => (
   <PanelBody>
     <p className="text-copy text-ink-2">{children}</p>

@@ -67,7 +67,7 @@ export const approvalPatchBody = (values: ApprovalFormValues): ApprovalChanges =
   checklist: values.checklist,
 });
 
-/** For new records. If the checklist is empty, the service adds the recommended steps. */
+/** Returns the request body for a new record. If the checklist is empty, the service adds the recommended steps. */
 export const approvalBody = (values: ApprovalFormValues): ApprovalInput => ({
   scope: values.scope,
   scope_value: values.scope === "asin" ? values.scope_value.toUpperCase() : values.scope_value,

@@ -13,7 +13,7 @@ export const ApprovalStateBadge = ({ state, className }: { state: ApprovalState;
 interface ApprovalDateCellProps {
   label: string;
   iso: string | null;
-  /** The warning starts this many days before the date. */
+  /** The cell starts to warn about the date this many days before it. */
   warnWithin: number;
 }
 

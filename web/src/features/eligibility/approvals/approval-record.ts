@@ -35,7 +35,7 @@ export const APPROVAL_STATE_BADGES: Record<ApprovalState, { label: string; tone:
   expired: { label: "Expired", tone: "fail" },
 };
 
-/** How many days before a date the page starts to warn about it. */
+/** The page starts to warn about a date this many days before it. */
 export const EXPIRY_WARNING_DAYS = 30;
 export const REMINDER_WARNING_DAYS = 7;
 

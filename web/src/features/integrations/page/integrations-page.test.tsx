@@ -9,7 +9,7 @@ async function press(page: OpenPage, name: string | RegExp, place = page.main) {
   await page.settled();
 }
 
-/** Starts connecting Amazon, and returns the URL that leads back from the browser. */
+/** Starts connecting Amazon, and returns the callback path that opens once the user has authorized it. */
 async function consent(page: OpenPage): Promise<string> {
   const opened = vi.spyOn(page.bridge.shell, "openExternal");
   await press(page, "Sign in with Amazon");

@@ -13,7 +13,7 @@ import { BundleEditor } from "./bundle-editor.tsx";
 export function BundlesPage() {
   const { data: overview, error, refetch } = useInventoryOverview();
   const mutations = useInventoryMutations();
-  /** Each time the editor opens, this is a new object, so that a slow save only closes its own editor. */
+  /** Each opening gets a new object, so a slow save can't close an editor that was opened later. */
   const [editor, setEditor] = useState<{ bundle?: Bundle } | null>(null);
   const { run: remove, pending: isRemoving } = mutations.deleteBundle;
   const columns = useMemo(

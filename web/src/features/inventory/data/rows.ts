@@ -1,4 +1,4 @@
-/** Searches, counts, sorts and sums up the service's rows. The service calculates the figures in them. */
+/** Searches, counts, sorts and totals the service's rows. The service calculates the figures in them. */
 
 import type { InventoryRow, StockStatus } from "#core/api/records/inventory.ts";
 import { toNumberOrNull } from "#shared/format.ts";
@@ -106,7 +106,7 @@ export function sortInventoryRows(rows: readonly InventoryRow[], { key, dir }: I
   return sortMissingLast(rows, areAmounts ? amountOf : textOf, dir, natural.compare);
 }
 
-/** Sums up the SKUs to reorder. One SKU's surplus doesn't reduce what the others need. */
+/** Totals the SKUs to reorder, with their units and cost. One SKU's surplus doesn't reduce what the others need. */
 export function reorderSummary(rows: readonly InventoryRow[]) {
   const due = rows.filter((row) => row.reorder_now && !row.hidden);
   let units = 0;

@@ -15,7 +15,7 @@ export function isNumberInRange(text: string, { min = 0, max = 100_000 } = {}): 
   );
 }
 
-/** Returns the cleaned text, or null if it is empty. */
+/** Creates the schema of a number field. The parsed value is the cleaned text, or null if the field is empty. */
 export const typedNumber = (max = 100_000) =>
   z
     .string()

@@ -31,7 +31,9 @@ export function legendRows(context: Ruler, items: readonly ChartImageLegendItem[
   return rows;
 }
 
-/** Draws in the context's current colors, starting at `left` and vertically centered on `middle`. */
+/**
+ * Draws a legend symbol in the context's current colors. It starts at `left` and is vertically centered on `middle`.
+ */
 export function drawGlyph(
   context: CanvasRenderingContext2D,
   { kind, width = 2, dash = "", opacity = 1 }: ChartImageLegendItem,

@@ -48,8 +48,8 @@ export function sellerCountModel(
 }
 
 /**
- * Returns whole numbers up to just above the highest visible count. A spike outside the zoomed period mustn't flatten
- * the line.
+ * Returns the ticks of the y-axis: whole numbers up to just above the highest visible count. Spikes outside the zoomed
+ * period are ignored, because they would flatten the line.
  */
 export function countTicks(counts: ReturnType<typeof readPoints>, [from, to]: Interval): number[] {
   const inSight = counts.filter(([at], i) => at <= to && (counts[i + 1]?.[0] ?? Infinity) > from);

@@ -216,7 +216,10 @@ function stripOf({ key, label, role, points }: SnippetSeries, y: number, { start
   };
 }
 
-/** Skips a span that would be barely visible, or would cover almost everything. */
+/**
+ * Returns where to shade the flagged period. Returns null if the shading would be barely visible, or would cover almost
+ * the whole chart.
+ */
 function spanOf({ bands }: IpRiskSnippet, { plot, toX }: Frame) {
   const band = bands.find(({ kind }) => kind === "flag");
   if (!band) return null;

@@ -17,7 +17,10 @@ const TINY = 1e-9;
 
 export const roundTenth = (value: number) => rounded(value, 1);
 
-/** Cuts off spikes that would flatten the rest, but always includes the `extra` values. Counts start at 0. */
+/**
+ * Returns the range of the y-axis. It cuts off spikes that would flatten the rest of the line, but always includes the
+ * `extra` values. For counts, it starts at 0.
+ */
 export function snippetYRange(
   values: readonly unknown[],
   unit: string,
@@ -52,7 +55,10 @@ export function pointsWithin(points: readonly Point[], from: number, to: number)
   return held === undefined ? inside : [[from, held], ...inside];
 }
 
-/** Draws a flat line until the next reading, one vertical line per pixel column, and nothing in gaps. */
+/**
+ * Returns the SVG path of a step line. Each value lasts until the next point, and gaps stay empty. Points in the same
+ * pixel column are merged into one vertical line.
+ */
 export function snippetStepPath(
   points: readonly Point[],
   from: number,

@@ -82,7 +82,7 @@ export function eventFigures(event: Measured): Figure[] {
 
 const IN_HEAD = ["change", "lost_pct", "gained_pct", "days", "hours"];
 
-/** For example, "8 → 2 sellers, −75% in 3 days · Sellers left 5". */
+/** Summarizes an event's figures, for example as "8 → 2 sellers, −75% in 3 days · Sellers left 5". */
 export function eventSummary(event: Measured): string {
   const figures = eventFigures(event);
   const first = (...keys: string[]) => figures.find(({ key }) => keys.includes(key))?.value;

@@ -33,8 +33,8 @@ export function RunBar({ finder, run }: { finder: ProductFinder; run: FinderRun 
   }
 
   return (
-    // As tall as two lines of text, so that the results don't move when the text wraps. While rows are selected, their
-    // toolbar is sticky instead of this one.
+    // Make the toolbar as tall as two lines of text, so that the results don't move when its text wraps. While rows are
+    // selected, their toolbar is sticky instead of this one.
     <Toolbar
       label="Run Product Finder"
       sticky

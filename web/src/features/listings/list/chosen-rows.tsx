@@ -35,7 +35,7 @@ interface ChosenRows<Row> extends RowsOptions<Row> {
   rows: Row[];
   shown: Row | undefined;
   loading: boolean;
-  /** Whether there are neither rows nor a selected row to show. */
+  /** Whether there is nothing to show: no rows, and no selected row. */
   isEmpty: boolean;
 }
 

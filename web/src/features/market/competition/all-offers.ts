@@ -15,7 +15,7 @@ export const offersLimit = (total?: number | null) =>
 
 const priceOf = ({ total_price }: KeepaOffer) => toNumberOrNull(total_price) ?? Number.MAX_VALUE;
 
-/** Cheapest first. Offers without a price come last. */
+/** Returns the live offers for new products, cheapest first. Offers without a price come last. */
 export const liveNewOffers = (offers: readonly KeepaOffer[]) =>
   offers
     .filter(({ is_live, condition }) => is_live && condition?.toLowerCase() === "new")

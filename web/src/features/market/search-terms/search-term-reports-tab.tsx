@@ -44,7 +44,7 @@ function Reports({ canRequest }: { canRequest: boolean }) {
     refetchInterval: ({ state }) => (state.data?.some(isProcessing) ? REFRESH_MS : false),
   });
   const [selected, select] = useState<string>();
-  // Stored here, because a failed refetch unmounts the viewer.
+  // Store the search text here, because a failed refetch unmounts the viewer.
   const [search, setSearch] = useState("");
 
   if (error) return <ErrorState error={error} thing={THING} onRetry={refetch} />;

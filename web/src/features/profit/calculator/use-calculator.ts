@@ -16,7 +16,7 @@ export interface FormState {
   invalid: boolean;
   /** Whether the sale price is empty. */
   unpriced: boolean;
-  /** Whether the latest changes haven't been sent yet. */
+  /** Whether there are changes that haven't been sent yet. */
   typing: boolean;
 }
 

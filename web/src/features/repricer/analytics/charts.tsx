@@ -39,7 +39,7 @@ const LOOK = byLayout(
   },
 );
 
-/** Shared by all days, because creating a formatter is slow. */
+/** Reuse one formatter for all days, because creating one is slow. */
 const DAY = new Intl.DateTimeFormat(undefined, { month: "short", day: "numeric", timeZone: "UTC" });
 
 function formatAnalyticsDay(day: string): string {

@@ -19,7 +19,7 @@ export function ProductFacts({
   const sales = keepaSales ?? describeSalesEstimate(sales_estimate, quick.est_monthly_sales);
   const rank = formatInteger(quick.bsr);
   return (
-    // Smaller than on other pages, because the decision below is more important.
+    // These figures are smaller than on other pages, because the decision below is more important.
     <SummaryBand label="Product facts" className="gap-x-8 **:data-[slot=figure]:text-section *:*:[dd]:mt-0">
       <Metric
         label="Eligibility"

@@ -11,6 +11,6 @@ export const refusedPrefs = (failure: unknown): Partial<Record<string, string>> 
     }),
   );
 
-/** For the `fails` option of a form that shows `refusedPrefs` itself. */
+/** Creates the `fails` option of a form that shows `refusedPrefs` at its fields. These errors get no toast. */
 export const unlessRefused = (words: string) => (failure: unknown) =>
   Object.keys(refusedPrefs(failure)).length === 0 && trackingErrorText(failure, words);

@@ -21,7 +21,7 @@ interface StorefrontPrefsFormProps {
   onChange: ChangePref;
   /** The preferences to mark as "Changed". */
   changed?: ReadonlySet<string>;
-  /** The error of the last save. If it's about a number, it's shown at that field. */
+  /** The error of the last save. If the service rejected a number, the message is shown at its field. */
   failure?: unknown;
   disabled?: boolean;
   idPrefix?: string;

@@ -4,6 +4,6 @@ export function sellerInitials(name: string | null | undefined, sellerId: string
   return letters.toUpperCase();
 }
 
-/** The service calls a seller without a name "Seller A1B2…". */
+/** Returns the initials for a seller's title. A title such as "Seller A1B2…" means that the seller has no name. */
 export const profileInitials = (title: string, sellerId: string) =>
   sellerInitials(title === `Seller ${sellerId}` ? null : title, sellerId);

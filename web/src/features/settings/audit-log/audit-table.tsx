@@ -97,7 +97,7 @@ export function AuditTable({ log: { events, total, list, filters }, selected, on
         rowActions={actionsOf}
         rowProps={({ id }) => ({ "aria-current": id === selected || undefined })}
         onRowOpen={toggle}
-        // If details are open, they follow the focused row.
+        // While the details are open, they show the entry in the focused row.
         onRowFocus={({ id }) => selected && onSelect(id)}
       />
       <Pager

@@ -14,7 +14,7 @@ interface BoxAutosaveState {
   error: string | null;
   /** The revision that the next save is based on. */
   revision: number;
-  /** The boxes of that revision, if known. They have the same keys as the boxes on screen. */
+  /** The service's boxes at `revision`, if known. They have the same keys as the boxes on screen. */
   base: Boxes | null;
   /** The service's revision, as reported by a conflict. */
   conflictRevision: number | null;
@@ -39,7 +39,7 @@ export interface BoxSave {
 export interface KeptBoxes {
   boxes: WireBox[];
   boxes_revision: number;
-  /** The boxes of that revision, if known. */
+  /** The service's boxes at `boxes_revision`, if known. */
   base: WireBox[] | null;
   sent: Omit<BoxSave, "isRepeat"> | null;
 }

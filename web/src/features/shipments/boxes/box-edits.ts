@@ -27,7 +27,7 @@ function setBoxUnits(box: ShipmentBox, sku: string, units: number): ShipmentBox 
 export const setUnitsOnBoxes = (boxes: Boxes, keys: readonly string[], sku: string, units: number) =>
   changeBoxes(boxes, keys, (box) => setBoxUnits(box, sku, units));
 
-/** Puts all units of a product that aren't packed yet into one box. */
+/** Puts all unpacked units of a product into one box. */
 export function fillRemaining(boxes: Boxes, key: string, sku: string, planned: number): Boxes {
   const missing = planned - (unitsBySku(boxes).get(sku) ?? 0);
   if (missing <= 0) return boxes;

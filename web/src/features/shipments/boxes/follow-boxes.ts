@@ -20,7 +20,7 @@ export function followBoxes(known: Boxes, saved: readonly WireBox[]): ShipmentBo
   const changing = (from: number, at: number) =>
     before[from] === now[at] ? 0 : holdsAllOf(boxes[at]!, known[from]!) ? 1 : 2;
 
-  /** `costs[from][at]` is the cost of turning the known boxes from `from` on into the saved boxes from `at` on. */
+  /** `costs[from][at]` is the cost of turning `before.slice(from)` into `now.slice(at)`. */
   const costs = [now.map((_, at) => now.length - at).concat(0)];
   for (let from = before.length - 1; from >= 0; from--) {
     const next = costs[0]!;

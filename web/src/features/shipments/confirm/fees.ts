@@ -20,7 +20,7 @@ export const feeText = (option: PricedOption): string =>
     .map(([currency, total]) => formatCurrency(total, currency) ?? "Unknown")
     .join(" + ") || "No fee";
 
-/** Adds up the totals of all currencies as if they were one. */
+/** Adds up the totals of all currencies without converting them. */
 export const feeSum = (option: PricedOption) => sum([...feeTotals(option).values()]);
 
 /** Returns the cheapest option. If several cost the same, returns the first. */

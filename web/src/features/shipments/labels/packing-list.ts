@@ -56,7 +56,7 @@ export function packingListHtml(plan: ListedPlan, boxes: Boxes): string {
       row("td", [sku, bySku.get(sku)?.fnsku || "no FNSKU yet", bySku.get(sku)?.title ?? "", String(units)]),
     );
     const facts = `${addressOf(plan, index)}${boxSummary(box)} · ${boxUnits(box)} units`;
-    // In a `<thead>`, the heading is repeated on each page if a box needs several pages.
+    // The heading is part of the `<thead>`, so it's repeated on every page that the box needs.
     const heading = `<tr><th colspan="4"><h2>Box ${index + 1} <small>${escapeHtml(facts)}</small></h2></th></tr>`;
     const columns = row("th", ["SKU", "FNSKU", "Product", "Units"]);
     const body = rows.length > 0 ? rows : ['<tr><td colspan="4">Empty</td></tr>'];

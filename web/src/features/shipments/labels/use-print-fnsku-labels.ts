@@ -2,7 +2,7 @@ import { useLabelSettings } from "../preferences/use-shipment-settings.ts";
 import type { FnskuLabel } from "./label-documents.ts";
 import { printFnskuLabels } from "./print.ts";
 
-/** Prints with the user's saved label printer settings. */
+/** Returns a function that prints FNSKU labels with the user's saved printer settings. */
 export function usePrintFnskuLabels() {
   const settings = useLabelSettings().data;
   return (labels: readonly FnskuLabel[]) => printFnskuLabels(labels, settings);

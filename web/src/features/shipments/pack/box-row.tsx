@@ -24,7 +24,7 @@ export interface GridShape {
   disabled: boolean;
   /** Whether each product has its own column. */
   isWide: boolean;
-  /** Whether each row shows its own units, because they differ between the boxes. */
+  /** Whether the boxes have different units. If so, each row shows its own. */
   ownUnits: Record<BoxUnit, boolean>;
 }
 
@@ -178,7 +178,7 @@ export const BoxRow = memo(function BoxRow({
   );
 });
 
-/** Has a fixed width, so that the columns don't move while the user types. */
+/** Lists a box's problems. Its width is fixed, so that the columns don't move while the user types. */
 function BoxStatus({ box, label }: { box: ShipmentBox; label: string }) {
   const problems = checkBox(box);
   return (

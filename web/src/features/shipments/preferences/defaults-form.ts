@@ -60,7 +60,7 @@ export interface DefaultsValues
   box: TypedBoxSize;
 }
 
-/** The address can be left out, but not saved in part. */
+/** The address is optional, but a partial address is invalid. */
 export const defaultsSchema = z.custom<DefaultsValues>().superRefine(({ ship_from }, context) => {
   if (isBlankAddress(ship_from)) return;
   for (const key of missingFields(ship_from))

@@ -43,7 +43,7 @@ export function leadProfitState(lead: PlaneLead): {
   return { verdict: "up", text: cost ? `Profitable at your cost of ${cost}` : "Profitable" };
 }
 
-/** Returns the same warnings against buying as the product's page. */
+/** Returns the reasons not to buy a lead's product. The product's page shows the same ones. */
 export function leadCautions(lead: Lead): string[] {
   const { profit, max_cost, acquisition_cost, eligibility } = lead;
   const warnings = criticalWarnings(lead);
@@ -123,7 +123,7 @@ export const sortRiskFlags = (flags: readonly unknown[] | null | undefined) =>
     }))
     .sort((a, b) => a.rank - b.rank);
 
-/** Leaves out losses, because the figures already show them in red. */
+/** Returns the labels of a lead's critical risks. Leaves out losses, because the figures already show them in red. */
 export const criticalWarnings = ({ risk_flags }: Lead) =>
   sortRiskFlags(risk_flags)
     .filter(({ code, word }) => word === "Critical" && code !== "negative_profit")

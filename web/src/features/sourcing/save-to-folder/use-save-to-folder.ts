@@ -56,8 +56,8 @@ export async function createFolder(newName: string): Promise<SaveTarget> {
 export const SAVED_KEYS = [qk.savedItemsAll, qk.workspaces];
 
 /**
- * Returns toast options with an "Open" button for the folder. They also explain if the folder is shared but the item
- * isn't.
+ * Returns toast options with an "Open" button for the folder. If the folder is shared but the item isn't, they also
+ * explain that teammates can't see the item yet.
  */
 export function useOpenFolderAction() {
   const push = useAppNavigate();

@@ -32,7 +32,7 @@ function brandSearchLink(key: string, data: Data): string {
   const named = Object.fromEntries(
     Object.entries(filters).map(([name, value]) => [name === "query" ? "q" : name, value]),
   );
-  // Searches of the brand database have a JSON key, and open in the "database" tab of the brands page.
+  // If the key contains JSON, this is a search of the brand database, which has its own tab on the brands page.
   return withQuery(
     "/brands",
     key.startsWith("brands:{")

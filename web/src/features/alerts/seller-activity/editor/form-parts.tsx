@@ -26,7 +26,10 @@ export const OfferWatchFieldset = ({
   </div>
 );
 
-/** Scrolls into view when it appears, because the submit button is at the bottom of the sheet. */
+/**
+ * An error message that scrolls into view when it appears. Otherwise, users could miss it, because the submit button is
+ * at the bottom of the sheet.
+ */
 export function Problem({ children }: { children: ReactNode }) {
   const line = useRef<HTMLParagraphElement>(null);
   useEffect(() => void line.current?.scrollIntoView({ block: "center" }), []);

@@ -24,7 +24,10 @@ interface NumberSetting {
   hint?: string;
   min: number;
   max: number;
-  /** If set, the text is kept as typed. Otherwise, it's rounded to a whole number between `min` and `max`. */
+  /**
+   * The step of a field that allows decimals. Without it, typed text is rounded to a whole number between `min` and
+   * `max`.
+   */
   step?: number;
   /** Shown if the service doesn't return a value. */
   usual: number;

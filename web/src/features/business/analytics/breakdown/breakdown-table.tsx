@@ -33,7 +33,7 @@ type RowKind = ProfitBreakdownRow["kind"];
 interface TableManner {
   density?: "compact";
   speaksOrder?: true;
-  /** Rows of other kinds are tinted, and can't be selected. */
+  /** The kinds of rows that the user can select. All other rows are tinted. */
   plainKinds: RowKind[];
   total(noun: string): string;
   showsLoss(figure: BreakdownFigure): boolean;

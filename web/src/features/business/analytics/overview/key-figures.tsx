@@ -5,7 +5,7 @@ import { ProfitKpiTile } from "./kpi-tile.tsx";
 
 const KEY_FIGURE_KEYS = ["net_profit", "revenue", "margin_pct", "units"];
 
-/** Hidden here, because the profit and loss statement already shows these figures. */
+/** The figures to leave out here, because the profit and loss statement already shows them. */
 const STATEMENT_KPI_KEYS = [
   "refunds",
   "fees_total",

@@ -22,7 +22,7 @@ interface LineDefinition {
   kind: "income" | "cost" | "detail" | "subtotal";
   value: (figures: ProfitFigures) => Cents;
   remark?: (figures: ProfitFigures) => { note: string; partial?: true } | false;
-  /** Hidden if it's zero or unknown in both periods. */
+  /** Hides the line if its amount is zero or unknown in both periods. */
   optional?: true;
 }
 

@@ -89,7 +89,7 @@ export function useHomeDashboardData(period: HomePeriod) {
   const { previous_start, end, ledger, posted_through, has_data: hasBusiness = false } = overview ?? {};
   const start = overview?.start ?? "";
   const posted = Boolean(ledger) && ledger !== "none";
-  // Load the period and the previous one as a single series.
+  // Load the current and the previous period as a single series.
   const both = previous_start && end ? { period: "custom", start: previous_start, end } : { period };
   const trend = useSeries({ ...both, group: "day" }, posted, posted_through);
   const looksBack = hasBusiness && !posted && period === "7d";

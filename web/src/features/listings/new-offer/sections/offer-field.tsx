@@ -23,7 +23,7 @@ interface OfferFieldProps
   label: string;
   hint?: ReactNode;
   optional?: boolean;
-  /** Whether the field can contain several words, so that spaces are kept. */
+  /** Whether the field can contain several words. If so, spaces aren't trimmed while the user types. */
   words?: boolean;
   clean?: (text: string) => string;
 }

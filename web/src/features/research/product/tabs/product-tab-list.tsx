@@ -20,8 +20,8 @@ export const ProductTabList = ({
     mode="tabs"
     value={tab}
     onValueChange={(key) => openProductTab(resolveProductTab(key, "") ?? tab)}
-    // At least as high as the window. Otherwise, opening a short tab would scroll the page and move the tabs away from
-    // the pointer.
+    // Keep the tabs at least as tall as the window. Otherwise, opening a short tab would scroll the page and move the
+    // tabs away from the pointer.
     className="min-h-[calc(100dvh-var(--app-header-h)-2rem)]"
   >
     <TabsList sticky aria-label="Product details">

@@ -36,7 +36,8 @@ export interface LeadPage {
 const limitOf = (count: number) => clamp(Math.floor(count) || 1, 1, MOST_LEADS);
 
 /**
- * For a merged page, loads both planes from their first lead on, because any of those leads could belong on the page.
+ * A merged page combines leads from both planes, so any earlier lead could end up on it. Request each plane's leads
+ * from the beginning, not just from this page's offset.
  */
 export const rangeOf = ({ page, size }: Paging, merged: boolean) =>
   merged
