@@ -38,7 +38,10 @@ function packagesInPlace() {
   );
 }
 
-/** The bundler has a binary for each system, but npm skips it if it runs on a Node.js that is too old. */
+/**
+ * The bundler needs a binary for this system, but npm doesn't install it if it runs on a Node.js that is too
+ * old.
+ */
 const hasBundler = () =>
   existsSync(installed) && readFileSync(installed, "utf8").includes('"node_modules/@rolldown/binding-');
 
@@ -49,7 +52,8 @@ function installPackages() {
   // On Windows, "npm" always uses the Node.js it was installed with, whatever the PATH says.
   const cli = process.env.npm_execpath ?? "";
   const npm = existsSync(node) && cli.endsWith("npm-cli.js") ? `"${relative(root, node)}" "${cli}"` : "npm";
-  // On Windows, npm only runs in a shell. Node.js would warn about separate arguments there.
+  // On Windows, npm only runs in a shell. Pass the whole command as one string, because Node.js warns about
+  // separate arguments for a shell.
   const { status } = spawnSync(
     `${npm} ${how} --include=dev --include=optional --no-audit --no-fund --loglevel=error`,
     { cwd: root, shell: true, stdio: ["ignore", "inherit", "inherit"] },

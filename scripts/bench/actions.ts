@@ -3,7 +3,7 @@ import { median } from "../lib/median.ts";
 import { signedInWindow } from "../lib/signed-in-window.ts";
 
 interface Action {
-  /** The selectors of the element to click, and of the one that then appears. */
+  /** The selectors of the element to click and of the element that this opens. */
   click: string;
   shows: string;
   /** The selector of the element that undoes the action. Without it, Escape does. */

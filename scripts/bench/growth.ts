@@ -16,7 +16,10 @@ const SETTLING_MS = 3000;
 const SLOWER = 6;
 
 interface Action {
-  /** The selectors of the element to click or type into, and of the one that undoes a click. */
+  /**
+   * The selector of the element to click or type into. If it's a click, `undo` is the selector of the element
+   * that undoes it.
+   */
   at: string;
   text?: string;
   undo?: string;
@@ -115,7 +118,10 @@ async function inventoryOf(size: "small" | "large") {
   return { count: rows.length, search, check };
 }
 
-/** Measures with 20 folders and low-price alerts, and then with 200. */
+/**
+ * Measures the first request of a day and the opening of Saved Research, first with 20 folders and low-price
+ * alerts, and then with 200.
+ */
 async function additionsOf() {
   const { page, service, close } = await signedInWindow();
   const api = apiOf(service);

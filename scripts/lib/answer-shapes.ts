@@ -64,8 +64,8 @@ const methodOf = ({ expression }: CallExpression) =>
     ?.toUpperCase();
 
 /**
- * Returns the paths that an expression can evaluate to, with "*" for the variable parts. Returns none if they
- * are only known when the page runs.
+ * Returns the paths that an expression can evaluate to, with "*" for the variable parts. Returns an empty
+ * list if the paths are only known when the page runs.
  */
 function pathsOf(node: Node, checker: Checker): string[] {
   const joined = (starts: string[], end: Node) =>
@@ -108,7 +108,8 @@ function createShapes(checker: Checker) {
     const plain = PLAIN.find(([flags]) => type.flags & flags);
     if (plain) return plain[1];
     if (type.isUnionType()) return oneOf(type.getTypes().map(shapeOf));
-    // For example, `string & {}`, which allows other strings in a union of literals.
+    // Treat types such as `string & {}` as strings. They're used to allow any other string in a union of
+    // literals.
     if (type.isIntersectionType() && type.getTypes().some(({ flags }) => flags & TypeFlags.StringLike))
       return "string";
     return places.get(type.id) ?? (checker.isArrayLikeType(type) ? listOf(type) : recordOf(type));

@@ -22,7 +22,7 @@ export const findTool = (name: string, isSuitable = (_file: string) => true): st
 
 export const hasTool = (name: string) => findTool(name) !== undefined;
 
-/** Installs Debian packages. Returns false if that isn't possible without a password, or fails. */
+/** Installs Debian packages if that's possible without a password. Returns whether it succeeded. */
 export function installTools(...packages: string[]): boolean {
   if (process.getuid?.() !== 0 || !hasTool("apt-get")) return false;
   console.log(`Installing ${packages.join(", ")} …`);

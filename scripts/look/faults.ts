@@ -11,7 +11,7 @@ export interface Fault {
   silent?: boolean;
 }
 
-/** For example, "/leads 500", "POST /leads 409 {…}", "/keepa/* slow" or "/leads silent". */
+/** Parses a fault, such as "/leads 500", "POST /leads 409 {…}", "/keepa/* slow" or "/leads silent". */
 export function parseFault(text: string): Fault | undefined {
   const [, method, path, how, body] =
     /^(?:([A-Z]+) )?(\/\S*) (slow|silent|\d{3})(?: (.+))?$/.exec(text) ?? [];

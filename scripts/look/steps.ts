@@ -19,8 +19,8 @@ const STEPS: Record<string, (page: Page, rest: string) => Promise<unknown>> = {
     return page.locator(selector).first().fill(text, PATIENCE);
   },
   /**
-   * Uses the last file field, which belongs to the open dialog if there is one. With a selector, clicks that
-   * element, which must ask for a file.
+   * Without a selector, uses the last file field, which belongs to the open dialog if there is one. With a
+   * selector, clicks that element, which must open a file chooser.
    */
   async upload(page, rest) {
     const [selector, file] = pair(rest);

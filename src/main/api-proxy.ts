@@ -113,7 +113,9 @@ export async function proxyApiRequest(
   return unlessAborted(ended, exchange);
 }
 
-/** Rejects when the signal aborts, even if the work continues. A shared token refresh must not be aborted. */
+/**
+ * Rejects when the signal aborts, but lets the work continue, because it may include a shared token refresh.
+ */
 function unlessAborted<T>(signal: AbortSignal, work: () => Promise<T>): Promise<T> {
   return new Promise((resolve, reject) => {
     signal.throwIfAborted();

@@ -127,7 +127,8 @@ async function bindAny(ports: readonly number[], handler: RequestListener) {
         await listenOn(second, port, "::1");
         servers.push(second);
       } catch (error) {
-        // Try the next port. Browsers try IPv6 first, so the other program would get the callback.
+        // If another program uses this port on IPv6, try the next port. Browsers try IPv6 first, so that
+        // program would get the callback.
         if (isInUse(error)) throw error;
       }
       return { port, servers };

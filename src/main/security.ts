@@ -49,7 +49,7 @@ export function hardenContents(
   contents.setWindowOpenHandler(({ url, openerUrl }) => {
     const opener = originOf(openerUrl);
     const fromApp = opener === APP_ORIGIN || (opener !== null && opener === devOrigin);
-    // Allow windows that the page fills itself, to print or to show documents.
+    // Allow blank and blob windows. The page opens them to print or to show documents.
     if (fromApp && (url === "about:blank" || url.startsWith(`blob:${opener}/`))) return "allow";
     if (classifyNavigation(url, APP_ORIGIN) === "external") openExternal(url);
     return "deny";

@@ -189,7 +189,7 @@ export interface ShellSession {
   registerPrivilegedScheme(scheme: string): void;
   /** Responds to all requests to the scheme. */
   handleScheme(scheme: string, handler: SchemeHandler): void;
-  /** Lets pages load from this origin. These headers replace those of the server. */
+  /** Lets pages load from this origin, and replaces these headers in the server's responses. */
   overrideHeaders(origin: string, headers: Record<string, string>): void;
   /** Lets pages show images from these hosts. All other external content is blocked. */
   allowImageHosts(hosts: readonly string[]): void;

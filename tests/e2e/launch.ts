@@ -12,7 +12,7 @@ const root = fileURLToPath(new URL("../..", import.meta.url));
 export interface LaunchOptions {
   /** The URL of the service. */
   service: string;
-  /** An existing data folder. Without it, `close` deletes the data. */
+  /** An existing data folder to use. By default, the application gets a new one, which `close` deletes. */
   userData?: string;
   /** The folder with the page's files, if it isn't the built page. */
   pages?: string;

@@ -3,7 +3,7 @@ import { openDemo } from "./demo.ts";
 
 const demo = openDemo();
 
-/** Pastes cells like a column copied from a spreadsheet. */
+/** Pastes the cells in the format of a column copied from a spreadsheet. */
 async function pasteColumn(label: string, cells: string[]) {
   const field = demo.page.getByLabel(label, { exact: true });
   await field.click();

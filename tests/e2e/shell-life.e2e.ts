@@ -13,7 +13,7 @@ declare const zanquill: ZanquillBridge;
 const stage = shellStage();
 const PREFERENCES = "browser/Default/Preferences";
 
-/** Creates a data folder, in which `make` creates this file. */
+/** Creates a data folder and calls `make` to create the file `name` in it. */
 function dataFolder(name: string, make: (file: string) => void): string {
   const userData = mkdtempSync(join(stage.folder, "user-"));
   mkdirSync(dirname(join(userData, name)), { recursive: true });
@@ -150,7 +150,7 @@ describe("quitting", () => {
       expect(dialog.type()).toBe("beforeunload");
       await (leave ? dialog.accept() : dialog.dismiss());
     }
-    // The key press only resolves after the prompt has been answered.
+    // Don't wait for `press`, because it only resolves after the prompt has been answered.
     const quit = () => page.keyboard.press("Control+Q").catch(() => {});
     for (const end of [quit, () => host.kill("SIGTERM")]) {
       await answer(end, false);

@@ -16,7 +16,7 @@ const MIB = 1024 * 1024;
 const stage = shellStage();
 const { open, opened } = stage;
 
-/** Evaluates an expression in a JavaScript world that still has all browser APIs. */
+/** Evaluates an expression in an isolated JavaScript world, where no browser APIs have been removed. */
 async function withEverything(page: Page, expression: string): Promise<unknown> {
   const inspector = await page.context().newCDPSession(page);
   const frameId = (await inspector.send("Page.getFrameTree")).frameTree.frame.id;
@@ -153,7 +153,7 @@ describe("a hostile page", () => {
     socket.on("message", heard);
     const { page } = await open();
 
-    // Each attempt must end without a dialog, which would wait for an answer.
+    // The browser must refuse each attempt without showing a dialog. Otherwise, the test would wait forever.
     const outcomes = [];
     for (const ask of [
       `new Promise((found) => {
@@ -247,7 +247,7 @@ test("a file created by the page opens in its own window, and never replaces the
   };
   await show(() => page.getByRole("link").click());
   await page.evaluate((file) => location.assign(file), file);
-  // For a PDF, the window opens with the click, and the file follows.
+  // Open a window on the click, and load the file into it later. The application opens PDFs this way.
   await show(() =>
     page.evaluate(async (file) => {
       const popup = window.open();

@@ -13,7 +13,7 @@ const ROUTES = globSync("**/page.tsx", { cwd: join(import.meta.dirname, "../../w
   .map((file) => `/${file.split(/[\\/]/).slice(0, -1).join("/")}`)
   .sort();
 
-/** By route: returns a value for the route's parameter. */
+/** For each route, a function that returns a value for the route's parameter. */
 const PARAMETERS: Record<string, (service: RunningService) => string | Promise<string>> = {
   "/research/[asin]": () => EXAMPLE.asin,
   "/brands/[brand]": (service) => someProduct(service).brand,

@@ -28,7 +28,7 @@ const SWITCHES = [
   "--no-first-run",
   "--no-default-browser-check",
   "--hide-crash-restore-bubble",
-  // Hides a bar that warns about the "unsupported" switch for the list of hosts.
+  // Hides the warning that `--host-resolver-rules` is an unsupported switch.
   "--test-type",
   // Hides the message "only for automated testing", which some downloaded browsers show in a bar.
   "--disable-infobars",

@@ -40,7 +40,7 @@ export async function colorFirstWindow(browserPid: number, color: string): Promi
 
   function consider(window: number, width: number, owner: number) {
     if (width <= HELPER_WIDTH) return;
-    // The browser may set the window's process id a moment later.
+    // Watch the window's properties too, because the browser may set its process id a moment later.
     display.ChangeWindowAttributes(window, { eventMask: PropertyChange });
     colorIfOurs(window, owner);
   }

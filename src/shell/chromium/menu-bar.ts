@@ -7,7 +7,7 @@ export interface DrawnMenu {
 export interface DrawnEntry {
   label: string;
   keys: string;
-  /** The index of the item's action. Null if only the shortcut works. */
+  /** The index of the item's action. Null if the item can't be clicked and only shows its shortcut. */
   entry: number | null;
   /** Whether the browser handles the shortcut itself. */
   isBrowsers?: boolean;
@@ -132,7 +132,7 @@ export function menuBar(binding: string, menus: DrawnMenu[], styles: string) {
     if (key === "Alt") return false;
     const hasModifier = ctrlKey || metaKey || shiftKey;
     const menu = altKey && !hasModifier && all.find(({ letter }) => letter === key.toLowerCase());
-    // Check this before `press` closes the dialog. Otherwise, Enter would also submit the form below.
+    // Check this before `press` closes the dialog. Otherwise, Enter would also submit the form behind it.
     const isTaken = Boolean(menu) || dialog.open;
     if (menu) open(menu);
     else if (dialog.open && !hasModifier) press(key);

@@ -16,7 +16,10 @@ type Act = (window: MenuTarget) => void;
 /** The roles that the shell implements itself. */
 type OwnRoles = Partial<Record<MenuRole, { label: string; keys: string; act: Act }>>;
 
-/** An item that the browser has too, with the same shortcut. Without `act`, only the shortcut works. */
+/**
+ * A menu item for something that the browser also offers, with the same shortcut. Without `act`, the item
+ * can't be clicked and only shows the shortcut.
+ */
 interface Standard {
   label: string;
   keys?: string;

@@ -22,8 +22,8 @@ export type ToPage =
   | { event: string; payload?: unknown };
 
 /**
- * The placeholder for a byte array in a message: its number, its content in Base64, or the URLs of its
- * pieces.
+ * The placeholder for a byte array in a message. It contains the array's number, its content in Base64, or
+ * the URLs of its pieces.
  */
 export type BytesMark = { $bytes: number | string | { length: number; pieces: string[] } };
 

@@ -171,7 +171,7 @@ export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTa
   }
 
   close() {
-    // The browser refuses this while the page is navigating, so try again.
+    // The browser refuses to close a page while it's navigating, so try again.
     this.connection?.devtools
       .send("Page.close", undefined, this.connection.session)
       .catch(() => setTimeout(() => this.close(), CLOSE_AGAIN_MS).unref());

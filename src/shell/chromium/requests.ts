@@ -86,7 +86,7 @@ export class Requests {
     const url = this.fromStandIn(request.url);
     const isDocument = resourceType === "Document";
     if (isDocument && !(await mayNavigate(frameId, url, redirectedRequestId !== undefined))) {
-      // Abort the request, which keeps the current page.
+      // Abort the request, so that the window keeps showing the current page.
       return devtools.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
     }
     if (url !== request.url) {

@@ -190,7 +190,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
   async #found(devtools: DevTools, target: Protocol.Target.TargetInfo) {
     this.#closeTools(devtools, target);
     if (target.type !== "page" || this.contents.connection) return;
-    // When this returns, the browser has attached all pages that it allows the shell to control.
+    // By the time the browser responds, it has attached all pages that it lets the shell control.
     await devtools.send("Browser.getVersion");
     if (this.contents.connection) return;
     await devtools

@@ -1,4 +1,4 @@
-/** The package has no types. These cover what the shell and its test use. */
+/** The package has no types of its own. The ones here cover what the shell and its test use. */
 declare module "x11" {
   type Reply<Value> = (error: Error | null, value: Value) => void;
 
