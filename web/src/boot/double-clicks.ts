@@ -50,7 +50,7 @@ export function holdBackSecondClicks(): void {
     event.preventDefault();
     event.stopPropagation();
   }
-  // If the user types something between two clicks, both are intended.
+  // A key press between two clicks means that the user intended both, so the second one isn't ignored.
   window.addEventListener("keydown", () => (first = undefined), { capture: true });
   for (const type of EVENTS) window.addEventListener(type, judge, { capture: true });
 }

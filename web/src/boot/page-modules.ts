@@ -6,8 +6,8 @@ const PAGE_FILES = Object.keys(import.meta.glob("../app/**/page.tsx"));
 const loadPage = async (file: string) => (await import("./page-loaders.ts")).PAGE_MODULES[file]!();
 
 /**
- * Returns the path of a page. It consists of the folders under `src/app`. Folders in parentheses are left out, and
- * folders in brackets are parameters.
+ * Returns the route path for a `page.tsx` file, based on its folders under `src/app`. Folders in parentheses are left
+ * out, and folders in brackets become parameters.
  */
 export function routePathFromFile(file: string): string {
   const segments = file

@@ -7,7 +7,7 @@ import { Link } from "#ui/controls/link.tsx";
 
 const POLL_MS = 60_000;
 
-/** The notification counts for Amazon and Keepa, as far as they have loaded. */
+/** Returns the notification counts for Amazon and Keepa. Leaves out counts that haven't loaded. */
 export const useNotificationSummaries = () =>
   useQueries({
     queries: (["amazon", "keepa"] as const).map((plane) => ({

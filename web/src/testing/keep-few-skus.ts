@@ -1,7 +1,7 @@
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import type { TestService } from "./test-service.ts";
 
-/** Hides most SKUs, so that queries on the inventory page are fast. Returns the first SKU that is still visible. */
+/** Hides most SKUs, so that tests of the inventory page run faster. Returns the first SKU that is still visible. */
 export async function keepFewSkus({ ask }: Pick<TestService, "ask">): Promise<string> {
   const { rows } = await ask<Required<InventoryOverview>>("/inventory/overview");
   const kept = [rows.find((row) => row.status === "out_of_stock"), rows[0], rows.at(-1)];

@@ -136,7 +136,7 @@ async function open(address: string, opening: Opening, createRouter: (cache: Que
     hold: traffic.hold,
     sent: traffic.sent,
     user,
-    /** Queries for the page itself, without the frame, dialogs, menus and toasts. */
+    /** Searches only the page itself, without the frame, dialogs, menus and toasts. */
     get main() {
       return within(document.getElementById("main") ?? container);
     },

@@ -19,7 +19,7 @@ export interface SentRequest {
 export interface HeldAnswer {
   /** Sends the response to the page, and waits until the page has processed it. */
   release(): Promise<void>;
-  /** Loses the response, although the service has done the work. */
+  /** Drops the response, as if the connection had failed after the service did the work. */
   lose(): Promise<void>;
 }
 

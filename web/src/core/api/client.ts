@@ -129,8 +129,8 @@ export function setApiFetch(transport: ApiFetch, wait = waitForJob): void {
 }
 
 /**
- * The response to a request for another workspace must not change the chosen workspace's state, so the request's scope
- * gets no generation.
+ * A request for a workspace other than the chosen one gets no `generation`, because its response must not change the
+ * chosen workspace's state.
  */
 const scopeOf = (organizationId = auth.getOrganizationId()): Scope => ({
   organizationId,

@@ -24,8 +24,8 @@ export const fileText = async (file: Blob): Promise<string> =>
 const QUOTED = '[^"]*(?:""[^"]*)*';
 
 /**
- * Quotes only have a meaning around a whole cell, which can then contain line breaks. Other quotes are text, as in `12"
- * pan`.
+ * Returns a pattern for one cell. Quotes around a whole cell allow it to contain separators and line breaks. Any other
+ * quotes are part of the text, as in `12" pan`.
  */
 function cellPattern(separator: string, key?: string): string {
   const end = `[${separator}\\r\\n]`;

@@ -5,7 +5,7 @@ import { isApiError } from "#core/api/api-error.ts";
 declare module "@tanstack/react-query" {
   interface Register {
     queryMeta: {
-      /** Whether a request spends something, such as Keepa tokens. If so, only the user can repeat it. */
+      /** Whether a request spends something, such as Keepa tokens. If so, it is never repeated automatically. */
       costs?: boolean;
       /** Whether several people work on this data and need to see each other's changes. */
       isShared?: boolean;

@@ -49,7 +49,7 @@ export interface AuthContextValue {
   signIn: (person: { email?: string; name?: string }) => Promise<void>;
   /** Signs in through the system's browser, and then opens `next`. */
   startOidc: (intent: "login" | "signup", next?: string) => Promise<void>;
-  /** Both functions ask about unsaved work first, and do nothing if the user wants to keep it. */
+  /** `signOut` and `setOrganization` first ask about unsaved work, and do nothing if the user decides to stay. */
   signOut: () => Promise<void>;
   setOrganization: (organizationId: string) => Promise<void>;
 }
@@ -156,7 +156,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
     queryFn: loadMe,
     enabled: session !== null,
     staleTime: 300_000,
-    // Every page needs this record, but `useRecovery` only retries after outages.
+    // Every page needs this record, so also retry after errors that aren't outages. `useRecovery` only handles outages.
     refetchInterval: ({ state }) => state.status === "error" && !isOutage(state.error) && ASK_AGAIN_MS,
   });
 

@@ -27,7 +27,7 @@ const looksLikeIdentifier = (text: string) =>
 
 const words = (text: string) => text.split(/\s+/).filter(Boolean);
 
-/** Returns the value as a name that can be shown, or null if it isn't one. */
+/** Cleans up a display name. Returns null if the value isn't a name that can be shown. */
 export function cleanDisplayName(value: unknown): string | null {
   if (typeof value !== "string") return null;
   const name = words(value).join(" ");

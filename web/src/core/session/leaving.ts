@@ -68,12 +68,14 @@ export const unsavedChangesTo = (works: Iterable<string>) =>
   `You have unsaved changes to ${inWords.format(works)}`;
 
 /**
- * Returns whether the page, or only some of its parts, can close. If unsaved work would be lost, this asks the user. If
- * the user navigates elsewhere while the dialog is open, the dialog applies to the new destination.
+ * Returns whether the user can leave the page. If unsaved work would be lost, asks the user first. With `goes`, this
+ * only applies to the parts of the page for which `goes` returns true. If the user navigates elsewhere while the dialog
+ * is open, the dialog applies to the new destination.
  */
 export async function mayLeave(goes?: Going): Promise<boolean> {
   if (workIn(goes).length === 0) return true;
-  // A running save may be about to save this work. If it does so while the dialog is open, the dialog closes again.
+  // Wait a moment for running saves, because they may include this work. If no unsaved work is left once they finish,
+  // the dialog closes by itself.
   const saving = savesUnderWay().length > 0 ? areSaved() : undefined;
   if (saving) await Promise.race([saving, sleep(PATIENCE_MS)]);
   const works = listUnsavedWork(goes);
@@ -136,7 +138,7 @@ const PARTINGS = {
 };
 type Parting = keyof typeof PARTINGS;
 
-/** Says which changes stay on this computer, because others may have failed too. */
+/** Names the kinds of changes that stay on this computer, because other changes that couldn't be saved will be lost. */
 const WAITING_EDITS =
   "Some of your changes couldn't be saved. Changes to leads and boxes stay on this computer: Zanquill saves leads when you next sign in here, and boxes when you open their shipment. Sign out now?";
 

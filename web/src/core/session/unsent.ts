@@ -28,7 +28,7 @@ function unsentUnder(key: string): Unsent {
   };
 }
 
-/** For pages that don't know the user and workspace yet. */
+/** Like `useUnsent`, but only keeps the edits in memory. Use it until the user and the workspace are known. */
 export function unsentInMemory(): Unsent {
   const edits = new Map<string, object>();
   return {

@@ -18,7 +18,7 @@ export interface DisplayName {
   label: string;
   initials: string;
   email: string | null;
-  /** Whether the service has no name for the user that can be shown. */
+  /** Whether the name that the service has for the user is empty or can't be shown. */
   missing: boolean;
 }
 
@@ -53,7 +53,7 @@ export function useUpdateDisplayName(): (name: string) => Promise<string | undef
         );
         return display_name;
       } finally {
-        // The name may have been saved despite the error.
+        // Refetch even after an error, because the name may have been saved anyway.
         void cache.invalidateQueries(userRecords);
       }
     },

@@ -1,2 +1,2 @@
-/** For components that may also render outside of the session's provider. */
+/** Like `useAuth`, but returns null outside the session's provider instead of throwing. */
 export { useAuthOrNull as useOptionalAuth } from "./desktop-auth-context.tsx";

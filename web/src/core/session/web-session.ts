@@ -33,8 +33,8 @@ export function setSession(session: WebSession | null, reason?: SessionEndReason
 }
 
 /**
- * Whether the user signed out recently. The stored time is only used once. The reason in memory is kept until
- * `clearSignOutReason` is called.
+ * Returns whether the user signed out recently. Each call clears the stored sign-out time, but the sign-out reason
+ * stays in memory until `clearSignOutReason` is called.
  */
 export function wasRecentlySignedOut(now = Date.now()): boolean {
   const stored = readSessionItem(SIGNED_OUT_KEY);

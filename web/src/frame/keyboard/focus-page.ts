@@ -29,7 +29,7 @@ export function useLeftRows(path: string): () => void {
 
 /**
  * Use this as `onCloseAutoFocus` for a dialog that leads to another page. It moves the focus to the new page instead of
- * back.
+ * back to where it was.
  */
 export function closeToPage(closing: Event): void {
   closing.preventDefault();
@@ -51,7 +51,10 @@ export function useLinksToPages(onFollow?: () => void) {
   };
 }
 
-/** Props for a dialog that closes when the page changes. The focus moves to the new page instead of back. */
+/**
+ * Props for a dialog that closes when the page changes. The focus then moves to the new page instead of back to where
+ * it was.
+ */
 export function useFocusOnNewPage() {
   const path = usePathname();
   const hasLeft = useRef(false);

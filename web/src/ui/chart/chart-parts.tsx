@@ -33,8 +33,8 @@ export const ChartXAxis = (props: XAxisProps) => <XAxis {...CHART_AXIS_PROPS} {.
 export const ChartYAxis = (props: YAxisProps) => <YAxis {...CHART_AXIS_PROPS} {...props} />;
 
 /**
- * Passes missing values to `content` too. Set `bars` in a bar chart to highlight the whole bar instead of showing a
- * line.
+ * The tooltip of a chart. Its `content` also receives series without a value. In a bar chart, set `bars` to highlight
+ * the whole bar instead of showing a line.
  */
 export const ChartTooltip = ({ bars, ...props }: ComponentProps<typeof Tooltip> & { bars?: boolean }) => (
   <Tooltip

@@ -90,7 +90,10 @@ export function GlowingEffect({
 
 type Motion = Required<Pick<GlowingEffectProps, "inactiveZone" | "proximity" | "movementDuration">>;
 
-/** Sets the element's CSS properties directly, so that moving the pointer doesn't render anything. */
+/**
+ * Turns the light toward the pointer. Sets the CSS properties directly, so that React doesn't rerender on every pointer
+ * move.
+ */
 function followPointer(element: HTMLElement, { inactiveZone, proximity, movementDuration }: Motion) {
   if (matchMedia("(prefers-reduced-motion: reduce), (pointer: coarse)").matches) return;
   const pointer = { x: 0, y: 0 };

@@ -3,11 +3,11 @@ import LOGO_DATA_URL from "../../../icon.svg?inline";
 
 interface LogoProps {
   /**
-   * Replaces the default size, so it must set one too. The first screen doesn't load `mergeClasses`, which would keep
-   * the default.
+   * Replaces the default classes, so include a size. The classes aren't merged, because the first screen doesn't load
+   * `mergeClasses`.
    */
   className?: string;
-  /** Null if the product's name is beside the logo. */
+  /** The logo's name for screen readers. Pass null if the name Zanquill is already next to the logo. */
   title?: string | null;
 }
 

@@ -1,4 +1,4 @@
-/** Keeps text in memory that the user was typing when the session ended, until the same user signs in again. */
+/** If the session ends while the user is typing, keeps the text in memory until the same user signs in again. */
 import { useEffect, useLayoutEffect, useState } from "react";
 import { toast } from "sonner";
 import { createStore } from "#core/page/store.ts";
@@ -75,7 +75,7 @@ export function useTypedWork<Work>(
 }
 
 const TOAST_ID = "kept-work";
-/** Lets open editors restore their own text first. */
+/** Gives open editors time to restore their own text first. */
 const NOTICE_DELAY_MS = 3000;
 
 /**

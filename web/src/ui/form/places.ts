@@ -16,7 +16,7 @@ export function createPlaces() {
           ? { name, message: `Use a valid ${element.type === "time" ? "time" : "date"}` }
           : [],
       ),
-    /** Focuses the field that comes first on the page. */
+    /** Focuses whichever of these fields comes first on the page. */
     focusFirst(names: (string | undefined)[]): void {
       const [first] = names
         .filter(isInSight)

@@ -189,7 +189,7 @@ interface SharedList {
   form: FormName;
   read(page: OpenPage): Promise<Stored>;
   list(record: Stored): unknown;
-  /** The request that saves the record with another list. */
+  /** Returns the request that replaces the record's list with `list`. */
   withList(record: Stored, list: string[]): [call: string, body: object];
   field: string | RegExp;
 }

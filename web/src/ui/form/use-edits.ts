@@ -30,7 +30,10 @@ export function useEdits<Values extends FieldValues>(
    * edit.
    */
   const submitted = useRef<Values>(undefined);
-  /** The values that saves without a response may have stored. Changing a field back from these is an edit too. */
+  /**
+   * Values that the service may have stored, because they were sent in a save that got no response. If the user then
+   * changes a field back to its old value, that counts as an edit.
+   */
   const doubted = useRef<Values>(undefined);
   const [isInDoubt, setInDoubt] = useState(false);
 
@@ -50,8 +53,8 @@ export function useEdits<Values extends FieldValues>(
   /** Applies the edits to new values. The library's own `keepDirtyValues` would mix up the rows of lists. */
   function rebase(next: Values, editedSince: Values, keepIsSubmitted: boolean) {
     const current = form.getValues();
-    // A field with its old value looks unedited. But if a save without a response has sent another value, the user has
-    // changed the field back.
+    // A field that contains its old value looks unedited. But if a save without a response sent a different value, the
+    // user has changed the field back since, and that is an edit.
     const lost = keepEdits(doubted.current ?? editedSince, baseline.current, editedSince, parts);
     const values = keepEdits(current, editedSince, keepEdits(current, lost, next, parts), parts);
     baseline.current = next;

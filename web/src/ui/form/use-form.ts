@@ -68,7 +68,7 @@ interface FormOptions<Values, Valid, Answer> extends Partial<Omit<WriteOptions<V
 export interface FormHandle<Values extends FieldValues> extends UseFormReturn<Values> {
   /** Validates the form and sends it, unless a save is already running. */
   submit(): Promise<void>;
-  /** Resets the form to the defaults, or to what was saved last. */
+  /** Discards the user's edits. The form then shows the last saved values, or the defaults if nothing was saved. */
   discard(): void;
   /** Whether there are unsaved edits. After a save without a response, this stays true until a save succeeds. */
   isDirty: boolean;

@@ -43,7 +43,7 @@ export async function drawTable(count: number): Promise<{ table: HTMLElement; pl
 
   const plain = document.createElement("table");
   plain.className = "[&_tr:hover]:bg-row-hover";
-  // The table only renders all of its rows for printing.
+  // Pretend to print, because the table only renders all of its rows for printing.
   window.dispatchEvent(new Event("beforeprint"));
   for (const row of table.querySelectorAll("tr")) {
     const copy = plain.insertRow();

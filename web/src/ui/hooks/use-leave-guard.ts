@@ -9,7 +9,10 @@ function holdWindow(): () => void {
   return () => window.removeEventListener("beforeunload", hold);
 }
 
-/** For work that is still saved if the user leaves the page, but would be lost if the window closed. */
+/**
+ * While `dirty` is true, the browser asks before closing the window. Use this for work that is still saved after the
+ * user leaves the page, but would be lost if the window closed.
+ */
 export function useHeldWindow(dirty: boolean): void {
   useLayoutEffect(() => (dirty ? holdWindow() : undefined), [dirty]);
 }

@@ -7,7 +7,9 @@ import { useLatestCallback } from "./use-latest-callback.ts";
 export type Paged<Filters> = Filters & { page: number };
 
 interface ListFilterOptions<Filters> {
-  /** Filters with typed text. They apply after a pause in typing. All other filters apply immediately. */
+  /**
+   * The filters that the user types into. They apply after a pause in typing, and all other filters apply immediately.
+   */
   typed?: readonly (keyof Filters)[];
   waitMs?: number;
   address?: AddressForm<Paged<Filters>>;
@@ -20,7 +22,7 @@ export interface ListFilters<Filters> {
   asked: Paged<Filters>;
   /** Whether there is typed text that hasn't been sent yet. */
   waiting: boolean;
-  /** Returns to the first page, unless `changes` contains a page. */
+  /** Changes some of the filters. Also returns to the first page, unless `changes` contains a page. */
   set(changes: Partial<Paged<Filters>>): void;
   setPage(page: number): void;
   /** Resets everything to the defaults. */

@@ -11,7 +11,7 @@ import { useWrite, type WriteOptions } from "./use-write.ts";
 
 afterEach(() => vi.restoreAllMocks());
 
-/** Creates a `send` whose requests the test resolves or rejects itself. */
+/** Creates a `send` function. The test resolves or rejects each request itself, through `calls`. */
 function byHand<Input>() {
   const calls: (PromiseWithResolvers<string> & { input: Input })[] = [];
   const send = (input: Input) =>

@@ -31,8 +31,8 @@ export interface Reactions<Input, Answer> {
 export interface WriteOptions<Input, Answer> extends Reactions<Input, Answer> {
   send: (input: Input) => Promise<Answer>;
   /**
-   * The query that gets the response as its new data. Requests that started earlier can't replace this data. If you
-   * pass a key instead of a function, the query is refetched after a failure.
+   * The key of the query whose data the response replaces. Requests that started earlier can't overwrite the new data.
+   * If you pass a key instead of a function, the query is refetched after a failure.
    */
   stores?: QueryKey | ((answer: Answer, input: Input) => QueryKey);
   /**

@@ -6,7 +6,10 @@ const STEPS: Partial<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 };
 /** Returns the controls of a row. The row itself can be a button. */
 const stopsOf = (row: Element) => (row instanceof HTMLButtonElement ? [row] : tabStops(row));
 
-/** Finds the same control in another row: the one with the same text, or else the one that is closest horizontally. */
+/**
+ * Finds the corresponding control in another row: the one with the same text, or else the one that is closest
+ * horizontally.
+ */
 function counterpartIn(row: Element, control: HTMLElement): HTMLElement | undefined {
   const offset = (stop: Element) =>
     Math.abs(stop.getBoundingClientRect().left - control.getBoundingClientRect().left);

@@ -42,8 +42,8 @@ export function passByOnTab(passed: () => HTMLElement[]): () => void {
   const listening = new AbortController();
   const options = { capture: true, signal: listening.signal };
   window.addEventListener("keydown", onKeyDown, options);
-  // Restore the tab indexes on the next focus event, instead of after a fixed time. After the last control of the page,
-  // the focus first moves to the browser's own controls.
+  // Restore the tab indexes on the next focus event, not after a fixed time. After the page's last control, the focus
+  // moves to the browser's own controls and only returns later.
   window.addEventListener("focusin", putBack, options);
   return () => {
     listening.abort();

@@ -12,7 +12,7 @@ export const TONE_CLASS: Record<MetricTone, string> = {
   neutral: "",
 };
 
-/** The look of a panel with figures. Elements on top can be positioned relative to it. */
+/** The styles of a panel with figures. The panel is positioned, so it can contain absolutely positioned elements. */
 export const METRIC_PANEL_CLASS = `relative ${RAISED_BLOCK}`;
 
 export const isBlankValue = (value: ReactNode) => value === undefined || value === null || value === "";

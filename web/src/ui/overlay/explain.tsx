@@ -21,7 +21,7 @@ export function ExplainText({ why, children, className, tooltipClassName, asChil
   const [isOpen, setOpen] = useState(false);
   if (!why) return className ? <span className={className}>{children}</span> : children;
 
-  // While the tooltip is open, it already describes the trigger.
+  // Leave out the description while the tooltip is open, because the tooltip already describes the trigger.
   const describedBy = isOpen ? undefined : id;
   const description = (
     <span id={id} hidden>

@@ -6,9 +6,7 @@ export const FRAME_OVERLAY_MARK = { "data-frame-overlay": "" };
 
 const openOverlays = () => [...document.querySelectorAll(OVERLAY)];
 
-/**
- * Whether a dialog, sheet, popover or menu covers the element. Without an element, whether anything covers the page.
- */
+/** Whether a dialog, sheet, popover or menu covers the element, or the page if no element is given. */
 export const isCovered = (place: Element | null = null): boolean =>
   openOverlays().some((overlay) => !overlay.contains(place));
 

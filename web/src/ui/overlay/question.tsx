@@ -19,7 +19,7 @@ interface QuestionProps extends Omit<ComponentProps<typeof DialogContent>, "titl
   action: ReactNode;
 }
 
-/** The content of a `Dialog` that asks before an action. */
+/** The content of a `Dialog` that asks the user to confirm an action. */
 export const Question = ({
   title,
   description,

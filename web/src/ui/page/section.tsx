@@ -221,7 +221,8 @@ export function SectionPanel({
   children,
 }: SectionPanelProps) {
   const mode = variant ?? (card && !plain ? "panel" : "plain");
-  // Only draw a line between sections that are plain by default or by `variant`.
+  // The styles draw a line between sections that are marked as plain. Sections with `plain` or `card={false}` aren't
+  // marked, so they get no line.
   const marker = variant ?? (mode === "panel" || (card === undefined && !plain) ? mode : undefined);
   const headingId = id && `${id}-heading`;
   const body = <Contained thing={thingTitled(title)}>{children}</Contained>;

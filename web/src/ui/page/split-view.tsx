@@ -260,7 +260,7 @@ function usePanelHeight(ref: RefObject<HTMLElement | null>, docked: boolean): vo
     limit();
     window.addEventListener("scroll", limit, { capture: true, passive: true });
     window.addEventListener("resize", limit);
-    // Content above the panel can change its height at any time, even after the window was resized.
+    // Also update the height when the page's content changes size, because this can move the panel.
     let frame = 0;
     const sizes = new ResizeObserver(() => {
       frame = requestAnimationFrame(limit);

@@ -83,7 +83,7 @@ interface ToolbarButtonProps extends ComponentProps<"button"> {
 const SELECTED =
   "data-active:bg-row-on data-active:text-accent-text aria-pressed:bg-row-on aria-pressed:text-accent-text aria-expanded:bg-row-on aria-expanded:text-accent-text data-[state=open]:bg-row-on data-[state=open]:text-accent-text";
 
-/** The faint color isn't readable on the background of a selected button. */
+/** The count is faint, except in a selected button, where a faint color wouldn't be readable. */
 const QUIET_COUNT =
   "text-ink-3 in-data-active:text-inherit in-aria-pressed:text-inherit in-aria-expanded:text-inherit";
 

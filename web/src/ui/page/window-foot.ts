@@ -76,7 +76,7 @@ const refFor = (how: Standing) => (element: HTMLElement | null) => {
   for (const place of [element, element.closest("aside, [role$=dialog]") ?? document.body])
     sizes.observe(place);
   for (const move of MOVES) window.addEventListener(move, arrangeSoon, { passive: true });
-  // A new bar moves the messages up, possibly over the field that the user is in.
+  // Place the messages again, because the new bar may have pushed them over the focused field.
   placeMessages();
   return () => {
     standing.delete(element);

@@ -55,7 +55,7 @@ export function deriveAuraTokens(palette: Palette, theme: ThemeName): TokenMap {
   tokens["au-chart-6"] = lifted(accent3, series, [card]);
   tokens["au-chart-5"] = oklchToHex([dark ? ground + 0.22 : Math.min(ground, 0.975) - 0.13, chroma, hue]);
 
-  // Status colors, if the classic ones aren't readable
+  // Replace the classic status colors that aren't readable on this scheme's backgrounds.
   const ensure = (token: string, target: number, over: readonly string[]) => {
     const classic = CLASSIC_TOKENS[theme][token]!;
     const color = ensureContrast(classic, over, target, direction);

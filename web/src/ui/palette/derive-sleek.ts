@@ -104,7 +104,7 @@ export function deriveSleekTokens(palette: Palette, theme: ThemeName): TokenMap 
   tokens["t-ambient-2"] = withAlpha(accent2, high ? 0 : pick(0.08, 0.11));
   tokens["t-ambient-3"] = withAlpha(accent3, high ? 0 : pick(0.07, 0.09));
 
-  // Status colors, if the classic ones aren't readable
+  // Replace the classic status colors that aren't readable on this scheme's backgrounds.
   for (const token of STATUS_TOKENS) {
     const classic = CLASSIC_TOKENS[theme][token]!;
     const color = ensureContrast(classic, all, 4.5, direction);

@@ -55,7 +55,7 @@ interface PlaneMarkProps extends PlaneProps {
   decorative?: boolean;
 }
 
-/** Marks data with the dot of its source, and optionally with text. */
+/** Shows a dot that identifies where the data came from, with an optional label. */
 export const PlaneMark = ({
   plane,
   label = false,

@@ -35,7 +35,7 @@ interface NoMaxCostMarkProps {
   reasonClassName?: string;
 }
 
-/** Shown in place of a max cost that is unknown or doesn't exist, with the reason. */
+/** Shows why there is no max cost: it's unknown, or no cost meets the seller's minimums. */
 export function NoMaxCostMark({
   d,
   line = false,

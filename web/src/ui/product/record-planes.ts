@@ -67,7 +67,10 @@ const withPlane = <T extends object>(lists: Partial<ByPlane<readonly T[]>>): OfP
   ...(lists.keepa ?? []).map((row) => ({ ...row, plane: "keepa" as const })),
 ];
 
-/** Combines the rows of both sources into one list, with the largest keys first. Rows without a key come last. */
+/**
+ * Combines the rows of both sources into one list, sorted by key. The largest key comes first, unless `ascending` is
+ * true. Rows without a key are always last.
+ */
 export function mergePlaneLists<T extends object>(
   lists: Partial<ByPlane<readonly T[]>>,
   keyOf: (row: T) => number | string | null | undefined,

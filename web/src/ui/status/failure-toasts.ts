@@ -54,8 +54,9 @@ export function withdrawFailures(errors: readonly unknown[]): void {
 const waiting = createSeatStore<readonly string[]>([]);
 
 /**
- * For edits that are sent again automatically. Shows one toast for all edits of a kind, until none of them are left to
- * send. If the user closes the toast, the next failed attempt doesn't show it again.
+ * Tells the user that edits couldn't be saved yet and will be sent again automatically. There is only one toast for
+ * each kind of edit. If the user closes it, the next failed attempt doesn't show it again. Call `endWaiting` once all
+ * edits of this kind are saved.
  */
 export function tellWaiting(kind: string, words: string): void {
   if (waiting.get().includes(kind)) return;

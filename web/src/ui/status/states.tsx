@@ -281,7 +281,9 @@ interface PartMissingProps extends BlockProps {
   onRetry: () => void;
 }
 
-/** For a list that combines several responses, if one of them couldn't be loaded. */
+/**
+ * A notice with a retry button, for a list that combines several responses. Show it if one of them couldn't be loaded.
+ */
 export const PartMissing = ({ children, onRetry, className }: PartMissingProps) => (
   <Callout
     variant="caution"

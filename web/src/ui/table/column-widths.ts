@@ -74,7 +74,7 @@ export function fitColumns(table: HTMLTableElement): void {
     releaseColumnWidths(table);
     table.dataset.snug = "names";
   }
-  // If the sorted column still doesn't fit, it can be hidden like the others.
+  // If the table is still too wide, allow the sorted column to be hidden like the others.
   if (isTooWide(table)) delete table.dataset.sorted;
 }
 
@@ -87,7 +87,7 @@ function dropColumns(table: HTMLTableElement): void {
   const name = cells.findIndex((cell) => !cell.querySelector("[role=checkbox], [type=checkbox]"));
   const mayGo = (cell: HTMLElement, i: number) => i > name && !cell.dataset.sticky && !isSorted(cell);
   const places = cells.flatMap((cell, i) => (mayGo(cell, i) ? i + 1 : []));
-  // Stop if all columns that can be hidden already are.
+  // Stop if every column that can be hidden is already hidden.
   if (table.dataset.dropped === places.join(" ")) return;
   releaseColumnWidths(table);
   table.dataset.dropped = "";

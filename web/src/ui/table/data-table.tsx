@@ -254,7 +254,7 @@ function Head<Row>({
 }: HeadProps<Row>) {
   const head = useRef<HTMLTableSectionElement>(null);
   const shown = table.columns.map(({ id }) => id).join();
-  // Column widths set by dragging leave no space for a new column.
+  // Reset the column widths that the user set by dragging, because they leave no space for a new column.
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the columns change
   useLayoutEffect(() => resetColumnWidths(head.current?.closest("table") ?? null), [shown]);
 

@@ -29,7 +29,10 @@ export interface DataTableColumn<Row> {
   width?: number;
   minWidth?: number;
   maxWidth?: number;
-  /** A narrow table hides "low" columns first, then "medium" ones. Beside details, "high" columns are hidden last. */
+  /**
+   * A narrow table hides "low" columns first, then "medium" ones. In a table beside a details panel, "high" columns are
+   * hidden last.
+   */
   priority?: "low" | "medium" | "high";
   truncate?: boolean | "middle";
   /** Whether this column contains row actions. They appear when the row is hovered, focused or selected. */

@@ -79,7 +79,10 @@ export const TableCaption = slotted(
 );
 
 interface CellLook {
-  /** A narrow table hides "low" columns first, then "medium" ones. Beside details, "high" columns are hidden last. */
+  /**
+   * A narrow table hides "low" columns first, then "medium" ones. In a table beside a details panel, "high" columns are
+   * hidden last.
+   */
   priority?: "low" | "medium" | "high";
   numeric?: boolean;
   /** Pins the column to an edge. True means "start". */

@@ -107,7 +107,7 @@ export function useDataTable<Row>(inputs: TableStateInputs<Row>) {
   const [heldSize, setHeldSize] = useState<PageSize>(() =>
     inputs.pagination === "all" ? "all" : (paging.pageSize ?? DEFAULT_PAGE_SIZE),
   );
-  // Follow changes to the page's size setting, for example when the page loads a saved search.
+  // Adopt a new `pageSize` from the parent, for example when the user opens a saved search.
   const [givenSize, setGivenSize] = useState(paging.pageSize);
   if (paging.pageSize !== givenSize) {
     setGivenSize(paging.pageSize);

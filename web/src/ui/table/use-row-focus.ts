@@ -145,7 +145,7 @@ export function useRowFocus<Row>(
 
   function onFocus({ currentTarget, target }: FocusEvent<HTMLElement>): void {
     const row = rowAt(currentTarget, target);
-    // The focus can also be in a row's menu. Remember this, because a menu action may remove the row.
+    // Also treat the table as focused while the focus is in a row's menu, because a menu action may remove the row.
     hasFocus.current = row !== null || target.closest("[data-slot=context-menu-content]") !== null;
     if (row) table.setFocused(Number(row.dataset.rowIndex));
   }

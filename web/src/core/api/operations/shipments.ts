@@ -78,7 +78,10 @@ export const shipmentsApi = {
 
   document: (id: string, shipmentId: string, kind: ShipmentDocumentKind) =>
     apiClient.blob(path`/shipments/${id}/shipments/${shipmentId}/${kind}.pdf`),
-  /** By default, the service treats each call as a new command, even if the response to the last one was lost. */
+  /**
+   * By default, each call gets a new idempotency key. The service then treats it as a new command, even if the response
+   * to the last call was lost.
+   */
   amazon: (id: string, step: AmazonStep, body?: object, key = newIdempotencyKey()) =>
     apiClient.post<AmazonStepAnswer>(path`/shipments/${id}/amazon/`.url + step, {
       body,

@@ -71,7 +71,9 @@ export interface AlertEvaluationResult {
   delivery_errors: number;
 }
 
-/** The page reads invalid numbers as 0, and invalid lists as empty. */
+/**
+ * The response as received, with unchecked values. The page treats invalid numbers as 0, and invalid lists as empty.
+ */
 export type AlertEvaluationAnswer = Partial<Record<keyof AlertEvaluationResult, unknown>>;
 
 /** One check of the offers for the watched products. */

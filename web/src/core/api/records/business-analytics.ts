@@ -74,7 +74,7 @@ export interface ProfitOutcome {
   cogs_complete: boolean;
   /** Null if a sold unit has no buy cost. */
   net_profit: Decimal | null;
-  /** The profit after the known costs, even if some are missing. */
+  /** The profit after all known costs. Set even if other costs are missing. */
   net_profit_partial: Decimal | null;
   margin_pct: Decimal | null;
 }

@@ -75,7 +75,7 @@ export interface BusinessSeriesPoint {
   advertising: Decimal | null;
   cogs: Decimal | null;
   profit: Decimal | null;
-  /** The profit after the known costs, even if some are missing. */
+  /** The profit after all known costs. Set even if other costs are missing. */
   profit_partial: Decimal | null;
   units: Decimal | null;
 }

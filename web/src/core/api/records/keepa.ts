@@ -49,7 +49,7 @@ export interface KeepaAnalysisMeta {
   cached: boolean;
   cached_at?: string | null;
   tokens_consumed?: number | null;
-  /** Set if Keepa hasn't reported the actual cost. */
+  /** The estimated cost. Only set if Keepa hasn't reported the actual cost. */
   tokens_estimated?: number | null;
   tokens_left?: number | null;
 }
@@ -186,7 +186,7 @@ export interface KeepaProductAnalysis {
   meta?: KeepaAnalysisMeta;
 }
 
-/** Amounts and rates are sent as typed. Null uses the product's own value. */
+/** Amounts and rates are sent as typed. If a value is null, the service uses the product's own. */
 export interface KeepaSimulationRequest {
   cost: string;
   referral_pct: string | null;
@@ -378,7 +378,7 @@ export interface KeepaFinderValidation {
   valid: boolean;
   errors?: string[];
   token_estimate: number | null;
-  /** The tokens for the details of one page of results. */
+  /** The number of tokens that it takes to load the details for one page of results. */
   details_token_estimate?: number | null;
 }
 
