@@ -8,7 +8,7 @@ import { tradeOneDay } from "./shop/account.ts";
 
 const SIGN_IN = /^\/api\/v1\/(auth\/|me$)/;
 const FIGURES = /^\/api\/v1\/(business\/|integrations$)/;
-/** Gives waiting responses time to go out before the next long step. */
+/** Gives the service time to send waiting responses before the next long step. */
 const PAUSE_MS = 10;
 
 /**

@@ -18,7 +18,7 @@ export interface Invitation {
   role: Role;
   sentAt: number;
   acceptedAt: number | null;
-  /** Revoked invitations still count toward the daily limit. */
+  /** Revoked invitations are kept, because they still count toward the daily limit. */
   isRevoked: boolean;
 }
 
@@ -39,7 +39,10 @@ export const invitations = stateOf("identity.invitations", ({ clock }: Service):
   ];
 });
 
-/** Returns the right that is needed to grant or remove a role. Only owners can do this for admins and owners. */
+/**
+ * Returns the right that is needed to grant or remove a role. Only owners can grant or remove the admin and owner
+ * roles.
+ */
 export const rightOver = (role: Role) => (isOwnerOrAdmin(role) ? "team.grant_roles" : "team.members");
 
 export function statusOf({ acceptedAt, sentAt }: Invitation, now: number) {

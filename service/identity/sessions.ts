@@ -103,8 +103,8 @@ export function openSession(service: Service, { user, nonce, clientId }: Grant) 
 }
 
 /**
- * Returns new tokens for a refresh token. If the token was exchanged long ago, someone may have stolen it, so the
- * session ends.
+ * Returns new tokens for a refresh token. If the refresh token was already used a while ago, someone may have stolen
+ * it, so the session ends.
  */
 export function renewSession(service: Service, refreshToken: string) {
   const claimed = validClaims(service, refreshToken, "refresh");

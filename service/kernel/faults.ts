@@ -14,7 +14,7 @@ export const faultSchema = z.object({
   silent: z.boolean().default(false),
   /** Carries out the request first, as if only the response got lost. */
   afterwards: z.boolean().default(false),
-  /** How many requests it affects. All of them by default. */
+  /** How many requests the fault affects. All of them by default. */
   times: z.number().int().positive().optional(),
 });
 type Fault = z.input<typeof faultSchema>;

@@ -42,7 +42,7 @@ export function sortedByKey<T>(
 
 const folded = (text: string) => text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();
 
-/** Returns the items whose texts contain every word, ignoring case and accents. An empty search returns all items. */
+/** Returns the items that contain every search word, ignoring case and accents. An empty search returns all items. */
 export function searched<T>(
   all: readonly T[],
   text: string | null | undefined,

@@ -35,7 +35,7 @@ export interface KeepaRead {
   kind: keyof typeof TOKEN_COSTS;
   /** What to read, such as ASINs or a search as JSON. Each key is charged and cached separately. */
   keys: readonly string[];
-  /** Tokens per key. Defaults to the cost of the kind. */
+  /** The number of tokens per key. Defaults to the usual cost of this kind of read. */
   tokens?: number;
   /** The purpose shown in the usage table, such as "product_analysis". */
   purpose: string;

@@ -356,7 +356,7 @@ export class Account {
     return findOrder(this.#books, id);
   }
 
-  // Changes. Callers must validate user input first.
+  // The methods below change the record. Callers must validate user input first.
 
   /** Returns the IDs of the lots. A lot with an existing ID replaces the old lot. */
   addLots(lots: readonly NewLot[]): string[] {
@@ -405,7 +405,8 @@ export class Account {
       keptOf(this.#workspace).changes.push({ day: this.today, change });
       this.#repricing = null;
     }
-    // Don't recalculate costs and paces, which prices don't affect. This keeps repricing all listings fast.
+    // Don't recalculate costs and sales rates, because they don't depend on prices. This keeps repricing all listings
+    // fast.
     apply(this.#books, change, this.today);
     this.version++;
   }

@@ -4,8 +4,8 @@ import { type Order, ordersOf } from "./orders.ts";
 import { trade } from "./trade.ts";
 
 /**
- * Simulates the next day on a copy and returns its orders. The real day brings the same orders, unless someone changes
- * a price or the stock.
+ * Simulates the next day on a copy and returns its orders. The real day will have the same orders, unless someone
+ * changes a price or the stock.
  */
 export function foreseeOrders(books: Books, workspace: Workspace): Order[] {
   const day = books.through + 1;

@@ -16,13 +16,13 @@ export const SUPPLIERS = [
 export interface Habit {
   /** The seed for the SKU's daily figures. */
   chance: number;
-  /** Orders on an ordinary day, at the market price. */
+  /** The number of orders on an ordinary day, at the market price. */
   rate: number;
-  /** Orders a day this week, at the SKU's own price. */
+  /** The number of orders per day this week, at the SKU's own price. */
   demand: number;
   /** The index of the supplier, and also the weekday on which the SKU is repriced and reordered. */
   weekday: number;
-  /** The SKU's price as a share of the market price. Null once people set the price. */
+  /** The SKU's price as a fraction of the market price. Null once someone sets the price by hand. */
   markup: number | null;
   /** The ROI that the seller aims for when buying the SKU, as a share. */
   roi: number;

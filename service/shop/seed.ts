@@ -32,7 +32,7 @@ export const isSeeded = ({ offer }: Sku) => offer !== null && offer.listed <= SE
  * The stories of the first SKUs. Only two of these SKUs have no buy cost. With more, no day would have a known profit.
  */
 const FIRST_STORIES: Story[] = ["no-cost", "no-cost", "used-up", "losing", "removed", "abroad", "dormant"];
-/** How often other SKUs get one of these stories. */
+/** Stories that repeat at regular intervals among the other SKUs. */
 const RECURRING: [Story, every: number][] = [
   ["runs-out", 17],
   ["overbought", 29],

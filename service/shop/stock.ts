@@ -53,7 +53,7 @@ export function stockOf(sku: Sku, taken: number, today: Day): Stock {
   };
 }
 
-/** Returns what is left of the lots after `taken` units were sold, oldest first. */
+/** Returns the parts of the lots that remain after `taken` units were sold, oldest first. */
 function leftOf(lots: readonly Lot[], taken: number): Lot[] {
   let open = taken;
   return lots.flatMap((lot) => {
@@ -81,12 +81,15 @@ export interface Pace {
   units7: number;
   units30: number;
   units90: number;
-  /** The weighted average of the daily rates over the four periods. Null if there was no sale in 90 days. */
+  /**
+   * The average number of units sold per day, weighted over these four periods. Null if there was no sale in 90 days.
+   */
   perDay: number | null;
   /** The price of a unit in the latest order of the last 90 days. */
   lastPrice: Cents | null;
   /**
-   * Referral and fulfillment fees, or postage, per unit sold in the last 90 days. Only includes posted sales. Positive.
+   * Referral and fulfillment fees, or postage, per unit sold in the last 90 days, as a positive amount. Only includes
+   * posted sales.
    */
   feesPerUnit: Cents | null;
 }

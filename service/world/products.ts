@@ -41,12 +41,12 @@ export interface Product {
   rating: number;
   /** The share of buyers who write a review. */
   reviewShare: number;
-  /** The price and rank that the daily ones vary around. */
+  /** The daily price and rank vary around these values. */
   basePrice: number;
   baseRank: number;
   /** Everyone who ever offers it. */
   sellers: readonly Listing[];
-  /** The share of time during which each seller doesn't offer it. */
+  /** The fraction of the time that a given seller isn't offering the product. */
   churn: number;
   /** Whether its brand is known to complain about resellers. From time to time, the brand gets most sellers removed. */
   isGuarded: boolean;

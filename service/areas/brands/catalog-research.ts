@@ -1,4 +1,4 @@
-/** "Research a brand": records the brand's listings in Amazon's catalog as observations. */
+/** Handles "Research a brand", which records the brand's listings in Amazon's catalog as observations. */
 
 import { z } from "zod";
 import type { BrandResearchResult } from "#core/api/records/brands.ts";

@@ -23,7 +23,7 @@ const range = z.object({ days: z.number().int().min(1).max(730) });
 
 const lastSync = stateOf("business.synced", (_: Workspace) => ({ at: 0 }));
 
-/** Returns when orders were last synced. They're also synced automatically every hour. */
+/** Returns the time of the last order sync. Orders are also synced automatically every hour. */
 export function ordersSyncedAt(workspace: Workspace): string | null {
   const { readAt } = accountOf(workspace);
   return isoOrNull(readAt && Math.max(lastSync(workspace).at, Math.floor(readAt / HOUR) * HOUR));

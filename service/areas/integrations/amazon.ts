@@ -102,13 +102,13 @@ export const checkAmazon = job("integrations.check", STEP, ({ workspace, now }) 
 
 export function disconnectAmazon(workspace: Workspace): void {
   workspace.mode = "setup";
-  // This call makes the seller's account notice the change, so that it adds no new data from now on.
+  // Load the account now, so that it registers the disconnection and adds no new data.
   accountOf(workspace);
   connection(workspace).run++;
   keepReport(workspace, null);
 }
 
-/** Returns "started" if the checks have started, or else why the user has to start them. */
+/** Returns "started" if the checks have started. Otherwise, returns the reason that the user has to start them. */
 export function connectAmazon(workspace: Workspace, now: number) {
   disconnectAmazon(workspace);
   workspace.mode = "connecting";

@@ -81,7 +81,7 @@ test("doesn't round the pace of slow sellers when calculating their days left", 
   const { rows } = await overview();
   const slow = rows.filter((it) => it.units_90d === 1 && it.units_30d === 0 && Number(it.available) > 0);
   expect(slow.length).toBeGreaterThan(0);
-  // The last 90 days count for 30% of the pace. With one sale in that time, a unit lasts 300 days.
+  // Sales in the last 90 days count for 30% of the sales rate. With one sale in that time, a unit lasts 300 days.
   expect(slow.filter(({ days_left, available }) => days_left! > available! * 300)).toEqual([]);
 });
 

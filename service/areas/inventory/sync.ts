@@ -26,7 +26,7 @@ export const syncedOf = stateOf(
   }),
 );
 
-/** Returns when the stock was last synced. It's also synced automatically at the end of each day. */
+/** Returns the time of the last stock sync. The stock is also synced automatically at the end of each day. */
 export function stockSyncedAt(workspace: Workspace): number | null {
   const { at } = syncedOf(workspace);
   const { calendar, readAt } = accountOf(workspace);

@@ -35,7 +35,7 @@ export const checkQuery = z.object({
 
 type Asker = Pick<Context, "workspace" | "now">;
 
-/** Returns when the cached check was made, if it's still valid. */
+/** Returns the time of the cached check if it's still valid. */
 export function storedCheckTime(
   { workspace, now }: Asker,
   product: Product,

@@ -25,7 +25,7 @@ const categoryOf = ({ world }: Context, id: number) =>
 
 export const categoryTerm = z.string().trim().min(2).max(100);
 
-/** Finds categories by name, largest first, and charges the tokens for it. */
+/** Finds categories by name, largest first. This costs Keepa tokens. */
 export function searchCategories(member: Context, term: string): { categories: KeepaCategoryMatch[] } {
   spendTokens(member, false, {
     kind: "category_search",

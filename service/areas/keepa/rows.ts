@@ -12,7 +12,10 @@ import { clampPercent, sumOf } from "#shared/arithmetic.ts";
 import { Day, lastDays, type Reader, shareOfDays } from "./days.ts";
 import { SERIES, seriesStatistics } from "./series.ts";
 
-/** Rounds down like Amazon: to 50, hundreds, thousands or ten thousands. Amazon shows nothing below 50. */
+/**
+ * Rounds down the way Amazon does: to a multiple of 10,000, 1,000 or 100, or to 50. Returns null below 50, because
+ * Amazon shows nothing then.
+ */
 export function boughtBracket(sales: number): number | null {
   const step = [10_000, 1000, 100, 50].find((it) => sales >= it);
   return step ? Math.floor(sales / step) * step : null;

@@ -46,7 +46,7 @@ const meets = (row: KeepaRow, criteria: Record<string, number | null>) =>
 const mostFrequent = (products: readonly Product[], nameOf: (product: Product) => string) =>
   Object.fromEntries(tally(products.map(nameOf)).slice(0, MOST_NAMES));
 
-/** By seller ID: when the storefront was last analyzed, and when it was last analyzed on an earlier day. */
+/** For each seller ID, the time of the last storefront analysis, and of the last one on an earlier day. */
 const looks = stateOf(
   "keepa.storefront-looks",
   (_: Workspace) => new Map<string, { at: number; before?: number }>(),

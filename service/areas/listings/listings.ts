@@ -24,7 +24,7 @@ interface Notes {
   sent?: OfferPayload;
   issues?: ListingIssue[];
   sentAt?: number;
-  /** Set until Amazon confirms a change to the listing, or the offer itself if Amazon's response was lost. */
+  /** What Amazon hasn't confirmed yet: a change to the listing, or the offer itself if Amazon's response was lost. */
   awaits?: "offer" | "change";
   checkedAt?: number;
 }

@@ -103,7 +103,7 @@ function expand(pattern: string, values: SkuValues, draw: Draw): { sku: string; 
   return { sku, error: unknown ? `${unknown} isn't a token.` : skuProblem(sku) };
 }
 
-/** Creates an example without using up a number. */
+/** Creates an example SKU without using up the format's next number. */
 export function previewSku(
   { pattern, next_seq }: Pick<SkuFormat, "pattern" | "next_seq">,
   values: SkuValues,

@@ -52,7 +52,7 @@ export function takenSkus(workspace: Workspace): Set<string> {
 export const knownSkus = (workspace: Workspace) =>
   new Set([...accountOf(workspace).skus, ...offersSent(workspace)].map(({ sku }) => sku));
 
-/** Returns why a typed SKU can't be used for this product, or null if it can. */
+/** Returns the reason that a typed SKU can't be used for this product, or null if it can. */
 export function skuConflict(
   workspace: Workspace,
   sku: string,

@@ -80,7 +80,7 @@ export const lowStockUnits = (member: Parameters<typeof preferences>[0]) =>
 
 const mailbox = switchOf("notifications.email", ["usual", "unverified", "bounce", "complaint"]);
 
-/** Returns why emails can't be delivered, or null if they can. */
+/** Returns the reason that emails can't be delivered, or null if they can. */
 export function emailObstacle(workspace: Workspace): string | null {
   const state = mailbox(workspace);
   if (state === "usual") return null;

@@ -38,8 +38,8 @@ export function differences({ prices: { min, max, map }, settings }: Listing, ch
 }
 
 /**
- * Returns why these changes aren't allowed, or null if they are. Changes by people, files and workflows all go through
- * these checks.
+ * Returns the reason that these changes aren't allowed, or null if they are. Changes by people, files and workflows all
+ * go through these checks.
  */
 export function objection(listing: Listing, wanted: Changes): string | null {
   const { workspace, settings, prices } = listing;

@@ -28,9 +28,9 @@ export interface Settings {
   priority: boolean;
   notes: string | null;
   fixed: FixedPrice | null;
-  /** A fixed price without an end, which applies again once the temporary one ends. */
+  /** The open-ended fixed price that a temporary price has replaced. It applies again when the temporary price ends. */
   displaced?: FixedPrice | null;
-  /** The price before a temporary one, for as long as the offer has the temporary price. */
+  /** The price to return to after a temporary price. Only set while the offer has the temporary price. */
   usual?: { price: Cents; temporary: Cents } | null;
   /** When someone last set the price on the Listings page. */
   takenOverAt?: number;

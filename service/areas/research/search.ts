@@ -29,7 +29,7 @@ const FORMS: [type: ProductIdType, form: RegExp, rule: string, length?: number][
 
 type Identified = Pick<ProductSearchResult, "normalized" | "detected_type">;
 
-/** Returns what the text could be, most likely first. */
+/** Returns the possible interpretations of the search text, most likely first. */
 function readingsOf({ q, id_type }: Search): Identified[] {
   // Remove the spaces and hyphens that printed barcodes contain.
   const code = (/^[\d\s-]+x?$/i.test(q) ? q.replace(/[\s-]/g, "") : q).toUpperCase();
@@ -58,7 +58,7 @@ interface Texts {
 
 const texts = new WeakMap<Product, Texts>();
 
-/** Returns the texts that a keyword search looks at. */
+/** Returns the text that a keyword search covers, with and without everyday names for the product. */
 function textsOf(product: Product): Texts {
   const known = texts.get(product);
   if (known) return known;
@@ -88,8 +88,8 @@ function formOf(word: string, isWhole: boolean): RegExp {
 }
 
 /**
- * Finds the products that contain every word. If there are none, this also searches other names, and then words that
- * only start the same.
+ * Finds the products that contain every word. If there are none, this looks for the words in everyday product names,
+ * and then for longer words that start with them.
  */
 function keywordSearch(world: World, words: readonly string[]): Product[] {
   const [whole, begun] = [true, false].map((isWhole) => words.map((word) => formOf(word, isWhole)));

@@ -85,7 +85,10 @@ export function rulesOf(campaign: ReviewCampaignSettings) {
   return {
     dueAt,
     covers: (order: Order) => campaign.scope === "all" || isIncluded(order),
-    /** Returns why the campaign skips an order, or null if it doesn't. `since` is when the campaign was turned on. */
+    /**
+     * Returns the reason that the campaign skips an order, or null if it doesn't. `since` is the time at which the
+     * campaign was turned on.
+     */
     skips(order: Order, since: number): keyof typeof SKIP_TEXTS | null {
       if (order.cancelled && campaign.exclude_cancelled) return "cancelled";
       if (order.channel === "FBM" && campaign.exclude_fbm) return "fbm";

@@ -32,7 +32,7 @@ function matching(
   return searched(orders, q, (order) => [order.id, ...Object.values(productsOf(order)).flat()]);
 }
 
-/** Returns why a review can't be requested for an order right now, or null if it can. */
+/** Returns the reason that a review can't be requested for an order right now, or null if it can. */
 function obstacle({ campaigns, requests, blocks }: Reviews, order: Order, now: number): string | null {
   const { status } = windowOf(order.at, now);
   const request = requests.get(order.id);

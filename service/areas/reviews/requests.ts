@@ -11,7 +11,7 @@ export interface Request {
   /** Null for manual requests. */
   campaign: string | null;
   state: ReviewRequestState;
-  /** When it's due if it's scheduled, or else when it got its current state. */
+  /** The due time if it's scheduled. Otherwise, the time at which it entered its current state. */
   at: number;
   reason: string | null;
   code: string | null;

@@ -109,7 +109,7 @@ export function observedAsins({ products }: Tracked): string[] {
   return asins;
 }
 
-/** Returns null before the first check, because Keepa returns the name with it. */
+/** Returns null before the first check, because that check fetches the name from Keepa. */
 export const keepaNameOf = ({ world }: Workspace, { sellerId, baselineAt }: Tracked) =>
   baselineAt === null ? null : (world.seller(sellerId)?.name ?? null);
 

@@ -7,9 +7,7 @@ import { dice } from "#service/world/noise.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import type { Product, Seller, World } from "#service/world/world.ts";
 
-/**
- * Caches who has a product's Buy Box and how many offers there are, because the readings of all its sellers need this.
- */
+/** Caches who has a product's Buy Box and how many offers there are, because it's needed for every seller's reading. */
 const contests = new WeakMap<Product, { day: number; holder?: Seller; offers: number }>();
 
 function contestOn(product: Product, day: number) {

@@ -9,7 +9,7 @@ const setting = z.object({ retention_days_observations: z.int().min(1).max(3650)
 /** History from before `deletedBefore` stays deleted, even if the user chooses a longer period later. */
 const retention = stateOf("settings.retention", (_: Workspace) => ({ days: 365, deletedBefore: 0 }));
 
-/** Returns how far back the workspace's observations go. */
+/** Returns the start of the period for which the workspace keeps observations. */
 export function keptSince(workspace: Workspace): number {
   const { days, deletedBefore } = retention(workspace);
   return Math.max(deletedBefore, workspace.clock.now() - days * DAY);

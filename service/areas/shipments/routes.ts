@@ -94,7 +94,7 @@ export const shipmentRoutes = [
       ...item,
       id: randomUUID(),
       cost_lot_id: null,
-      // Keep the dates only if the original plan was cancelled. Otherwise, the copy is for new goods.
+      // Keep the dates only if the original plan was canceled. Otherwise, the copy is for new goods.
       ...(plan.stage !== "cancelled" && { purchase_date: null, expiration: null }),
     }));
     setBoxes(scene.plan, boxes);

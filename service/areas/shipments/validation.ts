@@ -47,7 +47,7 @@ export function validate(scene: Scene): PlanValidation {
   };
 }
 
-/** Returns why Amazon would refuse a product, or undefined if it wouldn't. */
+/** Returns the reason that Amazon would refuse a product, or undefined if it wouldn't. */
 function refusalOf(
   { workspace, plan: { marketplace_id }, now }: Scene,
   { seller_sku, expiration }: Item,

@@ -23,7 +23,7 @@ export interface Watched {
   toldCount?: number;
   /** Past checks of the product's offers: one per week, plus the latest. */
   looks?: Observation[];
-  /** By seller id: whether the seller was ever missing from a complete list of offers. */
+  /** For each seller ID, whether the seller was ever missing from a complete list of offers. */
   lacked: Map<string, boolean>;
 }
 

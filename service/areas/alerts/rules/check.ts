@@ -40,8 +40,8 @@ export function readingOf(reader: Reader, { asin, metric }: Rule): number | stri
 }
 
 /**
- * Resets a rule when it's created, turned on again or changed to watch something else. If data is missing, the rule's
- * status shows that immediately.
+ * Resets a rule. Call this when a rule is created, turned back on, or changed to watch something else. If data is
+ * missing, the rule's status shows that immediately.
  */
 export function resetRule(workspace: Workspace, rule: Rule, now: number): void {
   const product = rule.asin ? workspace.world.product(rule.asin) : undefined;

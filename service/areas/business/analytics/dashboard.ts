@@ -54,7 +54,7 @@ export function dashboardOf(question: Question): ProfitDashboard {
       previous: written(measure, previous),
       previous_status: earlier?.status ?? null,
       delta_abs: written(measure, value === null || previous === null ? null : value - previous),
-      // Changes in percentages are shown in percentage points, so they have no relative change.
+      // Percentages have no relative change, because the page shows their change in percentage points.
       delta_pct: measure.unit === "pct" ? null : changePct(value, previous),
       higher_is_better: !measure.lowerIsBetter,
       status,

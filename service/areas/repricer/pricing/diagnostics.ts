@@ -17,7 +17,7 @@ const problem =
   });
 const [error, warning, note] = [problem("error"), problem("warning"), problem("info")];
 
-/** Returns why prices can't be sent to Amazon, or null if they can. */
+/** Returns the reason that prices can't be sent to Amazon, or null if they can. */
 export function amazonObstacle(workspace: Workspace): string | null {
   if (!hasAmazon(workspace)) return NO_AMAZON.reason;
   return missingRoles(workspace).has("Pricing") ? lackOf("Pricing") : null;

@@ -103,7 +103,7 @@ function pastReason(
     : { reason: "follow_the_market", explanation: market };
 }
 
-/** Makes up a history in which the price followed the market once a week. */
+/** Generates past decisions, as if the price had followed the market once a week. */
 function pastOf(listing: Listing): Decision[] {
   const { id, past, addedAt } = listing.settings;
   if (!past || !isObserved(listing)) return [];
@@ -251,8 +251,8 @@ export const lastPricedAt = (listing: Listing): number | null =>
   Math.max(lastChangeAt(listing) ?? 0, listing.settings.takenOverAt ?? 0) || null;
 
 /**
- * Returns a function that looks up the price at any time. If the repricer changed the price later that day, it returns
- * the price before that change. Otherwise, it returns the account's price at the end of the day.
+ * Returns a function that looks up the price at any time. If the repricer changed the price later that day, the
+ * function returns the price before that change. Otherwise, it returns the account's price at the end of the day.
  */
 export function priceHistoryOf(listing: Listing): (at: number) => Cents {
   const { workspace, own, settings, prices } = listing;

@@ -52,8 +52,8 @@ export const isObserved = (listing: Listing): listing is Listing & { product: Pr
   (!listing.own || (hasRivals(listing.own) && listing.marketplaceId === listing.workspace.marketplace.id));
 
 /**
- * Returns when the competing offers were last reported. They change at midnight, and are reported again later that day,
- * at a different time for each listing.
+ * Returns the time of the last report on competing offers. The offers change at midnight, and are reported again later
+ * that day, at a different time for each listing.
  */
 export function lastEventAt(listing: Listing, now: number): number | null {
   if (!isObserved(listing)) return null;

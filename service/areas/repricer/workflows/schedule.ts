@@ -2,7 +2,7 @@ import type { WorkflowTrigger } from "#core/api/records/repricer-workflows.ts";
 import { localInputToUtc, utcToLocalInput } from "#features/repricer/time-zones.ts";
 import { DAY, iso, isoDate, MINUTE } from "#service/kernel/clock.ts";
 
-/** Returns when a trigger is next due, or null if it won't be due again. */
+/** Returns the time at which a trigger is next due, or null if it won't be due again. */
 export function nextRunAfter({ schedule }: WorkflowTrigger, after: number): number | null {
   if (!schedule) return null;
   if (schedule.kind === "interval") return after + Number(schedule.every_minutes) * MINUTE;

@@ -55,7 +55,7 @@ const examples = (workspace: Workspace): WorkflowBody[] => [
   },
 ];
 
-/** Makes up the run that assigned the liquidation strategy to aged stock. */
+/** Generates a past run that assigned the liquidation strategy to aged stock. */
 function lastRunOf(workspace: Workspace, { trigger, filters }: WorkflowBody): WorkflowRun {
   const matched = listingsOf(workspace).filter((it) => selects(filters, it));
   const changed = matched.filter((it) => strategyOf(it)?.config.kind === "liquidation");

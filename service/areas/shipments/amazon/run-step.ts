@@ -140,7 +140,7 @@ export function refreshPlan(scene: Scene): AmazonStepOutcome {
     try {
       return succeed(scene, operation, prepare(scene, awaited.body));
     } finally {
-      // Clear the step even if it is no longer possible, so that the user can repeat it.
+      // Stop waiting for the step even if applying it has failed, so that the user can repeat it.
       plan.awaited = null;
     }
   }

@@ -23,7 +23,7 @@ export type LeadRecord = Readonly<
     origin: string;
     status: LeadStatus;
     tags: readonly string[];
-    /** When the user entered the price, if Amazon hasn't returned the fees for it yet. */
+    /** The time at which the user entered the price. Only set until Amazon returns the fees for that price. */
     pricedAt?: number | null;
     /** The lead's own last analysis. Other pages may have analyzed its product since. */
     analysis: { at: number; eligibility: LeadEligibility } | null;
