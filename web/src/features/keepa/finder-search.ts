@@ -76,7 +76,7 @@ export const withValue = (sel: KeepaFinderSelection, key: string, value?: KeepaF
     ? withoutKeys(sel, [key])
     : { ...sel, [key]: value };
 
-/** The format in which searches are sent and saved. */
+/** Converts a search to the format in which it's sent and saved. */
 export const queryOf = ({ sel, sort, perPage }: FinderSearch): KeepaFinderQuery => ({
   ...sel,
   sort: [[sort.field, sort.dir]],

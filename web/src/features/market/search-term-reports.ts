@@ -1,7 +1,7 @@
 import type { SearchReportRow, SearchTermReport } from "#core/api/records/market.ts";
 import { formatDate, formatInteger } from "#shared/format.ts";
 
-/** The most ASINs that a Search Query Performance report can cover. */
+/** The maximum number of ASINs in a Search Query Performance report. */
 export const MOST_ASINS = 18;
 
 const FAILED = { word: "Failed", tone: "fail" } as const;

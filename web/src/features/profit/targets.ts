@@ -19,7 +19,7 @@ export function formatTargetValue(target: string, value: unknown): string | null
   return target === "min_profit" ? formatCurrency(number) : shortPercent(number);
 }
 
-/** Returns null if the target isn't set or doesn't exist. */
+/** Returns the value of a target, or null if the target isn't set or doesn't exist. */
 export const targetValue = (targets: BuyingTargets | null | undefined, target: string): number | null =>
   toNumberOrNull(targets?.[target as keyof BuyingTargets]);
 

@@ -5,7 +5,7 @@ export const MOST_IMPORT_ENTRIES = 500;
 
 export const splitTags = (text: string) => piecesOf(text, ",");
 
-/** Commas are awkward in a CSV file, so other characters can separate tags too. */
+/** Splits the tags in a CSV file. Semicolons and "|" can separate them too, because commas are awkward in CSV files. */
 export const splitImportTags = (text: string) => piecesOf(text, /[;,|]/);
 
 export const joinTags = (tags?: readonly string[] | null) => tags?.join(", ") ?? "";

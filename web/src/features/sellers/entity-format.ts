@@ -45,7 +45,7 @@ const FULFILLMENT_LABELS = new Map<unknown, string>([
 export const fulfillmentLabel = (code: string | null | undefined) =>
   FULFILLMENT_LABELS.get(code) ?? UNKNOWN_TEXT;
 
-/** Keepa returns an image ID, and other sources return a URL. */
+/** Returns the URL of a product image. Keepa only provides an image ID, while other sources provide the URL. */
 export function productImageUrl(image: unknown): string | undefined {
   if (typeof image !== "string" || !image) return undefined;
   return /^(http|data:)/.test(image) ? image : `https://${API_CONFIG.productImageHost}/images/I/${image}`;

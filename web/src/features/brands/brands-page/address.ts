@@ -1,4 +1,4 @@
-/** Reads the URL of the brands page. It only fills in forms, and doesn't start a search. */
+/** Reads the URL of the brands page. The URL can fill in the forms, but never starts a search. */
 import { oneOf } from "#ui/controls/choices.ts";
 import type { BrandDiscoverInitial } from "../discover/brand-search.ts";
 

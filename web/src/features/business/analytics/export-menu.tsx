@@ -23,7 +23,7 @@ import { useOverviewDashboard } from "./use-profit-queries.ts";
 
 export function ProfitExportMenu(choice: ProfitChoice) {
   const dashboard = useOverviewDashboard(choice);
-  // While another period loads, the query still returns the previous period's data.
+  // Ignore the previous period's data, which the query still returns while another period loads.
   const answer = dashboard.isPlaceholderData ? undefined : dashboard.data;
   const isEmpty = answer?.has_data === false;
   const download = useExport({

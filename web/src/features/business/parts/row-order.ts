@@ -5,7 +5,7 @@ export interface RowSort<Key extends string> {
   order: Order;
 }
 
-/** Clicking the sorted column reverses its order. */
+/** Returns the sort order after a click on a column heading. Clicking the sorted column reverses its order. */
 export const nextSort = <Key extends string>(
   now: RowSort<Key>,
   key: Key,

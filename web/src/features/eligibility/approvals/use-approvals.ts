@@ -19,7 +19,10 @@ interface Tick {
   step: ChecklistStep;
 }
 
-/** Looks for the step by its label, because a colleague may have moved or removed it. */
+/**
+ * Returns the checklist with the changed step. Finds the step by its label, because a colleague may have moved or
+ * removed it.
+ */
 function ticked(checklist: Checklist, { index, step }: Tick): ChecklistStep[] {
   const steps = normalizeChecklist(checklist);
   const place =

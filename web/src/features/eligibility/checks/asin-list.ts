@@ -15,7 +15,7 @@ export interface AsinCheckList {
 const ASIN = "[Bb]0[A-Za-z0-9]{8}|[0-9]{9}[0-9Xx]";
 const BARCODE = /^\d{12,14}$/;
 
-/** Reads a pasted list, or a table with an "asin" column. */
+/** Parses a pasted list of ASINs, or a table with an "asin" column. */
 export function parseAsinCheckList(text: string, cap = BULK_CHECK_MAX): AsinCheckList {
   const items: BulkCheckItem[] = [];
   const asins = new Set<string>();

@@ -33,8 +33,8 @@ const saveBundle = ({ id, ...edit }: Edit<BundleInput> & { id?: string }) =>
 const refreshes = after.stock;
 
 /**
- * Returns the error if its cause is that Amazon isn't connected. The page shows this error as a notice instead of a
- * toast.
+ * Returns the error if it means that Amazon isn't connected, or else null. The page shows such an error as a notice
+ * instead of a toast.
  */
 export const missingConnection = (error: unknown) => (needsConnection(error) ? error : null);
 

@@ -37,7 +37,7 @@ export const DataConfidenceMeter = ({ confidence }: { confidence: IpRiskConfiden
   />
 );
 
-/** Always shows the index with a label saying that it isn't a probability. */
+/** Shows the risk index, with a label saying that it isn't a probability. */
 export const RiskIndex = ({ assessment, large }: { assessment: IpRiskAssessment; large?: boolean }) => (
   <p className="flex flex-wrap items-baseline gap-x-2">
     <span

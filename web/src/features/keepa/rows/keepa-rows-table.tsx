@@ -124,7 +124,7 @@ export function KeepaRowsTable({
     [open, filter, sortable],
   );
 
-  // While an error is shown instead of the rows, users can't select them or act on them.
+  // Treat the list as empty while an error replaces the rows, so that users can't select rows that they can't see.
   const listed = table.error ? [] : rows;
   const { visible, hidden } = splitByIpRiskFilter(listed, filter);
   const shown = showsHidden ? listed : visible;

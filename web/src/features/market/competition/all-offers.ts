@@ -9,7 +9,7 @@ export type AllOffersState =
   | { step: "done"; offers: KeepaOffer[]; note?: string | null }
   | { step: "error"; message: string; unavailable: boolean };
 
-/** Keepa returns offers in steps of ten, from 20 to 100. */
+/** Returns how many offers to request. Keepa returns them in multiples of ten, from 20 to 100. */
 export const offersLimit = (total?: number | null) =>
   Math.min(100, Math.ceil(Math.max(20, total ?? 0) / 10) * 10);
 

@@ -10,7 +10,7 @@ export function highlightSegments(
     .sort((a, b) => b.length - a.length);
   const pieces =
     wanted.length > 0 ? text.split(new RegExp(`(${wanted.map(escapeForPattern).join("|")})`, "gi")) : [text];
-  // `split` puts the matches at the odd positions.
+  // `split` returns the matches at the odd indexes.
   return pieces
     .map((piece, place) => ({ text: piece, match: place % 2 === 1 }))
     .filter((piece) => piece.text);

@@ -7,7 +7,7 @@ import { CompactEventList, EventsByDay } from "./event-lists.tsx";
 interface StorefrontChangesFeedProps {
   /** By default, all kinds are shown. */
   kinds?: string[];
-  /** By default, all tracked sellers are included. */
+  /** The seller whose changes are shown. By default, all tracked sellers are included. */
   competitorId?: string;
   empty: { title: string; body: string };
   /** Undefined while this is still loading. */

@@ -59,7 +59,7 @@ export function useSellerImport(isOpen: boolean, onResumed: () => void) {
     ({ status }) => status === "ready" || (updatesExisting && status === "already_tracked"),
   );
 
-  // Changes after "Back" or a reset, so that responses to an earlier list are ignored.
+  // This number increases after "Back" or a reset, so that responses for an earlier list are ignored.
   const round = useRef(0);
   function inThisRound<Answer>(take: (answer: Answer) => void) {
     const asked = round.current;

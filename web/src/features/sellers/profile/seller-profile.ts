@@ -25,7 +25,7 @@ export function profileSentence(profile: KeepaSellerProfile | null | undefined):
     .join(" · ");
 }
 
-/** The figures in the header. Each caption names its source. */
+/** Returns the Keepa figures for the header. Each figure's caption names its source. */
 export function keepaMetrics({ keepa, keepa_available }: SellerResearch): MetricItem[] {
   const ratings = formatInteger(keepa?.rating_count);
   const storefront = formatInteger(keepa?.storefront_asins);

@@ -1,6 +1,6 @@
 import { toNumberOrNull } from "#shared/format.ts";
 
-/** Amounts below one dollar show up to four decimals. */
+/** Formats an amount in dollars. Amounts below one dollar can have up to four decimals. */
 export function formatUsageDollars(amount: unknown): string {
   const dollars = toNumberOrNull(amount);
   if (dollars === null) return "Unknown";

@@ -80,7 +80,7 @@ function gridFor(dataCount: number, correctionCount: number, room?: Room) {
   return best;
 }
 
-/** The coefficients of (x − 3)(x − 3²)…(x − 3^count) without the leading 1, starting with the constant. */
+/** Returns the coefficients of (x − 3)(x − 3²)…(x − 3^count) without the leading 1, starting with the constant. */
 function pdf417Generator(count: number): number[] {
   let product = [1];
   for (let factor = 0, root = 3; factor < count; factor++, root = modulo(root * 3)) {

@@ -100,7 +100,8 @@ export function BoxGrid({ boxes, items, view, actions, canEdit, disabled, showsU
             rows={rows}
             rowKey={({ key }) => key}
             most={MOST_FIELDS_DRAWN / (items.length + 4)}
-            // Keep the rows next to the focused one, because the arrow keys can be faster than scrolling.
+            // Always render the rows next to the focused one, so that the arrow keys can reach them before the list has
+            // scrolled.
             keep={activeRow < 0 ? undefined : [activeRow - 1, activeRow, activeRow + 1]}
           >
             {({ key: _, ...row }, { "data-row-index": index }) => {

@@ -15,7 +15,7 @@ export function packedOf(boxes: Boxes, { seller_sku }: Planned): number {
   return bySku.get(seller_sku) ?? 0;
 }
 
-/** Returns a negative number if too many units are packed. */
+/** Returns how many units still have to be packed. The number is negative if too many are packed. */
 export const leftOf = (boxes: Boxes, item: Planned) => item.quantity - packedOf(boxes, item);
 
 export function packingTally(boxes: Boxes, items: readonly Planned[]) {

@@ -69,7 +69,7 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
   }
 
   const form = useForm({
-    // After Cancel, the dialog keeps the input, but leaving the page no longer asks about it.
+    // After Cancel, the dialog keeps the input, but the user can leave the page without a warning.
     unsaved: open && "this watchlist",
     record: asin,
     schema,

@@ -24,7 +24,10 @@ const SPARK_COLORS: Partial<Record<string, string>> = {
 interface TileManner {
   comparison(kpi: ProfitKpi, previous: string | null): string | null;
   spark(kpi: ProfitKpi): { label: string; className: string };
-  /** Whether partial figures have a badge below them. Otherwise, they have a mark next to their label, and a note. */
+  /**
+   * Whether partial figures are marked with a badge below them. Otherwise, they get a note, and a mark next to their
+   * label.
+   */
   hasBadge: boolean;
   title(kpi: ProfitKpi): string | undefined;
 }

@@ -29,8 +29,8 @@ const hasFigures = ({
   [revenue, refunds, fees, advertising, cogs, profit, profit_partial, units].some(toNumberOrNull);
 
 /**
- * Posted days without figures count as 0. If we don't know which days are posted, all days up to the last one with
- * figures count as posted.
+ * Returns the figures for each day. Posted days without figures count as 0. If we don't know which days are posted, all
+ * days up to the last one with figures count as posted.
  */
 export function homeDaysOf(series: readonly BusinessSeriesPoint[], postedThrough = ""): HomeDay[] {
   const last = series.findLastIndex((point) => point.bucket <= postedThrough || hasFigures(point));

@@ -14,7 +14,10 @@ export interface HomeLowStockRow extends Record<"available" | "inbound" | "days"
   title: string | null;
 }
 
-/** The service's count of `low` includes SKUs that are out of stock. */
+/**
+ * Counts the healthy, low and out-of-stock SKUs. The service's `low` count includes those that are out of stock, so
+ * they are subtracted.
+ */
 export function stockHealthOf(
   counts: Record<"skus" | "inStock" | "low" | "days", number | null>,
 ): HomeStockHealth | null {

@@ -72,7 +72,7 @@ function PipelineFigures({ pipeline }: { pipeline: HomePipeline }) {
         {...(readyCost === null
           ? noCost
           : {
-              // Leads are always in dollars, whatever the workspace's currency.
+              // The costs of leads are always in dollars, regardless of the workspace's currency.
               value: formatCurrency(readyCost),
               sub:
                 readyHere < ready

@@ -4,7 +4,7 @@ import { MONEY_PATTERN } from "../../offer-terms.ts";
 export type PriceValues = Record<"price" | "min" | "max", string>;
 type PriceErrors = Partial<PriceValues>;
 
-/** An empty price can't be sent either, but it doesn't show an error. */
+/** Returns the error to show at the price field. An empty price can't be sent either, but it doesn't show an error. */
 export const priceErrors = ({ price }: PriceValues): PriceErrors =>
   price && !isPrice(price) ? { price: "Enter a price above 0." } : {};
 

@@ -30,7 +30,7 @@ export function useProductLookup(loaded: string | null, onLoad: (analysis: Produ
   const isSettled = useDebouncedValue(typed, LOOKUP_PAUSE_MS) === typed;
   const isAsked = isAsin && isSettled;
   const lookup = useQuery({ ...storedAnalysis(typed), enabled: isAsked });
-  /** Updates the form after a newer analysis of its product. */
+  /** The latest saved analysis of the form's product. The form is updated when this changes. */
   const newer = useQuery({ ...storedAnalysis(loaded ?? ""), enabled: loaded !== null }).data;
 
   const load = useEffectEvent(onLoad);

@@ -24,7 +24,9 @@ import {
 import { criticalWarnings, leadFigureWhy, NO_SALES_ESTIMATE } from "../lead-texts.ts";
 import { LeadStageCell } from "./stage-select.tsx";
 
-/** Hides the stage in a narrow table next to open details, to make room for the column that the list is sorted by. */
+/**
+ * Hides the stage if open details make the table narrow. This leaves room for the column that the list is sorted by.
+ */
 const NO_ROOM_FOR_STAGE = "@max-[32rem]/table:hidden";
 
 type ColorOf = (tag: string) => string;
