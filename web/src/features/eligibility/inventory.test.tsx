@@ -20,7 +20,7 @@ function Inventory({ enabled }: { enabled: boolean }) {
   ));
 }
 
-/** Without an `IntersectionObserver`, all rows count as visible. */
+/** Opens the inventory without an `IntersectionObserver`, so that all rows count as visible. */
 async function openInventory(enabled: boolean, opening?: Opening) {
   vi.stubGlobal("IntersectionObserver", undefined);
   onTestFinished(() => void vi.unstubAllGlobals());

@@ -63,7 +63,7 @@ export const isFreshState = (state: EligibilityState) => state !== "unknown" && 
 export type EligibilityFilter = EligibilityState | "all";
 export type EligibilityCounts = Record<EligibilityFilter, number>;
 
-/** Items without a state are only included in `all`. */
+/** Counts the items in each state. Items without a state are only included in `all`. */
 export function countByEligibility<Item>(
   items: readonly Item[],
   stateOf: (item: Item) => EligibilityState | null,

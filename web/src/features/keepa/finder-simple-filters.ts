@@ -50,7 +50,7 @@ export function parseListField(kind: string, text: string): string[] | number[] 
   return numbers.every(Number.isInteger) ? numbers : null;
 }
 
-/** Returns null if the filter has to be removed. */
+/** Converts a filter's text to the value that Keepa expects. Returns null if the filter has to be removed. */
 export function encodeSimpleFilter(filter: SimpleFilter, text: string): KeepaFinderValue | null {
   if (filter === "amazon") return AMAZON_CHOICES[text] ?? null;
   if (filter === "brands") return parseListField("text_list", text);

@@ -3,7 +3,7 @@ import { formatCompact, formatInteger, toNumberOrNull } from "#shared/format.ts"
 
 type Figures<Name extends string> = Partial<Record<Name, Decimal | null>>;
 
-/** Amazon's "bought in past month" is the lower end of a range, for example "300+" or "1.5K+". */
+/** Formats Amazon's "bought in past month" figure, for example as "300+" or "1.5K+". It's the lower end of a range. */
 export function formatBoughtCount(value: unknown): string | null {
   const count = toNumberOrNull(value);
   if (count === null || count <= 0) return null;

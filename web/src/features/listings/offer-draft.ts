@@ -83,7 +83,10 @@ export function validateOfferDraft(draft: OfferDraft): OfferErrors {
   return errors;
 }
 
-/** Leaves out fields that don't apply to the offer's fulfillment or condition, even if they are filled in. */
+/**
+ * Converts the form to a request. Leaves out fields that don't apply to the offer's fulfillment or condition, even if
+ * they are filled in.
+ */
 export function buildOfferPayload(draft: OfferDraft): OfferPayload {
   const isFbm = draft.fulfillment === "FBM";
   const sku = blankToNull(draft.sku);

@@ -40,7 +40,7 @@ export function reportsDescription(reports: readonly SearchTermReport[]): string
     : `${count} ${count === 1 ? "report is" : "reports are"} still processing; this list refreshes every 30 seconds.`;
 }
 
-/** Shares up to 1 are fractions. Larger ones are already percentages. */
+/** Formats a share as a percentage. Shares up to 1 are fractions, and larger ones are already percentages. */
 export const formatShare = (value: unknown) =>
   typeof value === "number" ? `${(value <= 1 ? value * 100 : value).toFixed(1)}%` : "Unknown";
 

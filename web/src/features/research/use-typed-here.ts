@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { useLocation } from "react-router";
 import type { createSeatStore } from "#core/session/seat-store.ts";
 
-/** Keyed by history entry, so Back restores the values, and a new link starts fresh. */
+/** The typed values, by history entry. Back restores them, and a new link starts fresh. */
 type ByEntry<Typed> = ReturnType<typeof createSeatStore<Record<string, Typed>>>;
 
 /** Like `useState`, but Back and Forward restore what was typed. */

@@ -6,7 +6,7 @@ export const UNKNOWN_TEXT = "Unknown";
 
 type Figure = Decimal | null | undefined;
 
-/** Formats an amount for a table row, without grouping, as in "$1234.50". */
+/** Formats an amount for a table row, without thousands separators, as in "$1234.50". */
 export function formatDollarsOr(value: Figure, fallback = "—"): string {
   const amount = toNumberOrNull(value);
   return amount === null ? fallback : `$${amount.toFixed(2)}`;
@@ -15,7 +15,7 @@ export function formatDollarsOr(value: Figure, fallback = "—"): string {
 export const formatPercentOr = (value: Figure, digits = 0, fallback = "—") =>
   formatPercent(value, digits) ?? fallback;
 
-/** Formats an amount with grouping, as in "$1,234.50". */
+/** Formats an amount with thousands separators, as in "$1,234.50". */
 export const formatMoneyOrUnknown = (value: Figure) => formatCurrency(value) ?? UNKNOWN_TEXT;
 
 export const formatPercentOrUnknown = (value: Figure, digits = 0) =>

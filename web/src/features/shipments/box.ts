@@ -12,7 +12,7 @@ export type TypedBoxSize = Record<BoxMeasure | BoxUnit, string>;
 
 /** A box as edited on the page. Its number is its position in the list. */
 export interface ShipmentBox extends TypedBoxSize {
-  /** Only used on the page, never sent to the service. */
+  /** Identifies the box on the page. The key is never sent to the service. */
   key: string;
   contents: Readonly<Record<string, number>>;
 }

@@ -54,7 +54,7 @@ export const sourcingSettingsToForm = (
   sheets_formulas: record.sheets_formulas?.map(({ header, template }) => ({ header, template })) ?? [],
 });
 
-/** Expects values that the schema has already validated and trimmed. */
+/** Converts form values to settings. The schema must have validated and trimmed them already. */
 export function sourcingSettingsFromForm(values: SourcingSettingsFormValues): SourcingSettings {
   const {
     ip_risk_enabled,

@@ -14,7 +14,7 @@ export interface BrandSearchForm {
 }
 
 export interface BrandDiscoverInitial extends BrandSearchForm {
-  /** Only a preference, because this source may not be available. */
+  /** The preferred source, which may not be available. */
   source?: DataPlane;
 }
 

@@ -20,7 +20,7 @@ export const priceRange = ({ min_price, max_price }: { min_price: Amount; max_pr
 
 export const coveragePercent = (coverage: number | null) => `${Math.round(100 * (coverage ?? 0))}%`;
 
-/** Keepa reports a falling price as a positive number. */
+/** Describes a price change in words. Keepa reports a falling price as a positive number. */
 export function describePriceChange(percent: number | null | undefined): string {
   if (typeof percent !== "number") return UNKNOWN_TEXT;
   if (percent === 0) return "No change";

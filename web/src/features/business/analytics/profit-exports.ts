@@ -28,7 +28,7 @@ export function performanceReportLink(range: ProfitPeriod, resolved: Resolved): 
 export interface ProfitExport {
   id: string;
   label: string;
-  /** Undefined for the product profitability report. */
+  /** The table to export. Undefined for the product profitability report. */
   table?: ProfitTable;
   options?: (choice: ProfitChoice) => object;
 }

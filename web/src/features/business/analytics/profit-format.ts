@@ -25,7 +25,7 @@ export function formatFigure(kind: FigureKind, value: unknown, currency?: string
 export const formatKpiValue = ({ unit, value }: Pick<ProfitKpi, "unit" | "value">, currency?: string) =>
   formatFigure(unit, value, currency);
 
-/** A change that rounds to zero gets the sign "±". */
+/** Formats a change with its sign. A change that rounds to zero gets the sign "±". */
 function signed(value: unknown, sizeText: (size: number) => string | null): string | null {
   const change = toNumberOrNull(value);
   if (change === null) return null;
@@ -33,7 +33,7 @@ function signed(value: unknown, sizeText: (size: number) => string | null): stri
   return `${size === sizeText(0) ? "±" : change > 0 ? "+" : "−"}${size}`;
 }
 
-/** If the figure is a percentage, its change is in percentage points. */
+/** Formats the change in a figure. If the figure is a percentage, the change is in percentage points. */
 export const formatKpiDelta = (
   { unit, delta_abs }: Pick<ProfitKpi, "unit" | "delta_abs">,
   currency?: string,

@@ -19,7 +19,7 @@ export interface ProfitChoice {
   step: ChartStep;
 }
 
-/** Older links use other names for the Payouts tab. */
+/** Returns the tab that a URL refers to. Older links use other names for the Payouts tab. */
 export const resolveProfitTab = (value: string | null): ProfitTab =>
   oneOf(PROFIT_TABS, value) ?? (["ledger", "pnl", "cash"].includes(value ?? "") ? "payouts" : "overview");
 

@@ -57,7 +57,7 @@ export const approvalFormFromRecord = (record: ApprovalRecord): ApprovalFormValu
   checklist: normalizeChecklist(record.checklist),
 });
 
-/** Expects values that the schema has already validated and trimmed. */
+/** Returns the request body for a change. The schema must have validated and trimmed the values already. */
 export const approvalPatchBody = (values: ApprovalFormValues): ApprovalChanges => ({
   state: values.state,
   approval_link: values.approval_link || null,

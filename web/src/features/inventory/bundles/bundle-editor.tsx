@@ -22,7 +22,7 @@ import { bundleBody, bundleValues, CONTAINS_ITSELF, validateBundleForm } from ".
 const NEW_PART = { seller_sku: "", quantity: "1" };
 const MOST_PARTS = 50;
 
-/** Only checks the types. `validateBundleForm` checks the values, and the footer shows the problem. */
+/** This schema only checks the types. `validateBundleForm` checks the values, and the footer shows any problem. */
 const schema = z.object({
   bundle_sku: z.string(),
   title: z.string(),

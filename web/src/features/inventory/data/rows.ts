@@ -98,7 +98,7 @@ export function toggleSort<Key>(current: Sort<Key>, key: Key, descendingFirst = 
 
 const natural = new Intl.Collator(undefined, { numeric: true });
 
-/** Amounts are strings, but are sorted as numbers. */
+/** Sorts the rows by one column. Amounts are strings, but are sorted as numbers. */
 export function sortInventoryRows(rows: readonly InventoryRow[], { key, dir }: InventorySort) {
   const textOf = (row: InventoryRow) => row[key]?.toString();
   const amountOf = (row: InventoryRow) => toNumberOrNull(textOf(row));

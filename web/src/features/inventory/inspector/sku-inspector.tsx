@@ -35,7 +35,7 @@ interface SkuInspectorProps {
   row: InventoryRow | undefined;
   plan: RestockPlanSettings | undefined;
   mutations: InventoryMutations;
-  /** Kept by the page, so that the next SKU opens on the same tab. */
+  /** The open tab. The page keeps it, so that the next SKU opens on the same tab. */
   tab: InspectorTab;
   onTabChange: (tab: InspectorTab) => void;
   onImportBuyCosts: () => void;

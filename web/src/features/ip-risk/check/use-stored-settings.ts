@@ -40,7 +40,7 @@ export function useStoredSettings(onFailure: { fails: string | false; onError?: 
   });
   return {
     record,
-    /** Also true after a failed load, so that nothing waits forever. */
+    /** `ready` is also true after a failed load, so that callers don't wait forever. */
     ready: isFetched || record !== undefined,
     loadError: record ? null : error,
     reload: () => void refetch(),

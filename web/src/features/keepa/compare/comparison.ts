@@ -30,7 +30,7 @@ export const KEEPA_COMPARE_ROWS: readonly CompareRow[] = [
   { label: "Competition score", figure: "competition_score", better: "high" },
 ];
 
-/** Returns undefined if there is no difference to highlight. */
+/** Returns the best value in a row, or undefined if there is no difference to highlight. */
 export function bestValue(
   products: readonly Partial<KeepaRow>[],
   { figure, better }: Omit<CompareRow, "label">,

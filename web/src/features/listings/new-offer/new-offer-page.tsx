@@ -31,7 +31,7 @@ export function NewOfferPage() {
   const query = useSearchParams();
   const asin = query.get("asin") ?? "";
   const returnPath = safeReturnPath(query.get("return"));
-  // Only the first form uses the ASIN from the URL.
+  // Counts the forms on this page, because only the first one uses the ASIN from the URL.
   const [round, setRound] = useState(0);
   return (
     <ListingsPageFrame

@@ -59,7 +59,7 @@ const SOURCE_LABELS = new Map([
 export const listingSourceLabel = (source: string | null | undefined) =>
   source ? (SOURCE_LABELS.get(source) ?? codeText(source).replaceAll("_", " ")) : "Unknown source";
 
-/** Shown wherever a request was sent but Amazon's response was lost. */
+/** The message to show if a request was sent, but Amazon's response was lost. */
 export const ANSWER_LOST = "Amazon's answer never arrived. Check the outcome before sending again.";
 
 export const prepText = (category: string | null, types: readonly string[]) =>

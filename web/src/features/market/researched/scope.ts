@@ -15,7 +15,7 @@ export function researchedCategoriesLink(
   path: string,
   { category, subcategory, brand }: SubcategoryQuery,
 ): string {
-  // Without parameters, the path would lead to Amazon's category tree.
+  // Without any parameters, the link would open Amazon's category tree instead.
   if (!category && !brand) return `${path}?view=researched`;
   const given = Object.entries({ category, subcategory, brand }).flatMap(([name, value]) =>
     value ? [[name, value]] : [],

@@ -62,7 +62,7 @@ export function toCalculatorInputs(values: CalculatorFormValues): CalculatorInpu
   };
 }
 
-/** Only includes the chosen mode. The form also keeps the values of the other modes. */
+/** Returns the referral fee for the chosen mode. The form also keeps the values of the other modes. */
 function toReferralFee(values: CalculatorFormValues): ReferralFeeInput | null {
   const { referral_rate: rate, referral_amount: amount, referral_min_fee: minFee } = values;
   const schedule = { mode: "schedule", min_fee: minFee || "0" } as const;

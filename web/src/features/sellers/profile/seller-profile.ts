@@ -7,7 +7,7 @@ import { countOrUnknown, percentAsSent } from "../entity-format.ts";
 export const SELLER_TABS = ["overview", "products", "changes", "tracking"] as const;
 export type SellerTab = (typeof SELLER_TABS)[number];
 
-/** Older links contain the name of a section instead of a tab. */
+/** Returns the tab that a URL refers to. Older links contain the name of a section instead. */
 export const normalizeSellerTab = (text: string | null): SellerTab =>
   oneOf(SELLER_TABS, text) ?? (text === "history" ? "changes" : "overview");
 

@@ -69,7 +69,7 @@ export function freightValues(
   };
 }
 
-/** Includes only the fields that the chosen mode uses. */
+/** Returns the request for transportation options. It only includes the fields that the chosen mode uses. */
 export function transportOptionsBody({ mode, ready_to_ship, contact, ...freight }: FreightValues) {
   const isLtl = mode === "LTL";
   return {

@@ -96,7 +96,7 @@ const labelDocument = (title: string, stock: LabelStock, options: LabelOptions, 
     sheets.map((sheet) => `<section class="zq-sheet">${sheet}</section>`).join(""),
   );
 
-/** Throws the encoder's error if an FNSKU can't be encoded. */
+/** Returns a printable document with the labels. Throws the encoder's error if an FNSKU can't be encoded. */
 export function fnskuLabelsDocument(
   labels: readonly FnskuLabel[],
   stock: LabelStock,
@@ -136,7 +136,10 @@ export const boxContentLabelsDocument = (labels: readonly BoxContentLabel[], sto
     ),
   );
 
-/** Used items show their own condition instead of the one in the settings. */
+/**
+ * Returns `count` identical labels for an item. Labels for used items show the item's condition instead of the one in
+ * the settings.
+ */
 export function fnskuLabelsFor(item: PlanItem, count: number): FnskuLabel[] {
   const { fnsku, title, expiration } = item;
   const condition = usedLabel(item.condition);

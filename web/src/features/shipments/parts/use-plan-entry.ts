@@ -15,7 +15,10 @@ export function usePlanEntry(id: string) {
       if (isCurrent()) void refresh(cache, [queryKey]);
     };
 
-    /** Set `mayBeOld` if the response may be outdated. The plan is then fetched again. */
+    /**
+     * Sends a write, and caches the plan in its response. Set `mayBeOld` if the response may be outdated. The plan is
+     * then fetched again.
+     */
     async function write<Answer extends ShipmentPlan | { plan: ShipmentPlan }>(
       send: () => Promise<Answer>,
       { mayBeOld = false } = {},

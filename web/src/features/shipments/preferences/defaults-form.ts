@@ -80,7 +80,7 @@ export const defaultsValues = (stored?: ShipmentDefaults): DefaultsValues => ({
   box: typedSize(stored?.box),
 });
 
-/** Keeps the stored default box if it wasn't edited. */
+/** Converts the form to a request. Keeps the stored default box if it wasn't edited. */
 export function defaultsBody(values: DefaultsValues, stored?: ShipmentDefaults): ShipmentDefaults {
   const isBoxUntouched = JSON.stringify(values.box) === JSON.stringify(typedSize(stored?.box));
   const measures = Object.fromEntries(MEASURES.map((measure) => [measure, values.box[measure] || null]));

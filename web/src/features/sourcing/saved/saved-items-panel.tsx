@@ -52,7 +52,7 @@ export function SavedItemsPanel({ research, onEditFolder }: SavedItemsPanelProps
   const otherPlane = research.plane === "amazon" ? "keepa" : "amazon";
   const counts = folder && research.countOf(folder);
   const elsewhere = research.merged ? 0 : (counts?.[otherPlane] ?? 0);
-  // Without this hint, a folder with only teammates' private items would look empty.
+  // Tell the user about teammates' private items. Otherwise, a folder that only contains such items would look empty.
   const hidden = items?.length ? 0 : (counts?.othersPrivate ?? 0);
   const unlisted = elsewhere + hidden > 0 && (
     <div className="grid justify-items-start gap-1 text-copy text-ink-2">

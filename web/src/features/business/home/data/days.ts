@@ -89,7 +89,10 @@ export function comparePostedDays(
 type HomeDayStats = Record<"best" | "worst", { profit: number; label: string } | undefined> &
   Record<"inProfit" | "posted" | "unknown", number>;
 
-/** In a tie, the earlier day counts as the best or the worst. Days with a profit of zero are neither. */
+/**
+ * Finds the best and the worst day, and counts the days. If days are tied, the earliest one wins. A day with a profit
+ * of zero is neither the best nor the worst.
+ */
 export function dayStatsOf(days: readonly HomeDay[]): HomeDayStats {
   const posted = days.filter((day) => day.posted);
   const earning = posted.flatMap(({ profit, label }) => (profit ? { profit, label } : []));

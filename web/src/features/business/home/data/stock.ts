@@ -29,7 +29,10 @@ export function stockHealthOf(
   return { skus, inStock, healthy: inStock - low, low, out, daysOfSupply };
 }
 
-/** Rows without a title get the title of a product or lead with the same SKU or ASIN. */
+/**
+ * Returns the rows of SKUs that are low on stock. If a row has no title, uses the title of a product or lead with the
+ * same SKU or ASIN.
+ */
 export function lowStockRowsOf(overview: BusinessOverview, leads: readonly Lead[]): HomeLowStockRow[] {
   const titles = new Map<string | null, string>();
   for (const { asin, title } of leads.toReversed()) if (title) titles.set(asin, title);
