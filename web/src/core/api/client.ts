@@ -332,12 +332,12 @@ async function write<T>(
   return answerOf(outcome);
 }
 
-/** Loads separately, because the check is too large for the first script. */
+/** The function that checks responses. It loads separately, because it's too large for the initial bundle. */
 const answerCheck = import("virtual:answer-shapes").then((shapes) => createAnswerCheck(shapes.default));
 
 /**
  * Whether a response is `{}`, `[]` or `null`. These don't prove that a write was saved. Any other response does, even
- * one without content.
+ * an empty body.
  */
 const isHollow = (answer: unknown) => typeof answer === "object" && Object.keys(answer ?? {}).length === 0;
 

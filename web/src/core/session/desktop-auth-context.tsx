@@ -3,7 +3,7 @@ import { createContext, type ReactNode, useContext, useEffect, useMemo, useRef }
 import { useLocation, useNavigate } from "react-router";
 import { isApiError } from "#core/api/api-error.ts";
 import { desktopBridge } from "#core/api/desktop-bridge.ts";
-// Importing `endpoints` would add the requests of every area to the first script.
+// Import this module instead of `endpoints`, which would add the requests of every area to the initial bundle.
 import * as account from "#core/api/operations/account.ts";
 import { qk } from "#core/api/query-keys.ts";
 import type { AuthConfig, MeRecord } from "#core/api/records/account.ts";

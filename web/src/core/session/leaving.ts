@@ -9,7 +9,7 @@ import { LAST_WORK_MS } from "#shared/limits.ts";
 export interface ClosingPart {
   /** The part that contains this one. */
   outer?: ClosingPart;
-  /** Whether this part closes when a link on the same page changes the query. */
+  /** Whether this part closes when a link only changes the page's query string to `query`. */
   closesAt(query: URLSearchParams): boolean;
 }
 

@@ -50,11 +50,11 @@ export function useEdits<Values extends FieldValues>(
     }
   }
 
-  /** Applies the edits to new values. The library's own `keepDirtyValues` would mix up the rows of lists. */
+  /** Applies the user's edits to new values. The library's own `keepDirtyValues` would mix up the rows of lists. */
   function rebase(next: Values, editedSince: Values, keepIsSubmitted: boolean) {
     const current = form.getValues();
-    // A field that contains its old value looks unedited. But if a save without a response sent a different value, the
-    // user has changed the field back since, and that is an edit.
+    // Also keep fields that the user changed back to their old value after a save without a response. They look
+    // unedited, but the service may have stored the other value.
     const lost = keepEdits(doubted.current ?? editedSince, baseline.current, editedSince, parts);
     const values = keepEdits(current, editedSince, keepEdits(current, lost, next, parts), parts);
     baseline.current = next;

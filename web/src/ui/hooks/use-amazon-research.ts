@@ -39,8 +39,8 @@ export interface AmazonResearchState<Kept, Vars> {
 }
 
 /**
- * For research that sends requests to Amazon, and whose results the service stores. Loads the stored record. `run`
- * creates or updates the record.
+ * Loads the stored result of research, without a request to Amazon. `run` carries out the research, which sends
+ * requests to Amazon, and creates or updates the stored result.
  */
 export function useAmazonResearch<Kept, Vars = void>(
   options: AmazonResearchOptions<Kept, Vars>,

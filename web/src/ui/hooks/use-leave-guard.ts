@@ -25,8 +25,8 @@ export const InClosingPart = createContext<ClosingPart | undefined>(undefined);
 
 /**
  * For a part of the page that can close while the page stays open, such as a sheet or a details panel. Wrap its content
- * in `InClosingPart`, and ask `mayClose` before you close it. If links can close it, `closesAt` returns whether a link
- * with this query does.
+ * in `InClosingPart`, and ask `mayClose` before you close it. If links can close the part, pass `closesAt`. It returns
+ * whether a link with this query string closes the part.
  */
 export function useClosingPart(closesAt: ClosingPart["closesAt"] = () => false): ClosingPart {
   const outer = useContext(InClosingPart);

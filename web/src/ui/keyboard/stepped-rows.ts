@@ -18,7 +18,8 @@ function counterpartIn(row: Element, control: HTMLElement): HTMLElement | undefi
 }
 
 /**
- * Matches text fields that don't use the up and down keys themselves, unlike date fields or fields with suggestions.
+ * Matches text fields that don't use the up and down arrow keys themselves, unlike date fields or fields with
+ * suggestions.
  */
 const PLAIN_FIELD = "input:is([type=text], :not([type])):not([list], [role=combobox])";
 
@@ -28,8 +29,9 @@ function isStepKey(event: KeyboardEvent, control: HTMLElement): boolean {
 }
 
 /**
- * A `ref` for a list whose rows contain links, buttons or text fields. The up and down keys move to the same control in
- * the next row. Tab goes through the current row and then leaves the list. For rows with selects, use `TableRows`.
+ * A `ref` for a list whose rows contain links, buttons or text fields. The up and down arrow keys move to the
+ * corresponding control in the previous or next row. Tab goes through the current row and then leaves the list. For
+ * rows with selects, use `TableRows`.
  */
 export function steppedRows(list: HTMLElement | null): (() => void) | undefined {
   if (!list) return;

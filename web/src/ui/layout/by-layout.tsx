@@ -2,7 +2,8 @@ import { type ComponentType, createElement } from "react";
 import { getLayoutStyle } from "./store.ts";
 
 /**
- * Can be used like a class string in `mergeClasses` and template strings. It becomes the classes for the active layout.
+ * Classes that depend on the layout. Use this like a class string in `mergeClasses` and template strings. It turns into
+ * the classes for the active layout.
  */
 interface LayoutText {
   toString(): string;

@@ -116,8 +116,8 @@ function placeMessages(): void {
 }
 
 /**
- * The `ref` for the container of the messages. A message that would cover the focused field appears above the field
- * instead. Messages only move when a message or a bar appears, and never while the pointer is on them.
+ * The `ref` for the container of the toast messages. A message that would cover the focused field appears above the
+ * field instead. Messages only move when a message or a bar appears, and never while the pointer is on them.
  */
 export function messageHolder(element: HTMLElement | null) {
   if (!element) return;

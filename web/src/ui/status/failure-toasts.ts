@@ -31,8 +31,8 @@ export function tellFailure(
 }
 
 /**
- * Shows a toast for a response that may also be a rejection, for example from Amazon. An error stays until the next
- * response about the same `topic`.
+ * Shows a toast with the outcome of a request, for example whether Amazon accepted or rejected it. An error toast stays
+ * until the next outcome for the same `topic`.
  */
 export function tellOutcome(
   topic: string,
@@ -50,7 +50,7 @@ export function withdrawFailures(errors: readonly unknown[]): void {
   for (const [id, error] of Object.entries(told.get())) if (errors.includes(error)) toast.dismiss(id);
 }
 
-/** The kinds of edits that are waiting to be sent, if a toast has already mentioned them. */
+/** The kinds of unsent edits that a toast has already mentioned. */
 const waiting = createSeatStore<readonly string[]>([]);
 
 /**

@@ -17,7 +17,7 @@ export interface DataTableColumn<Row> {
   cell: (row: Row, state: CellState) => ReactNode;
   /** The cell's tooltip. */
   title?: (row: Row) => string | undefined;
-  /** True sorts by `sortValue`. Without a `sortValue`, the page has to sort the rows. */
+  /** If true, the table sorts by `sortValue`. Without a `sortValue`, the page has to sort the rows. */
   sortable?: boolean | ((a: Row, b: Row) => number);
   sortValue?: (row: Row) => number | string | null | undefined;
   numeric?: boolean;
