@@ -42,7 +42,7 @@ test("keeps an edit that couldn't be saved, warns before leaving, and retries on
   screen.getByRole("button", { name: "Back to products" });
 });
 
-test("explains why a cost is invalid, and accepts a cost with a currency sign", async () => {
+test("explains why a cost is invalid, and accepts a currency sign and thousands separators", async () => {
   const page = await openProducts();
   await page.press(`Costs and dates of ${page.item.seller_sku}`);
   const cost = field(`Buy cost per unit of ${page.item.seller_sku}`);
@@ -51,12 +51,12 @@ test("explains why a cost is invalid, and accepts a cost with a currency sign", 
   expect(page.sent("PATCH */items/*")).toEqual([]);
   await page.user.type(cost, "{Control>}a{/Control}278346371812{Enter}");
   expect(page.sent("PATCH */items/*"), "a scanned barcode").toEqual([]);
-  for (const readable of ["$7.50", "8.333333333333333"]) {
+  for (const readable of ["$1,045.50", "8.333333333333333"]) {
     await page.user.type(cost, `{Control>}a{/Control}${readable}{Enter}`);
     await page.settled();
   }
   expect(page.sent("PATCH */items/*").map(({ body }) => body)).toEqual([
-    { unit_cost: "7.50" },
+    { unit_cost: "1045.50" },
     { unit_cost: "8.333333333333333" },
   ]);
 });

@@ -3,8 +3,8 @@ import { numberDigits, unclearMoney, withoutCurrency } from "#ui/controls/typed-
 /** Matches a barcode that was scanned while the field had the focus. */
 const BARCODE = /^\d{11}/;
 
-/** Parses a typed cost: "$8.50" becomes "8.50" if the currency is dollars. Returns null if the text isn't a cost. */
+/** Parses a typed cost: "$1,045.50" becomes "1045.50" if the currency is dollars. Returns null if the text isn't a cost. */
 export function typedCost(text: string, currency?: string | null): string | null {
-  const cost = numberDigits(withoutCurrency(text, currency));
+  const cost = numberDigits(withoutCurrency(text, currency), ",");
   return Number(cost) < 0 || BARCODE.test(text) || unclearMoney(text) ? null : cost;
 }
