@@ -222,6 +222,24 @@ test("reports steps that Amazon refuses, denies or is still processing, and does
   expect(new Set(page.sent("POST */packing").map(({ headers }) => JSON.stringify(headers))).size).toBe(4);
 });
 
+test("closes a refusal once it has been corrected in another step", async () => {
+  const page = await openPlan("Wholesale");
+  const refusal = "Box 1 holds products of two packing groups.";
+  page.control.fault({
+    path: "/shipments/*",
+    method: "POST",
+    status: 422,
+    body: { detail: refusal },
+    times: 1,
+  });
+  await page.press("Confirm and send boxes");
+  await page.press(/^2/);
+  expect(page.toasts()).toEqual([refusal]);
+  await page.press(/^3/);
+  await page.press("Confirm and send boxes");
+  expect(page.toasts()).not.toContain(refusal);
+});
+
 test("shows the plan's new stage even if the response was lost", async () => {
   const page = await openReady();
   const lost = page.hold("POST */create");

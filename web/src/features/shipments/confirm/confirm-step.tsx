@@ -3,15 +3,11 @@ import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { operationLabel } from "#features/listings/amazon-names.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { areAllSaved } from "#ui/form/all-saved.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import { isError } from "../box-checks.ts";
-import type { BoxAutosave } from "../boxes/box-autosave.ts";
-import { saveBoxesFirst } from "../boxes/use-box-autosave.ts";
-import { UNSAVED_ADDRESS } from "../detail/ship-from-panel.tsx";
 import { PlanNote, PlanProblems } from "../parts/plan-parts.tsx";
-import { useAmazonStep } from "../parts/use-amazon-step.ts";
+import type { AmazonStepRunner } from "../parts/use-amazon-step.ts";
 import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
 import { CreationCheckPanel } from "./creation-check-panel.tsx";
 import { AskOptionsPanel, PackingOptionsPanel, PlacementOptionsPanel } from "./option-panels.tsx";
@@ -27,20 +23,15 @@ const STAGES_WITH_SHIPMENTS = ["confirmed", "shipped", "amazon", "cancelled"];
 
 interface ConfirmStepProps {
   plan: ShipmentPlan;
-  store: BoxAutosave;
+  runner: AmazonStepRunner;
   tracking: TrackingNumbers;
   onBack(): void;
 }
 
 /** Shows the panel for the plan's current stage. Only the service can change the stage. */
-export function ConfirmStep({ plan, store, tracking, onBack }: ConfirmStepProps) {
+export function ConfirmStep({ plan, runner, tracking, onBack }: ConfirmStepProps) {
   const { stage, operation, creation } = plan;
   const { canSend, isDemo } = useShipmentRoles();
-  const runner = useAmazonStep(plan.id, (step) => {
-    // The steps "create" and "packing" send the saved plan to Amazon, so all edits must be saved first.
-    if (step === "create" && !areAllSaved([UNSAVED_ADDRESS])) return false;
-    return (step !== "create" && step !== "packing") || saveBoxesFirst(store, undefined, onBack);
-  });
   const isBusy = runner.pending !== null || operation.status === "IN_PROGRESS" || Boolean(creation);
   const reason = isDemo ? DEMO_GATE : canSend ? undefined : ROLE_GATE;
   const gate = { runner, isClosed: isBusy || reason !== undefined, reason };

@@ -12,6 +12,7 @@ import { TableSkeleton } from "#ui/status/loading.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 import { useBoxAutosave } from "../boxes/use-box-autosave.ts";
 import { ConfirmStep } from "../confirm/confirm-step.tsx";
+import { useConfirmRunner } from "../confirm/use-confirm-runner.ts";
 import { useTrackingNumbers } from "../confirm/use-tracking-numbers.ts";
 import { PackStep } from "../pack/pack-step.tsx";
 import { ALL_SHIPMENTS } from "../parts/links.ts";
@@ -69,6 +70,8 @@ function OpenPlan({ plan }: { plan: ShipmentPlan }) {
     void store.flush();
     void showStep(next);
   }
+  const backToPacking = () => selectStep("pack");
+  const confirmRunner = useConfirmRunner(plan.id, store, backToPacking);
 
   return (
     <div className="@container">
@@ -108,7 +111,7 @@ function OpenPlan({ plan }: { plan: ShipmentPlan }) {
               />
             )}
             {step === "confirm" && (
-              <ConfirmStep plan={plan} store={store} tracking={tracking} onBack={() => selectStep("pack")} />
+              <ConfirmStep plan={plan} runner={confirmRunner} tracking={tracking} onBack={backToPacking} />
             )}
           </StepPanel>
         </InClosingPart>

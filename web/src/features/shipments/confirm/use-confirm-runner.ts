@@ -1,0 +1,16 @@
+import { areAllSaved } from "#ui/form/all-saved.ts";
+import type { BoxAutosave } from "../boxes/box-autosave.ts";
+import { saveBoxesFirst } from "../boxes/use-box-autosave.ts";
+import { UNSAVED_ADDRESS } from "../detail/ship-from-panel.tsx";
+import { useAmazonStep } from "../parts/use-amazon-step.ts";
+
+/**
+ * Sends the steps of the "Confirm" panels. Use it in the page, which stays open while the user goes back to correct
+ * something. The next attempt then closes the earlier error.
+ */
+export const useConfirmRunner = (planId: string, store: BoxAutosave, onBack: () => void) =>
+  useAmazonStep(planId, (step) => {
+    // The steps "create" and "packing" send the saved plan to Amazon, so all edits must be saved first.
+    if (step === "create" && !areAllSaved([UNSAVED_ADDRESS])) return false;
+    return (step !== "create" && step !== "packing") || saveBoxesFirst(store, undefined, onBack);
+  });
