@@ -6,7 +6,7 @@ import { MONEY_PATTERN, normalizeAsin, SKU_PATTERN } from "./offer-terms.ts";
 export interface OfferDraft {
   asin: string;
   sku: string;
-  /** The format that creates the SKU if it is blank. Null for the workspace's default format. */
+  /** The format for generating the SKU if its field is blank. Null for the workspace's default format. */
   template_id: string | null;
   condition: string;
   price: string;

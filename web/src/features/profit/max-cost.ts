@@ -102,7 +102,7 @@ function maxCostWhyNone(
   return `${head}, too little to meet ${phrase} at any cost.`;
 }
 
-/** `maxCost` replaces the value in `profit`, even if it's null. */
+/** If `maxCost` is given, this uses it instead of the value in `profit`, even if `maxCost` is null. */
 export function maxCostState(
   profit: ProfitResult | null | undefined,
   targets?: BuyingTargets | null,

@@ -10,7 +10,7 @@ import type {
 import type { Tone } from "#ui/display/tone.tsx";
 import { ipRiskWindowLabel } from "../vocabulary.ts";
 
-/** A newer service may send codes that aren't listed. */
+/** Values by code. Some may be missing, because a newer service can send codes that aren't listed here. */
 type ByCode<Value = string> = Partial<Record<string, Value>>;
 
 export const IP_RISK_STRENGTHS = {

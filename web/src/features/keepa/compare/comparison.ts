@@ -40,7 +40,7 @@ export function bestValue(
   return better === "low" ? Math.min(...values) : Math.max(...values);
 }
 
-/** Returns a line for each product. The note lists products without this history. */
+/** Returns a chart line for each product, and a note that lists the products without this history. */
 export function comparedSeries({ items }: KeepaComparison, { key, short }: CompareMeasure) {
   const series: KeepaSeriesMap = {};
   const keys: string[] = [];

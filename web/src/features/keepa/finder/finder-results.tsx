@@ -132,7 +132,7 @@ const Footnotes = ({ asins, rows }: KeepaFinderResult) => (
 const SELECT = "h-8 w-auto";
 const WORD = "text-ink-3 text-label";
 
-/** A loaded search can have a sort field or page size that isn't among the choices, so it's added to them. */
+/** If a loaded search has a sort field or page size that isn't among the choices, this adds it to them. */
 const Arrangement = ({ sort, perPage, onChange }: FinderSearch & { onChange: FinderRun["rearrange"] }) => (
   <>
     <span className={WORD}>Sort</span>

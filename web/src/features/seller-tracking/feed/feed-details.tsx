@@ -8,7 +8,7 @@ import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import { refresh, useWrite } from "#ui/hooks/use-write.ts";
 import { Callout } from "#ui/status/callout.tsx";
 
-/** Requests details once for each product, but only if they are free. */
+/** Requests each product's missing details once, but only those that don't cost tokens. */
 function useAutoFeedDetails(stale: readonly string[]) {
   const cache = useQueryClient();
   const sent = useRef(new Set<string>());

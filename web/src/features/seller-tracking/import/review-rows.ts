@@ -37,8 +37,8 @@ export const joinPreviews = (answers: readonly SellerImportPreview[]): Review =>
 export const textOf = (rows: readonly ReviewRow[]) => rows.map(({ input }) => input.trim() || "-").join("\n");
 
 /**
- * Copies the names, tags and notes from the rows that were `sent` to the checked ones. They are lost if the check has
- * split a row into several.
+ * Copies the names, tags and notes from the rows that were `sent` to the checked ones. These edits are lost if the
+ * check has split a row into several.
  */
 export function withEdits(checked: Review, sent: readonly ReviewRow[]): Review {
   if (checked.rows.length !== sent.length) return checked;

@@ -33,7 +33,7 @@ interface CreationCheckPanelProps {
   canSettle: boolean;
 }
 
-/** Asks the user whether Amazon created the plan. Sending it again could create a second one. */
+/** Asks the user whether Amazon created the plan. Sending the plan again could create a second one. */
 export function CreationCheckPanel({ creation, runner, canSettle }: CreationCheckPanelProps) {
   const [asked, setAsked] = useState<Resolution | null>(null);
   const close = () => setAsked(null);

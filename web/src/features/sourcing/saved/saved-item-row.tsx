@@ -137,7 +137,7 @@ function FolderSelect({
     { value: "", label: NO_FOLDER_LABEL },
     ...folders.map(({ id, name }) => ({ value: id, label: name })),
   ];
-  // Add an option for the current folder if it isn't in the list, because it may be a teammate's private folder.
+  // Add an option for the current folder if it isn't in the list. It may be a teammate's private folder.
   if (!options.some(({ value }) => value === select.value))
     options.push({ value: select.value, label: `In ${folderNameOf(select.value, folders)}` });
   return (

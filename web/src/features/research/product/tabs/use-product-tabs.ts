@@ -8,7 +8,7 @@ const IN_SIGHT = 0.6;
 
 export type ProductTabsState = ReturnType<typeof useProductTabs>;
 
-/** The open tab and the open flag. The URL only sets the initial ones. */
+/** The open tab and the open flag. The URL only sets their initial values. */
 export function useProductTabs() {
   const { search, hash } = useLocation();
   const [tab, setTab] = useState(

@@ -32,7 +32,7 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
     defaults,
     checks: "change",
   });
-  // Warn about invalid input before the form closes, because it is never saved.
+  // Warn the user before the form closes with invalid input, because such input is never saved.
   const { errors, dirtyFields } = form.formState;
   const unreadable = LEAD_FIELDS.filter((name) => errors[name] && dirtyFields[name]);
   const release = useLeaveGuard(unreadable.length > 0, "this lead that can't be read");
