@@ -141,7 +141,7 @@ const [service, pages, gallery, browser] = await Promise.all([
   positionals.length > 0 ? builtPageServer() : undefined,
   options.gallery ? galleryServer() : undefined,
   chromium.launch({
-    // Use this browser if it's installed. It creates the same screenshots with half the work.
+    // Use this browser if it's installed, because it takes the same screenshots with less work.
     executablePath: findTool("chromium-headless-shell") ?? ensureBrowser(),
     chromiumSandbox: process.getuid?.() !== 0,
     // Allow requests to other origins, because here the page calls the sample service directly, without the

@@ -41,7 +41,7 @@ function landRows(): string {
   return rows.join("|");
 }
 
-/** Territories that the atlas includes in other countries. */
+/** The positions of territories that the atlas includes in other countries. */
 const MORE_POINTS = {
   BQ: [-68.3, 12.2],
   BV: [3.4, -54.4],

@@ -63,7 +63,7 @@ export async function measure(): Promise<Measured[]> {
       const { drawTable, timeScrolling } = bench;
       const { table, plain } = await drawTable(500);
       const times = { table: [] as number[][], plain: [] as number[][] };
-      // Alternate between the two, so that other programs affect both.
+      // Alternate between the two, so that other programs affect both equally.
       for (let round = 0; round < rounds; round++) {
         times.plain.push(await timeScrolling(plain, frames));
         times.table.push(await timeScrolling(table, frames));

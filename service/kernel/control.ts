@@ -26,7 +26,7 @@ const settings = z
  * /__control/<name>.
  */
 const orders = {
-  /** Makes matching requests slow, fail or go unanswered. */
+  /** Makes matching requests slow, makes them fail, or drops their responses. */
   fault: faultSchema,
   clearFaults: z.unknown(),
   /** Stops the clock at this time. */

@@ -12,7 +12,7 @@ export const faultSchema = z.object({
   headers: z.record(z.string(), z.string()).default({}),
   /** Never sends a response. */
   silent: z.boolean().default(false),
-  /** Carries out the request first, as if only the response got lost. */
+  /** If true, the service carries out the request before the fault applies, as if only the response got lost. */
   afterwards: z.boolean().default(false),
   /** How many requests the fault affects. All of them by default. */
   times: z.number().int().positive().optional(),

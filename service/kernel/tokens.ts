@@ -55,7 +55,7 @@ export interface TokenUse {
 }
 
 const bucket = stateOf("kernel.tokens", (_: Workspace) => ({ left: FULL, at: 0 }));
-/** When each key was last paid for, oldest first. */
+/** The time of the last payment for each key, oldest first. */
 const fetched = stateOf("kernel.keepa-cache", (_: Workspace) => new Map<string, number>());
 const MOST_CACHED = 20_000;
 export const tokenUses = stateOf("kernel.token-uses", (_: Workspace): TokenUse[] => []);

@@ -377,8 +377,8 @@ export class Account {
   }
 
   /**
-   * How many units a day an additional seller would sell. If nobody offers the product now, this uses the last day when
-   * someone did.
+   * Estimates how many units per day an additional seller would sell. If nobody offers the product now, this uses the
+   * last day on which someone did.
    */
   #shareOf(asin: string): number {
     const { world, clock } = this.#workspace;

@@ -201,7 +201,7 @@ function list(books: Books, change: Change & { type: "listing" }, day: Day): voi
   const { price, min = null, max = null, map = null, quantity } = listing;
   const sku = books.skuFor(listing.sku);
   const habit = books.habits[sku.index]!;
-  // Another SKU of the same product shows how well it sells.
+  // If the seller has another SKU for this product, use that SKU's order rate.
   const twin = books.byAsin
     .get(listing.asin)
     ?.find(({ offer, marketplace }) => offer && marketplace === sku.marketplace);

@@ -7,7 +7,7 @@ import { type Books, fileLot } from "./books.ts";
 import type { Day } from "./days.ts";
 import { isClaim, type Lot, type Sku } from "./sku.ts";
 
-/** Units that arrive at home. Negative if they leave. */
+/** The number of units that arrive at the seller's home. Negative if they leave it. */
 interface Move {
   day: Day;
   units: number;

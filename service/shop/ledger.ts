@@ -19,7 +19,7 @@ export interface Line {
   kind: Kind;
   /** The SKU's index, or `NO_SKU`. */
   sku: number;
-  /** The order's number, or 0. Sales of the same order follow each other. */
+  /** The order's number, or 0. Sales of the same order are stored one after another. */
   order: number;
   units: number;
   amount: Cents;

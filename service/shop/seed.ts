@@ -23,8 +23,8 @@ const EVER = 1_000_000;
 const SETTLED = parseDay("2025-06-01");
 
 /**
- * Whether the simulated seller listed this SKU. Areas only create sample data for these, and leave people's own offers
- * alone.
+ * Whether the simulated seller listed this SKU. Areas only create sample data for such SKUs, and leave people's own
+ * offers alone.
  */
 export const isSeeded = ({ offer }: Sku) => offer !== null && offer.listed <= SETTLED;
 

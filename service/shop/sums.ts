@@ -7,7 +7,10 @@ import type { Sku } from "./sku.ts";
 const nothing = () => ({
   /** 0 if nothing was posted. */
   lines: 0,
-  /** Can be added up over days, but not over products, because an order with two SKUs counts for both. */
+  /**
+   * The number of orders. It can be added up over days, but not over products, because an order with two SKUs counts
+   * for both.
+   */
   orders: 0,
   units: 0,
   refundedUnits: 0,

@@ -12,7 +12,7 @@ export interface Kind {
   /** Words that distinguish its variants. */
   variants: readonly string[];
   sizes: readonly string[];
-  /** The small world only has kinds with this set. */
+  /** Whether the small world includes this kind too. */
   isStaple: boolean;
   /** Sold in several colors. */
   isColored: boolean;
@@ -28,7 +28,7 @@ export interface Category {
   name: string;
   /** Amazon's share of the sale price. */
   referralRate: number;
-  /** How many products its best-seller list ranks. */
+  /** The number of products in the category's best-seller list. */
   size: number;
   kinds: readonly Kind[];
 }

@@ -436,7 +436,8 @@ export class AuthManager {
     });
     if (response.ok) return readAnswer(TokenResponseSchema, response);
     const answer = await response.json().catch(() => null);
-    // A hotel network or a firewall may have sent this response instead of the sign-in server.
+    // Without an error code, the response may come from a hotel network or a firewall instead of the sign-in
+    // server.
     const isItsOwn = typeof answer?.error === "string";
     throw new AuthError(
       `The sign-in server returned an error (${isItsOwn ? answer.error : `HTTP ${response.status}`}). Try again.`,

@@ -24,7 +24,7 @@ const navigated: NavigateMessage[] = [];
 const install = vi.fn((_force: boolean): InstallResult => ({ ok: true }));
 const showWindow = vi.fn();
 
-/** Calls the host like the page does, and rejects with the same errors. */
+/** Calls the host in the same way as the page, and rejects with the same errors. */
 const call = async (channel: string, payload?: unknown, senderUrl = "app://zanquill/leads") =>
   handlers.get(channel)!({ senderId: 7, senderUrl }, payload);
 

@@ -74,7 +74,7 @@ export async function connect(userData: string, deadline = Date.now() + START_LI
   return { browser, page: context.pages()[0] ?? (await context.waitForEvent("page")) };
 }
 
-/** Starts the application like users do, and returns its page when it has loaded. */
+/** Starts the application in the same way as a user, and returns its page when it has loaded. */
 export async function launch(options: LaunchOptions): Promise<Launched> {
   const userData = options.userData ?? mkdtempSync(join(tmpdir(), "zq-"));
   rmSync(join(userData, PORT_FILE), { force: true });
@@ -82,7 +82,7 @@ export async function launch(options: LaunchOptions): Promise<Launched> {
   const exited = once(host, "exit");
 
   async function close(browser?: Browser) {
-    // Close the browser like users do. The host exits with it.
+    // Close the browser, as a user would. The host exits with it.
     const inspector = await browser?.newBrowserCDPSession().catch(() => null);
     await inspector?.send("Browser.close").catch(() => {});
     const patience = setTimeout(() => host.kill(), inspector ? 10_000 : 0);

@@ -52,8 +52,8 @@ async function addressOf(route: string, service: RunningService): Promise<string
 }
 
 /**
- * Runs in the page. Navigates like the Back button does, and waits until nothing loads, changes or moves
- * anymore.
+ * Runs in the page. Navigates in the same way as the Back button, and waits until nothing loads, changes or
+ * moves anymore.
  */
 async function arriveAt(address: string): Promise<void> {
   const STILL_MS = 200;

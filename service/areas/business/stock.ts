@@ -16,7 +16,7 @@ export function stockOf(workspace: Workspace) {
   return {
     rows,
     kpis,
-    /** Null if there are no buy costs at all. Otherwise, this leaves out the stock of `uncosted` SKUs. */
+    /** The stock's value at cost, without the `uncosted` SKUs. Null if there are no buy costs at all. */
     atCost: isValued ? value : null,
     uncosted,
     inStock,

@@ -1,4 +1,4 @@
-/** Who sold the product in the window, and who held the Buy Box. */
+/** Lists who sold the product in the checked period, and who held the Buy Box. */
 
 import type { IpRiskAssessment, IpRiskSeller } from "#core/api/records/ip-risk.ts";
 import { iso } from "#service/kernel/clock.ts";

@@ -17,7 +17,9 @@ const FOLDED: Partial<Record<IpRiskEventType, string>> = {
   variation_change: "variation changes",
 };
 
-/** Includes the point whose value still applies at `from`. */
+/**
+ * Returns the points between `from` and `to`. Includes the last point before `from`, because its value still applies.
+ */
 const within = (points: readonly Point[], from: number, to: number) =>
   points.filter(([at], i) => at <= to && (points[i + 1]?.[0] ?? Number.POSITIVE_INFINITY) > from);
 

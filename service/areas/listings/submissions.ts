@@ -26,7 +26,7 @@ export const submissionsOf = stateOf(
   (workspace: Workspace) => new Map(seedSubmissions(workspace).map((it) => [it.id, it])),
 );
 
-/** The submissions whose response was lost and that Amazon didn't apply. */
+/** Submissions that got no response and that Amazon didn't apply either. */
 const droppedOf = stateOf("listings.dropped", (_: Workspace) => new Set<string>());
 const lostRequest = switchOf("listings.lost", ["applied", "dropped"]);
 const lostAs = switchOf("listings.lost_as", ["status", "error"]);

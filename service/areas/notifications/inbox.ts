@@ -36,7 +36,7 @@ function noticesOf(workspace: Workspace) {
   return notices(workspace);
 }
 
-/** When a member read each notification. Old ones start out as read. */
+/** The time at which a member read each notification. Old notifications start out as read. */
 const reads = memberStateOf("notifications.reads", (workspace) => {
   const old = iso(workspace.clock.now() - 2 * DAY);
   return new Map(

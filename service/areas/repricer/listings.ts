@@ -23,7 +23,7 @@ export interface Listing {
   currency: string;
   fulfillment: "FBA" | "FBM";
   quantity: number | null;
-  /** How long automatic repricing should have run but didn't, for example because the application was closed. */
+  /** How long automatic repricing was on but didn't run, for example because the application was closed. */
   minutesMissed?: number;
 }
 

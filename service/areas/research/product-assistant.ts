@@ -81,7 +81,7 @@ const question = pricing.extend({ question: z.string().trim().min(3).max(1000) }
 export const productAssistantRoutes = [
   post("/products/:asin/assistant", { right: "ai.chat", audit: false }, (member): ProductAssistantAnswer => {
     const asked = member.body(question);
-    // As on the page, another price or fulfillment method needs new fees from Amazon.
+    // Just as on the page, another price or fulfillment method requires new fees from Amazon.
     const isOther = Boolean(asked.sale_price || asked.fulfillment) && hasAmazon(member.workspace);
     const analysis = (isOther ? quotedAnalysis : storedAnalysis)(member, member.params.asin, asked);
     const answers = TOPICS.filter(([words]) => words.test(asked.question)).map(([, about]) =>

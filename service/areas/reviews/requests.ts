@@ -1,4 +1,4 @@
-/** An order's review request, and Amazon's simulated response to it. Each order can only have one. */
+/** An order's review request, and Amazon's simulated response to it. Each order can only have one request. */
 import type { ReviewRequestState } from "#core/api/records/reviews.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";

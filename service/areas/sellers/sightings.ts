@@ -50,7 +50,7 @@ export function sightingsOf(workspace: Workspace, days: number, among?: readonly
 
 export const isFba = ({ fulfillment }: Sighting) => fulfillment !== "FBM";
 
-/** Amazon shows no feedback for its own offers, or for sellers with hardly any ratings. */
+/** Amazon shows no feedback for its own offers, or for sellers with very few ratings. */
 export const feedbackOf = ({ seller, fulfillment }: Sighting) =>
   fulfillment === "AMZ" || seller.ratingCount < 10
     ? null

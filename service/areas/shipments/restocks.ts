@@ -21,8 +21,8 @@ const FREIGHT_FROM_BOXES = 50;
 const made = derivedOf((_: Workspace) => new Map<string, Plan>());
 
 /**
- * Returns the plans, oldest first. They are cached, because finished plans never change and others only change once a
- * day.
+ * Returns the plans, oldest first. They are cached, because finished plans never change and unfinished ones only change
+ * once a day.
  */
 export function restockPlans(workspace: Workspace): Plan[] {
   const account = accountOf(workspace);

@@ -27,7 +27,10 @@ export async function colorFirstWindow(browserPid: number, color: string): Promi
   // Ignore errors. Other programs may close their windows before this can query them.
   display.on("error", () => {});
 
-  /** On a busy computer, the browser may already have opened its window. */
+  /**
+   * Checks the windows that already exist. On a busy computer, the browser may have opened its window before
+   * this process was listening.
+   */
   function considerExisting(root: number, owner: number) {
     display.QueryTree(root, (error, tree) => {
       for (const window of error ? [] : tree.children) {

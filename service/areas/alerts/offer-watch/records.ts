@@ -19,7 +19,10 @@ export interface Watched {
   checkedAt: number | null;
   status: "complete" | "partial" | "error" | null;
   offerCount: number | null;
-  /** The offer count that the next check compares with: the last one reported, or else the first one seen. */
+  /**
+   * The offer count that the next check compares with: the last reported count, or the first count seen if none has
+   * been reported.
+   */
   toldCount?: number;
   /** Past checks of the product's offers: one per week, plus the latest. */
   looks?: Observation[];
@@ -43,7 +46,10 @@ export interface SeenOffer {
   inBaseline: boolean;
   firstAt: number;
   removedAt: number | null;
-  /** The price that the next check compares with: the last one reported, or else the first one seen. */
+  /**
+   * The price that the next check compares with: the last reported price, or the first price seen if none has been
+   * reported.
+   */
   toldPrice: number;
   /** The times of complete checks that didn't find this offer, since it was last seen. */
   misses: number[];

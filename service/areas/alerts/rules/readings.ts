@@ -62,7 +62,7 @@ export const READINGS: Record<AlertMetric, Reading> = {
   },
   keepa_amazon_price: ofMarket("amazonPrice", "Amazon currently doesn't sell this product."),
   keepa_buy_box_price: price,
-  /** Returns the price if it's the lowest ever, or else 0. */
+  /** Returns the price if it's the lowest ever. Otherwise, returns 0. */
   keepa_historical_low(reader, product) {
     const now = price(reader, product);
     if (typeof now === "string") return now;

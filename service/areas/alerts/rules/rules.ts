@@ -39,7 +39,7 @@ export function createRule(workspace: Workspace, values: NewRule, now: number): 
 export const canCheck = (workspace: Workspace, { metric }: Pick<Rule, "metric">) =>
   alertMetricPlane(metric) === "keepa" ? workspace.hasKeepa : hasAmazon(workspace);
 
-/** `of` sets the threshold, as a share of the value when the rule was created. */
+/** `of` sets the threshold as a fraction of the product's value at the time the rule was created. */
 const SAMPLES: (NewRule & { of?: number })[] = [
   { name: "price drop", metric: "buy_box_price", operator: "lt", of: 0.98, channels: ["in_app", "email"] },
   { name: "selling faster", metric: "keepa_bsr", operator: "lt", of: 0.9 },

@@ -53,7 +53,7 @@ const FORMATS: Partial<Record<string, string>> = {
   datetime: "yyyy-mm-dd hh:mm",
 };
 
-/** Formats amounts in their currency, and dates in this computer's time zone, like the page does. */
+/** Formats amounts in their currency, and dates in this computer's time zone, just as the page does. */
 const sheetRows = (section: ReportSection): SheetCell[][] =>
   section.rows!.map((cells, row) =>
     cells.map((cell, column) => {

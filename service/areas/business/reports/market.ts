@@ -137,7 +137,7 @@ export function categoryReport(workspace: Workspace, category?: string, subcateg
   };
 }
 
-/** Creates a report on chosen ASINs, which also lists the ones without any data. */
+/** Creates a report on chosen ASINs. The report also lists those without any data. */
 const onAsins =
   (title: string, sectionsOf: (seen: Seen[], workspace: Workspace) => ReportBody["sections"], note: string) =>
   (workspace: Workspace, asins: readonly string[]): ReportBody => {

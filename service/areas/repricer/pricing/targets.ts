@@ -26,7 +26,7 @@ export interface Situation extends Competition {
   /** The age of the oldest units. Null if there are none or their age is unknown. */
   ageDays: number | null;
   minutesSinceChange: number;
-  /** How long automatic repricing should have run but didn't. */
+  /** How long automatic repricing was on but didn't run. */
   minutesMissed: number;
   /** Returns the profit per unit at a price. Null if the unit's costs are unknown. */
   profit: ((price: Cents) => Cents) | null;

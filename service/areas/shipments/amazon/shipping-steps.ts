@@ -61,7 +61,7 @@ export const SHIPPING_STEPS = {
       if (mode === "SPD" && plan.shipments.some((shipment) => boxesOf(plan, shipment).length > MOST_PARCELS))
         refuse(422, `A small parcel shipment takes up to ${MOST_PARCELS} boxes. Choose freight.`);
       return () => {
-        // Clear the delivery windows if the ready date changes, because they could now be before the goods ship.
+        // Clear the delivery windows if the ready date changes, because they could now start before the goods ship.
         if (ready_to_ship !== plan.ready_to_ship)
           for (const shipment of plan.shipments)
             Object.assign(shipment, { delivery_window: null, delivery_window_options: [] });

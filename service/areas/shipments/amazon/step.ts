@@ -15,8 +15,8 @@ interface StepRule {
 
 export interface Step extends StepRule {
   /**
-   * Throws if the step can't be sent. Otherwise, returns a function that applies the step once Amazon has accepted
-   * it, and returns a message.
+   * Throws if the step can't be sent. Otherwise, returns a function to call once Amazon has accepted the step. That
+   * function applies the step and returns a message for the user.
    */
   prepare(scene: Scene, body: unknown): () => string;
 }
