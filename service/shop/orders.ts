@@ -25,7 +25,7 @@ const PER_DAY = 100_000;
 
 export const orderNumber = (day: Day, place: number) => (day - FIRST_DAY) * PER_DAY + place + 1;
 
-export const dayOfOrder = (number: number): Day => FIRST_DAY + Math.floor(number / PER_DAY);
+const dayOfOrder = (number: number): Day => FIRST_DAY + Math.floor(number / PER_DAY);
 
 const SEVEN_DIGITS = 10_000_000;
 const digits = (value: number) => String(value % SEVEN_DIGITS).padStart(7, "0");

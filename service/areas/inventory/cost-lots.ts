@@ -82,7 +82,7 @@ function newLot(sku: string, day: Day, bought: Purchase, extras: (string | null 
   return { sku, asin, day, units, extra, landed: centsOf(unit_cost) + extra, supplier: supplier || null };
 }
 
-export const lotAnswer = (lot: Lot): CostLot => ({
+const lotAnswer = (lot: Lot): CostLot => ({
   id: lot.id,
   units: lot.units,
   unit_cost: money(lot.landed - lot.extra),

@@ -54,5 +54,5 @@ export function takeBack(workspace: Workspace, isOfIt: (notice: Notice) => boole
 }
 
 /** Returns the ids of the members with at least this role. */
-export const membersFrom = ({ members }: Workspace, least: Role) =>
+const membersFrom = ({ members }: Workspace, least: Role) =>
   [...members].flatMap(([id, role]) => (hasRole(role, least) ? id : []));

@@ -1,6 +1,6 @@
 export type InventoryImportKind = "lots" | "restock";
 
-export const EXAMPLE_SKU = "MY-SKU-001";
+const EXAMPLE_SKU = "MY-SKU-001";
 
 const BUY_COSTS_CSV_HEADER =
   "sku,units,unit_cost,prep_cost,labeling_cost,freight_cost,other_cost,purchase_date,supplier,asin";

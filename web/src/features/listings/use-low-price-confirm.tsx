@@ -16,7 +16,7 @@ const isBelow = (amount: unknown, limit: unknown, share = 1) =>
  * Warns if an amount is less than a quarter of the price it is compared with, because the decimal point is probably
  * wrong. Also warns if that price couldn't be loaded. `name` says which price it is, such as "current price".
  */
-export function slipText(amount: unknown, name: string, standing: Standing, currency?: string | null) {
+function slipText(amount: unknown, name: string, standing: Standing, currency?: string | null) {
   if (toNumberOrNull(amount) === null || standing === null) return false;
   const written = formatCurrency(standing, currency);
   if (!written)

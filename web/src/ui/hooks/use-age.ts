@@ -25,7 +25,7 @@ function onVisibilityChange(): void {
  * Calls `reader` every minute, until the returned function is called. Pauses while the window is hidden, and calls
  * `reader` as soon as the window is visible again.
  */
-export function eachMinute(reader: () => void): () => void {
+function eachMinute(reader: () => void): () => void {
   if (readers.size === 0) document.addEventListener("visibilitychange", onVisibilityChange);
   readers.add(reader);
   if (!timer) tick();
