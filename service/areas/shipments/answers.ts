@@ -135,7 +135,7 @@ export function summaryOf({
     shipping_mode,
     sku_count: items.length,
     box_count: boxes.length,
-    unit_count: items.length > 0 ? plannedUnits(items) : null,
+    unit_count: plannedUnits(items),
     shipment_statuses: distinct("status"),
     shipment_ids: distinct("confirmation_id"),
     destinations: distinct("destination_fc"),

@@ -53,12 +53,14 @@ test("imports each Seller Central plan only once", async () => {
   page.main.getAllByText("From Seller Central");
 });
 
-test("creates only one draft on a double-click", async () => {
+test("creates only one draft on a double-click, and lists it with 0 units", async () => {
   const page = await openPage("/shipments", { workspace: "bare" });
   await page.user.dblClick(button("Start your first shipment"));
   await page.settled();
   await page.main.findByText("No products yet");
   expect(page.sent("POST /shipments").map(({ body }) => body)).toEqual([{ name: null }]);
+  await page.go("/shipments");
+  page.main.getByRole("cell", { name: "0" });
 });
 
 test("saves both parts of the settings separately, keeps edits made during a save, and refuses half an address", async () => {
