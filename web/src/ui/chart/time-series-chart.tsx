@@ -92,7 +92,7 @@ export function TimeSeriesChart({
   const shown = ordered.filter(isShown);
   const lowestFirst = shown.toReversed().toSorted((a, b) => Number(!!a.color) - Number(!!b.color));
 
-  // Line styles repeat after five series, so the user can highlight one by pointing at it in the legend.
+  // Pointing at a series in the legend highlights its line, because line styles repeat after five series.
   const isLifting = shown.length > 1 && shown.some(({ key }) => key === lifted);
 
   const axes = valueAxes(kept, isShown, time.rows);

@@ -10,7 +10,7 @@ function holdWindow(): () => void {
 }
 
 /**
- * While `dirty` is true, the browser asks before closing the window. Use this for work that is still saved after the
+ * While `dirty` is true, the browser asks before closing the window. Use this for work that continues saving after the
  * user leaves the page, but would be lost if the window closed.
  */
 export function useHeldWindow(dirty: boolean): void {

@@ -26,8 +26,8 @@ let lastPlaceOnPage: Place = [];
 let byKeyboard = false;
 
 /**
- * Focuses the control after a position, preferably one with the same text as the control that was there. If no control
- * follows, focuses the last one before it, or else the surrounding element.
+ * Moves the focus when the focused control has disappeared. Prefers a later control with the same text, then the next
+ * control, then the previous one, and finally the surrounding element.
  */
 function focusNear(place: Place, words?: string): HTMLElement | null {
   const standing = place.find(({ holder }) => holder.isConnected && holder.checkVisibility());

@@ -25,8 +25,8 @@ interface BulkAlertPreferencesSheetProps {
 }
 
 /**
- * Changes only the edited preferences of many sellers. "Cancel" keeps the edits for the next time. Closing the sheet in
- * any other way discards them.
+ * Edits the alert preferences of several sellers at once, and saves only those that the user changed. "Cancel" keeps the
+ * edits for the next time. Closing the sheet in any other way discards them.
  */
 export function BulkAlertPreferencesSheet({ ids, open, onClose, onDone }: BulkAlertPreferencesSheetProps) {
   const prefs = useChangedPrefs("selected sellers");

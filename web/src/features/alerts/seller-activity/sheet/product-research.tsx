@@ -21,7 +21,7 @@ import { eligibilityVerdict } from "./offer-texts.ts";
 
 const SOURCE = "amazon_research";
 
-/** The actions for a seller's product, and its analysis for the user's own account. */
+/** Shows actions for a seller's product, and its eligibility and fees for the user's account. */
 export function ProductResearch({ product }: { product: OfferWatchProduct }) {
   const { asin } = product;
   const { data, loading, running, runError, run } = useAmazonResearch({
