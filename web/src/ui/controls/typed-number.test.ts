@@ -92,7 +92,11 @@ const by = (rule: z.ZodType) => (text: string) => rule.safeParse(text).data;
 
 test.each<[field: string, read: (text: string) => unknown, accepted: Record<string, unknown>]>([
   ["a buy cost", by(buyCostSchema().shape.unit_cost), { "$8.50": "8.50", "1,250": "1250", "5%": "5" }],
-  ["a cost in a shipment", (text) => typedCost(text), { "$8.50": "8.50", ".5": ".5", "1e3": "1e3" }],
+  [
+    "a cost in a shipment",
+    (text) => typedCost(text),
+    { "$8.50": "8.50", "1,250": "1250", ".5": ".5", "1e3": "1e3" },
+  ],
   ["a cost in research", parseCostInput, { "$8.50": "8.50", "1,250": "1250", ".5": ".5", "1e3": "1e3" }],
   ["a lead's cost", by(LEAD_FORM_SCHEMA.shape.acquisition_cost), {}],
   ["a price of a listing", (text) => isPrice(text) || null, {}],
