@@ -5,7 +5,7 @@ import type { DrawnEntry, DrawnMenu } from "./menu-bar.ts";
 /** What menu items can do with the window. */
 export interface MenuTarget {
   edit(command: EditCommand): void;
-  reload(anew?: boolean): void;
+  reload(ignoreCache?: boolean): void;
   openTools(): void;
   changeState(state: "minimized" | "fullscreen"): void;
   close(): void;

@@ -147,9 +147,9 @@ export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTa
     else this.#environment.launch(url);
   }
 
-  reload(anew = false) {
+  reload(ignoreCache = false) {
     if (this.#crashed) this.loadURL(this.url);
-    else this.#tell("Page.reload", { ignoreCache: anew });
+    else this.#tell("Page.reload", { ignoreCache });
   }
 
   edit(command: EditCommand) {

@@ -167,14 +167,6 @@ test.each([
 
 const fail = (page: OpenPage) => page.control.fault({ path: "/*", status: 503, body: { detail: "Down" } });
 
-async function _openLead() {
-  const page = await openPage("/leads");
-  act(() => document.querySelector<HTMLElement>("tr[data-row-index]")!.focus());
-  await page.user.keyboard("{Enter}");
-  await page.settled();
-  return page;
-}
-
 const SIGN_IN_PAGE = "<html>Sign in to this network</html>";
 
 test.each([

@@ -27,9 +27,6 @@ import type {
 } from "../records/listings.ts";
 import { path } from "./path.ts";
 
-/** The path of a submission, which can also be a draft. */
-const _submission = (id: string) => path`/listings/submissions/${id}`;
-
 export const listingsApi = {
   // Stored data
   list: (query: ListingsQuery = {}) => apiClient.get<ListingList>("/listings", { query }),

@@ -68,7 +68,9 @@ export function SkuSourcingTab({
         ...editsOf(settings, schema.safeParse(unedited).data),
         // Always send the days, even if they weren't edited. If the SKU's own days match the workspace's settings, the
         // fields are empty. Saving empty fields makes the SKU follow those settings.
-        ...{ lead_days, target_days, alert_days },
+        lead_days,
+        target_days,
+        alert_days,
       });
     },
     fails: "Couldn't save",
