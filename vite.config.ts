@@ -4,9 +4,9 @@ import { createElement, type FunctionComponent } from "react";
 import { renderToStaticMarkup } from "react-dom/server";
 import { defineConfig, minify, type Plugin, runnerImport } from "vite";
 import { answerShapes } from "./scripts/lib/answer-shapes.ts";
-import { markFirstPicture } from "./web/src/ui/layout/first-marks.ts";
+import { preloadAppearance } from "./web/src/ui/layout/preload-appearance.ts";
 import { CLASSIC_PALETTE, DEFAULT_PALETTE, PALETTE_ORDER } from "./web/src/ui/palette/scheme-ids.ts";
-import { colorSchemes } from "./web/src/ui/palette/vite-plugin.ts";
+import { colorSchemesPlugin } from "./web/src/ui/palette/vite-plugin.ts";
 
 /** Serves the gallery of the UI kit at /design-system. Only the development server has it. */
 const gallery: Plugin = {
@@ -28,7 +28,7 @@ const firstPicture: Plugin = {
   async generateBundle() {
     const given = [PALETTE_ORDER, [DEFAULT_PALETTE, CLASSIC_PALETTE]].map((ids) => JSON.stringify(ids));
     // This has to be a file, because the content policy doesn't allow inline scripts.
-    const { code } = await minify(MARKS, `(${markFirstPicture})(${given})`);
+    const { code } = await minify(MARKS, `(${preloadAppearance})(${given})`);
     this.emitFile({ type: "asset", fileName: MARKS, source: code });
   },
   transformIndexHtml: {
@@ -74,7 +74,7 @@ const startFiles: Plugin = {
 
 export default defineConfig({
   root: "web",
-  plugins: [react(), answerShapes(), colorSchemes(), tailwindcss(), gallery, firstPicture, startFiles],
+  plugins: [react(), answerShapes(), colorSchemesPlugin(), tailwindcss(), gallery, firstPicture, startFiles],
   build: {
     outDir: "../dist/page",
     emptyOutDir: true,

@@ -6,15 +6,15 @@ import { readdirSync } from "node:fs";
 import { ensureBrowser } from "./lib/browser.ts";
 import { buildPage } from "./lib/page-build.ts";
 
-export type Measured = [name: string, result: string, target: string];
+export type Measurement = [name: string, result: string, target: string];
 
-const words = process.argv.slice(2);
+const filters = process.argv.slice(2);
 ensureBrowser();
 await buildPage();
 // Run the benchmarks one after another, or they would slow each other down.
 for (const file of readdirSync(`${import.meta.dirname}/bench`).sort()) {
-  if (words.length && !words.some((word) => file.includes(word))) continue;
-  const { measure } = (await import(`./bench/${file}`)) as { measure(): Promise<Measured[]> };
+  if (filters.length && !filters.some((filter) => file.includes(filter))) continue;
+  const { measure } = (await import(`./bench/${file}`)) as { measure(): Promise<Measurement[]> };
   for (const [name, result, target] of await measure())
     console.log(`${name.padEnd(62)} ${result.padStart(12)}   target: ${target}`);
 }

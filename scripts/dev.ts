@@ -6,15 +6,15 @@ import { join } from "node:path";
 import { createServer } from "vite";
 import { ensureBrowser } from "./lib/browser.ts";
 import { hasDisplay } from "./lib/display.ts";
-import { leaveToOpenWindow } from "./lib/open-window.ts";
-import { ensureService, PERSON_FILE } from "./lib/sample-service.ts";
-import { giveUp } from "./lib/system.ts";
+import { exitIfRunning } from "./lib/exit-if-running.ts";
+import { ensureService, LAST_USER_FILE } from "./lib/sample-service.ts";
+import { exitWithError } from "./lib/system.ts";
 
 const root = join(import.meta.dirname, "..");
 
-if (!hasDisplay()) giveUp('There is no display. Use "npm run look" to save screenshots without one.');
+if (!hasDisplay()) exitWithError('There is no display. Use "npm run look" to save screenshots without one.');
 ensureBrowser();
-await leaveToOpenWindow();
+await exitIfRunning();
 // Exit normally until the host handles these signals itself, so that the service stops too.
 const SIGNALS = ["SIGINT", "SIGTERM", "SIGHUP"];
 const exit = () => process.exit();
@@ -27,6 +27,6 @@ await server.listen();
 server.printUrls();
 
 process.env.ZQ_DEV_SERVER_URL = server.resolvedUrls?.local[0];
-process.env.ZQ_SIGN_IN = PERSON_FILE;
+process.env.ZQ_SIGN_IN = LAST_USER_FILE;
 await import("./run-host.ts");
 for (const signal of SIGNALS) process.off(signal, exit);

@@ -5,13 +5,13 @@ import { parseArgs } from "node:util";
 import { type BrowserContext, chromium, type Page } from "playwright-core";
 import { PEOPLE, WORKSPACES } from "#service/kernel/service.ts";
 import { startService } from "#service/server.ts";
-import { bridgeStandIn } from "#testing/bridge-stand-in.ts";
+import { createFakeBridge } from "#testing/fake-bridge.ts";
 import { ensureBrowser } from "./lib/browser.ts";
-import { builtPageServer, galleryServer } from "./lib/page-build.ts";
-import { findTool, giveUp } from "./lib/system.ts";
+import { serveBuiltPage, serveGallery } from "./lib/page-build.ts";
+import { exitWithError, findTool } from "./lib/system.ts";
 import { parseFault } from "./look/faults.ts";
-import { act } from "./look/steps.ts";
-import { quiet, report } from "./look/watch.ts";
+import { runSteps } from "./look/steps.ts";
+import { createQuietWaiter, printPageErrors } from "./look/watch.ts";
 
 const USAGE = `npm run look -- /leads [/sellers …] [options]
   --layout sleek,aura      --theme dark,light    --scheme ID          --size 1440x900
@@ -26,9 +26,9 @@ const USAGE = `npm run look -- /leads [/sellers …] [options]
        "upload:costs.csv" uses a file field, "upload:text=Import=costs.csv" a button that asks for a file`;
 
 /** How many screenshots to take at the same time. */
-const AT_ONCE = 3;
+const MAX_PARALLEL = 3;
 /** The maximum height with --full, in pixels, because a list can be endless. */
-const TALLEST = 8000;
+const MAX_HEIGHT = 8000;
 
 const { values: options, positionals } = parseArgs({
   allowPositionals: true,
@@ -60,8 +60,8 @@ if (options.help || paths.length === 0) {
 const [width = 1440, height = 900] = options.size.split("x").map(Number);
 const person = PEOPLE[options.role as keyof typeof PEOPLE];
 const workspace = WORKSPACES[options.workspace as keyof typeof WORKSPACES];
-if (!workspace || (!person && options.role !== "none")) giveUp(USAGE);
-const faults = options.fault.map((text) => parseFault(text) ?? giveUp(USAGE));
+if (!workspace || (!person && options.role !== "none")) exitWithError(USAGE);
+const faults = options.fault.map((text) => parseFault(text) ?? exitWithError(USAGE));
 
 const screenshots = paths.flatMap((path) =>
   options.layout
@@ -70,32 +70,33 @@ const screenshots = paths.flatMap((path) =>
 );
 const isKnown = ([path, layout, theme]: (typeof screenshots)[number]) =>
   path.startsWith("/") && ["sleek", "aura"].includes(layout) && ["dark", "light"].includes(theme);
-if (!screenshots.every(isKnown) || !(width > 0 && height > 0)) giveUp(USAGE);
+if (!screenshots.every(isKnown) || !(width > 0 && height > 0)) exitWithError(USAGE);
 const isOneFile = options.out.endsWith(".png");
-if (isOneFile && screenshots.length > 1) giveUp("To save several screenshots, --out must be a folder.");
+if (isOneFile && screenshots.length > 1)
+  exitWithError("To save several screenshots, --out must be a folder.");
 
 /**
  * Makes the window as tall as the page. Otherwise, sticky rows would appear in the middle of the screenshot.
  */
-async function showWholePage(page: Page, settled: () => Promise<void>) {
-  let whole = height;
-  async function resize(to: number) {
-    await page.setViewportSize({ width, height: to });
-    await settled();
+async function showWholePage(page: Page, waitUntilQuiet: () => Promise<void>) {
+  let pageHeight = height;
+  async function resize(newHeight: number) {
+    await page.setViewportSize({ width, height: newHeight });
+    await waitUntilQuiet();
   }
   // Content that appears later can change the height, so measure again until it's stable. Each time, go back
   // to the original size first, because a page is never shorter than its window.
-  for (let rounds = 0, before = 0; whole !== before && rounds < 5; rounds++) {
-    before = whole;
+  for (let rounds = 0, previousHeight = 0; pageHeight !== previousHeight && rounds < 5; rounds++) {
+    previousHeight = pageHeight;
     await resize(height);
-    whole = Math.min(TALLEST, await page.evaluate(() => document.documentElement.scrollHeight));
-    await resize(whole);
+    pageHeight = Math.min(MAX_HEIGHT, await page.evaluate(() => document.documentElement.scrollHeight));
+    await resize(pageHeight);
   }
 }
 
 async function saveScreenshot(context: BrowserContext, path: string, layout: string, theme: string) {
   const page = await context.newPage();
-  const stored = {
+  const storedSettings = {
     [`zq.desktop.org.v1:${person?.email ?? ""}`]: workspace.id,
     "zq-ui-layout": JSON.stringify({ layout, changedAt: Date.now(), synced: false }),
     "zq-layout-theme": JSON.stringify({ tide: theme, aura: theme }),
@@ -107,8 +108,8 @@ async function saveScreenshot(context: BrowserContext, path: string, layout: str
     if (window !== top) return;
     for (const [key, value] of Object.entries(entries))
       if (!localStorage.getItem(key)) localStorage.setItem(key, value);
-  }, stored);
-  await page.addInitScript(bridgeStandIn, {
+  }, storedSettings);
+  await page.addInitScript(createFakeBridge, {
     serviceUrl: service.origin,
     token,
     email: person?.email ?? "",
@@ -116,20 +117,20 @@ async function saveScreenshot(context: BrowserContext, path: string, layout: str
   });
 
   const name = path === "/" ? "home" : path.slice(1).replace(/[^\w.-]+/g, "-");
-  report(page, `${name}-${layout}-${theme}`, faults);
-  const settled = quiet(page, faults);
+  printPageErrors(page, `${name}-${layout}-${theme}`, faults);
+  const waitUntilQuiet = createQuietWaiter(page, faults);
   await page.goto(path === GALLERY ? gallery!.url : pages?.origin + path);
-  await settled();
+  await waitUntilQuiet();
   // Wait for the heading. On a busy machine, the page may not have sent any requests yet.
   await page.waitForSelector("h1", { state: "attached", timeout: 10_000 }).catch(() => {});
-  await settled();
-  await act(page, options.do);
-  if (options.do) await settled();
+  await waitUntilQuiet();
+  await runSteps(page, options.do);
+  if (options.do) await waitUntilQuiet();
   // Wait for the loading indicators too, because some content appears a while after its requests have
   // finished.
   if (path !== GALLERY && faults.every(({ status }) => status))
     await page.waitForSelector("[aria-busy=true]", { state: "detached", timeout: 5000 }).catch(() => {});
-  if (options.full) await showWholePage(page, settled);
+  if (options.full) await showWholePage(page, waitUntilQuiet);
   const file = isOneFile ? options.out : join(options.out, `${name}-${layout}-${theme}.png`);
   mkdirSync(dirname(file), { recursive: true });
   await page.screenshot({ path: file, animations: "disabled" });
@@ -138,8 +139,8 @@ async function saveScreenshot(context: BrowserContext, path: string, layout: str
 
 const [service, pages, gallery, browser] = await Promise.all([
   startService({ port: 0, size: "large", ...(options.now && { clock: options.now }) }),
-  positionals.length > 0 ? builtPageServer() : undefined,
-  options.gallery ? galleryServer() : undefined,
+  positionals.length > 0 ? serveBuiltPage() : undefined,
+  options.gallery ? serveGallery() : undefined,
   chromium.launch({
     // Use this browser if it's installed, because it takes the same screenshots with less work.
     executablePath: findTool("chromium-headless-shell") ?? ensureBrowser(),
@@ -151,13 +152,13 @@ const [service, pages, gallery, browser] = await Promise.all([
 ]);
 if (options.flip)
   service.control.flip(Object.fromEntries(options.flip.split(",").map((it) => it.split("="))));
-const signIn = person && {
+const signInRequest = person && {
   method: "POST",
   headers: { "content-type": "application/json" },
   body: JSON.stringify(person),
 };
-const token: string = signIn
-  ? (await (await fetch(`${service.origin}/api/v1/auth/dev-token`, signIn)).json()).access_token
+const token: string = signInRequest
+  ? (await (await fetch(`${service.origin}/api/v1/auth/dev-token`, signInRequest)).json()).access_token
   : "";
 
 for (const fault of faults) service.control.fault(fault);
@@ -171,8 +172,8 @@ async function takeScreenshots() {
       reducedMotion: "reduce",
       forcedColors: options.contrast ? "active" : "none",
     });
-    await saveScreenshot(context, path, layout, theme).catch((failure) => {
-      console.error(failure);
+    await saveScreenshot(context, path, layout, theme).catch((error) => {
+      console.error(error);
       process.exitCode = 1;
     });
     await context.close();
@@ -180,7 +181,7 @@ async function takeScreenshots() {
 }
 
 try {
-  await Promise.all(Array.from({ length: AT_ONCE }, takeScreenshots));
+  await Promise.all(Array.from({ length: MAX_PARALLEL }, takeScreenshots));
 } finally {
   await Promise.all([browser.close(), service.close(), pages?.close(), gallery?.close()]);
 }

@@ -22,7 +22,7 @@ function readAtlas<Name extends string>(file: string, name: Name) {
 }
 
 /** Returns the land as rows in the `DotGrid` format. */
-function landRows(): string {
+function buildLandRows(): string {
   const land = readAtlas("land-110m", "land");
   const { lat, lng } = grid.region;
   const rows: string[] = [];
@@ -42,7 +42,7 @@ function landRows(): string {
 }
 
 /** The positions of territories that the atlas includes in other countries. */
-const MORE_POINTS = {
+const EXTRA_POINTS = {
   BQ: [-68.3, 12.2],
   BV: [3.4, -54.4],
   CC: [96.8, -12.2],
@@ -57,8 +57,8 @@ const MORE_POINTS = {
 };
 
 /** The center of each country's largest area. */
-function countryPoints(): string {
-  const points = new Map<string, number[]>(Object.entries(MORE_POINTS));
+function buildCountryPoints(): string {
+  const points = new Map<string, number[]>(Object.entries(EXTRA_POINTS));
   const areas = new Map<string, number>();
   for (const { id, properties, geometry } of readAtlas("countries-10m", "countries").features) {
     // The atlas has numeric country codes, which `Intl` can convert.
@@ -66,11 +66,11 @@ function countryPoints(): string {
     if (!code) continue;
     const shape = geometry as Polygon | MultiPolygon;
     for (const coordinates of shape.type === "Polygon" ? [shape.coordinates] : shape.coordinates) {
-      const piece: Polygon = { type: "Polygon", coordinates };
-      const area = geoArea(piece);
+      const polygon: Polygon = { type: "Polygon", coordinates };
+      const area = geoArea(polygon);
       if (area <= (areas.get(code) ?? -1)) continue;
       areas.set(code, area);
-      points.set(code, geoCentroid(piece));
+      points.set(code, geoCentroid(polygon));
     }
   }
   return [...points]
@@ -89,10 +89,10 @@ export const WORLD_DOTS: DotGrid = {
   height: ${grid.height},
   ystep: ${grid.ystep},
   region: ${inspect(grid.region)},
-  rows: "${landRows()}",
+  rows: "${buildLandRows()}",
 };
 
 export const COUNTRY_POINTS =
-  "${countryPoints()}";
+  "${buildCountryPoints()}";
 `,
 );

@@ -1,17 +1,17 @@
 /** Starts the host from source, with the browser that `ZQ_BROWSER` specifies. */
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { DEVELOPMENT_BUILD, developmentBuild } from "#main/build-config.ts";
+import { DEVELOPMENT_BUILD, getDevelopmentBuild } from "#main/build-config.ts";
 import { startHost } from "#main/main.ts";
-import { BUCKET, STORAGE_PATH } from "#service/kernel/bucket.ts";
+import { BUCKET_URL, STORAGE_PATH } from "#service/kernel/bucket.ts";
 import { Channels } from "#shared/channels.ts";
-import { jsonFile } from "#shared/json-file.ts";
+import { openJsonFile } from "#shared/json-file.ts";
 import { lockInstance } from "#shell/chromium/instance-lock.ts";
 import { createChromiumShell } from "#shell/chromium/shell.ts";
 import packageJson from "../package.json" with { type: "json" };
 import { zanquillBridge } from "../src/bridge/bridge.ts";
 import { ensureBrowser } from "./lib/browser.ts";
-import { buildPage, pageFor } from "./lib/page-build.ts";
+import { buildPage, getPageFolder } from "./lib/page-build.ts";
 import { withSampleConsent } from "./lib/sample-consent.ts";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
@@ -19,7 +19,7 @@ const root = fileURLToPath(new URL("..", import.meta.url));
 const shell = createChromiumShell({
   name: packageJson.productName,
   version: packageJson.version,
-  packaged: false,
+  isPackaged: false,
   execPath: process.execPath,
   argv: process.argv.slice(2),
   resources: root,
@@ -37,48 +37,48 @@ process.on("disconnect", () => process.exit(1));
 // application a second time.
 shell.openExternal = withSampleConsent(shell.openExternal, (query) => {
   const link = `${DEVELOPMENT_BUILD.deepLinkScheme}://integrations${query}`;
-  void lockInstance(shell.app.path("userData"), [link], () => false);
+  void lockInstance(shell.app.getPath("userData"), [link], () => false);
 });
 
 // The sample service's storage bucket doesn't exist, so the service receives the large files itself.
-const send = fetch;
-const storage = new URL(STORAGE_PATH, developmentBuild().apiBaseUrl);
-globalThis.fetch = (address, init) => send(address === BUCKET ? storage : address, init);
+const originalFetch = fetch;
+const storageUrl = new URL(STORAGE_PATH, getDevelopmentBuild().apiBaseUrl);
+globalThis.fetch = (address, init) => originalFetch(address === BUCKET_URL ? storageUrl : address, init);
 
 const { ZQ_API_ORIGIN, ZQ_CHECK_PAGE, ZQ_PAGES, ZQ_SIGN_IN } = process.env;
 
 // The page may load before the sample service is ready. Withhold the session's state until the user is signed
 // in, so that the page shows the splash screen instead of the sign-in page.
-const signedIn = Promise.withResolvers<void>();
-const handle = shell.ipc.handle.bind(shell.ipc);
+const signIn = Promise.withResolvers<void>();
+const originalHandle = shell.ipc.handle.bind(shell.ipc);
 shell.ipc.handle = (channel, handler) => {
-  const isHeld = ZQ_SIGN_IN && channel === Channels.authState;
-  handle(channel, isHeld ? (...call) => signedIn.promise.then(() => handler(...call)) : handler);
+  const isDelayed = ZQ_SIGN_IN && channel === Channels.authState;
+  originalHandle(channel, isDelayed ? (...call) => signIn.promise.then(() => handler(...call)) : handler);
 };
 
 // The window opens immediately, but only loads the page once `buildPage` has brought it up to date.
-const checked = Promise.withResolvers<void>();
+const pageCheck = Promise.withResolvers<void>();
 const { handleScheme } = shell.session;
 shell.session.handleScheme = (scheme, handler) =>
-  handleScheme(scheme, (...request) => checked.promise.then(() => handler(...request)));
+  handleScheme(scheme, (...request) => pageCheck.promise.then(() => handler(...request)));
 
-const pages = ZQ_PAGES ?? pageFor(ZQ_API_ORIGIN, join(shell.app.path("userData"), "page"));
-const auth = await startHost({ shell, bridge: zanquillBridge, pages });
-if (auth && ZQ_CHECK_PAGE) buildPage().then(checked.resolve);
-else checked.resolve();
+const pageFolder = ZQ_PAGES ?? getPageFolder(ZQ_API_ORIGIN, join(shell.app.getPath("userData"), "page"));
+const auth = await startHost({ shell, bridge: zanquillBridge, pageFolder });
+if (auth && ZQ_CHECK_PAGE) buildPage().then(pageCheck.resolve);
+else pageCheck.resolve();
 if (ZQ_SIGN_IN && auth) {
   const { owner } = (await import("#service/kernel/samples.ts")).PEOPLE;
-  const last = jsonFile(ZQ_SIGN_IN);
+  const lastUserFile = openJsonFile(ZQ_SIGN_IN);
   let person: { email: string; name: string } = owner;
   try {
-    person = last.read() as typeof person;
+    person = lastUserFile.read() as typeof person;
   } catch {}
   await auth.devSignIn(person.email, person.name).catch(() => {});
   auth.onChange(({ signedIn, endReason, email, name }) => {
     if (!signedIn && endReason !== "signout") return;
     try {
-      last.write(signedIn ? { email, name } : owner);
+      lastUserFile.write(signedIn ? { email, name } : owner);
     } catch {}
   });
 }
-signedIn.resolve();
+signIn.resolve();

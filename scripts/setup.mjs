@@ -7,13 +7,13 @@ import { dirname, join, relative } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
-const windows = process.platform === "win32";
-const installed = join(root, "node_modules", ".package-lock.json");
+const isWindows = process.platform === "win32";
+const packageList = join(root, "node_modules", ".package-lock.json");
 /**
  * An npm package with Node.js, in case the installed version is too old. The package doesn't support every
  * system.
  */
-const node = join(root, "node_modules", "node", "bin", windows ? "node.exe" : "node");
+const node = join(root, "node_modules", "node", "bin", isWindows ? "node.exe" : "node");
 const command = process.argv[2] ?? "start";
 const script = join(root, "scripts", `${command}.ts`);
 
@@ -29,12 +29,13 @@ const watch = setInterval(() => {
  * Whether all required packages are installed in the right version. npm only writes its list of packages when
  * it has finished installing them.
  */
-function packagesInPlace() {
-  if (!existsSync(installed)) return false;
+function hasPackages() {
+  if (!existsSync(packageList)) return false;
   const read = (file) => JSON.parse(readFileSync(file, "utf8")).packages;
-  const present = read(installed);
+  const installedPackages = read(packageList);
   return Object.entries(read(join(root, "package-lock.json"))).every(
-    ([path, { version, optional }]) => path === "" || optional || present[path]?.version === version,
+    ([path, { version, optional }]) =>
+      path === "" || optional || installedPackages[path]?.version === version,
   );
 }
 
@@ -43,11 +44,11 @@ function packagesInPlace() {
  * old.
  */
 const hasBundler = () =>
-  existsSync(installed) && readFileSync(installed, "utf8").includes('"node_modules/@rolldown/binding-');
+  existsSync(packageList) && readFileSync(packageList, "utf8").includes('"node_modules/@rolldown/binding-');
 
 function installPackages() {
   // If packages are already installed, use "install", which keeps those that are up to date or in use.
-  const how = existsSync(installed) ? "install --no-save" : "ci";
+  const npmCommand = existsSync(packageList) ? "install --no-save" : "ci";
   console.log("Installing the npm packages …");
   // On Windows, "npm" always uses the Node.js it was installed with, whatever the PATH says.
   const cli = process.env.npm_execpath ?? "";
@@ -55,11 +56,11 @@ function installPackages() {
   // On Windows, npm only runs in a shell. Pass the whole command as one string, because Node.js warns about
   // separate arguments for a shell.
   const { status } = spawnSync(
-    `${npm} ${how} --include=dev --include=optional --no-audit --no-fund --loglevel=error`,
+    `${npm} ${npmCommand} --include=dev --include=optional --no-audit --no-fund --loglevel=error`,
     { cwd: root, shell: true, stdio: ["ignore", "inherit", "inherit"] },
   );
   if (status !== 0) {
-    console.error(`npm ${how} failed. See above for details.`);
+    console.error(`npm ${npmCommand} failed. See above for details.`);
     process.exit(1);
   }
 }
@@ -72,12 +73,12 @@ if (!existsSync(script)) {
 // and testing.
 delete process.env.NODE_ENV;
 // Connect to the service on this computer directly, not through a proxy.
-const direct = process.env.no_proxy || process.env.NO_PROXY;
-process.env.no_proxy = process.env.NO_PROXY = `${direct ? `${direct},` : ""}127.0.0.1,localhost`;
+const noProxy = process.env.no_proxy || process.env.NO_PROXY;
+process.env.no_proxy = process.env.NO_PROXY = `${noProxy ? `${noProxy},` : ""}127.0.0.1,localhost`;
 
 const isNew = Number.parseInt(process.versions.node, 10) >= 24;
 const hasNode = () => isNew || existsSync(node);
-if (!packagesInPlace() || !hasNode()) installPackages();
+if (!hasPackages() || !hasNode()) installPackages();
 if (hasNode() && !hasBundler()) installPackages();
 
 // Cache compiled code, which halves the startup time.
@@ -88,10 +89,10 @@ if (isNew) {
   process.argv.splice(1, 2, script);
   await import(pathToFileURL(script).href);
 } else if (!existsSync(node)) {
-  const refused = process.env.npm_config_ignore_scripts === "true";
-  const why = refused ? " npm couldn't install it, because its setting ignore-scripts is on." : "";
+  const ignoresScripts = process.env.npm_config_ignore_scripts === "true";
+  const reason = ignoresScripts ? " npm couldn't install it, because its setting ignore-scripts is on." : "";
   console.error(
-    `Zanquill needs Node.js 24 or later, but this is ${process.version}.${why} Install it from https://nodejs.org and try again.`,
+    `Zanquill needs Node.js 24 or later, but this is ${process.version}.${reason} Install it from https://nodejs.org and try again.`,
   );
   process.exit(1);
 } else {
@@ -99,6 +100,6 @@ if (isNew) {
   // Ctrl+C reaches both processes, and so does closing the console on Windows. This process waits until the
   // other one exits.
   process.on("SIGINT", () => {});
-  for (const signal of ["SIGTERM", "SIGHUP"]) process.on(signal, () => windows || child.kill(signal));
+  for (const signal of ["SIGTERM", "SIGHUP"]) process.on(signal, () => isWindows || child.kill(signal));
   child.on("exit", (code, signal) => process.exit(code ?? (signal ? 1 : 0)));
 }

@@ -1,15 +1,15 @@
 /** Opens the application and signs in to the sample service. */
 import { ensureBrowser } from "./lib/browser.ts";
-import { hasDisplay, virtualDisplay } from "./lib/display.ts";
-import { leaveToOpenWindow } from "./lib/open-window.ts";
+import { hasDisplay, startVirtualDisplay } from "./lib/display.ts";
+import { exitIfRunning } from "./lib/exit-if-running.ts";
 import { buildPage, hasPage } from "./lib/page-build.ts";
-import { ensureService, PERSON_FILE, SERVICE } from "./lib/sample-service.ts";
+import { ensureService, LAST_USER_FILE, SERVICE } from "./lib/sample-service.ts";
 
 const SCREENSHOT = "dist/zanquill.png";
 
 ensureBrowser();
-if (hasDisplay()) await leaveToOpenWindow();
-process.env.ZQ_SIGN_IN = PERSON_FILE;
+if (hasDisplay()) await exitIfRunning();
+process.env.ZQ_SIGN_IN = LAST_USER_FILE;
 const { listening } = await ensureService();
 // If the page has been built before, open the window immediately, and check at the same time whether the page
 // is up to date.
@@ -22,7 +22,7 @@ if (hasDisplay()) {
   console.log("There is no display, so Zanquill opens on a virtual one.");
   const { launch } = await import("../tests/e2e/launch.ts");
   await listening;
-  const { display, end } = await virtualDisplay();
+  const { display, stop } = await startVirtualDisplay();
   try {
     const { page, close } = await launch({
       service: process.env.ZQ_API_ORIGIN ?? SERVICE.origin,
@@ -34,7 +34,7 @@ if (hasDisplay()) {
     await page.screenshot({ path: SCREENSHOT });
     await close();
   } finally {
-    end();
+    stop();
   }
   console.log(`It works. There is a screenshot of the window in ${SCREENSHOT}.`);
   process.exit();

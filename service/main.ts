@@ -18,7 +18,7 @@ const { origin, control, close } = await startService({
   port,
   size: "large",
   stateFile: values.state,
-  turnOf: (url) => warming.turnOf(url),
+  waitUntilReady: (url) => preparation.waitUntilReady(url),
   authMode: values.auth as AuthMode,
   ...(values.seed && { seed: values.seed }),
   ...(values.clock && { clock: values.clock }),
@@ -28,15 +28,15 @@ const { origin, control, close } = await startService({
   process.exit(1);
 });
 console.log(`Sample service on ${origin}`);
-const end = () => close().then(() => process.exit());
+const shutDown = () => close().then(() => process.exit());
 // "disconnect" means that the parent process has ended. If it ended before this line, the message below fails.
-for (const signal of ["SIGINT", "SIGTERM", "SIGHUP", "disconnect"]) process.on(signal, end);
-process.send?.("listening", (failure: Error | null) => failure && end());
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP", "disconnect"]) process.on(signal, shutDown);
+process.send?.("listening", (failure: Error | null) => failure && shutDown());
 if (values.watched) {
   // The watcher doesn't forward "disconnect". But it shares its stdin with this process, and stdin closes when the
   // process that started the watcher ends.
-  const watcher = process.ppid;
+  const watcherPid = process.ppid;
   // If the watcher has already ended, the parent is now a system process, which must keep running.
-  process.stdin.on("end", () => process.ppid === watcher && process.kill(watcher)).resume();
+  process.stdin.on("end", () => process.ppid === watcherPid && process.kill(watcherPid)).resume();
 }
-const warming = warmUp(control);
+const preparation = warmUp(control);

@@ -4,13 +4,13 @@ import { join } from "node:path";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { DAY } from "./kernel/clock.ts";
 import { PEOPLE } from "./kernel/samples.ts";
-import { stateFile as fileAt } from "./kernel/state-file.ts";
+import { openStateFile as fileAt } from "./kernel/state-file.ts";
 import { startService } from "./server.ts";
 import { warmUp } from "./warm-up.ts";
 
 afterEach(() => vi.restoreAllMocks());
 
-async function start(options: Omit<Parameters<typeof startService>[0], "port"> = {}) {
+async function startTestService(options: Omit<Parameters<typeof startService>[0], "port"> = {}) {
   const service = await startService({ port: 0, ...options });
   onTestFinished(service.close);
   const send = (path: string, body: unknown, headers = {}) =>
@@ -24,14 +24,14 @@ async function start(options: Omit<Parameters<typeof startService>[0], "port"> =
   return { ...service, send, api };
 }
 
-function place() {
+function createStateFolder() {
   const folder = mkdtempSync(join(tmpdir(), "zanquill-state-"));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   return { folder, stateFile: join(folder, "state") };
 }
 
 test("compresses long responses for clients that accept it", async () => {
-  const { api } = await start();
+  const { api } = await startTestService();
   const { headers, status } = await api("/inventory/overview");
   expect([status, headers.get("content-encoding")]).toEqual([200, "gzip"]);
 });
@@ -40,22 +40,22 @@ const TAG = { name: "Kept tag", color: null };
 
 test("keeps saved data for the next run, and never turns the clock back", async () => {
   const log = vi.spyOn(console, "log").mockImplementation(() => {});
-  const { stateFile } = place();
-  const first = await start({ stateFile });
+  const { stateFile } = createStateFolder();
+  const first = await startTestService({ stateFile });
   first.control.advance(2 * DAY);
   await first.api("/lead-tags", TAG);
   await first.close();
   expect(log).not.toHaveBeenCalled();
 
-  const second = await start({ stateFile });
+  const second = await startTestService({ stateFile });
   expect(await (await second.api("/lead-tags")).text()).toContain(TAG.name);
   expect(second.control.service.clock.now()).toBeGreaterThan(Date.now() + DAY);
   expect(log).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(`delete ${stateFile}`));
 });
 
 test("writes changes to the state file while the service is running", async () => {
-  const { stateFile } = place();
-  const { api } = await start({ stateFile });
+  const { stateFile } = createStateFolder();
+  const { api } = await startTestService({ stateFile });
   await api("/lead-tags", TAG);
   await vi.waitFor(async () => {
     const { written } = fileAt(stateFile, {}).read()!;
@@ -64,20 +64,20 @@ test("writes changes to the state file while the service is running", async () =
 }, 40_000);
 
 test("refuses to save anything while the state file can't be written", async () => {
-  const say = vi.spyOn(console, "error").mockImplementation(() => {});
-  const { folder } = place();
-  const inTheWay = join(folder, "taken");
-  writeFileSync(inTheWay, "");
-  const { api, control } = await start({ stateFile: join(inTheWay, "state") });
+  const consoleError = vi.spyOn(console, "error").mockImplementation(() => {});
+  const { folder } = createStateFolder();
+  const blockingFile = join(folder, "taken");
+  writeFileSync(blockingFile, "");
+  const { api, control } = await startTestService({ stateFile: join(blockingFile, "state") });
   await vi.waitFor(() => expect(control.service.canSave).toBe(false), 5000);
   const refused = await api("/lead-tags", TAG);
   expect([refused.status, await refused.json()]).toEqual([
     503,
     { detail: "The disk is full or can't be written to, so nothing can be saved." },
   ]);
-  expect(say).toHaveBeenCalledOnce();
+  expect(consoleError).toHaveBeenCalledOnce();
 
-  rmSync(inTheWay);
+  rmSync(blockingFile);
   await vi.waitFor(() => expect(control.service.canSave).toBe(true), 5000);
   expect((await api("/lead-tags", TAG)).status).toBe(201);
 });
@@ -87,30 +87,30 @@ test.each([
   ["that is incomplete", {}, (bytes: Buffer) => bytes.subarray(0, 200)],
 ])("sets aside a state file %s, without changing it", async (_, options, spoil) => {
   vi.spyOn(console, "log").mockImplementation(() => {});
-  const { folder, stateFile } = place();
-  const first = await start({ stateFile });
+  const { folder, stateFile } = createStateFolder();
+  const first = await startTestService({ stateFile });
   await first.api("/lead-tags", TAG);
   await first.close();
   const bytes = spoil(readFileSync(stateFile));
   writeFileSync(stateFile, bytes);
 
-  const { api } = await start({ stateFile, ...options });
+  const { api } = await startTestService({ stateFile, ...options });
   expect(await (await api("/lead-tags")).text()).not.toContain(TAG.name);
-  const aside = readdirSync(folder).find((name) => name.endsWith(".old"))!;
-  expect(readFileSync(join(folder, aside)).equals(bytes)).toBe(true);
+  const renamedFile = readdirSync(folder).find((name) => name.endsWith(".old"))!;
+  expect(readFileSync(join(folder, renamedFile)).equals(bytes)).toBe(true);
 });
 
 test("accepts the upload of a large file once", async () => {
-  const { api, origin } = await start();
+  const { api, origin } = await startTestService();
   const bytes = new Uint8Array(5_000_000);
   const about = { filename: "report.csv", content_type: "text/csv", size: bytes.length };
   const { fields } = await (await api("/uploads/presign", about)).json();
   const form = new FormData();
   for (const [name, value] of Object.entries<string>(fields)) form.set(name, value);
   form.set("file", new File([bytes], "report.csv"));
-  const store = () => fetch(`${origin}/storage/`, { method: "POST", body: form });
-  expect((await store()).status).toBe(204);
-  const second = await store();
+  const uploadFile = () => fetch(`${origin}/storage/`, { method: "POST", body: form });
+  expect((await uploadFile()).status).toBe(204);
+  const second = await uploadFile();
   expect([second.status, await second.text()]).toEqual([
     403,
     expect.stringContaining("<Code>AccessDenied</Code>"),
@@ -118,7 +118,7 @@ test("accepts the upload of a large file once", async () => {
 });
 
 test("simulates faults on request, for a limited number of requests", async () => {
-  const { api, send, origin } = await start();
+  const { api, send, origin } = await startTestService();
   const fault = {
     path: "/saved-*",
     status: 429,
@@ -130,8 +130,12 @@ test("simulates faults on request, for a limited number of requests", async () =
   expect((await send("/__control/fault", { path: "no slash" })).status).toBe(422);
   expect((await send("/__control/flip", { amazon: "no such outcome" })).status).toBe(422);
   expect((await send("/__control/fault", fault)).status).toBe(204);
-  const hit = await api("/saved-searches");
-  expect([hit.status, hit.headers.get("retry-after"), await hit.json()]).toEqual([429, "30", fault.body]);
+  const faultyResponse = await api("/saved-searches");
+  expect([
+    faultyResponse.status,
+    faultyResponse.headers.get("retry-after"),
+    await faultyResponse.json(),
+  ]).toEqual([429, "30", fault.body]);
   expect((await api("/saved-searches")).status).toBe(200);
 
   await send("/__control/fault", { path: "/me", silent: true });
@@ -140,7 +144,11 @@ test("simulates faults on request, for a limited number of requests", async () =
 
 test("gives the same figures before, during and after warming up", async () => {
   const clock = "2026-03-01T12:00:00Z";
-  const [cold, warm, halfway] = await Promise.all([start({ clock }), start({ clock }), start({ clock })]);
+  const [cold, warm, halfway] = await Promise.all([
+    startTestService({ clock }),
+    startTestService({ clock }),
+    startTestService({ clock }),
+  ]);
   await warmUp(warm.control).done;
   const warming = warmUp(halfway.control);
   const [expected, ...others] = await Promise.all(

@@ -3,12 +3,12 @@ import type { AddressInfo } from "node:net";
 import { Readable } from "node:stream";
 import { promisify } from "node:util";
 import { constants, gzip } from "node:zlib";
-import { answer } from "./kernel/answer.ts";
-import { DAY, isoDate } from "./kernel/clock.ts";
+import { handleRequest } from "./kernel/answer.ts";
+import { DAY, toIsoDate } from "./kernel/clock.ts";
 import { type Control, createControl } from "./kernel/control.ts";
-import { STATE_FILE_PATH } from "./kernel/own-state.ts";
 import type { ServiceOptions } from "./kernel/service.ts";
-import { stateFile } from "./kernel/state-file.ts";
+import { openStateFile } from "./kernel/state-file.ts";
+import { STATE_FILE_ENDPOINT } from "./kernel/state-file-endpoint.ts";
 
 export interface RunningService {
   origin: string;
@@ -22,31 +22,31 @@ interface ServerOptions extends ServiceOptions {
   /** The file that keeps the state between runs. Without it, the state is only kept in memory. */
   stateFile?: string;
   /** Returns a promise that the request for this URL has to wait for. */
-  turnOf?(url: string): Promise<void> | undefined;
+  waitUntilReady?(url: string): Promise<void> | undefined;
 }
 
 /** Starts the sample service on the loopback interface. */
 export async function startService(options: ServerOptions): Promise<RunningService> {
-  const file = options.stateFile ? stateFile(options.stateFile, options) : undefined;
-  const kept = file?.read();
-  const control = createControl(options, kept?.written);
-  if (kept) {
-    const ahead = kept.at - control.service.clock.now();
+  const stateFile = options.stateFile ? openStateFile(options.stateFile, options) : undefined;
+  const savedState = stateFile?.read();
+  const control = createControl(options, savedState?.written);
+  if (savedState) {
+    const msAhead = savedState.at - control.service.clock.now();
     // Continue from the time of the last save, or saved events would be in the future.
-    control.advance(Math.max(0, ahead));
-    if (ahead > DAY)
+    control.advance(Math.max(0, msAhead));
+    if (msAhead > DAY)
       console.log(
-        `The sample data continues where its last run stopped, on ${isoDate(kept.at)}, which is in the future. To return to today, delete ${options.stateFile}. This resets the sample data.`,
+        `The sample data continues where its last run stopped, on ${toIsoDate(savedState.at)}, which is in the future. To return to today, delete ${options.stateFile}. This resets the sample data.`,
       );
   }
 
   const server = createServer(async (incoming, outgoing) => {
-    if (incoming.url === STATE_FILE_PATH) return outgoing.end(options.stateFile);
+    if (incoming.url === STATE_FILE_ENDPOINT) return outgoing.end(options.stateFile);
     try {
-      await options.turnOf?.(incoming.url ?? "");
-      const response = await answer(control, toRequest(incoming));
-      file?.writeSoon(() => control.service);
-      if (response) await send(response, outgoing, incoming);
+      await options.waitUntilReady?.(incoming.url ?? "");
+      const response = await handleRequest(control, toRequest(incoming));
+      stateFile?.writeSoon(() => control.service);
+      if (response) await sendResponse(response, outgoing, incoming);
     } catch (error) {
       if (!outgoing.destroyed) console.error(error);
       outgoing.destroy();
@@ -56,9 +56,9 @@ export async function startService(options: ServerOptions): Promise<RunningServi
     server.once("error", reject).listen(options.port, "127.0.0.1", resolve);
   });
   // Save once at the start, to find out whether saving works before anyone needs it.
-  file?.writeSoon(() => control.service);
-  const flush = () => file?.flush(control.service);
-  if (file) process.on("exit", flush);
+  stateFile?.writeSoon(() => control.service);
+  const flush = () => stateFile?.flush(control.service);
+  if (stateFile) process.on("exit", flush);
   return {
     origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     control,
@@ -85,17 +85,21 @@ function toRequest(incoming: IncomingMessage): Request {
 
 const compress = promisify(gzip);
 /** Compressing smaller responses takes longer than it saves. */
-const LEAST_COMPRESSED = 16_384;
+const MIN_COMPRESSED_BYTES = 16_384;
 
-async function send(
+async function sendResponse(
   response: Response,
   outgoing: ServerResponse,
-  { method, headers: asked }: IncomingMessage,
+  { method, headers: requestHeaders }: IncomingMessage,
 ): Promise<void> {
   let body = Buffer.from(await response.arrayBuffer());
   const headers = Object.fromEntries(response.headers);
   const isText = /json|^text\//.test(headers["content-type"] ?? "");
-  if (isText && body.length >= LEAST_COMPRESSED && /\bgzip\b/.test(String(asked["accept-encoding"]))) {
+  if (
+    isText &&
+    body.length >= MIN_COMPRESSED_BYTES &&
+    /\bgzip\b/.test(String(requestHeaders["accept-encoding"]))
+  ) {
     body = await compress(body, { level: constants.Z_BEST_SPEED });
     headers["content-encoding"] = "gzip";
   }

@@ -1,4 +1,4 @@
 declare module "virtual:answer-shapes" {
-  const shapes: import("#core/api/answer-shapes.ts").AnswerShapes;
+  const shapes: import("#core/api/answer-shapes.ts").ResponseShapes;
   export default shapes;
 }

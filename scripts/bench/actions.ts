@@ -1,11 +1,11 @@
-import type { Measured } from "../bench.ts";
+import type { Measurement } from "../bench.ts";
 import { median } from "../lib/median.ts";
-import { signedInWindow } from "../lib/signed-in-window.ts";
+import { openSignedInWindow } from "../lib/signed-in-window.ts";
 
 interface Action {
   /** The selectors of the element to click and of the element that this opens. */
   click: string;
-  shows: string;
+  result: string;
   /** The selector of the element that undoes the action. Without it, Escape does. */
   undo?: string;
 }
@@ -16,29 +16,29 @@ const ROUNDS = 7;
  * Runs in the page, and measures how long it takes until an action is visible. For comparison, it also
  * measures how long the browser takes to show a copy of the same elements.
  */
-async function compare({ click, shows, undo, rounds }: Action & { rounds: number }) {
-  const frame = () => new Promise<number>(requestAnimationFrame);
+async function measureTimes({ click, result, undo, rounds }: Action & { rounds: number }) {
+  const waitForFrame = () => new Promise<number>(requestAnimationFrame);
   const find = (selector: string) => document.querySelector<HTMLElement>(selector);
-  async function until(isDone: () => boolean) {
-    while (!isDone()) await frame();
+  async function waitUntil(isDone: () => boolean) {
+    while (!isDone()) await waitForFrame();
   }
-  const own: number[] = [];
-  const plain: number[] = [];
+  const actionTimes: number[] = [];
+  const copyTimes: number[] = [];
   for (let round = 0; round <= rounds; round++) {
-    for (let settling = 0; settling < 20; settling++) await frame();
-    let started = performance.now();
+    for (let settling = 0; settling < 20; settling++) await waitForFrame();
+    let startedAt = performance.now();
     find(click)!.click();
-    await until(() => find(shows) !== null);
-    await frame();
-    await frame();
-    if (round > 0) own.push(performance.now() - started);
+    await waitUntil(() => find(result) !== null);
+    await waitForFrame();
+    await waitForFrame();
+    if (round > 0) actionTimes.push(performance.now() - startedAt);
 
-    const copy = find(shows)!.cloneNode(true);
-    started = performance.now();
+    const copy = find(result)!.cloneNode(true);
+    startedAt = performance.now();
     document.body.append(copy);
-    await frame();
-    await frame();
-    if (round > 0) plain.push(performance.now() - started);
+    await waitForFrame();
+    await waitForFrame();
+    if (round > 0) copyTimes.push(performance.now() - startedAt);
     copy.parentNode!.removeChild(copy);
 
     if (undo) find(undo)!.click();
@@ -46,43 +46,44 @@ async function compare({ click, shows, undo, rounds }: Action & { rounds: number
       document.activeElement!.dispatchEvent(
         new KeyboardEvent("keydown", { key: "Escape", bubbles: true, cancelable: true }),
       );
-    await until(() => find(shows) === null);
+    await waitUntil(() => find(result) === null);
   }
-  return { own, plain };
+  return { actionTimes, copyTimes };
 }
 
-export async function measure(): Promise<Measured[]> {
-  const { page, close } = await signedInWindow("large");
+export async function measure(): Promise<Measurement[]> {
+  const { page, close } = await openSignedInWindow("large");
 
-  const lines: Measured[] = [];
-  async function time(what: string, action: Action) {
+  const lines: Measurement[] = [];
+  async function measureAction(label: string, action: Action) {
     await page.locator(action.click).first().waitFor({ timeout: 60_000 });
-    const { own, plain } = await page.evaluate(compare, { ...action, rounds: ROUNDS });
+    const { actionTimes, copyTimes } = await page.evaluate(measureTimes, { ...action, rounds: ROUNDS });
     lines.push([
-      what,
-      `${median(own).toFixed(0)} ms`,
-      `${median(plain).toFixed(0)} ms, like a copy of the same elements`,
+      label,
+      `${median(actionTimes).toFixed(0)} ms`,
+      `${median(copyTimes).toFixed(0)} ms, like a copy of the same elements`,
     ]);
   }
-  const visit = (address: string) => page.locator(`a[href="${address}"]`).first().click({ timeout: 60_000 });
+  const openPage = (address: string) =>
+    page.locator(`a[href="${address}"]`).first().click({ timeout: 60_000 });
 
-  await visit("/leads");
+  await openPage("/leads");
   await page.locator("main [data-row-index]").first().waitFor();
-  await time('"Select all" in leads', {
+  await measureAction('"Select all" in leads', {
     click: "main thead [role=checkbox][aria-checked=false]",
-    shows: "main table:has(thead [aria-checked=true])",
+    result: "main table:has(thead [aria-checked=true])",
     undo: "main thead [role=checkbox]",
   });
-  await visit("/competitors");
-  await time("Opening a sheet", {
+  await openPage("/competitors");
+  await measureAction("Opening a sheet", {
     click: "[data-slot=page-actions] [data-slot=sheet-trigger]",
-    shows: "[role=dialog]",
+    result: "[role=dialog]",
   });
-  await visit("/shipments");
+  await openPage("/shipments");
   await page.getByRole("link", { name: "Quarterly pallet" }).click();
-  await time("Opening the packing step with 199 boxes", {
+  await measureAction("Opening the packing step with 199 boxes", {
     click: "[aria-label='Shipment steps'] button:nth-child(2)",
-    shows: ".box-grid",
+    result: ".box-grid",
     undo: "[aria-label='Shipment steps'] button:nth-child(1)",
   });
   await close();

@@ -2,25 +2,25 @@ import { subscribe, unsubscribe } from "node:diagnostics_channel";
 import type { Socket } from "node:net";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
-import { devAccess } from "#service/identity/sessions.ts";
+import { createDevTokens } from "#service/identity/sessions.ts";
 import { DAY } from "#service/kernel/clock.ts";
-import { PEOPLE, userByEmail } from "#service/kernel/service.ts";
+import { findUserByEmail, PEOPLE } from "#service/kernel/service.ts";
 import type { RunningService } from "#service/server.ts";
-import type { Measured } from "../bench.ts";
-import { signedInWindow } from "../lib/signed-in-window.ts";
+import type { Measurement } from "../bench.ts";
+import { openSignedInWindow } from "../lib/signed-in-window.ts";
 
 /** Only the fastest round counts, because other programs may slow some of them down. */
 const ROUNDS = 7;
 const SETTLING_MS = 3000;
 /** Slows down the processor, because a fast one would hide the cost of a search. */
-const SLOWER = 6;
+const CPU_SLOWDOWN = 6;
 
 interface Action {
   /**
    * The selector of the element to click or type into. If it's a click, `undo` is the selector of the element
    * that undoes it.
    */
-  at: string;
+  selector: string;
   text?: string;
   undo?: string;
   /** How long to watch for pauses after the action. */
@@ -28,20 +28,20 @@ interface Action {
 }
 
 /** Runs in the page, and returns the longest pause after each action. */
-async function pausesOf({ at, text, undo, ms, rounds }: Action & { rounds: number }) {
-  const frame = () => new Promise<number>(requestAnimationFrame);
+async function measurePauses({ selector, text, undo, ms, rounds }: Action & { rounds: number }) {
+  const waitForFrame = () => new Promise<number>(requestAnimationFrame);
   const { set: setValue } = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")!;
   function type(field: Element, value: string) {
     setValue!.call(field, value);
     field.dispatchEvent(new Event("input", { bubbles: true }));
   }
-  async function longestPause(act: () => void) {
-    let last = await frame();
+  async function measureLongestPause(action: () => void) {
+    let last = await waitForFrame();
     const end = last + ms;
     let longest = 0;
-    act();
+    action();
     while (last < end) {
-      const now = await frame();
+      const now = await waitForFrame();
       longest = Math.max(longest, now - last);
       last = now;
     }
@@ -49,10 +49,10 @@ async function pausesOf({ at, text, undo, ms, rounds }: Action & { rounds: numbe
   }
   const pauses: number[] = [];
   for (let round = 0; round <= rounds; round++) {
-    const target = document.querySelector<HTMLElement>(at)!;
-    const pause = await longestPause(() => (text ? type(target, text) : target.click()));
+    const target = document.querySelector<HTMLElement>(selector)!;
+    const pause = await measureLongestPause(() => (text ? type(target, text) : target.click()));
     if (round > 0) pauses.push(pause);
-    await longestPause(() => {
+    await measureLongestPause(() => {
       if (text) type(target, "");
       else if (undo) document.querySelector<HTMLElement>(undo)!.click();
     });
@@ -60,112 +60,133 @@ async function pausesOf({ at, text, undo, ms, rounds }: Action & { rounds: numbe
   return pauses;
 }
 
-async function pauseOf(page: Page, action: Action): Promise<number> {
-  await page.locator(action.at).first().waitFor({ timeout: 60_000 });
-  return Math.min(...(await page.evaluate(pausesOf, { ...action, rounds: ROUNDS })));
+async function measurePause(page: Page, action: Action): Promise<number> {
+  await page.locator(action.selector).first().waitFor({ timeout: 60_000 });
+  return Math.min(...(await page.evaluate(measurePauses, { ...action, rounds: ROUNDS })));
 }
 
 /** Returns how many bytes the service sends while the work runs. */
-async function bytesDuring(work: () => Promise<void>): Promise<number> {
+async function countSentBytes(work: () => Promise<void>): Promise<number> {
   let bytes = 0;
-  const begin = (message: unknown) => {
+  const handleStart = (message: unknown) => {
     bytes -= (message as { socket: Socket }).socket.bytesWritten;
   };
-  const end = (message: unknown) => {
+  const handleFinish = (message: unknown) => {
     bytes += (message as { socket: Socket }).socket.bytesWritten;
   };
-  subscribe("http.server.request.start", begin);
-  subscribe("http.server.response.finish", end);
+  subscribe("http.server.request.start", handleStart);
+  subscribe("http.server.response.finish", handleFinish);
   await work();
-  unsubscribe("http.server.request.start", begin);
-  unsubscribe("http.server.response.finish", end);
+  unsubscribe("http.server.request.start", handleStart);
+  unsubscribe("http.server.response.finish", handleFinish);
   return bytes;
 }
 
-function apiOf({ origin, control }: RunningService) {
-  const { access_token } = devAccess(userByEmail(control.service, PEOPLE.owner.email)!);
+function createApi({ origin, control }: RunningService) {
+  const { access_token } = createDevTokens(findUserByEmail(control.service, PEOPLE.owner.email)!);
   return async (path: string, body?: object) => {
-    const answer = await fetch(`${origin}/api/v1${path}`, {
+    const response = await fetch(`${origin}/api/v1${path}`, {
       headers: { "content-type": "application/json", authorization: `Bearer ${access_token}` },
       ...(body && { method: "POST", body: JSON.stringify(body) }),
     });
-    if (!answer.ok) throw new Error(`${path}: ${answer.status} ${await answer.text()}`);
-    return answer.json();
+    if (!response.ok) throw new Error(`${path}: ${response.status} ${await response.text()}`);
+    return response.json();
   };
 }
 
-async function inventoryOf(size: "small" | "large") {
-  const { page, service, close } = await signedInWindow(size);
-  const api = apiOf(service);
-  const { rows } = await api("/inventory/overview");
+async function measureInventory(size: "small" | "large") {
+  const { page, service, close } = await openSignedInWindow(size);
+  const sendRequest = createApi(service);
+  const { rows } = await sendRequest("/inventory/overview");
   await page.locator('a[href="/inventory"]').first().click({ timeout: 60_000 });
   await page.locator("main [data-row-index]").first().waitFor();
   await sleep(SETTLING_MS);
-  const processor = await page.context().newCDPSession(page);
-  await processor.send("Emulation.setCPUThrottlingRate", { rate: SLOWER });
+  const cdpSession = await page.context().newCDPSession(page);
+  await cdpSession.send("Emulation.setCPUThrottlingRate", { rate: CPU_SLOWDOWN });
   // All ASINs start with "b0", so the same rows stay visible, however many there are.
-  const search = await pauseOf(page, { at: "main input[type=search]", text: "b0", ms: 400 });
+  const searchPause = await measurePause(page, { selector: "main input[type=search]", text: "b0", ms: 400 });
   await page.getByRole("button", { name: "Sync from Amazon" }).click();
-  await processor.detach();
-  const again = page.getByRole("button", { name: "Check again" });
-  await again.waitFor();
+  await cdpSession.detach();
+  const checkButton = page.getByRole("button", { name: "Check again" });
+  await checkButton.waitFor();
   await sleep(SETTLING_MS);
-  const check = await bytesDuring(async () => {
-    await again.click();
+  const sentBytes = await countSentBytes(async () => {
+    await checkButton.click();
     await sleep(SETTLING_MS);
   });
   await close();
-  return { count: rows.length, search, check };
+  return { count: rows.length, search: searchPause, check: sentBytes };
 }
 
 /**
  * Measures the first request of a day and the opening of Saved Research, first with 20 folders and low-price
  * alerts, and then with 200.
  */
-async function additionsOf() {
-  const { page, service, close } = await signedInWindow();
-  const api = apiOf(service);
-  const low = { metric: "keepa_historical_low", operator: "gt", threshold: 0, asin: "B0SB000001" };
-  const measured = [];
-  let made = 0;
+async function measureAdditions() {
+  const { page, service, close } = await openSignedInWindow();
+  const sendRequest = createApi(service);
+  const lowPriceRule = { metric: "keepa_historical_low", operator: "gt", threshold: 0, asin: "B0SB000001" };
+  const results = [];
+  let createdCount = 0;
   for (const count of [20, 200]) {
-    for (; made < count; made++) {
-      await api("/keepa/alerts/rules", { name: `Low ${made}`, ...low });
-      await api("/workspaces", { name: `Folder ${made}`, description: null, shared: false });
+    for (; createdCount < count; createdCount++) {
+      await sendRequest("/keepa/alerts/rules", { name: `Low ${createdCount}`, ...lowPriceRule });
+      await sendRequest("/workspaces", { name: `Folder ${createdCount}`, description: null, shared: false });
     }
-    const days: number[] = [];
+    const requestTimes: number[] = [];
     for (let round = 0; round < ROUNDS; round++) {
       service.control.advance(DAY);
-      const started = performance.now();
-      await api("/lead-tags");
-      days.push(performance.now() - started);
+      const startedAt = performance.now();
+      await sendRequest("/lead-tags");
+      requestTimes.push(performance.now() - startedAt);
     }
     await page.reload();
-    const folders = await pauseOf(page, { at: 'a[href="/saved"]', undo: 'a[href="/calculator"]', ms: 800 });
-    measured.push({ count, day: Math.min(...days), folders });
+    const folders = await measurePause(page, {
+      selector: 'a[href="/saved"]',
+      undo: 'a[href="/calculator"]',
+      ms: 800,
+    });
+    results.push({ count, day: Math.min(...requestTimes), folders });
   }
   await close();
-  return measured;
+  return results;
 }
 
-export async function measure(): Promise<Measured[]> {
-  const [few, many] = [await inventoryOf("small"), await inventoryOf("large")];
-  const [young, old] = await additionsOf();
-  const line = (what: string, little: number, much: number, than: number, unit = "ms"): Measured => [
-    what,
-    `${much.toFixed(0)} ${unit}`,
-    `${(2 * little).toFixed(0)} ${unit} or less, double the result with ${than}`,
+export async function measure(): Promise<Measurement[]> {
+  const [few, many] = [await measureInventory("small"), await measureInventory("large")];
+  const [fewAdditions, manyAdditions] = await measureAdditions();
+  const toMeasurement = (
+    label: string,
+    smallResult: number,
+    largeResult: number,
+    smallCount: number,
+    unit = "ms",
+  ): Measurement => [
+    label,
+    `${largeResult.toFixed(0)} ${unit}`,
+    `${(2 * smallResult).toFixed(0)} ${unit} or less, double the result with ${smallCount}`,
   ];
   const skus = `${many.count.toLocaleString("en-US")} SKUs`;
   return [
-    line(`Pause during a search in ${skus}, slow processor`, few.search, many.search, few.count),
-    line(`Checking whether Amazon's report is ready, ${skus}`, few.check, many.check, few.count, "bytes"),
-    line(`First request of the day with ${old!.count} low-price alerts`, young!.day, old!.day, young!.count),
-    line(
-      `Pause when opening Saved Research with ${old!.count} folders`,
-      young!.folders,
-      old!.folders,
-      young!.count,
+    toMeasurement(`Pause during a search in ${skus}, slow processor`, few.search, many.search, few.count),
+    toMeasurement(
+      `Checking whether Amazon's report is ready, ${skus}`,
+      few.check,
+      many.check,
+      few.count,
+      "bytes",
+    ),
+    toMeasurement(
+      `First request of the day with ${manyAdditions!.count} low-price alerts`,
+      fewAdditions!.day,
+      manyAdditions!.day,
+      fewAdditions!.count,
+    ),
+    toMeasurement(
+      `Pause when opening Saved Research with ${manyAdditions!.count} folders`,
+      fewAdditions!.folders,
+      manyAdditions!.folders,
+      fewAdditions!.count,
     ),
   ];
 }

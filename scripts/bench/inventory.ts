@@ -1,62 +1,62 @@
-import type { Measured } from "../bench.ts";
+import type { Measurement } from "../bench.ts";
 import { median } from "../lib/median.ts";
-import { signedInWindow } from "../lib/signed-in-window.ts";
+import { openSignedInWindow } from "../lib/signed-in-window.ts";
 
 const ROUNDS = 3;
 const FRAMES = 120;
 
 /** Runs in the page, and compares the inventory table with a plain HTML table that has the same rows. */
-async function compare({ rounds, frames }: { rounds: number; frames: number }) {
-  const frame = () => new Promise<number>(requestAnimationFrame);
+async function compareTables({ rounds, frames }: { rounds: number; frames: number }) {
+  const waitForFrame = () => new Promise<number>(requestAnimationFrame);
   const section = document.querySelector<HTMLElement>('[aria-label="Stock by SKU"]')!;
   const table = section.querySelector("table")!;
   const count = Number(table.ariaRowCount) - 1;
-  const drawn = [...table.querySelectorAll<HTMLTableRowElement>("[data-row-index]")];
+  const visibleRows = [...table.querySelectorAll<HTMLTableRowElement>("[data-row-index]")];
   const plain = document.createElement("table");
   const body = plain.createTBody();
   const rows = Array.from({ length: count }, (_, index) => {
     const row = body.insertRow();
-    for (const cell of drawn[index % drawn.length]!.cells)
+    for (const cell of visibleRows[index % visibleRows.length]!.cells)
       row.insertCell().append(...cell.cloneNode(true).childNodes);
     row.querySelector("[aria-pressed]")?.remove();
     return row;
   });
-  const press = (text: string) =>
+  const pressButton = (text: string) =>
     [...section.querySelectorAll("button")].findLast((it) => it.textContent.startsWith(text))!.click();
 
   /** Measures the time until the result is visible. */
-  async function time(act: () => void) {
-    const started = performance.now();
-    act();
-    await frame();
-    await frame();
-    return performance.now() - started;
+  async function measureTime(action: () => void) {
+    const startedAt = performance.now();
+    action();
+    await waitForFrame();
+    await waitForFrame();
+    return performance.now() - startedAt;
   }
 
-  async function round(sort: () => void, narrow: () => void, widen: () => void) {
+  async function measureRound(sort: () => void, filterRows: () => void, showAllRows: () => void) {
     window.scrollTo(0, 0);
-    for (let settling = 0; settling < 10; settling++) await frame();
-    const sorting = await time(sort);
-    const filtering = ((await time(narrow)) + (await time(widen))) / 2;
-    const started = await frame();
-    let last = started;
+    for (let settling = 0; settling < 10; settling++) await waitForFrame();
+    const sorting = await measureTime(sort);
+    const filtering = ((await measureTime(filterRows)) + (await measureTime(showAllRows))) / 2;
+    const startedAt = await waitForFrame();
+    let last = startedAt;
     for (let step = 0; step < frames; step++) {
       window.scrollBy(0, 50);
-      last = await frame();
+      last = await waitForFrame();
     }
-    return { sorting, filtering, scrolling: (last - started) / frames };
+    return { sorting, filtering, scrolling: (last - startedAt) / frames };
   }
 
   const times = [];
   for (let turn = 0; turn < rounds; turn++) {
-    const own = await round(
-      () => press("Product"),
-      () => press("Reorder now"),
-      () => press("All"),
+    const own = await measureRound(
+      () => pressButton("Product"),
+      () => pressButton("Reorder now"),
+      () => pressButton("All"),
     );
     section.hidden = true;
     section.after(plain);
-    const other = await round(
+    const other = await measureRound(
       () => body.append(...rows.reverse()),
       () => body.replaceChildren(...rows.filter((_, index) => index % 5 === 0)),
       () => body.replaceChildren(...rows),
@@ -68,13 +68,13 @@ async function compare({ rounds, frames }: { rounds: number; frames: number }) {
   return { count, times };
 }
 
-export async function measure(): Promise<Measured[]> {
-  const { page, close } = await signedInWindow("large");
+export async function measure(): Promise<Measurement[]> {
+  const { page, close } = await openSignedInWindow("large");
   await page.locator('a[href="/inventory"]').first().click({ timeout: 60_000 });
   await page.getByRole("table", { name: "Inventory by SKU" }).locator("[data-row-index]").first().waitFor();
   // Put the pointer over the rows, because they react to it while users scroll.
   await page.mouse.move(700, 600);
-  const { count, times } = await page.evaluate(compare, { rounds: ROUNDS, frames: FRAMES });
+  const { count, times } = await page.evaluate(compareTables, { rounds: ROUNDS, frames: FRAMES });
   await close();
 
   return (["scrolling", "sorting", "filtering"] as const).map((job) => [

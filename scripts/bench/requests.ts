@@ -2,7 +2,7 @@ import { PEOPLE } from "#service/kernel/service.ts";
 import { startService } from "#service/server.ts";
 import type { ZanquillBridge } from "#shared/ipc.ts";
 import { launch } from "../../tests/e2e/launch.ts";
-import type { Measured } from "../bench.ts";
+import type { Measurement } from "../bench.ts";
 import { median } from "../lib/median.ts";
 
 declare const zanquill: ZanquillBridge;
@@ -13,30 +13,30 @@ const SMALL_REQUESTS = 300;
 const WARMING_REQUESTS = 1500;
 const ROUNDS = 3;
 
-async function directly(url: string): Promise<number> {
+async function measureDirectly(url: string): Promise<number> {
   const times: number[] = [];
   for (let i = 0; i < SMALL_REQUESTS; i++) {
-    const started = performance.now();
+    const startedAt = performance.now();
     await (await fetch(url)).arrayBuffer();
-    times.push(performance.now() - started);
+    times.push(performance.now() - startedAt);
   }
   return median(times);
 }
 
-export async function measure(): Promise<Measured[]> {
+export async function measure(): Promise<Measurement[]> {
   const service = await startService({ port: 0 });
-  const api = `${service.origin}/api/v1`;
+  const apiUrl = `${service.origin}/api/v1`;
   service.control.fault({ path: "/bench/large", status: 200, body: "x".repeat(50 * MIB) });
   const { page, close } = await launch({ service: service.origin });
   const { email, name } = PEOPLE.owner;
   await page.evaluate(([email, name]) => zanquill.auth.devSignIn(email, name), [email, name] as const);
 
-  const url = `${api}/auth/config`;
+  const url = `${apiUrl}/auth/config`;
   /**
    * Returns the average time of a request. Ignores the fastest and the slowest quarter, because the page's
    * clock is coarse. Without a URL, measures only the bridge.
    */
-  const inPage = (url: string | null, count = SMALL_REQUESTS) =>
+  const measureInPage = (url: string | null, count = SMALL_REQUESTS) =>
     page.evaluate(
       async ({ url, count }) => {
         const times: number[] = [];
@@ -45,24 +45,24 @@ export async function measure(): Promise<Measured[]> {
           await (url ? zanquill.api.request({ method: "GET", url, headers: {} }) : zanquill.auth.state());
           times.push(performance.now() - started);
         }
-        const middle = times.sort((a, b) => a - b).slice(count / 4, -count / 4);
-        return middle.reduce((sum, time) => sum + time) / middle.length;
+        const middleTimes = times.sort((a, b) => a - b).slice(count / 4, -count / 4);
+        return middleTimes.reduce((sum, time) => sum + time) / middleTimes.length;
       },
       { url, count },
     );
   // Wait until the first page has loaded, or its work would slow down the requests.
   await page.locator("#main").waitFor();
   await page.waitForTimeout(2000);
-  const first = (await inPage(url)) - (await directly(url));
-  await inPage(url, WARMING_REQUESTS);
-  const later = (await inPage(url)) - (await directly(url));
-  const bridge = await inPage(null);
+  const firstOverhead = (await measureInPage(url)) - (await measureDirectly(url));
+  await measureInPage(url, WARMING_REQUESTS);
+  const laterOverhead = (await measureInPage(url)) - (await measureDirectly(url));
+  const bridgeTime = await measureInPage(null);
 
-  const large = await page.evaluate(
+  const transfers = await page.evaluate(
     async ({ api, rounds, up, down }) => {
       let longest = 0;
       let last = performance.now();
-      const pulse = setInterval(() => {
+      const pauseTimer = setInterval(() => {
         longest = Math.max(longest, performance.now() - last);
         last = performance.now();
       }, 5);
@@ -88,21 +88,21 @@ export async function measure(): Promise<Measured[]> {
         if (body.length !== down) throw new Error(`Received ${body.length} bytes`);
         times.down.push(performance.now() - started);
       }
-      clearInterval(pulse);
+      clearInterval(pauseTimer);
       return { ...times, longest };
     },
-    { api, rounds: ROUNDS, up: 10 * MIB - 1, down: 50 * MIB },
+    { api: apiUrl, rounds: ROUNDS, up: 10 * MIB - 1, down: 50 * MIB },
   );
   await close();
   await service.close();
 
-  const speed = (mib: number, times: number[]) => `${((mib * 1000) / median(times)).toFixed(0)} MiB/s`;
+  const formatSpeed = (mib: number, times: number[]) => `${((mib * 1000) / median(times)).toFixed(0)} MiB/s`;
   return [
-    ["Extra time of a small request through the host", `${first.toFixed(1)} ms`, "2 ms or less"],
-    ["The same after many requests", `${later.toFixed(1)} ms`, "—"],
-    ["Time for the bridge alone", `${bridge.toFixed(1)} ms`, "—"],
-    ["Uploading 10 MiB", speed(10, large.up), "10 MiB/s or more"],
-    ["Downloading 50 MiB", speed(50, large.down), "16 MiB/s or more"],
-    ["Longest pause in the page during these transfers", `${large.longest.toFixed(0)} ms`, "—"],
+    ["Extra time of a small request through the host", `${firstOverhead.toFixed(1)} ms`, "2 ms or less"],
+    ["The same after many requests", `${laterOverhead.toFixed(1)} ms`, "—"],
+    ["Time for the bridge alone", `${bridgeTime.toFixed(1)} ms`, "—"],
+    ["Uploading 10 MiB", formatSpeed(10, transfers.up), "10 MiB/s or more"],
+    ["Downloading 50 MiB", formatSpeed(50, transfers.down), "16 MiB/s or more"],
+    ["Longest pause in the page during these transfers", `${transfers.longest.toFixed(0)} ms`, "—"],
   ];
 }

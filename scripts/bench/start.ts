@@ -7,14 +7,14 @@ import { chromium, type Page } from "playwright-core";
 import { startService } from "#service/server.ts";
 import { startBrowser } from "#shell/chromium/browser.ts";
 import { launch } from "../../tests/e2e/launch.ts";
-import type { Measured } from "../bench.ts";
+import type { Measurement } from "../bench.ts";
 import { median } from "../lib/median.ts";
-import { pageFor } from "../lib/page-build.ts";
+import { getPageFolder } from "../lib/page-build.ts";
 
 const ROUNDS = 5;
 
 /** Returns the time of the first paint, in milliseconds since the epoch. */
-const firstPaint = (page: Page) =>
+const getFirstPaint = (page: Page) =>
   page.evaluate(
     () =>
       new Promise<number>((resolve) => {
@@ -26,7 +26,7 @@ const firstPaint = (page: Page) =>
   );
 
 /** Returns the time at which the sign-in page was ready to use. Its buttons are part of its largest paint. */
-async function usablePage(page: Page): Promise<number> {
+async function waitUntilUsable(page: Page): Promise<number> {
   await page.getByRole("button", { name: "Continue in demo mode" }).waitFor();
   return page.evaluate(async () => {
     for (let frames = 0; frames < 3; frames++) await new Promise(requestAnimationFrame);
@@ -39,14 +39,14 @@ async function usablePage(page: Page): Promise<number> {
 }
 
 /** Returns the time at which the home page showed its amounts, and the number of files it had loaded by then. */
-async function firstAmounts(page: Page) {
+async function waitForAmounts(page: Page) {
   await page.getByTestId("ov-band").waitFor();
   return page.evaluate(() => [Date.now(), performance.getEntriesByType("resource").length] as const);
 }
 
 /** Measures how long the same browser takes to open a window with a single word. */
-async function emptyWindow(folder: string): Promise<number> {
-  const started = Date.now();
+async function measureEmptyWindow(folder: string): Promise<number> {
+  const startedAt = Date.now();
   const profile = join(folder, "empty");
   const portFile = join(profile, "DevToolsActivePort");
   rmSync(portFile, { force: true });
@@ -65,53 +65,53 @@ async function emptyWindow(folder: string): Promise<number> {
   const connection = await chromium.connectOverCDP(
     `http://127.0.0.1:${readFileSync(portFile, "utf8").split("\n")[0]}`,
   );
-  const time = (await firstPaint(connection.contexts()[0]!.pages()[0]!)) - started;
+  const time = (await getFirstPaint(connection.contexts()[0]!.pages()[0]!)) - startedAt;
   browser.kill();
   await once(browser, "exit");
   return time;
 }
 
-export async function measure(): Promise<Measured[]> {
+export async function measure(): Promise<Measurement[]> {
   const service = await startService({ port: 0 });
   const folder = mkdtempSync(join(tmpdir(), "zq-bench-"));
-  const pages = pageFor(service.origin, join(folder, "page"));
-  const empty: number[] = [];
-  const paints: number[] = [];
-  const usable: number[] = [];
-  const amounts: number[] = [];
-  const files: number[] = [];
-  const open = (profile: string, env?: NodeJS.ProcessEnv) =>
-    launch({ service: service.origin, userData: join(folder, profile), pages, env });
+  const pageFolder = getPageFolder(service.origin, join(folder, "page"));
+  const emptyTimes: number[] = [];
+  const paintTimes: number[] = [];
+  const usableTimes: number[] = [];
+  const amountTimes: number[] = [];
+  const fileCounts: number[] = [];
+  const openApp = (profile: string, env?: NodeJS.ProcessEnv) =>
+    launch({ service: service.origin, userData: join(folder, profile), pageFolder, env });
   // The first round only creates the profiles.
   for (let round = 0; round <= ROUNDS; round++) {
-    const bare = await emptyWindow(folder);
-    let started = Date.now();
-    const signedOut = await open("signed-out");
-    const paint = (await firstPaint(signedOut.page)) - started;
-    const ready = (await usablePage(signedOut.page)) - started;
+    const emptyTime = await measureEmptyWindow(folder);
+    let startedAt = Date.now();
+    const signedOut = await openApp("signed-out");
+    const paintTime = (await getFirstPaint(signedOut.page)) - startedAt;
+    const usableTime = (await waitUntilUsable(signedOut.page)) - startedAt;
     await signedOut.close();
 
-    started = Date.now();
-    const signedIn = await open("signed-in", { ZQ_SIGN_IN: join(folder, "person.json") });
-    const [shown, loaded] = await firstAmounts(signedIn.page);
+    startedAt = Date.now();
+    const signedIn = await openApp("signed-in", { ZQ_SIGN_IN: join(folder, "person.json") });
+    const [amountsShownAt, fileCount] = await waitForAmounts(signedIn.page);
     // At the first start, the home page waits until the user has chosen a layout.
     if (round === 0) await signedIn.page.getByRole("button", { name: "Continue with" }).click();
     await signedIn.close();
     if (round === 0) continue;
-    empty.push(bare);
-    paints.push(paint);
-    usable.push(ready);
-    amounts.push(shown - started);
-    files.push(loaded);
+    emptyTimes.push(emptyTime);
+    paintTimes.push(paintTime);
+    usableTimes.push(usableTime);
+    amountTimes.push(amountsShownAt - startedAt);
+    fileCounts.push(fileCount);
   }
   await service.close();
   rmSync(folder, { recursive: true, force: true });
-  const figure = (times: number[]) => `${(median(times) / median(empty)).toFixed(2)} ×`;
+  const formatRatio = (times: number[]) => `${(median(times) / median(emptyTimes)).toFixed(2)} ×`;
   return [
-    ["An empty window of the same browser", `${median(empty).toFixed(0)} ms`, "—"],
-    ["First paint, compared with that", figure(paints), "1.5 × or less"],
-    ["Usable page, compared with that", figure(usable), "—"],
-    ["First amounts when signed in, compared with that", figure(amounts), "—"],
-    ["Files that the window has loaded by then", `${median(files)}`, "under 20"],
+    ["An empty window of the same browser", `${median(emptyTimes).toFixed(0)} ms`, "—"],
+    ["First paint, compared with that", formatRatio(paintTimes), "1.5 × or less"],
+    ["Usable page, compared with that", formatRatio(usableTimes), "—"],
+    ["First amounts when signed in, compared with that", formatRatio(amountTimes), "—"],
+    ["Files that the window has loaded by then", `${median(fileCounts)}`, "under 20"],
   ];
 }

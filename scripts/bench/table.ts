@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { chromium } from "playwright-core";
 import { build } from "vite";
-import type { Measured } from "../bench.ts";
+import type { Measurement } from "../bench.ts";
 import { median } from "../lib/median.ts";
 
 const ROUNDS = 5;
@@ -17,7 +17,7 @@ declare const bench: {
   timeScrolling(element: HTMLElement, frames: number): Promise<number[]>;
 };
 
-const dropped = (times: number[]) =>
+const countDroppedFrames = (times: number[]) =>
   times.reduce((sum, time) => sum + Math.max(0, Math.round(time / FRAME_MS) - 1), 0);
 
 /**
@@ -46,7 +46,7 @@ async function buildBench(): Promise<string> {
   return `${outDir}/index.html`;
 }
 
-export async function measure(): Promise<Measured[]> {
+export async function measure(): Promise<Measurement[]> {
   const browser = await chromium.launch({
     executablePath: process.env.ZQ_BROWSER,
     chromiumSandbox: process.getuid?.() !== 0,
@@ -74,12 +74,12 @@ export async function measure(): Promise<Measured[]> {
   );
   await browser.close();
 
-  const plain = median(scrolling.plain.map(dropped));
+  const plain = median(scrolling.plain.map(countDroppedFrames));
   return [
     ["Sorting 10,000 rows by title", `${median(sorting).toFixed(1)} ms`, "50 ms"],
     [
       `Dropped frames while scrolling 500 rows, of ${FRAMES}`,
-      String(median(scrolling.table.map(dropped))),
+      String(median(scrolling.table.map(countDroppedFrames))),
       `${plain}, like a plain table with the same rows`,
     ],
   ];

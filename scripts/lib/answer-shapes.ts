@@ -4,7 +4,7 @@ import type { CallExpression, Node } from "typescript/ast";
 import * as is from "typescript/ast/is";
 import { API, type Checker, SymbolFlags, type Type, TypeFlags } from "typescript/sync";
 import type { Plugin } from "vite";
-import type { AnswerShapes, RecordShape, Shape } from "#core/api/answer-shapes.ts";
+import type { RecordShape, ResponseShapes, Shape } from "#core/api/answer-shapes.ts";
 import { PLANES, planePrefix } from "#core/api/plane.ts";
 
 const API_FOLDER = join(import.meta.dirname, "../../web/src/core/api");
@@ -17,7 +17,7 @@ export const answerShapes = (): Plugin => ({
   load(id) {
     if (id !== `\0${MODULE}`) return undefined;
     for (const file of globSync(`${API_FOLDER}/{operations,records}/*.ts`)) this.addWatchFile(file);
-    return `export default JSON.parse(${JSON.stringify(JSON.stringify(readAnswerShapes()))});`;
+    return `export default JSON.parse(${JSON.stringify(JSON.stringify(readResponseShapes()))});`;
   },
 });
 
@@ -25,7 +25,7 @@ export const answerShapes = (): Plugin => ({
  * Finds every `apiClient.verb<Answer>(path)` in the operations, and gets its route and type from the
  * compiler.
  */
-function readAnswerShapes(): AnswerShapes {
+function readResponseShapes(): ResponseShapes {
   const files = globSync(`${API_FOLDER}/operations/*.ts`);
   using compiler = new API();
   const { options } = compiler.parseConfigFile(join(API_FOLDER, "../../../tsconfig.json"));
@@ -33,32 +33,35 @@ function readAnswerShapes(): AnswerShapes {
     createPrograms: [{ rootFiles: files, compilerOptions: { ...options, types: [] } }],
   });
   const { program, checker } = snapshot.getProjects()[0]!;
-  const { shapeOf, records } = createShapes(checker);
-  const answers = new Map<string, Shape[]>();
+  const { toShape, records } = createShapeReader(checker);
+  const shapesByRoute = new Map<string, Shape[]>();
 
   function visit(node: Node): void {
-    const method = is.isCallExpression(node) && methodOf(node);
+    const method = is.isCallExpression(node) && getHttpMethod(node);
     if (method) {
-      const answer = node.typeArguments?.[0];
-      const shape = answer ? shapeOf(checker.getTypeFromTypeNode(answer)) : "anything";
-      const paths = pathsOf(node.arguments[0]!, checker);
-      if (answer && paths.length === 0)
+      const responseType = node.typeArguments?.[0];
+      const shape = responseType ? toShape(checker.getTypeFromTypeNode(responseType)) : "anything";
+      const paths = getPaths(node.arguments[0]!, checker);
+      if (responseType && paths.length === 0)
         throw new Error(`Write the path as a literal, or the response can't be checked: ${node.getText()}`);
       for (const path of paths) {
         const route = `${method} ${path.replace(/\?.*/, "")}`;
-        answers.set(route, [...(answers.get(route) ?? []), shape]);
+        shapesByRoute.set(route, [...(shapesByRoute.get(route) ?? []), shape]);
       }
     }
     node.forEachChild(visit);
   }
   for (const file of files.toSorted()) visit(program.getSourceFile(file)!);
 
-  const stars = (route: string) => route.split("*").length;
-  const routes = [...answers].sort(([a], [b]) => stars(a) - stars(b));
-  return { routes: Object.fromEntries(routes.map(([route, shapes]) => [route, oneOf(shapes)])), records };
+  const countParameters = (route: string) => route.split("*").length;
+  const routes = [...shapesByRoute].sort(([a], [b]) => countParameters(a) - countParameters(b));
+  return {
+    routes: Object.fromEntries(routes.map(([route, shapes]) => [route, toUnionShape(shapes)])),
+    records,
+  };
 }
 
-const methodOf = ({ expression }: CallExpression) =>
+const getHttpMethod = ({ expression }: CallExpression) =>
   /^apiClient\.(get|post|put|patch|delete)$/
     .exec(expression.getText().replace(/\s/g, ""))?.[1]
     ?.toUpperCase();
@@ -67,30 +70,33 @@ const methodOf = ({ expression }: CallExpression) =>
  * Returns the paths that an expression can evaluate to, with "*" for the variable parts. Returns an empty
  * list if the paths are only known when the page runs.
  */
-function pathsOf(node: Node, checker: Checker): string[] {
-  const joined = (starts: string[], end: Node) =>
-    starts.flatMap((start) => pathsOf(end, checker).map((path) => start + path));
+function getPaths(node: Node, checker: Checker): string[] {
+  const joinPaths = (starts: string[], end: Node) =>
+    starts.flatMap((start) => getPaths(end, checker).map((path) => start + path));
 
   if (is.isTemplateExpression(node)) {
     return [[node.head, ...node.templateSpans.map((span) => span.literal)].map(({ text }) => text).join("*")];
   }
   if (is.isTaggedTemplateExpression(node)) {
-    return joined(node.tag.getText().startsWith("pathOn(") ? PLANES.map(planePrefix) : [""], node.template);
+    return joinPaths(
+      node.tag.getText().startsWith("pathForPlane(") ? PLANES.map(planePrefix) : [""],
+      node.template,
+    );
   }
   if (is.isPropertyAccessExpression(node) && is.isTaggedTemplateExpression(node.expression))
-    return pathsOf(node.expression, checker);
-  if (is.isBinaryExpression(node)) return joined(pathsOf(node.left, checker), node.right);
+    return getPaths(node.expression, checker);
+  if (is.isBinaryExpression(node)) return joinPaths(getPaths(node.left, checker), node.right);
   const type = checker.getTypeAtLocation(node);
   const texts = type.isUnionType() ? type.getTypes() : [type];
   return texts.every((text) => text.isStringLiteralType()) ? texts.map(({ value }) => value) : [];
 }
 
-function oneOf(choices: Shape[]): Shape {
+function toUnionShape(choices: Shape[]): Shape {
   const distinct = [...new Map(choices.map((shape) => [JSON.stringify(shape), shape])).values()];
   return distinct.length === 1 ? distinct[0]! : { oneOf: distinct };
 }
 
-const PLAIN: [TypeFlags, Shape][] = [
+const PLAIN_TYPES: [TypeFlags, Shape][] = [
   [TypeFlags.Any | TypeFlags.Unknown, "anything"],
   [TypeFlags.Null, "null"],
   [TypeFlags.Undefined | TypeFlags.Void | TypeFlags.Never, "absent"],
@@ -99,43 +105,45 @@ const PLAIN: [TypeFlags, Shape][] = [
   [TypeFlags.BooleanLike, "boolean"],
 ];
 
-function createShapes(checker: Checker) {
+function createShapeReader(checker: Checker) {
   const records: RecordShape[] = [];
-  const places = new Map<Type["id"], number>();
+  const indexByType = new Map<Type["id"], number>();
 
-  function shapeOf(type: Type): Shape {
+  function toShape(type: Type): Shape {
     if (type.isErrorType()) throw new Error("The type of a response refers to something that doesn't exist.");
-    const plain = PLAIN.find(([flags]) => type.flags & flags);
-    if (plain) return plain[1];
-    if (type.isUnionType()) return oneOf(type.getTypes().map(shapeOf));
+    const plainType = PLAIN_TYPES.find(([flags]) => type.flags & flags);
+    if (plainType) return plainType[1];
+    if (type.isUnionType()) return toUnionShape(type.getTypes().map(toShape));
     // Treat types such as `string & {}` as strings. They're used to allow any other string in a union of
     // literals.
     if (type.isIntersectionType() && type.getTypes().some(({ flags }) => flags & TypeFlags.StringLike))
       return "string";
-    return places.get(type.id) ?? (checker.isArrayLikeType(type) ? listOf(type) : recordOf(type));
+    return indexByType.get(type.id) ?? (checker.isArrayLikeType(type) ? toListShape(type) : addRecord(type));
   }
 
-  function listOf(type: Type): Shape {
-    const list = shapeOf(type.getNumberIndexType()!);
-    const fixed = type.getProperties().filter(({ name }) => /^\d+$/.test(name));
-    return fixed.length > 0 ? { list, first: checker.getTypeOfSymbol(fixed).map(shapeOf) } : { list };
+  function toListShape(type: Type): Shape {
+    const list = toShape(type.getNumberIndexType()!);
+    const tupleMembers = type.getProperties().filter(({ name }) => /^\d+$/.test(name));
+    return tupleMembers.length > 0
+      ? { list, first: checker.getTypeOfSymbol(tupleMembers).map(toShape) }
+      : { list };
   }
 
-  function recordOf(type: Type): Shape {
+  function addRecord(type: Type): Shape {
     // Add the record before reading its members, because they may refer to it.
     const record: RecordShape = { members: {} };
-    const place = records.push(record) - 1;
-    places.set(type.id, place);
+    const recordIndex = records.push(record) - 1;
+    indexByType.set(type.id, recordIndex);
 
     const members = type.getProperties();
-    for (const [at, member] of checker.getTypeOfSymbol(members).entries()) {
-      record.members[members[at]!.name] = shapeOf(member);
+    for (const [index, member] of checker.getTypeOfSymbol(members).entries()) {
+      record.members[members[index]!.name] = toShape(member);
     }
     const values = type.getStringIndexType() ?? type.getNumberIndexType();
-    if (values) record.values = shapeOf(values);
-    if (members.every(({ flags }) => flags & SymbolFlags.Optional)) record.mayBeEmpty = true;
-    return place;
+    if (values) record.values = toShape(values);
+    if (members.every(({ flags }) => flags & SymbolFlags.Optional)) record.canBeEmpty = true;
+    return recordIndex;
   }
 
-  return { shapeOf, records };
+  return { toShape, records };
 }

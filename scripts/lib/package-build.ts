@@ -2,10 +2,10 @@ import { chmodSync, copyFileSync, cpSync, existsSync, globSync, writeFileSync } 
 import { basename, dirname, join } from "node:path";
 import { type BuildValues, DEVELOPMENT_BUILD, STAGING_BUILD } from "#main/build-config.ts";
 import { buildPage, copyPage } from "./page-build.ts";
-import { giveUp } from "./system.ts";
+import { exitWithError } from "./system.ts";
 
 const root = join(import.meta.dirname, "../..");
-const modules = join(root, "node_modules");
+const modulesFolder = join(root, "node_modules");
 const isWindows = process.platform === "win32";
 
 /** Production has no settings yet. */
@@ -44,23 +44,23 @@ async function bundleHost(folder: string, values: BuildValues) {
 }
 
 /** Creates a package for this kind of system in a folder. Returns the path of the file that starts it. */
-export async function packageTo(folder: string, values: BuildValues): Promise<string> {
+export async function buildPackage(folder: string, values: BuildValues): Promise<string> {
   // Don't copy the Node.js that runs this script, because it may depend on the system's libraries.
-  const node = join(modules, "node/bin", NODE);
+  const node = join(modulesFolder, "node/bin", NODE);
   if (!existsSync(node))
-    giveUp('The npm package "node" is missing. Run "npm install" with install scripts allowed.');
+    exitWithError('The npm package "node" is missing. Run "npm install" with install scripts allowed.');
 
   await buildPage();
   await bundleHost(folder, values);
   copyPage(values.apiBaseUrl, join(folder, "page"));
   copyFileSync(node, join(folder, NODE));
   // Copy all keyring packages, because the binary is in a separate one for each system.
-  for (const keyring of globSync("@napi-rs/keyring*", { cwd: modules }))
-    cpSync(join(modules, keyring), join(folder, "node_modules", keyring), { recursive: true });
+  for (const keyring of globSync("@napi-rs/keyring*", { cwd: modulesFolder }))
+    cpSync(join(modulesFolder, keyring), join(folder, "node_modules", keyring), { recursive: true });
 
   const licenses = ["@fontsource-variable/*/LICENSE", "node/node_modules/node-*/LICENSE"];
-  for (const file of globSync(licenses, { cwd: modules }))
-    copyFileSync(join(modules, file), join(folder, "licenses", `${basename(dirname(file))}.txt`));
+  for (const file of globSync(licenses, { cwd: modulesFolder }))
+    copyFileSync(join(modulesFolder, file), join(folder, "licenses", `${basename(dirname(file))}.txt`));
 
   const launcher = join(folder, LAUNCHER.name);
   writeFileSync(launcher, LAUNCHER.text);

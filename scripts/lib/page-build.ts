@@ -15,10 +15,10 @@ import { join } from "node:path";
 import { SERVICE } from "./sample-service.ts";
 
 const root = join(import.meta.dirname, "../..");
-const stampFile = `${root}/.cache/page.stamp`;
+const sourceHashFile = `${root}/.cache/page.stamp`;
 
 /** Returns a hash that changes with the page's source files. */
-function stamp(): string {
+function hashSources(): string {
   const hash = createHash("sha256");
   const sources = globSync(
     ["web/**/*", "src/shared/**/*", "vite.config.ts", "scripts/lib/answer-shapes.ts", "package-lock.json"],
@@ -38,9 +38,9 @@ export const hasPage = () => existsSync(`${root}/dist/page/index.html`);
 
 /** Builds the page into dist/page, unless it's up to date. */
 export async function buildPage({ quiet = false } = {}): Promise<void> {
-  const current = stamp();
-  const built = existsSync(stampFile) && hasPage();
-  if (built && readFileSync(stampFile, "utf8") === current) return;
+  const currentHash = hashSources();
+  const isBuilt = existsSync(sourceHashFile) && hasPage();
+  if (isBuilt && readFileSync(sourceHashFile, "utf8") === currentHash) return;
   if (!quiet) console.log("Building the page …");
   const { build } = await import("vite");
   await build({
@@ -49,14 +49,14 @@ export async function buildPage({ quiet = false } = {}): Promise<void> {
     logLevel: quiet ? "warn" : "error",
   });
   mkdirSync(`${root}/.cache`, { recursive: true });
-  writeFileSync(stampFile, current);
+  writeFileSync(sourceHashFile, currentHash);
 }
 
 /**
  * Builds the page if necessary, and serves it. The built page loads several times faster than the development
  * server's.
  */
-export async function builtPageServer() {
+export async function serveBuiltPage() {
   await buildPage({ quiet: true });
   const { preview } = await import("vite");
   const server = await preview({
@@ -69,12 +69,12 @@ export async function builtPageServer() {
 }
 
 /** Builds the gallery of the UI kit, and serves it. */
-export async function galleryServer() {
+export async function serveGallery() {
   const { build, preview } = await import("vite");
   const outDir = mkdtempSync(join(tmpdir(), "zq-gallery-"));
-  const page = { root: `${root}/web`, configFile: `${root}/vite.config.ts`, logLevel: "error" } as const;
-  await build({ ...page, build: { outDir, rolldownOptions: { input: `${root}/web/gallery.html` } } });
-  const server = await preview({ ...page, build: { outDir }, preview: { host: "127.0.0.1", port: 0 } });
+  const options = { root: `${root}/web`, configFile: `${root}/vite.config.ts`, logLevel: "error" } as const;
+  await build({ ...options, build: { outDir, rolldownOptions: { input: `${root}/web/gallery.html` } } });
+  const server = await preview({ ...options, build: { outDir }, preview: { host: "127.0.0.1", port: 0 } });
   return {
     url: `${server.resolvedUrls!.local[0]}gallery.html`,
     async close() {
@@ -88,17 +88,17 @@ export async function galleryServer() {
  * Returns the folder of the built page. If the service has a different URL, this is a copy of the page with
  * that URL.
  */
-export const pageFor = (service: string | undefined, copy: string): string =>
-  !service || service === SERVICE.origin ? `${root}/dist/page` : copyPage(service, copy);
+export const getPageFolder = (serviceUrl: string | undefined, copyFolder: string): string =>
+  !serviceUrl || serviceUrl === SERVICE.origin ? `${root}/dist/page` : copyPage(serviceUrl, copyFolder);
 
 /** Copies the built page, and changes the service's URL in the copy. */
-export function copyPage(service: string, copy: string): string {
-  cpSync(`${root}/dist/page`, copy, { recursive: true });
-  for (const script of globSync(`${copy}/assets/*.js`)) {
+export function copyPage(serviceUrl: string, copyFolder: string): string {
+  cpSync(`${root}/dist/page`, copyFolder, { recursive: true });
+  for (const script of globSync(`${copyFolder}/assets/*.js`)) {
     const text = readFileSync(script, "utf8");
-    if (text.includes(SERVICE.origin)) writeFileSync(script, text.replaceAll(SERVICE.origin, service));
+    if (text.includes(SERVICE.origin)) writeFileSync(script, text.replaceAll(SERVICE.origin, serviceUrl));
   }
-  return copy;
+  return copyFolder;
 }
 
 if (import.meta.main) await buildPage({ quiet: true });

@@ -1,4 +1,4 @@
-import { returnQueryOf } from "#service/areas/integrations/consent.ts";
+import { getReturnQuery } from "#service/areas/integrations/consent.ts";
 
 const CONSENT_MS = 2000;
 
@@ -8,9 +8,9 @@ const CONSENT_MS = 2000;
  * real browser.
  */
 export const withSampleConsent =
-  (open: (address: string) => Promise<void>, comeBack: (query: string) => void) =>
+  (open: (address: string) => Promise<void>, returnToApp: (query: string) => void) =>
   async (address: string): Promise<void> => {
-    const query = returnQueryOf(address);
+    const query = getReturnQuery(address);
     if (!query) return open(address);
-    setTimeout(comeBack, CONSENT_MS, query).unref();
+    setTimeout(returnToApp, CONSENT_MS, query).unref();
   };

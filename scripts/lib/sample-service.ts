@@ -2,42 +2,42 @@ import { spawn } from "node:child_process";
 import { createServer } from "node:net";
 import { join } from "node:path";
 import { text } from "node:stream/consumers";
-import { STATE_FILE_PATH } from "#service/kernel/own-state.ts";
-import { giveUp, portFor } from "./system.ts";
+import { STATE_FILE_ENDPOINT } from "#service/kernel/state-file-endpoint.ts";
+import { derivePort, exitWithError } from "./system.ts";
 
 const root = join(import.meta.dirname, "../..");
 
 /** Development builds expect the service at this URL. */
 export const SERVICE = { port: 8000, origin: "http://127.0.0.1:8000" };
 
-const DATA = process.env.ZQ_USER_DATA ?? join(root, ".data");
+const DATA_FOLDER = process.env.ZQ_USER_DATA ?? join(root, ".data");
 /** The changes that users made in the sample workspaces. Delete this file to start over. */
-const STATE_FILE = join(DATA, "sample-service.state");
+const STATE_FILE = join(DATA_FOLDER, "sample-service.state");
 /**
  * The last user who signed in. This file belongs to the sample data, because the user may only exist there.
  */
-export const PERSON_FILE = join(DATA, "signed-in.json");
+export const LAST_USER_FILE = join(DATA_FOLDER, "signed-in.json");
 
 /** The second port is used if another program, or another user's sample service, already uses the first. */
-const PORTS = [SERVICE.port, portFor(STATE_FILE)];
+const PORTS = [SERVICE.port, derivePort(STATE_FILE)];
 
 /** How long to wait for a service that is still saving its data before it exits. */
-const PATIENCE_MS = 10_000;
+const RESPONSE_TIMEOUT_MS = 10_000;
 
 /**
  * Returns the state file of the sample service on this port, or undefined if there is none. `fetch` and an
  * import of "node:http" would slow down the start.
  */
-const stateAt = (port: number) =>
+const fetchStateFile = (port: number) =>
   new Promise<string | undefined>((resolve) => {
     const { get } = process.getBuiltinModule("node:http");
-    const options = { port, path: STATE_FILE_PATH, signal: AbortSignal.timeout(PATIENCE_MS) };
-    get({ host: "127.0.0.1", ...options }, (answer) =>
-      text(answer).then(resolve, () => resolve(undefined)),
+    const options = { port, path: STATE_FILE_ENDPOINT, signal: AbortSignal.timeout(RESPONSE_TIMEOUT_MS) };
+    get({ host: "127.0.0.1", ...options }, (response) =>
+      text(response).then(resolve, () => resolve(undefined)),
     ).on("error", () => resolve(undefined));
   });
 
-const isFree = (port: number) =>
+const isPortFree = (port: number) =>
   new Promise<boolean>((resolve) => {
     const server = createServer().on("error", () => resolve(false));
     server.listen(port, "127.0.0.1", () => server.close(() => resolve(true)));
@@ -45,10 +45,10 @@ const isFree = (port: number) =>
 
 async function findPort(): Promise<{ port: number; isRunning: boolean }> {
   for (const port of PORTS) {
-    if ((await stateAt(port)) === STATE_FILE) return { port, isRunning: true };
-    if (await isFree(port)) return { port, isRunning: false };
+    if ((await fetchStateFile(port)) === STATE_FILE) return { port, isRunning: true };
+    if (await isPortFree(port)) return { port, isRunning: false };
   }
-  return giveUp(`Zanquill needs port ${PORTS.join(" or ")}, but other programs use both.`);
+  return exitWithError(`Zanquill needs port ${PORTS.join(" or ")}, but other programs use both.`);
 }
 
 /**
@@ -60,9 +60,11 @@ export async function ensureService({ isWatched = false } = {}): Promise<{ liste
   const { port, isRunning } = await findPort();
   if (port !== SERVICE.port) process.env.ZQ_API_ORIGIN ??= `http://127.0.0.1:${port}`;
   if (isRunning) return {};
-  const main = [join(root, "service/main.ts"), String(port), "--state", STATE_FILE];
-  const command = isWatched ? ["--watch", "--watch-preserve-output", ...main, "--watched"] : main;
-  const service = spawn(process.execPath, command, {
+  const serviceArgs = [join(root, "service/main.ts"), String(port), "--state", STATE_FILE];
+  const nodeArgs = isWatched
+    ? ["--watch", "--watch-preserve-output", ...serviceArgs, "--watched"]
+    : serviceArgs;
+  const service = spawn(process.execPath, nodeArgs, {
     stdio: ["pipe", "inherit", "inherit", "ipc"],
     // Keep Ctrl+C from ending the service, because the closing window may still have changes to save. On
     // Windows, the service would also end with this process, before saving its data.
@@ -73,7 +75,7 @@ export async function ensureService({ isWatched = false } = {}): Promise<{ liste
   if (isWatched) process.on("exit", () => service.kill());
   // Wait for the service's message. A request would also wait until the sample data has been created.
   const listening = new Promise<void>((resolve) => {
-    const fail = () => giveUp("The sample service didn't start.");
+    const fail = () => exitWithError("The sample service didn't start.");
     service.once("exit", fail);
     service.on("message", (message) => {
       // Ignore the other messages that Node.js sends in watch mode.
@@ -82,7 +84,7 @@ export async function ensureService({ isWatched = false } = {}): Promise<{ liste
       resolve();
     });
   });
-  const send = fetch;
-  globalThis.fetch = (address, init) => listening.then(() => send(address, init));
+  const originalFetch = fetch;
+  globalThis.fetch = (address, init) => listening.then(() => originalFetch(address, init));
   return { listening };
 }

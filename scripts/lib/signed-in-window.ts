@@ -6,7 +6,7 @@ import { PEOPLE, type ServiceOptions } from "#service/kernel/service.ts";
 import { type RunningService, startService } from "#service/server.ts";
 import type { ZanquillBridge } from "#shared/ipc.ts";
 import { launch } from "../../tests/e2e/launch.ts";
-import { pageFor } from "./page-build.ts";
+import { getPageFolder } from "./page-build.ts";
 
 declare const zanquill: ZanquillBridge;
 
@@ -14,22 +14,22 @@ interface SignedInWindow {
   page: Page;
   service: RunningService;
   /** The folder with the built page. */
-  pages: string;
+  pageFolder: string;
   close(): Promise<void>;
 }
 
 /** Opens the built application with new sample data, and signs in. */
-export async function signedInWindow(size?: ServiceOptions["size"]): Promise<SignedInWindow> {
+export async function openSignedInWindow(size?: ServiceOptions["size"]): Promise<SignedInWindow> {
   const service = await startService({ port: 0, size });
   const folder = mkdtempSync(join(tmpdir(), "zq-bench-"));
-  const pages = pageFor(service.origin, join(folder, "page"));
-  const { page, close } = await launch({ service: service.origin, pages });
+  const pageFolder = getPageFolder(service.origin, join(folder, "page"));
+  const { page, close } = await launch({ service: service.origin, pageFolder });
   const { email, name } = PEOPLE.owner;
   await page.evaluate(([email, name]) => zanquill.auth.devSignIn(email, name), [email, name] as const);
   return {
     page,
     service,
-    pages,
+    pageFolder,
     async close() {
       await close();
       await service.close();

@@ -4,13 +4,13 @@ import { existsSync } from "node:fs";
 import { delimiter, join } from "node:path";
 
 /** Prints an error message and exits. */
-export function giveUp(sentence: string): never {
-  console.error(sentence);
+export function exitWithError(message: string): never {
+  console.error(message);
   process.exit(1);
 }
 
 /** Returns a port that depends on the path, so that two checkouts don't use the same one. */
-export const portFor = (path: string) =>
+export const derivePort = (path: string) =>
   20_000 + (createHash("sha256").update(path).digest().readUInt16BE() % 10_000);
 
 /** Finds a program in the `PATH`. Skips files that `isSuitable` rejects. */
@@ -26,14 +26,14 @@ export const hasTool = (name: string) => findTool(name) !== undefined;
 export function installTools(...packages: string[]): boolean {
   if (process.getuid?.() !== 0 || !hasTool("apt-get")) return false;
   console.log(`Installing ${packages.join(", ")} …`);
-  const apt = (...args: string[]) =>
+  const runApt = (...args: string[]) =>
     spawnSync("apt-get", ["-qq", ...args], {
       env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
       encoding: "utf8",
       stdio: ["ignore", "pipe", "pipe"],
     });
-  apt("update");
-  const { status, stderr } = apt("install", "-y", "--no-install-recommends", ...packages);
+  runApt("update");
+  const { status, stderr } = runApt("install", "-y", "--no-install-recommends", ...packages);
   if (status !== 0) console.error(stderr);
   return status === 0;
 }

@@ -13,16 +13,16 @@ export interface Fault {
 
 /** Parses a fault, such as "/leads 500", "POST /leads 409 {…}", "/keepa/* slow" or "/leads silent". */
 export function parseFault(text: string): Fault | undefined {
-  const [, method, path, how, body] =
+  const [, method, path, effect, body] =
     /^(?:([A-Z]+) )?(\/\S*) (slow|silent|\d{3})(?: (.+))?$/.exec(text) ?? [];
   if (!path) return undefined;
-  if (how === "slow") return { method, path, delayMs: SLOW_MS };
-  if (how === "silent") return { method, path, silent: true };
-  return { method, path, status: Number(how), body };
+  if (effect === "slow") return { method, path, delayMs: SLOW_MS };
+  if (effect === "silent") return { method, path, silent: true };
+  return { method, path, status: Number(effect), body };
 }
 
-export function isHitBy({ method, path }: Fault, request: Request): boolean {
-  const [, asked] = new URL(request.url()).pathname.split(/^\/api\/v1(?=\/)/);
-  if (!asked || (method && method !== request.method())) return false;
-  return path.endsWith("*") ? asked.startsWith(path.slice(0, -1)) : asked === path;
+export function matchesRequest({ method, path }: Fault, request: Request): boolean {
+  const [, requestPath] = new URL(request.url()).pathname.split(/^\/api\/v1(?=\/)/);
+  if (!requestPath || (method && method !== request.method())) return false;
+  return path.endsWith("*") ? requestPath.startsWith(path.slice(0, -1)) : requestPath === path;
 }

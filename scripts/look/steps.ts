@@ -1,33 +1,33 @@
 import type { Page } from "playwright-core";
 
-const PATIENCE = { timeout: 5000 };
+const TIMEOUT = { timeout: 5000 };
 
 /** Splits "selector=value" at the last "=", because the selector can contain others. */
-function pair(text: string): [selector: string, value: string] {
-  const cut = text.lastIndexOf("=");
-  return [text.slice(0, Math.max(0, cut)), text.slice(cut + 1)];
+function splitAtLastEquals(text: string): [selector: string, value: string] {
+  const index = text.lastIndexOf("=");
+  return [text.slice(0, Math.max(0, index)), text.slice(index + 1)];
 }
 
 const STEPS: Record<string, (page: Page, rest: string) => Promise<unknown>> = {
   async press(page, keys) {
     for (const key of keys.split(" ")) await page.keyboard.press(key);
   },
-  click: (page, selector) => page.locator(selector).first().click(PATIENCE),
-  hover: (page, selector) => page.locator(selector).first().hover(PATIENCE),
+  click: (page, selector) => page.locator(selector).first().click(TIMEOUT),
+  hover: (page, selector) => page.locator(selector).first().hover(TIMEOUT),
   type(page, rest) {
-    const [selector, text] = pair(rest);
-    return page.locator(selector).first().fill(text, PATIENCE);
+    const [selector, text] = splitAtLastEquals(rest);
+    return page.locator(selector).first().fill(text, TIMEOUT);
   },
   /**
    * Without a selector, uses the last file field, which belongs to the open dialog if there is one. With a
    * selector, clicks that element, which must open a file chooser.
    */
   async upload(page, rest) {
-    const [selector, file] = pair(rest);
-    if (!selector) return page.locator("input[type=file]").last().setInputFiles(file, PATIENCE);
+    const [selector, file] = splitAtLastEquals(rest);
+    if (!selector) return page.locator("input[type=file]").last().setInputFiles(file, TIMEOUT);
     const [chooser] = await Promise.all([
-      page.waitForEvent("filechooser", PATIENCE),
-      page.locator(selector).first().click(PATIENCE),
+      page.waitForEvent("filechooser", TIMEOUT),
+      page.locator(selector).first().click(TIMEOUT),
     ]);
     return chooser.setFiles(file);
   },
@@ -35,7 +35,7 @@ const STEPS: Record<string, (page: Page, rest: string) => Promise<unknown>> = {
 };
 
 /** Runs the steps of `--do`. */
-export async function act(page: Page, steps: string): Promise<void> {
+export async function runSteps(page: Page, steps: string): Promise<void> {
   for (const step of steps.split(";").map((text) => text.trim())) {
     if (!step) continue;
     const [, verb = "", rest = ""] = /^(\w+):(.*)$/s.exec(step) ?? [];

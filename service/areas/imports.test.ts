@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
-import { fileText } from "#core/api/read-csv.ts";
+import { readTextFile } from "#core/api/read-csv.ts";
 import type { SettlementImportResult } from "#core/api/records/business.ts";
 import type { CostLot, InventoryImportResult, InventoryOverview } from "#core/api/records/inventory.ts";
 import type { ListingBatch } from "#core/api/records/listings.ts";
@@ -9,12 +9,12 @@ import type {
   RepricerCsvPreview,
   RepricerDashboard,
 } from "#core/api/records/repricer.ts";
-import { accountOf } from "#service/shop/account.ts";
+import { getAccount } from "#service/shop/account.ts";
 import { parseDay } from "#service/shop/days.ts";
 import { testService } from "#service/testing.ts";
-import { EXAMPLE } from "#service/world/products.ts";
+import { EXAMPLE_PRODUCT } from "#service/world/products.ts";
 
-const { ask, workspace } = testService();
+const { fetchBody, getWorkspace } = testService();
 
 /** The amount and text that were imported from the first row, or the error if the row was refused. */
 type Outcome = { amount: number; text?: string | null } | string;
@@ -26,15 +26,15 @@ interface Import {
   send: (file: File, id: string) => Promise<Outcome>;
 }
 
-let repriced = "";
+let repricedSku = "";
 beforeEach(async () => {
-  repriced = (await ask<RepricerDashboard>("GET /repricer/dashboard")).items[0]!.sku;
+  repricedSku = (await fetchBody<RepricerDashboard>("GET /repricer/dashboard")).items[0]!.sku;
 });
 
-const inventoryImport = async (path: string, file: File) =>
-  (await ask<InventoryImportResult>(`POST ${path}/import`, file)).errors[0]?.error;
+const importInventoryFile = async (path: string, file: File) =>
+  (await fetchBody<InventoryImportResult>(`POST ${path}/import`, file)).errors[0]?.error;
 
-const first = <Row extends { row: number }>(rows: readonly Row[]) =>
+const getFirstRow = <Row extends { row: number }>(rows: readonly Row[]) =>
   rows.toSorted((a, b) => a.row - b.row)[0];
 
 const IMPORTS: Record<string, Import> = {
@@ -42,16 +42,16 @@ const IMPORTS: Record<string, Import> = {
     columns: ["sku", "unit_cost", "supplier"],
     others: { units: "2" },
     async send(file, id) {
-      const refused = await inventoryImport("/finance/cost-lots", file);
-      const [lot] = refused ? [] : await ask<CostLot[]>(`GET /finance/cost-lots?seller_sku=${id}`);
+      const refused = await importInventoryFile("/finance/cost-lots", file);
+      const [lot] = refused ? [] : await fetchBody<CostLot[]>(`GET /finance/cost-lots?seller_sku=${id}`);
       return refused ?? { amount: Number(lot!.unit_cost), text: lot!.supplier };
     },
   },
   "restock settings": {
     columns: ["sku", "source_price", "source_name"],
     async send(file, id) {
-      const refused = await inventoryImport("/inventory/restock", file);
-      const { rows = [] } = await ask<InventoryOverview>("GET /inventory/overview");
+      const refused = await importInventoryFile("/inventory/restock", file);
+      const { rows = [] } = await fetchBody<InventoryOverview>("GET /inventory/overview");
       const row = rows.find(({ seller_sku }) => seller_sku === id)!;
       return refused ?? { amount: Number(row.source_price), text: row.source_name };
     },
@@ -60,16 +60,18 @@ const IMPORTS: Record<string, Import> = {
     columns: ["asin", "price", "condition_note"],
     others: { condition: "used_good" },
     async send(file) {
-      const sent = { csv: await fileText(file), filename: file.name };
-      const row = first((await ask<ListingBatch>("POST /listings/batches", sent)).rows);
+      const sent = { csv: await readTextFile(file), filename: file.name };
+      const row = getFirstRow((await fetchBody<ListingBatch>("POST /listings/batches", sent)).rows);
       return row!.errors[0] ?? { amount: Number(row!.price) };
     },
   },
   "the repricer's CSV": {
     columns: ["sku", "cost", "notes"],
     async send(file) {
-      const sent = { csv: await fileText(file) };
-      const row = first((await ask<RepricerCsvPreview>("POST /repricer/listings/csv/preview", sent)).rows);
+      const sent = { csv: await readTextFile(file) };
+      const row = getFirstRow(
+        (await fetchBody<RepricerCsvPreview>("POST /repricer/listings/csv/preview", sent)).rows,
+      );
       return (
         row!.errors[0] ?? { amount: Number(row!.changes.buy_cost_override), text: String(row!.changes.notes) }
       );
@@ -79,7 +81,7 @@ const IMPORTS: Record<string, Import> = {
     columns: ["MSKU", "Cost/Unit", "ASIN"],
     async send(file) {
       const path = "POST /repricer/imports/generic/preview";
-      const { errors, sample } = await ask<CostImportPreview>(path, file);
+      const { errors, sample } = await fetchBody<CostImportPreview>(path, file);
       // Ignore warnings, because rows that would lose money are still imported.
       const refusal = errors.find(({ code }) => code !== "warning");
       return refusal?.error ?? { amount: Number(sample[0]!.buy_cost), text: String(sample[0]!.asin) };
@@ -95,55 +97,60 @@ const IMPORTS: Record<string, Import> = {
     },
     async send(file) {
       const day = parseDay("2025-02-10");
-      const postings = () => accountOf(workspace()).postings(day, day);
+      const postings = () => getAccount(getWorkspace()).getPostings(day, day);
       const before = postings().length;
-      const { errors } = await ask<SettlementImportResult>("POST /finance/settlements/import", file);
+      const { errors } = await fetchBody<SettlementImportResult>("POST /finance/settlements/import", file);
       return errors[0] ?? { amount: postings()[before]!.amount / 100 };
     },
   },
 };
 
 /**
- * Creates a file with the given amount and "Käse" in the first row. `besides` adds a second row with another amount.
+ * Creates a file with the given amount and "Käse" in the first row. `secondAmount` adds a second row with another
+ * amount.
  */
-function fileOf({ columns, others = {} }: Import, id: string, { separator = ",", ...it }: Written): File {
+function createFile(
+  { columns, others = {} }: Import,
+  id: string,
+  { separator = ",", ...content }: FileContent,
+): File {
   const lines = [
     [...Object.keys(others), ...columns],
-    [...Object.values(others), id, it.amount, it.text ?? "Käse"],
-    ...(it.besides ? [[...Object.values(others), "OTHER", it.besides, ""]] : []),
+    [...Object.values(others), id, content.amount, content.text ?? "Käse"],
+    ...(content.secondAmount ? [[...Object.values(others), "OTHER", content.secondAmount, ""]] : []),
   ].map((cells) => cells.join(separator));
   const text = lines.join("\r\n");
-  return new File([(it.encode ?? Buffer.from)(text)], "saved.csv");
+  return new File([(content.encode ?? Buffer.from)(text)], "saved.csv");
 }
 
-interface Written {
+interface FileContent {
   separator?: string;
   amount: string;
   text?: string;
-  besides?: string;
+  secondAmount?: string;
   encode?: (text: string) => Uint8Array<ArrayBuffer>;
 }
 
-const windows = (text: string) => Buffer.from(text, "latin1");
-const utf16 = (text: string) => Buffer.from(`\ufeff${text}`, "utf16le");
-const told = (text: string) => Buffer.from(`sep=;\r\n${text}`);
-const marked = (text: string) => Buffer.from(`\ufeff${text}`);
+const encodeLatin1 = (text: string) => Buffer.from(text, "latin1");
+const encodeUtf16 = (text: string) => Buffer.from(`\ufeff${text}`, "utf16le");
+const addSeparatorLine = (text: string) => Buffer.from(`sep=;\r\n${text}`);
+const addByteOrderMark = (text: string) => Buffer.from(`\ufeff${text}`);
 
-const FILES: [name: string, written: Written, outcome: number | RegExp][] = [
+const FILES: [name: string, written: FileContent, outcome: number | RegExp][] = [
   ["UTF-8", { amount: "8.50" }, 8.5],
-  ["UTF-8 with a byte order mark", { amount: '"1,250.00"', encode: marked }, 1250],
-  ["Windows, grouped in quotes", { amount: '"$1,250.00"', encode: windows }, 1250],
-  ["Windows, semicolons", { amount: "1250.5", separator: ";", encode: windows }, 1250.5],
-  ["a line that defines the separator", { amount: "8.50", separator: ";", encode: told }, 8.5],
-  ["UTF-16 with tabs", { amount: '"1,250.00"', separator: "\t", encode: utf16 }, 1250],
+  ["UTF-8 with a byte order mark", { amount: '"1,250.00"', encode: addByteOrderMark }, 1250],
+  ["Windows, grouped in quotes", { amount: '"$1,250.00"', encode: encodeLatin1 }, 1250],
+  ["Windows, semicolons", { amount: "1250.5", separator: ";", encode: encodeLatin1 }, 1250.5],
+  ["a line that defines the separator", { amount: "8.50", separator: ";", encode: addSeparatorLine }, 8.5],
+  ["UTF-16 with tabs", { amount: '"1,250.00"', separator: "\t", encode: encodeUtf16 }, 1250],
   ["a 1.250 between commas", { amount: "1.250" }, 1.25],
   ["an unquoted 1,250.00", { amount: "1,250.00" }, /^(Line 2: )?More cells than the header row/],
   ["an unquoted 1,250.00 before a blank cell", { amount: "1,250.00", text: "" }, /More cells/],
   ["a German 1.250", { amount: "1.250", separator: ";" }, /“1.250” can mean 1250 or 1.25/],
-  ["a single 8,50", { amount: "8,50", separator: ";", encode: windows }, 8.5],
+  ["a single 8,50", { amount: "8,50", separator: ";", encode: encodeLatin1 }, 8.5],
   ["a German 1.250,50 $, with commas", { amount: '"1.250,50 $"' }, 1250.5],
   ["another currency", { amount: "€8.50" }, /“€8.50” isn't in USD/],
-  ["a zero that a spreadsheet shows as a dash", { amount: "8.50", besides: "$ -" }, 8.5],
+  ["a zero that a spreadsheet shows as a dash", { amount: "8.50", secondAmount: "$ -" }, 8.5],
   ["a German 1.250,50", { amount: "1.250,50", separator: ";" }, 1250.5],
   ["a German 3,333", { amount: "3,333", separator: ";" }, /can mean 3333 or 3.3330/],
   ["an error", { amount: "#N/A" }, /number|amount|price/],
@@ -155,8 +162,8 @@ test.each(
   ),
 )("imports $name into $to", async ({ to, written, outcome }) => {
   const it = IMPORTS[to]!;
-  const id = to === "listings" ? EXAMPLE.asin : repriced;
-  const got = await it.send(fileOf(it, id, written), id);
+  const id = to === "listings" ? EXAMPLE_PRODUCT.asin : repricedSku;
+  const got = await it.send(createFile(it, id, written), id);
   if (outcome instanceof RegExp) expect(got).toMatch(outcome);
   else
     expect(got).toEqual({
@@ -173,13 +180,13 @@ test.each([
 ])("keeps the newest of the costs %j", async (rows, outcome) => {
   const lines = [
     "sku,prep cost,date,cost",
-    ...rows.split(/ (?=[^ ]*,)/).map((row) => `${repriced},0,${row}`),
+    ...rows.split(/ (?=[^ ]*,)/).map((row) => `${repricedSku},0,${row}`),
   ];
   const path = "POST /repricer/imports/generic";
-  const { errors } = await ask<CostImportResult>(path, new File([lines.join("\n")], "a.csv"));
-  const { items } = await ask<RepricerDashboard>("GET /repricer/dashboard");
+  const { errors } = await fetchBody<CostImportResult>(path, new File([lines.join("\n")], "a.csv"));
+  const { items } = await fetchBody<RepricerDashboard>("GET /repricer/dashboard");
   if (outcome instanceof RegExp) expect(errors[0]?.error).toMatch(outcome);
-  else expect(items.find(({ sku }) => sku === repriced)?.unit_cost).toBe(outcome);
+  else expect(items.find(({ sku }) => sku === repricedSku)?.unit_cost).toBe(outcome);
 });
 
 test("buy costs accept dates and numbers in the formats that spreadsheets use", async () => {
@@ -190,8 +197,8 @@ test("buy costs accept dates and numbers in the formats that spreadsheets use", 
     "A;3;1;1.3.2026",
   ];
   const file = new File([rows.join("\n")], "a.csv");
-  expect(await ask("POST /finance/cost-lots/import", file)).toMatchObject({ imported: 3, errors: [] });
-  const lots = await ask<CostLot[]>("GET /finance/cost-lots?seller_sku=A");
+  expect(await fetchBody("POST /finance/cost-lots/import", file)).toMatchObject({ imported: 3, errors: [] });
+  const lots = await fetchBody<CostLot[]>("GET /finance/cost-lots?seller_sku=A");
   expect(lots.map(({ units, acquired_on }) => [units, acquired_on])).toEqual([
     [3, "2026-03-01"],
     [2, "2026-02-25"],
@@ -205,17 +212,17 @@ test("a settlement that was saved with a spreadsheet isn't imported twice", asyn
       "settlement-id;transaction-type;order-id;amount-type;amount-description;amount;posted-date-time;sku";
     const row = `7;Order;1-1;ItemPrice;Principal;20;${time};A`;
     const file = new File([`${header}\n${row}`], "a.csv");
-    return ask<SettlementImportResult>("POST /finance/settlements/import", file, { in: "setup" });
+    return fetchBody<SettlementImportResult>("POST /finance/settlements/import", file, { in: "setup" });
   };
   expect(await upload("2025-02-10 03:15:00")).toMatchObject({ inserted: 1 });
   expect(await upload("10.02.2025 03:15")).toMatchObject({ inserted: 0, duplicates_skipped: 1 });
 });
 
 test("the repricer reads a min that was added to the export of sold products", async () => {
-  const csv = await ask<string>("GET /analytics/profit/export.csv?table=losing");
+  const csv = await fetchBody<string>("GET /analytics/profit/export.csv?table=losing");
   const lines = csv.trim().split("\r\n");
   const filled = lines.map((line, i) => `${line},${i === 0 ? "min,unit_cost" : "9,4"}`).join("\n");
-  const { recognised } = await ask<RepricerCsvPreview>("POST /repricer/listings/csv/preview", {
+  const { recognised } = await fetchBody<RepricerCsvPreview>("POST /repricer/listings/csv/preview", {
     csv: filled.replace("unit_cost", "paid"),
   });
   expect(recognised).toEqual({ sku: "sku", asin: "asin", min: "min" });

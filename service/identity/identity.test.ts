@@ -11,7 +11,7 @@ beforeAll(async () => {
 });
 afterAll(() => service.close());
 
-const query = (changes: Record<string, string> = {}) =>
+const createQuery = (changes: Record<string, string> = {}) =>
   new URLSearchParams({
     response_type: "code",
     client_id: "zanquill-desktop",
@@ -23,21 +23,21 @@ const query = (changes: Record<string, string> = {}) =>
     ...changes,
   });
 
-const post = (path: string, form: Record<string, string>) =>
+const postForm = (path: string, form: Record<string, string>) =>
   fetch(service.origin + path, { method: "POST", body: new URLSearchParams(form), redirect: "manual" });
 
-async function newCode(
+async function requestCode(
   path = "authorize",
   person: Record<string, string> = { email: "admin@zanquill.example" },
 ) {
-  const answer = await post(`/oauth/${path}?${query()}`, person);
-  const back = new URL(answer.headers.get("location") ?? "about:blank");
-  expect(back.searchParams.get("state")).toBe("the state");
-  return back.searchParams.get("code")!;
+  const response = await postForm(`/oauth/${path}?${createQuery()}`, person);
+  const callbackUrl = new URL(response.headers.get("location") ?? "about:blank");
+  expect(callbackUrl.searchParams.get("state")).toBe("the state");
+  return callbackUrl.searchParams.get("code")!;
 }
 
-const exchange = (code: string, changes: Record<string, string> = {}) =>
-  post("/oauth/token", {
+const exchangeCode = (code: string, changes: Record<string, string> = {}) =>
+  postForm("/oauth/token", {
     grant_type: "authorization_code",
     client_id: "zanquill-desktop",
     code,
@@ -46,24 +46,24 @@ const exchange = (code: string, changes: Record<string, string> = {}) =>
     ...changes,
   });
 
-const renew = (refresh_token: string) =>
-  post("/oauth/token", { grant_type: "refresh_token", client_id: "zanquill-desktop", refresh_token });
+const renewTokens = (refresh_token: string) =>
+  postForm("/oauth/token", { grant_type: "refresh_token", client_id: "zanquill-desktop", refresh_token });
 
-const me = (token: string) =>
+const fetchMe = (token: string) =>
   fetch(`${service.origin}/api/v1/me`, { headers: { authorization: `Bearer ${token}` } });
 
 test("exchanges a code for tokens once, and puts the nonce in the ID token", async () => {
-  const code = await newCode();
-  const tokens = await (await exchange(code)).json();
+  const code = await requestCode();
+  const tokens = await (await exchangeCode(code)).json();
   const identity = JSON.parse(Buffer.from(tokens.id_token.split(".")[1], "base64url").toString());
   expect(identity).toMatchObject({
     nonce: "the nonce",
     email: "admin@zanquill.example",
     name: "Mateo Alvarez",
   });
-  expect(await (await me(tokens.access_token)).json()).toMatchObject({ role: "admin" });
-  expect((await me(tokens.refresh_token)).status).toBe(401);
-  expect((await exchange(code)).status).toBe(400);
+  expect(await (await fetchMe(tokens.access_token)).json()).toMatchObject({ role: "admin" });
+  expect((await fetchMe(tokens.refresh_token)).status).toBe(401);
+  expect((await exchangeCode(code)).status).toBe(400);
 });
 
 test.for([
@@ -71,39 +71,41 @@ test.for([
   ["another redirect URL", { redirect_uri: "http://localhost:47616/callback" }, 400],
   ["a wrong code verifier", { code_verifier: "b".repeat(64) }, 400],
 ] as const)("refuses to exchange a code for %s", async ([, changes, status]) => {
-  expect((await exchange(await newCode(), changes)).status).toBe(status);
+  expect((await exchangeCode(await requestCode(), changes)).status).toBe(status);
 });
 
 test.for<Record<string, string>>([
   { redirect_uri: "https://elsewhere.example/callback" },
   { client_id: "other" },
 ])("never redirects to an unknown URL or client: %o", async (changes) => {
-  const answer = await post(`/oauth/authorize?${query(changes)}`, { email: "admin@zanquill.example" });
-  expect([answer.status, answer.headers.get("location")]).toEqual([400, null]);
+  const response = await postForm(`/oauth/authorize?${createQuery(changes)}`, {
+    email: "admin@zanquill.example",
+  });
+  expect([response.status, response.headers.get("location")]).toEqual([400, null]);
 });
 
 test("refresh tokens rotate, and reusing an old one ends the session", async () => {
-  const first = await (await exchange(await newCode())).json();
-  const second = await (await renew(first.refresh_token)).json();
-  const repeated = await (await renew(first.refresh_token)).json();
+  const first = await (await exchangeCode(await requestCode())).json();
+  const second = await (await renewTokens(first.refresh_token)).json();
+  const repeated = await (await renewTokens(first.refresh_token)).json();
   expect(repeated.refresh_token).toBeTruthy();
-  const third = await (await renew(second.refresh_token)).json();
-  expect((await renew(first.refresh_token)).status).toBe(400);
-  expect((await renew(third.refresh_token)).status).toBe(400);
-  expect((await me(third.access_token)).status).toBe(401);
+  const third = await (await renewTokens(second.refresh_token)).json();
+  expect((await renewTokens(first.refresh_token)).status).toBe(400);
+  expect((await renewTokens(third.refresh_token)).status).toBe(400);
+  expect((await fetchMe(third.access_token)).status).toBe(401);
 });
 
 test("revoking a refresh token ends the whole session", async () => {
-  const tokens = await (await exchange(await newCode())).json();
-  await post("/oauth/revoke", { token: tokens.refresh_token, client_id: "zanquill-desktop" });
-  expect((await renew(tokens.refresh_token)).status).toBe(400);
-  expect((await me(tokens.access_token)).status).toBe(401);
+  const tokens = await (await exchangeCode(await requestCode())).json();
+  await postForm("/oauth/revoke", { token: tokens.refresh_token, client_id: "zanquill-desktop" });
+  expect((await renewTokens(tokens.refresh_token)).status).toBe(400);
+  expect((await fetchMe(tokens.access_token)).status).toBe(401);
 });
 
 test("someone who signs up owns an empty workspace and sees no others", async () => {
-  const code = await newCode("signup", { email: "ana@shop.example", name: "Ana Sousa" });
-  const { access_token } = await (await exchange(code)).json();
-  const record = await (await me(access_token)).json();
+  const code = await requestCode("signup", { email: "ana@shop.example", name: "Ana Sousa" });
+  const { access_token } = await (await exchangeCode(code)).json();
+  const record = await (await fetchMe(access_token)).json();
   expect(record).toMatchObject({ display_name: "Ana Sousa", role: "owner", data_mode: "setup" });
   expect(record.organizations).toHaveLength(1);
 });

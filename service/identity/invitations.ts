@@ -1,14 +1,14 @@
 import { ROLE_LABELS } from "#features/settings/roles.ts";
-import { tellOfAccess } from "#service/areas/notifications/notify.ts";
+import { notifyAboutAccess } from "#service/areas/notifications/notify.ts";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
-import { recordEvent } from "../kernel/audit.ts";
+import { recordAuditEvent } from "../kernel/audit.ts";
 import { DAY } from "../kernel/clock.ts";
-import { uuidOf } from "../kernel/random.ts";
+import { createUuid } from "../kernel/random.ts";
 import { type Service, WORKSPACES } from "../kernel/service.ts";
-import { stateOf } from "../kernel/state.ts";
+import { defineState } from "../kernel/state.ts";
 import type { Role, User } from "../kernel/workspace.ts";
 
-export const INVITATION_MS = 14 * DAY;
+export const INVITATION_LIFETIME_MS = 14 * DAY;
 
 export interface Invitation {
   id: string;
@@ -23,9 +23,9 @@ export interface Invitation {
 }
 
 /** The invitations to all workspaces, oldest first. */
-export const invitations = stateOf("identity.invitations", ({ clock }: Service): Invitation[] => {
-  const sent = (email: string, role: Role, daysAgo: number) => ({
-    id: uuidOf(`invitation ${email}`),
+export const getInvitations = defineState("identity.invitations", ({ clock }: Service): Invitation[] => {
+  const createInvitation = (email: string, role: Role, daysAgo: number) => ({
+    id: createUuid(`invitation ${email}`),
     workspaceId: WORKSPACES.live.id,
     email,
     role,
@@ -34,8 +34,8 @@ export const invitations = stateOf("identity.invitations", ({ clock }: Service):
     isRevoked: false,
   });
   return [
-    sent("books@halvorsen-tax.example", "viewer", 20),
-    sent("lena.fischer@zanquill.example", "analyst", 3),
+    createInvitation("books@halvorsen-tax.example", "viewer", 20),
+    createInvitation("lena.fischer@zanquill.example", "analyst", 3),
   ];
 });
 
@@ -43,33 +43,38 @@ export const invitations = stateOf("identity.invitations", ({ clock }: Service):
  * Returns the right that is needed to grant or remove a role. Only owners can grant or remove the admin and owner
  * roles.
  */
-export const rightOver = (role: Role) => (isOwnerOrAdmin(role) ? "team.grant_roles" : "team.members");
+export const getPermissionToGrant = (role: Role) =>
+  isOwnerOrAdmin(role) ? "team.grant_roles" : "team.members";
 
-export function statusOf({ acceptedAt, sentAt }: Invitation, now: number) {
+export function getInvitationStatus({ acceptedAt, sentAt }: Invitation, now: number) {
   if (acceptedAt !== null) return "accepted";
-  return now > sentAt + INVITATION_MS ? "expired" : "pending";
+  return now > sentAt + INVITATION_LIFETIME_MS ? "expired" : "pending";
 }
 
-export function waitingFor(service: Service, email: string): Invitation[] {
+export function findPendingInvitations(service: Service, email: string): Invitation[] {
   const address = email.toLowerCase();
-  return invitations(service).filter(
-    (it) => it.email === address && !it.isRevoked && statusOf(it, service.clock.now()) === "pending",
+  return getInvitations(service).filter(
+    (it) =>
+      it.email === address && !it.isRevoked && getInvitationStatus(it, service.clock.now()) === "pending",
   );
 }
 
 /** Adds the user to every workspace that has invited them. */
 export function acceptInvitations(service: Service, user: User): void {
   const now = service.clock.now();
-  for (const invitation of waitingFor(service, user.email)) {
+  for (const invitation of findPendingInvitations(service, user.email)) {
     const { workspaceId, role } = invitation;
     const workspace = service.workspaces.get(workspaceId);
     invitation.acceptedAt = now;
     if (!workspace || workspace.members.has(user.id)) continue;
     workspace.members.set(user.id, role);
-    tellOfAccess(workspace, user, {
+    notifyAboutAccess(workspace, user, {
       title: "A member joined this workspace",
       body: `${user.email} joined as ${ROLE_LABELS[role]}.`,
     });
-    recordEvent({ workspace, user, now }, "invitation.accept", { target: user.email, details: { role } });
+    recordAuditEvent({ workspace, user, now }, "invitation.accept", {
+      target: user.email,
+      details: { role },
+    });
   }
 }

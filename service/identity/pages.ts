@@ -1,15 +1,15 @@
 import { PEOPLE } from "../kernel/service.ts";
 
-interface FormPage {
+interface FormPageOptions {
   /** The query string of the current sign-in. Every form and link passes it on. */
   search: string;
   signupEnabled: boolean;
   email?: string;
   name?: string;
-  problem?: string;
+  errorMessage?: string;
 }
 
-const escaped = (text: string) => text.replace(/[&<>"']/g, (c) => `&#${c.charCodeAt(0)};`);
+const escapeHtml = (text: string) => text.replace(/[&<>"']/g, (c) => `&#${c.charCodeAt(0)};`);
 
 const STYLE = `
 :root { color-scheme: light dark; --ink: light-dark(#14212b, #eef3f6); --soft: light-dark(#5b6b76, #9db0bc);
@@ -44,7 +44,7 @@ footer { display: flex; justify-content: space-between; gap: 16px; margin-top: 2
 a, .plain { color: var(--accent); text-decoration: none; font: inherit; background: none; border: 0; padding: 0; cursor: pointer }
 a:hover, .plain:hover { text-decoration: underline }`;
 
-function page(status: number, title: string, content: string): Response {
+function renderPage(status: number, title: string, content: string): Response {
   return new Response(
     `<!doctype html><html lang="en"><head><meta charset="utf-8"><title>${title}</title>
 <meta name="viewport" content="width=device-width"><style>${STYLE}</style></head>
@@ -64,56 +64,56 @@ function page(status: number, title: string, content: string): Response {
   );
 }
 
-export const messagePage = (status: number, title: string, message: string) =>
-  page(status, title, `<p>${message}</p>`);
+export const renderMessagePage = (status: number, title: string, message: string) =>
+  renderPage(status, title, `<p>${message}</p>`);
 
-const problemLine = (problem?: string) =>
-  problem ? `<p class="problem" role="alert">${escaped(problem)}</p>` : "";
+const renderErrorMessage = (errorMessage?: string) =>
+  errorMessage ? `<p class="problem" role="alert">${escapeHtml(errorMessage)}</p>` : "";
 
-const emailField = (email = "") =>
+const renderEmailField = (email = "") =>
   `<label for="email">Email</label>
-<input id="email" name="email" type="email" autocomplete="email" required value="${escaped(email)}">`;
+<input id="email" name="email" type="email" autocomplete="email" required value="${escapeHtml(email)}">`;
 
-const footer = (path: string, search: string, link: string) =>
-  `<footer>${link}<form method="post" action="${path}${escaped(search)}">
+const renderFooter = (path: string, search: string, link: string) =>
+  `<footer>${link}<form method="post" action="${path}${escapeHtml(search)}">
 <button class="plain" name="cancel" value="1">Cancel</button></form></footer>`;
 
-const initials = (name: string) =>
+const getInitials = (name: string) =>
   name
     .split(" ")
     .map((word) => word[0])
     .join("");
 
-export function signInPage({ search, signupEnabled, email, problem }: FormPage): Response {
-  const action = `/oauth/authorize${escaped(search)}`;
+export function renderSignInPage({ search, signupEnabled, email, errorMessage }: FormPageOptions): Response {
+  const action = `/oauth/authorize${escapeHtml(search)}`;
   const people = Object.entries(PEOPLE).map(
     ([
       role,
       person,
-    ]) => `<button class="person" name="email" value="${person.email}"><i aria-hidden="true">${initials(person.name || person.email.toUpperCase())}</i>
+    ]) => `<button class="person" name="email" value="${person.email}"><i aria-hidden="true">${getInitials(person.name || person.email.toUpperCase())}</i>
 <span><b>${person.name}</b><small>${role[0]?.toUpperCase()}${role.slice(1)} · ${person.email}</small></span></button>`,
   );
   const link = signupEnabled
-    ? `<a href="/oauth/signup${escaped(search)}">Create an account</a>`
+    ? `<a href="/oauth/signup${escapeHtml(search)}">Create an account</a>`
     : "<span></span>";
-  return page(
+  return renderPage(
     200,
     "Sign in",
     `<p>This is the sample service: no password needed.</p>
 <form class="people" method="post" action="${action}">${people.join("")}</form>
-<form method="post" action="${action}">${emailField(email)}${problemLine(problem)}<button class="go">Sign in</button></form>
-${footer("/oauth/authorize", search, link)}`,
+<form method="post" action="${action}">${renderEmailField(email)}${renderErrorMessage(errorMessage)}<button class="go">Sign in</button></form>
+${renderFooter("/oauth/authorize", search, link)}`,
   );
 }
 
-export function signUpPage({ search, email, name = "", problem }: FormPage): Response {
-  return page(
+export function renderSignUpPage({ search, email, name = "", errorMessage }: FormPageOptions): Response {
+  return renderPage(
     200,
     "Create your account",
     `<p>You'll start with an empty workspace of your own.</p>
-<form method="post" action="/oauth/signup${escaped(search)}">
-<label for="name">Name</label><input id="name" name="name" autocomplete="name" required value="${escaped(name)}">
-${emailField(email)}${problemLine(problem)}<button class="go">Create account</button></form>
-${footer("/oauth/signup", search, `<a href="/oauth/authorize${escaped(search)}">Sign in instead</a>`)}`,
+<form method="post" action="/oauth/signup${escapeHtml(search)}">
+<label for="name">Name</label><input id="name" name="name" autocomplete="name" required value="${escapeHtml(name)}">
+${renderEmailField(email)}${renderErrorMessage(errorMessage)}<button class="go">Create account</button></form>
+${renderFooter("/oauth/signup", search, `<a href="/oauth/authorize${escapeHtml(search)}">Sign in instead</a>`)}`,
   );
 }

@@ -1,17 +1,17 @@
 import { createHash, randomBytes, randomUUID } from "node:crypto";
-import { recordEvent } from "../kernel/audit.ts";
-import { type Service, workspacesOf } from "../kernel/service.ts";
-import { derivedOf, stateOf } from "../kernel/state.ts";
+import { recordAuditEvent } from "../kernel/audit.ts";
+import { getUserWorkspaces, type Service } from "../kernel/service.ts";
+import { defineCache, defineState } from "../kernel/state.ts";
 import type { User } from "../kernel/workspace.ts";
-import { type Claims, sign, verify } from "./tokens.ts";
-import { admit, isDeleted } from "./users.ts";
+import { type Claims, signToken, verifyToken } from "./tokens.ts";
+import { findOrCreateUser, isUserDeleted } from "./users.ts";
 
 /** A client can repeat a refresh for this long, in case it never got the response. */
-const LEEWAY_MS = 60_000;
-const CODE_MS = 60_000;
-const REFRESH_SECONDS = 30 * 24 * 60 * 60;
+const REPEAT_LEEWAY_MS = 60_000;
+const CODE_LIFETIME_MS = 60_000;
+const REFRESH_TOKEN_SECONDS = 30 * 24 * 60 * 60;
 /** Developer sessions can't be refreshed, so they last as long as a refresh token. */
-const DEV_SECONDS = REFRESH_SECONDS;
+const DEV_TOKEN_SECONDS = REFRESH_TOKEN_SECONDS;
 
 export interface Grant {
   user: User;
@@ -19,7 +19,7 @@ export interface Grant {
   redirectUri: string;
   challenge: string;
   nonce: string | null;
-  until: number;
+  expiresAt: number;
 }
 
 interface Session {
@@ -29,12 +29,12 @@ interface Session {
   over: boolean;
 }
 
-const codes = derivedOf((_: Service) => new Map<string, Grant>());
-const sessions = stateOf("identity.sessions", (_: Service) => new Map<string, Session>());
+const getGrants = defineCache((_: Service) => new Map<string, Grant>());
+const getSessions = defineState("identity.sessions", (_: Service) => new Map<string, Session>());
 
-export function issueCode(service: Service, grant: Omit<Grant, "until">): string {
+export function issueCode(service: Service, grant: Omit<Grant, "expiresAt">): string {
   const code = randomBytes(24).toString("base64url");
-  codes(service).set(code, { ...grant, until: Date.now() + CODE_MS });
+  getGrants(service).set(code, { ...grant, expiresAt: Date.now() + CODE_LIFETIME_MS });
   return code;
 }
 
@@ -44,14 +44,21 @@ export function redeemCode(
   code: string,
   { clientId, redirectUri, verifier }: { clientId: string; redirectUri: string; verifier: string },
 ): Grant | undefined {
-  const grant = codes(service).get(code);
-  codes(service).delete(code);
-  const proven = createHash("sha256").update(verifier).digest("base64url") === grant?.challenge;
-  const fits = grant?.clientId === clientId && grant.redirectUri === redirectUri && grant.until > Date.now();
-  return proven && fits ? grant : undefined;
+  const grant = getGrants(service).get(code);
+  getGrants(service).delete(code);
+  const isVerified = createHash("sha256").update(verifier).digest("base64url") === grant?.challenge;
+  const isSameClient =
+    grant?.clientId === clientId && grant.redirectUri === redirectUri && grant.expiresAt > Date.now();
+  return isVerified && isSameClient ? grant : undefined;
 }
 
-function claims(user: User, use: Claims["use"], sid: string, seconds: number, more = {}): Claims {
+function createClaims(
+  user: User,
+  use: Claims["use"],
+  sid: string,
+  lifetimeSeconds: number,
+  extraClaims = {},
+): Claims {
   const iat = Math.floor(Date.now() / 1000);
   return {
     use,
@@ -60,36 +67,37 @@ function claims(user: User, use: Claims["use"], sid: string, seconds: number, mo
     name: user.name ?? undefined,
     sid,
     iat,
-    exp: iat + seconds,
-    ...more,
+    exp: iat + lifetimeSeconds,
+    ...extraClaims,
   };
 }
 
 /** Returns the claims of a valid token, unless its account has been deleted. */
-function validClaims(service: Service, token: string, use: Claims["use"]): Claims | undefined {
-  const claimed = verify(token, use);
-  return claimed && !isDeleted(service, claimed.sub) ? claimed : undefined;
+function verifyClaims(service: Service, token: string, use: Claims["use"]): Claims | undefined {
+  const claims = verifyToken(token, use);
+  return claims && !isUserDeleted(service, claims.sub) ? claims : undefined;
 }
 
 /** Adds the sign-in to the audit log of all the user's workspaces. */
 export function recordSignIn(service: Service, user: User): void {
   const now = service.clock.now();
-  for (const workspace of workspacesOf(service, user)) recordEvent({ workspace, user, now }, "auth.sign_in");
+  for (const workspace of getUserWorkspaces(service, user))
+    recordAuditEvent({ workspace, user, now }, "auth.sign_in");
 }
 
-export const devAccess = (user: User) => ({
-  access_token: sign(claims(user, "access", randomUUID(), DEV_SECONDS)),
+export const createDevTokens = (user: User) => ({
+  access_token: signToken(createClaims(user, "access", randomUUID(), DEV_TOKEN_SECONDS)),
   token_type: "Bearer",
-  expires_in: DEV_SECONDS,
+  expires_in: DEV_TOKEN_SECONDS,
 });
 
-function tokens(service: Service, user: User, sid: string, turn: number) {
-  const seconds = service.accessSeconds;
+function createTokens(service: Service, user: User, sid: string, turn: number) {
+  const lifetimeSeconds = service.accessSeconds;
   return {
-    access_token: sign(claims(user, "access", sid, seconds)),
-    refresh_token: sign(claims(user, "refresh", sid, REFRESH_SECONDS, { turn })),
+    access_token: signToken(createClaims(user, "access", sid, lifetimeSeconds)),
+    refresh_token: signToken(createClaims(user, "refresh", sid, REFRESH_TOKEN_SECONDS, { turn })),
     token_type: "Bearer",
-    expires_in: seconds,
+    expires_in: lifetimeSeconds,
   };
 }
 
@@ -97,9 +105,12 @@ function tokens(service: Service, user: User, sid: string, turn: number) {
 export function openSession(service: Service, { user, nonce, clientId }: Grant) {
   recordSignIn(service, user);
   const sid = randomUUID();
-  sessions(service).set(sid, { turn: 0, turnedAt: 0, over: false });
-  const identity = claims(user, "id", sid, service.accessSeconds, { aud: clientId, ...(nonce && { nonce }) });
-  return { ...tokens(service, user, sid, 0), id_token: sign(identity) };
+  getSessions(service).set(sid, { turn: 0, turnedAt: 0, over: false });
+  const idClaims = createClaims(user, "id", sid, service.accessSeconds, {
+    aud: clientId,
+    ...(nonce && { nonce }),
+  });
+  return { ...createTokens(service, user, sid, 0), id_token: signToken(idClaims) };
 }
 
 /**
@@ -107,26 +118,31 @@ export function openSession(service: Service, { user, nonce, clientId }: Grant) 
  * it, so the session ends.
  */
 export function renewSession(service: Service, refreshToken: string) {
-  const claimed = validClaims(service, refreshToken, "refresh");
-  if (!claimed) return undefined;
-  const turn = Number(claimed.turn);
-  const session = sessions(service).get(claimed.sid) ?? { turn, turnedAt: 0, over: false };
-  sessions(service).set(claimed.sid, session);
-  const repeated = turn === session.turn - 1 && Date.now() - session.turnedAt < LEEWAY_MS;
-  if (turn !== session.turn && !repeated) session.over = true;
+  const claims = verifyClaims(service, refreshToken, "refresh");
+  if (!claims) return undefined;
+  const turn = Number(claims.turn);
+  const session = getSessions(service).get(claims.sid) ?? { turn, turnedAt: 0, over: false };
+  getSessions(service).set(claims.sid, session);
+  const isRepeated = turn === session.turn - 1 && Date.now() - session.turnedAt < REPEAT_LEEWAY_MS;
+  if (turn !== session.turn && !isRepeated) session.over = true;
   if (session.over) return undefined;
-  if (!repeated) Object.assign(session, { turn: turn + 1, turnedAt: Date.now() });
-  return tokens(service, admit(service, claimed.email, claimed.name ?? null), claimed.sid, session.turn);
+  if (!isRepeated) Object.assign(session, { turn: turn + 1, turnedAt: Date.now() });
+  return createTokens(
+    service,
+    findOrCreateUser(service, claims.email, claims.name ?? null),
+    claims.sid,
+    session.turn,
+  );
 }
 
 export function endSession(service: Service, refreshToken: string): void {
-  const claimed = verify(refreshToken, "refresh");
-  if (claimed) sessions(service).set(claimed.sid, { turn: 0, turnedAt: 0, over: true });
+  const claims = verifyToken(refreshToken, "refresh");
+  if (claims) getSessions(service).set(claims.sid, { turn: 0, turnedAt: 0, over: true });
 }
 
 /** Returns the user of an access token, unless the session has ended. */
-export function userOfToken(service: Service, token: string): User | undefined {
-  const claimed = validClaims(service, token, "access");
-  if (!claimed || sessions(service).get(claimed.sid)?.over) return undefined;
-  return admit(service, claimed.email, claimed.name ?? null);
+export function findUserByToken(service: Service, token: string): User | undefined {
+  const claims = verifyClaims(service, token, "access");
+  if (!claims || getSessions(service).get(claims.sid)?.over) return undefined;
+  return findOrCreateUser(service, claims.email, claims.name ?? null);
 }

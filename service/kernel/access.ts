@@ -1,10 +1,10 @@
 import { CAPABILITIES } from "#features/settings/roles.ts";
 import { hasRole } from "#ui/roles.ts";
-import { refuse } from "./refusal.ts";
-import { stateOf } from "./state.ts";
+import { rejectRequest } from "./refusal.ts";
+import { defineState } from "./state.ts";
 import type { Role, Workspace } from "./workspace.ts";
 
-const RIGHTS = {
+const PERMISSIONS = {
   ...CAPABILITIES,
   // Rights that the table on the settings page doesn't list.
   /** Reading, research, and changes to the member's own data. */
@@ -15,27 +15,28 @@ const RIGHTS = {
   manage: { min: "admin" },
 } satisfies Record<string, { min: Role }>;
 
-export type Right = keyof typeof RIGHTS;
+export type Permission = keyof typeof PERMISSIONS;
 
-export const may = ({ role }: { role: Role }, right: Right) => hasRole(role, RIGHTS[right].min);
+export const hasPermission = ({ role }: { role: Role }, permission: Permission) =>
+  hasRole(role, PERMISSIONS[permission].min);
 
 /** Refuses with 403 unless the member has the right. */
-export function demand(member: { role: Role }, right: Right): void {
-  if (!may(member, right))
-    refuse(403, `You need the ${RIGHTS[right].min} role in this workspace to do this.`);
+export function requirePermission(member: { role: Role }, permission: Permission): void {
+  if (!hasPermission(member, permission))
+    rejectRequest(403, `You need the ${PERMISSIONS[permission].min} role in this workspace to do this.`);
 }
 
 export const hasAmazon = ({ mode }: Workspace) => mode !== "setup";
 
 /** The Amazon roles that the connection turned out to lack, such as "Pricing". */
-export const missingRoles = stateOf("kernel.missing_roles", (_: Workspace) => new Set<string>());
+export const getMissingRoles = defineState("kernel.missing_roles", (_: Workspace) => new Set<string>());
 
 export const NO_AMAZON = {
   capability: "amazon_seller_account",
   reason: "Connect your Amazon seller account first.",
 };
 export const NO_KEEPA = { code: "keepa_unavailable", reason: "Keepa isn't connected to this workspace." };
-const IS_DEMO = {
+const DEMO_ERROR = {
   code: "demo_workspace",
   reason: "A Demo Workspace can't do this. Switch to your own workspace.",
 };
@@ -44,24 +45,24 @@ const IS_DEMO = {
  * Requirements for a workspace. "checked" is an Amazon account whose connection has passed its check, so there is data
  * to read. "real" is any workspace except a demo.
  */
-export type Need = "amazon" | "checked" | "keepa" | "real";
+export type Requirement = "amazon" | "checked" | "keepa" | "real";
 
-export const lackOf = (role: string) => `Your Amazon connection lacks the ${role} role.`;
+export const describeMissingRole = (role: string) => `Your Amazon connection lacks the ${role} role.`;
 
-function demandChecked(workspace: Workspace): void {
-  need(workspace, "amazon");
+function requireCheckedConnection(workspace: Workspace): void {
+  assertRequirements(workspace, "amazon");
   if (workspace.mode !== "connecting") return;
-  const [role] = missingRoles(workspace);
-  const reason = role ? lackOf(role) : "Your Amazon connection is still being checked.";
-  refuse(424, { ...NO_AMAZON, reason });
+  const [role] = getMissingRoles(workspace);
+  const reason = role ? describeMissingRole(role) : "Your Amazon connection is still being checked.";
+  rejectRequest(424, { ...NO_AMAZON, reason });
 }
 
 /** Refuses unless the workspace meets all of the needs. */
-export function need(workspace: Workspace, ...needs: readonly Need[]): void {
-  if (needs.includes("real") && workspace.mode === "demo") refuse(403, IS_DEMO);
-  if (needs.includes("amazon") && !hasAmazon(workspace)) refuse(424, NO_AMAZON);
-  if (needs.includes("checked")) demandChecked(workspace);
-  if (needs.includes("keepa") && !workspace.hasKeepa) refuse(424, NO_KEEPA);
+export function assertRequirements(workspace: Workspace, ...requirements: readonly Requirement[]): void {
+  if (requirements.includes("real") && workspace.mode === "demo") rejectRequest(403, DEMO_ERROR);
+  if (requirements.includes("amazon") && !hasAmazon(workspace)) rejectRequest(424, NO_AMAZON);
+  if (requirements.includes("checked")) requireCheckedConnection(workspace);
+  if (requirements.includes("keepa") && !workspace.hasKeepa) rejectRequest(424, NO_KEEPA);
 }
 
-export const keepaReason = ({ hasKeepa }: Workspace) => (hasKeepa ? null : NO_KEEPA.reason);
+export const getMissingKeepaReason = ({ hasKeepa }: Workspace) => (hasKeepa ? null : NO_KEEPA.reason);

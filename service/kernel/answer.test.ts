@@ -1,25 +1,25 @@
 import { expect, test } from "vitest";
 import type { LeadTag } from "#core/api/records/sourcing.ts";
 import { testService } from "../testing.ts";
-import { need } from "./access.ts";
-import { once } from "./replay.ts";
+import { assertRequirements } from "./access.ts";
+import { runOnce } from "./replay.ts";
 import { PEOPLE, WORKSPACES } from "./samples.ts";
-import { userByEmail } from "./service.ts";
+import { findUserByEmail } from "./service.ts";
 import type { SampleName } from "./workspace.ts";
 
-const { ask, call, control, workspace } = testService();
+const { fetchBody, sendRequest, control, getWorkspace } = testService();
 
 const TAG = { name: "New", color: null };
 const withKey = { headers: { "idempotency-key": "k1" } };
 
 test("keeps workspaces separate: their mode, data and members", async () => {
-  await ask("POST /lead-tags", TAG);
+  await fetchBody("POST /lead-tags", TAG);
   for (const name of Object.keys(WORKSPACES) as SampleName[]) {
-    const { headers, body } = await call<LeadTag[]>("GET /lead-tags", undefined, { in: name });
+    const { headers, body } = await sendRequest<LeadTag[]>("GET /lead-tags", undefined, { in: name });
     expect(headers.get("x-zanquill-data-mode")).toBe(WORKSPACES[name].mode);
     expect(body.some((tag) => tag.name === TAG.name)).toBe(name === "live");
   }
-  expect((await call("GET /me", undefined, { as: "admin", in: "europe" })).status).toBe(403);
+  expect((await sendRequest("GET /me", undefined, { as: "admin", in: "europe" })).status).toBe(403);
 });
 
 test.each([
@@ -27,45 +27,45 @@ test.each([
   ["GET /audit-logs", undefined, "analyst", "admin"],
   ["PUT /settings/sourcing?scope=workspace", {}, "analyst", "admin"],
 ] as const)("%s is refused if the member's role is too low", async (request, body, below, least) => {
-  expect((await call(request, body, { as: below })).status).toBe(403);
-  expect((await call(request, body, { as: least })).status).toBeLessThan(300);
+  expect((await sendRequest(request, body, { as: below })).status).toBe(403);
+  expect((await sendRequest(request, body, { as: least })).status).toBeLessThan(300);
 });
 
 test.each([
   ["setup", "amazon", 424, { capability: "amazon_seller_account" }],
   ["quiet", "keepa", 424, { code: "keepa_unavailable" }],
   ["demo", "real", 403, { code: "demo_workspace" }],
-] as const)("refuses the workspace “%s” if a route needs “%s”", (name, what, status, detail) => {
+] as const)("refuses the workspace “%s” if a route needs “%s”", (name, requirement, status, detail) => {
   const refusal = { status, detail: expect.objectContaining({ ...detail, reason: expect.any(String) }) };
-  expect(() => need(workspace(name), what)).toThrow(expect.objectContaining(refusal));
-  need(workspace("live"), what);
+  expect(() => assertRequirements(getWorkspace(name), requirement)).toThrow(expect.objectContaining(refusal));
+  assertRequirements(getWorkspace("live"), requirement);
 });
 
 test("a repeated idempotency key returns the first response and changes nothing, even after a restart", async () => {
-  const [first, second] = await Promise.all([1, 2].map(() => call("POST /lead-tags", TAG, withKey)));
+  const [first, second] = await Promise.all([1, 2].map(() => sendRequest("POST /lead-tags", TAG, withKey)));
   control.restart();
-  const answers = [first!, second!, await call("POST /lead-tags", TAG, withKey)];
-  expect(answers).toMatchObject(Array(3).fill({ status: 201, body: first!.body }));
-  expect(answers.map((it) => it.headers.get("x-zq-replayed"))).toEqual([null, "true", "true"]);
-  expect((await call("POST /lead-tags", { ...TAG, name: "Other" }, withKey)).status).toBe(422);
-  expect((await call("POST /lead-tags", TAG, { ...withKey, as: "admin" })).status).toBe(409);
+  const responses = [first!, second!, await sendRequest("POST /lead-tags", TAG, withKey)];
+  expect(responses).toMatchObject(Array(3).fill({ status: 201, body: first!.body }));
+  expect(responses.map((it) => it.headers.get("x-zq-replayed"))).toEqual([null, "true", "true"]);
+  expect((await sendRequest("POST /lead-tags", { ...TAG, name: "Other" }, withKey)).status).toBe(422);
+  expect((await sendRequest("POST /lead-tags", TAG, { ...withKey, as: "admin" })).status).toBe(409);
 });
 
 test("returns the response of a write if it got lost the first time", async () => {
   control.fault({ path: "/lead-tags", method: "POST", status: 502, afterwards: true, times: 1 });
-  expect((await call("POST /lead-tags", TAG, withKey)).status).toBe(502);
-  const again = await call("POST /lead-tags", TAG, withKey);
+  expect((await sendRequest("POST /lead-tags", TAG, withKey)).status).toBe(502);
+  const again = await sendRequest("POST /lead-tags", TAG, withKey);
   expect([again.status, again.headers.get("x-zq-replayed")]).toEqual([201, "true"]);
 });
 
 test("keeps a response through a night of other saves by the same person and a colleague", async () => {
   const [own, colleague] = [PEOPLE.owner, PEOPLE.analyst].map(({ email }) => ({
-    workspace: workspace("live"),
-    user: userByEmail(control.service, email)!,
+    workspace: getWorkspace("live"),
+    user: findUserByEmail(control.service, email)!,
   }));
   const plan = Array.from({ length: 600 }, (_, i) => ({ seller_sku: `SKU-${i}`, units: (i * 7) % 13 }));
   const save = (member = own!, key = "evening") =>
-    once(member, key, key, async () => Response.json({ key, plan }));
+    runOnce(member, key, key, async () => Response.json({ key, plan }));
   const first = await (await save()).text();
   for (let i = 0; i < 200; i++) {
     await save(colleague, `theirs ${i}`);
@@ -76,18 +76,21 @@ test("keeps a response through a night of other saves by the same person and a c
 });
 
 test("keeps changes to people and workspaces after a restart", async () => {
-  await ask("PATCH /me/profile", { display_name: "Jo" }, { as: "nameless" });
-  await ask("POST /integrations/amazon_spapi/revoke");
+  await fetchBody("PATCH /me/profile", { display_name: "Jo" }, { as: "nameless" });
+  await fetchBody("POST /integrations/amazon_spapi/revoke");
   control.restart();
-  expect(await ask("GET /me", undefined, { as: "nameless" })).toMatchObject({
+  expect(await fetchBody("GET /me", undefined, { as: "nameless" })).toMatchObject({
     display_name: "Jo",
     data_mode: "setup",
   });
 });
 
 test("refuses a change with an unknown field instead of silently dropping the field", async () => {
-  const tag = await ask<LeadTag>("POST /lead-tags", TAG);
-  const { status, body } = await call(`PATCH /lead-tags/${tag.id}`, { name: "Other", note: "New here" });
+  const tag = await fetchBody<LeadTag>("POST /lead-tags", TAG);
+  const { status, body } = await sendRequest(`PATCH /lead-tags/${tag.id}`, {
+    name: "Other",
+    note: "New here",
+  });
   expect([status, body]).toMatchObject([422, { detail: [{ loc: ["body", "note"] }] }]);
-  expect(await ask("GET /lead-tags")).toContainEqual(expect.objectContaining(tag));
+  expect(await fetchBody("GET /lead-tags")).toContainEqual(expect.objectContaining(tag));
 });

@@ -1,4 +1,4 @@
-export const bullets = (lines: unknown[]) =>
+export const formatBullets = (lines: unknown[]) =>
   lines
     .filter(Boolean)
     .map((line) => `- ${line}`)

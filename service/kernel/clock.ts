@@ -2,15 +2,15 @@
 export interface Clock {
   /** Milliseconds since the epoch. */
   now(): number;
-  iso(): string;
+  isoNow(): string;
   /** Stops the clock at this time. */
-  set(moment: number | string): void;
+  stopAt(moment: number | string): void;
   /** Moves the clock forward, whether it's running or stopped. */
   advance(ms: number): void;
-  /** Runs `work` with the clock stopped at `moment`. */
-  during(moment: number, work: () => void): void;
-  /** The current time, even inside `during`. */
-  present(): number;
+  /** Runs `callback` with the clock stopped at `time`. */
+  runAt(time: number, callback: () => void): void;
+  /** The current time, even inside `runAt`. */
+  getActualTime(): number;
 }
 
 export const SECOND = 1000;
@@ -24,8 +24,8 @@ export function createClock(start?: number | string): Clock {
   let offset = 0;
   const clock: Clock = {
     now: () => stopped ?? Date.now() + offset,
-    iso: () => iso(clock.now()),
-    set(moment) {
+    isoNow: () => toIsoString(clock.now()),
+    stopAt(moment) {
       const time = new Date(moment).getTime();
       if (Number.isNaN(time)) throw new RangeError(`Not a time: ${moment}`);
       stopped = time;
@@ -34,36 +34,40 @@ export function createClock(start?: number | string): Clock {
       if (stopped === undefined) offset += ms;
       else stopped += ms;
     },
-    during(moment, work) {
-      const before = { stopped, present };
-      present = clock.present();
-      stopped = moment;
+    runAt(time, callback) {
+      const previous = { stopped, present };
+      present = clock.getActualTime();
+      stopped = time;
       try {
-        work();
+        callback();
       } finally {
-        ({ stopped, present } = before);
+        ({ stopped, present } = previous);
       }
     },
-    present: () => present ?? clock.now(),
+    getActualTime: () => present ?? clock.now(),
   };
-  if (start !== undefined) clock.set(start);
+  if (start !== undefined) clock.stopAt(start);
   return clock;
 }
 
-export const iso = (ms: number) => new Date(ms).toISOString();
+export const toIsoString = (ms: number) => new Date(ms).toISOString();
 
 /** "YYYY-MM-DD", in UTC. */
-export const isoDate = (ms: number) => iso(ms).slice(0, 10);
+export const toIsoDate = (ms: number) => toIsoString(ms).slice(0, 10);
 
 /** Days since 1970-01-01, in UTC. */
-export const dayOf = (ms: number) => Math.floor(ms / DAY);
+export const toUtcDay = (ms: number) => Math.floor(ms / DAY);
 
-export const isoOrNull = (ms: number | null | undefined) => (ms == null ? null : iso(ms));
+export const toIsoStringOrNull = (ms: number | null | undefined) => (ms == null ? null : toIsoString(ms));
 
 /** "Mar 5", in UTC. */
-export const DAY_NAME = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric", timeZone: "UTC" });
+export const DAY_FORMAT = new Intl.DateTimeFormat("en-US", {
+  month: "short",
+  day: "numeric",
+  timeZone: "UTC",
+});
 /** "Mar 2026", in UTC. */
-export const MONTH_NAME = new Intl.DateTimeFormat("en-US", {
+export const MONTH_FORMAT = new Intl.DateTimeFormat("en-US", {
   month: "short",
   year: "numeric",
   timeZone: "UTC",

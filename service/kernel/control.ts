@@ -1,12 +1,12 @@
 import { z } from "zod";
 import { faultSchema } from "./faults.ts";
-import { refuse } from "./refusal.ts";
-import { createService, type Service, type ServiceOptions, writeState } from "./service.ts";
-import type { Written } from "./store.ts";
-import { flip } from "./switches.ts";
+import { rejectRequest } from "./refusal.ts";
+import { createService, type Service, type ServiceOptions, serializeState } from "./service.ts";
+import type { SerializedState } from "./store.ts";
+import { setSwitches } from "./switches.ts";
 import { setTokens } from "./tokens.ts";
 
-const settings = z
+const settingsSchema = z
   .object({
     authMode: z.enum(["dev", "oidc"]),
     signupEnabled: z.boolean(),
@@ -25,7 +25,7 @@ const settings = z
  * The commands for a running service, with their arguments. Tests call them directly, and other processes use POST
  * /__control/<name>.
  */
-const orders = {
+const commandSchemas = {
   /** Makes matching requests slow, makes them fail, or drops their responses. */
   fault: faultSchema,
   clearFaults: z.unknown(),
@@ -33,7 +33,7 @@ const orders = {
   setTime: z.union([z.string(), z.number()]),
   /** Moves the clock forward by this many milliseconds. */
   advance: z.number(),
-  configure: settings,
+  configure: settingsSchema,
   /**
    * Sets switches to one position, or to several positions, one after another: `{ amazon: ["accepted", "throttled"] }`.
    */
@@ -45,30 +45,33 @@ const orders = {
   /** Returns to the original sample data. */
   reset: z.unknown(),
 };
-type Orders = typeof orders;
+type CommandSchemas = typeof commandSchemas;
 
-export type Control = { [Name in keyof Orders]: (argument?: z.input<Orders[Name]>) => void } & {
+export type Control = {
+  [Name in keyof CommandSchemas]: (argument?: z.input<CommandSchemas[Name]>) => void;
+} & {
   readonly service: Service;
 };
 
-export function createControl(options: ServiceOptions, written?: Written): Control {
-  let service = createService(options, written);
+export function createControl(options: ServiceOptions, savedState?: SerializedState): Control {
+  let service = createService(options, savedState);
   return {
     get service() {
       return service;
     },
     fault: (fault) => service.faults.add(faultSchema.parse(fault)),
     clearFaults: () => service.faults.clear(),
-    setTime: (moment) => service.clock.set(orders.setTime.parse(moment)),
-    advance: (ms) => service.clock.advance(orders.advance.parse(ms)),
-    configure: (changes) => void Object.assign(service, settings.parse(changes)),
-    flip: (changes) => flip(service.switches, orders.flip.parse(changes)),
+    setTime: (moment) => service.clock.stopAt(commandSchemas.setTime.parse(moment)),
+    advance: (ms) => service.clock.advance(commandSchemas.advance.parse(ms)),
+    configure: (changes) => void Object.assign(service, settingsSchema.parse(changes)),
+    flip: (changes) => setSwitches(service.switches, commandSchemas.flip.parse(changes)),
     setTokens: (left) => {
-      for (const workspace of service.workspaces.values()) setTokens(workspace, orders.setTokens.parse(left));
+      for (const workspace of service.workspaces.values())
+        setTokens(workspace, commandSchemas.setTokens.parse(left));
     },
     restart: () => {
-      writeState(service, "all");
-      service = createService(options, new Map(service.store.written), service.clock);
+      serializeState(service, "all");
+      service = createService(options, new Map(service.store.serialized), service.clock);
     },
     reset: () => {
       service = createService(options);
@@ -77,16 +80,17 @@ export function createControl(options: ServiceOptions, written?: Written): Contr
 }
 
 /** Runs the command of POST /__control/<name>. The body is its argument, as JSON. */
-export async function obey(control: Control, request: Request): Promise<Response> {
+export async function runCommand(control: Control, request: Request): Promise<Response> {
   const name = new URL(request.url).pathname.split("/")[2] ?? "";
-  if (request.method !== "POST" || !Object.hasOwn(orders, name)) refuse(404, `No such order: ${name}`);
+  if (request.method !== "POST" || !Object.hasOwn(commandSchemas, name))
+    rejectRequest(404, `No such order: ${name}`);
   // Keeps other websites out: their pages need a CORS preflight to send JSON, and the service never approves one.
-  if (!request.headers.get("content-type")?.startsWith("application/json")) refuse(415, "Send JSON");
+  if (!request.headers.get("content-type")?.startsWith("application/json")) rejectRequest(415, "Send JSON");
   const argument = await request.json();
   try {
-    (control[name as keyof Orders] as (argument: unknown) => void)(argument);
+    (control[name as keyof CommandSchemas] as (argument: unknown) => void)(argument);
   } catch (error) {
-    refuse(422, error instanceof Error ? error.message : String(error));
+    rejectRequest(422, error instanceof Error ? error.message : String(error));
   }
   return new Response(null, { status: 204 });
 }

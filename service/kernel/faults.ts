@@ -22,12 +22,12 @@ type Fault = z.input<typeof faultSchema>;
 export function createFaults() {
   let faults: z.output<typeof faultSchema>[] = [];
 
-  const take = (method: string, path: string) => {
-    const short = path.replace(/^\/api\/v1(?=\/)/, "");
+  const takeFault = (method: string, path: string) => {
+    const shortPath = path.replace(/^\/api\/v1(?=\/)/, "");
     const fault = faults.find(
       (it) =>
         (!it.method || it.method === method) &&
-        [path, short].some((p) =>
+        [path, shortPath].some((p) =>
           it.path.endsWith("*") ? p.startsWith(it.path.slice(0, -1)) : p === it.path,
         ),
     );
@@ -41,13 +41,13 @@ export function createFaults() {
       faults = [];
     },
     /** Answers a request, or applies the fault set for it. Returns nothing if the fault drops the response. */
-    async spoil(request: Request, answer: () => Promise<Response>): Promise<Response | undefined> {
-      const fault = take(request.method, new URL(request.url).pathname);
-      if (!fault) return answer();
+    async applyTo(request: Request, respond: () => Promise<Response>): Promise<Response | undefined> {
+      const fault = takeFault(request.method, new URL(request.url).pathname);
+      if (!fault) return respond();
       await sleep(fault.delayMs);
-      if (fault.afterwards) await answer();
+      if (fault.afterwards) await respond();
       if (fault.silent) return undefined;
-      if (fault.status === undefined) return answer();
+      if (fault.status === undefined) return respond();
       const text =
         typeof fault.body === "string" ? fault.body : JSON.stringify(fault.body ?? { detail: null });
       const headers = { "content-type": "application/json", ...fault.headers };

@@ -4,7 +4,7 @@ import { z } from "zod";
 export const flag = z.union([z.boolean(), z.stringbool()]).default(false);
 
 /** A query parameter that can appear once, several times or not at all. */
-export const listOf = <Item extends z.ZodType>(item: Item) =>
+export const repeatable = <Item extends z.ZodType>(item: Item) =>
   z.preprocess((value) => [value ?? []].flat(), z.array(item));
 
 export const asin = z
@@ -14,7 +14,7 @@ export const asin = z
   .regex(/^[A-Z0-9]{10}$/, "An ASIN has 10 letters and digits.");
 
 /** Restores an ASIN from a spreadsheet. A book's ASIN is its ISBN-10, and spreadsheets drop the leading zero. */
-export const wholeAsin = (cell: string) => (/^\d{8}[\dX]$/i.test(cell) ? `0${cell}` : cell);
+export const restoreAsin = (cell: string) => (/^\d{8}[\dX]$/i.test(cell) ? `0${cell}` : cell);
 
 /** A number, sent as a number or a string, and returned as a string. */
 export const decimal = z
@@ -34,6 +34,6 @@ export const typedDate = z.iso
   .refine((date) => date >= "2000" && date < "2100", "Check the year");
 
 /** A date and time, as milliseconds since the epoch. */
-export const moment = z.iso.datetime({ offset: true }).transform(Date.parse);
+export const timestamp = z.iso.datetime({ offset: true }).transform(Date.parse);
 
-export const line = (most: number) => z.string().trim().min(1).max(most);
+export const requiredText = (maxLength: number) => z.string().trim().min(1).max(maxLength);

@@ -1,9 +1,9 @@
 import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
-import { fileText } from "#core/api/read-csv.ts";
-import { csv, file, xlsx } from "./files.ts";
+import { readTextFile } from "#core/api/read-csv.ts";
+import { createCsvResponse, createFileResponse, createXlsxResponse } from "./files.ts";
 import { readRecords, readRows } from "./tables.ts";
-import { dayIn } from "./written-values.ts";
+import { normalizeDate } from "./written-values.ts";
 
 const US = { currency: "USD", country: "US" };
 const HEADER = ["SKU", "Unit Cost"];
@@ -13,11 +13,11 @@ const ROWS = [
 ];
 
 test.each([
-  ["CSV", async () => csv("a.csv", HEADER, ROWS)],
+  ["CSV", async () => createCsvResponse("a.csv", HEADER, ROWS)],
   [
     "XLSX",
     () =>
-      xlsx(
+      createXlsxResponse(
         "a.xlsx",
         [HEADER, ["Notes"]].map((header) => ({ name: "P/L", header, rows: ROWS })),
       ),
@@ -36,7 +36,7 @@ test("refuses a workbook with the same table on two sheets, and removes the apos
       { name: "Jan", header: HEADER, rows: [["'=1+1", 5]] },
       { name: "Feb", header: second, rows: [["A", 6]] },
     ];
-    const file = await (await xlsx("a.xlsx", sheets)).blob();
+    const file = await (await createXlsxResponse("a.xlsx", sheets)).blob();
     return readRecords(file, { sku: {}, unit_cost: {} }, US);
   };
   await expect(read(HEADER)).rejects.toMatchObject({
@@ -47,10 +47,10 @@ test("refuses a workbook with the same table on two sheets, and removes the apos
 
 const PURCHASES = {
   sku: {},
-  units: { holds: "count" },
-  unit_cost: { holds: "amount" },
-  prep_cost: { holds: "amount" },
-  purchase_date: { holds: "day" },
+  units: { type: "count" },
+  unit_cost: { type: "amount" },
+  prep_cost: { type: "amount" },
+  purchase_date: { type: "day" },
   supplier: {},
 } as const;
 
@@ -68,10 +68,10 @@ test("reads numbers and dates from a workbook, and refuses ambiguous text and pe
         supplier: "Käse",
       },
     },
-    { refused: "Unit cost: “1.250” can mean 1250 or 1.25. Write the one you mean." },
+    { error: "Unit cost: “1.250” can mean 1250 or 1.25. Write the one you mean." },
   ]);
-  const shares = await readRecords(saved, { coupon_pct: { holds: "percentage" } }, US);
-  expect(shares.records[0]!.refused).toMatch(/“0.1” can mean 10% or 0.1%/);
+  const shares = await readRecords(saved, { coupon_pct: { type: "percentage" } }, US);
+  expect(shares.records[0]!.error).toMatch(/“0.1” can mean 10% or 0.1%/);
 });
 
 test.each([
@@ -93,7 +93,7 @@ B,"1,250,000","$1,234,567.50",0.125,2/3/2026,`,
   ],
 ])("reads a table that a %s spreadsheet saved as text", async (_, where, text) => {
   const { records } = await readRecords(new Blob([text]), PURCHASES, where);
-  expect(records.map(({ values, refused }) => refused ?? Object.values(values))).toEqual([
+  expect(records.map(({ values, error }) => error ?? Object.values(values))).toEqual([
     ["0012345", "1000", "1250.50", "0.5", "2026-10-01", "Käse & Söhne, GmbH"],
     where === US
       ? ["=A-1", "24", "8.50", "8.333", "2026-02-25", '6" Pfanne']
@@ -127,7 +127,7 @@ test.each([
   ['a\n"open', "Line 2"],
   ["PK\x03\x04broken", "workbook"],
 ])("refuses %j and says why", async (text, words) => {
-  await expect(readRecords(new Blob([text]), { a: {} }, { ...US, mostRows: 2 })).rejects.toMatchObject({
+  await expect(readRecords(new Blob([text]), { a: {} }, { ...US, maxRows: 2 })).rejects.toMatchObject({
     status: 422,
     detail: expect.stringContaining(words),
   });
@@ -136,13 +136,13 @@ test.each([
 test.each(["-$1,250.00", "($1,250.00)", "$(1,250.00)", "(1.250,00)", "-1.250,00 $"])(
   "reads %s as a negative amount",
   async (amount) => {
-    const { records } = await readRecords(new Blob([`fee\n"${amount}"`]), { fee: { holds: "amount" } }, US);
+    const { records } = await readRecords(new Blob([`fee\n"${amount}"`]), { fee: { type: "amount" } }, US);
     expect(records[0]!.values).toEqual({ fee: "-1250.00" });
   },
 );
 
 test("trusts a byte order mark even if a character is invalid", async () => {
-  expect(await fileText(new Blob(["\ufeffOrée", new Uint8Array([0xe4])]))).toBe("Orée\ufffd");
+  expect(await readTextFile(new Blob(["\ufeffOrée", new Uint8Array([0xe4])]))).toBe("Orée\ufffd");
 });
 
 test.each([
@@ -155,11 +155,11 @@ test.each([
   ["30.02.2026", "30.02.2026", "30.02.2026"],
   ["46054", "46054", "46054"],
 ])("reads the date %s as %s in the US and %s in Germany", (written, american, german) => {
-  expect(["US", "DE"].map((country) => dayIn(written, country))).toEqual([american, german]);
+  expect(["US", "DE"].map((country) => normalizeDate(written, country))).toEqual([american, german]);
 });
 
 test("sends special characters in a file name in both header formats", () => {
-  expect(file('Café "1".csv', "", "text/csv").headers.get("content-disposition")).toBe(
+  expect(createFileResponse('Café "1".csv', "", "text/csv").headers.get("content-disposition")).toBe(
     `attachment; filename="Caf_ _1_.csv"; filename*=UTF-8''Caf%C3%A9%20%221%22.csv`,
   );
 });
@@ -167,6 +167,6 @@ test("sends special characters in a file name in both header formats", () => {
 test("compares an amount's currency sign with the currency of its own row", async () => {
   const file = new Blob(["sku,cost\nFR,€5\nUS,€5"]);
   const currency = ({ sku }: { sku?: string; cost?: string }) => (sku === "FR" ? "EUR" : "USD");
-  const { records } = await readRecords(file, { sku: {}, cost: { holds: "amount" } }, { ...US, currency });
-  expect(records.map(({ refused }) => refused)).toEqual([undefined, expect.stringMatching(/isn't in USD/)]);
+  const { records } = await readRecords(file, { sku: {}, cost: { type: "amount" } }, { ...US, currency });
+  expect(records.map(({ error }) => error)).toEqual([undefined, expect.stringMatching(/isn't in USD/)]);
 });

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { z } from "zod";
-import { check } from "./plain-words.ts";
+import { validate } from "./plain-words.ts";
 
 test.each([
   [z.number().max(500_000), 999_999, "Enter at most 500,000"],
@@ -12,5 +12,5 @@ test.each([
   [z.string().max(2, "Keep it short"), "abc", "Keep it short"],
   [z.iso.date(), "20266-01-01", "Enter a date as YYYY-MM-DD"],
 ])("explains in plain words why a value is refused (%#)", (schema, value, words) => {
-  expect(check(schema, value).error?.issues[0]?.message).toBe(words);
+  expect(validate(schema, value).error?.issues[0]?.message).toBe(words);
 });

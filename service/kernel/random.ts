@@ -26,7 +26,7 @@ export function mix(value: number): number {
   return (h ^ (h >>> 16)) >>> 0;
 }
 
-export function random(seed: string): Random {
+export function createRandom(seed: string): Random {
   let state = hash(seed);
   const next = () => {
     state = (state + 0x9e3779b9) >>> 0;
@@ -35,9 +35,9 @@ export function random(seed: string): Random {
   const int = (min: number, max: number) => min + Math.floor(next() * (max - min + 1));
   const pick = <T>(from: readonly T[]) => from[int(0, from.length - 1)] as T;
   const text = (length: number, alphabet: string) => {
-    let drawn = "";
-    while (drawn.length < length) drawn += alphabet[int(0, alphabet.length - 1)];
-    return drawn;
+    let result = "";
+    while (result.length < length) result += alphabet[int(0, alphabet.length - 1)];
+    return result;
   };
   return {
     next,
@@ -61,4 +61,4 @@ export function random(seed: string): Random {
 }
 
 /** Always returns the same UUID for a name. */
-export const uuidOf = (name: string) => random(name).uuid();
+export const createUuid = (name: string) => createRandom(name).uuid();

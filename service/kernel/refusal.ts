@@ -1,8 +1,8 @@
 import type { z } from "zod";
-import { check } from "./plain-words.ts";
+import { validate } from "./plain-words.ts";
 
 /** An error response. Its `detail` is a sentence, a record or a list of field errors. */
-export class Refusal extends Error {
+export class HttpError extends Error {
   readonly status: number;
   readonly detail: unknown;
   readonly headers: Record<string, string>;
@@ -14,34 +14,38 @@ export class Refusal extends Error {
     this.headers = headers;
   }
 
-  response(): Response {
+  toResponse(): Response {
     return Response.json({ detail: this.detail }, { status: this.status, headers: this.headers });
   }
 }
 
-export function refuse(status: number, detail: unknown, headers?: Record<string, string>): never {
-  throw new Refusal(status, detail, headers);
+export function rejectRequest(status: number, detail: unknown, headers?: Record<string, string>): never {
+  throw new HttpError(status, detail, headers);
 }
 
 /** Returns the value, or refuses with 404 if there is none. */
-export function found<T>(value: T | undefined | null, what = "Not found"): T {
-  return value ?? refuse(404, what);
+export function requireFound<T>(value: T | undefined | null, errorMessage = "Not found"): T {
+  return value ?? rejectRequest(404, errorMessage);
 }
 
-type Place = "body" | "query" | "path";
+type FieldLocation = "body" | "query" | "path";
 
 /** Refuses with an error at one field, in the same format as schema errors. */
-export function refuseField(place: Place, field: string, msg: string): never {
-  refuse(422, [{ loc: [place, field], msg, type: "value_error" }]);
+export function rejectField(location: FieldLocation, field: string, msg: string): never {
+  rejectRequest(422, [{ loc: [location, field], msg, type: "value_error" }]);
 }
 
-export function parse<T extends z.ZodType>(schema: T, value: unknown, place: Place): z.output<T> {
-  const result = check(schema, value);
+export function parseOrReject<T extends z.ZodType>(
+  schema: T,
+  value: unknown,
+  location: FieldLocation,
+): z.output<T> {
+  const result = validate(schema, value);
   if (result.success) return result.data;
-  refuse(
+  rejectRequest(
     422,
     result.error.issues.map(({ path, message, code }) => ({
-      loc: [place, ...path],
+      loc: [location, ...path],
       msg: message,
       type: code,
     })),

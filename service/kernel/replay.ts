@@ -1,10 +1,10 @@
 import { createHash } from "node:crypto";
 import { deflateSync, inflateSync } from "node:zlib";
-import { refuse } from "./refusal.ts";
-import { derivedOf, memberStateOf } from "./state.ts";
+import { rejectRequest } from "./refusal.ts";
+import { defineCache, defineMemberState } from "./state.ts";
 import type { User, Workspace } from "./workspace.ts";
 
-interface Answer {
+interface StoredResponse {
   /** A hash, because the request itself may contain a secret. */
   request: string;
   status: number;
@@ -15,58 +15,59 @@ interface Answer {
 /**
  * How much is stored for each person before the oldest responses are dropped. Each response counts as at least 1 kB.
  */
-const MOST_BYTES = 500_000;
+const MAX_BYTES = 500_000;
 
 /**
  * Responses with compressed bodies. Each person has their own, so a colleague's saves overnight can't push out a
  * response that someone's window still needs in the morning.
  */
-const answers = memberStateOf("kernel.own-answers", () => new Map<string, Answer>());
-const underWay = derivedOf((_: Workspace) => new Map<string, Promise<Answer>>());
+const getStoredResponses = defineMemberState("kernel.own-answers", () => new Map<string, StoredResponse>());
+const getPendingResponses = defineCache((_: Workspace) => new Map<string, Promise<StoredResponse>>());
 
 /**
  * Carries out a write only once per idempotency key. A repeated key gets the same response, marked `x-zq-replayed`.
  * Server errors and 429s aren't stored, so that the write can be retried.
  */
-export async function once(
+export async function runOnce(
   member: { workspace: Workspace; user: User },
   key: string,
-  text: string,
-  carryOut: () => Promise<Response>,
+  requestText: string,
+  handle: () => Promise<Response>,
 ): Promise<Response> {
-  const request = createHash("sha256").update(text).digest("base64");
-  const running = underWay(member.workspace);
-  const own = `${member.user.id} ${key}`;
-  const earlier = keptAnswer(answers(member).get(key)) ?? running.get(own);
-  if (earlier) {
-    const answer = await earlier;
-    if (answer.request !== request) refuse(422, "This idempotency key belongs to another request.");
-    return responseOf({ ...answer, headers: [...answer.headers, ["x-zq-replayed", "true"]] });
+  const request = createHash("sha256").update(requestText).digest("base64");
+  const pendingResponses = getPendingResponses(member.workspace);
+  const pendingKey = `${member.user.id} ${key}`;
+  const earlierResponse = decompress(getStoredResponses(member).get(key)) ?? pendingResponses.get(pendingKey);
+  if (earlierResponse) {
+    const response = await earlierResponse;
+    if (response.request !== request) rejectRequest(422, "This idempotency key belongs to another request.");
+    return toResponse({ ...response, headers: [...response.headers, ["x-zq-replayed", "true"]] });
   }
 
-  const coming = carryOut().then(async (response) => ({
+  const pendingResponse = handle().then(async (response) => ({
     request,
     status: response.status,
     headers: [...response.headers],
     body: await response.bytes(),
   }));
-  running.set(own, coming);
-  const answer = await coming.finally(() => running.delete(own));
-  if (answer.status < 500 && answer.status !== 429) keep(answers(member), key, answer);
-  return responseOf(answer);
+  pendingResponses.set(pendingKey, pendingResponse);
+  const newResponse = await pendingResponse.finally(() => pendingResponses.delete(pendingKey));
+  if (newResponse.status < 500 && newResponse.status !== 429)
+    storeResponse(getStoredResponses(member), key, newResponse);
+  return toResponse(newResponse);
 }
 
-const keptAnswer = (kept: Answer | undefined) =>
-  kept && { ...kept, body: new Uint8Array(inflateSync(kept.body)) };
+const decompress = (stored: StoredResponse | undefined) =>
+  stored && { ...stored, body: new Uint8Array(inflateSync(stored.body)) };
 
-function keep(kept: Map<string, Answer>, key: string, answer: Answer): void {
+function storeResponse(responses: Map<string, StoredResponse>, key: string, response: StoredResponse): void {
   let bytes = 0;
-  for (const [older, { body }] of [...kept].reverse()) {
+  for (const [olderKey, { body }] of [...responses].reverse()) {
     bytes += Math.max(1000, body.length);
-    if (bytes > MOST_BYTES) kept.delete(older);
+    if (bytes > MAX_BYTES) responses.delete(olderKey);
   }
-  kept.set(key, { ...answer, body: new Uint8Array(deflateSync(answer.body)) });
+  responses.set(key, { ...response, body: new Uint8Array(deflateSync(response.body)) });
 }
 
-const responseOf = ({ status, headers, body }: Answer) =>
+const toResponse = ({ status, headers, body }: StoredResponse) =>
   new Response(body.length ? body : null, { status, headers });

@@ -1,8 +1,8 @@
 import type { z } from "zod";
 import type { World } from "../world/world.ts";
-import type { Need, Right } from "./access.ts";
-import { type AuditAction, type AuditNote, declaredActions } from "./audit.ts";
-import { refuse } from "./refusal.ts";
+import type { Permission, Requirement } from "./access.ts";
+import { type AuditAction, type AuditDetails, declaredActions } from "./audit.ts";
+import { rejectRequest } from "./refusal.ts";
 import type { Service } from "./service.ts";
 import type { Role, User, Workspace } from "./workspace.ts";
 
@@ -23,70 +23,74 @@ export interface Context {
   user: User;
   role: Role;
   /** The route's requirements for the workspace. */
-  needs: readonly Need[];
+  requirements: readonly Requirement[];
   /** "keepa" for the paths under /keepa. */
   plane: "amazon" | "keepa";
-  search: URLSearchParams;
+  searchParams: URLSearchParams;
   now: number;
   /** Validates the query. A repeated parameter becomes a list. */
-  query<T extends z.ZodType>(schema: T): z.output<T>;
+  parseQuery<T extends z.ZodType>(schema: T): z.output<T>;
   /** Validates the JSON body. */
-  body<T extends z.ZodType>(schema: T): z.output<T>;
+  parseBody<T extends z.ZodType>(schema: T): z.output<T>;
   /** The multipart form. Empty if the request has none. */
   form: FormData;
   /** The file sent under this name, or uploaded to object storage beforehand. */
-  upload(name?: string): File;
+  getUpload(name?: string): File;
   /** Fetches another path of the service as the same member. */
-  read(path: string): Promise<unknown>;
+  fetchPath(path: string): Promise<unknown>;
   /** Adds details to the request's audit event. Never pass a secret. */
-  note(about: AuditNote): void;
+  addAuditDetails(details: AuditDetails): void;
 }
 
 /** Returns the JSON to send, a `Response`, or nothing for a 204. */
 type Handler<Path extends string> = (context: Context & { params: Params<Path> }) => unknown;
 
-interface Rule {
-  right: Right;
-  needs?: readonly Need[];
+interface RouteRule {
+  permission: Permission;
+  requirements?: readonly Requirement[];
   /** The event that a successful request adds to the audit log. False if it doesn't change the workspace. */
   audit?: AuditAction | false;
 }
 
-export interface Route extends Required<Rule> {
+export interface Route extends Required<RouteRule> {
   method: Method;
   path: string;
   handler: Handler<string>;
 }
 
 /** A path that starts with `[/keepa]` matches requests with and without that prefix. */
-const route =
-  <Declared extends Right | Rule>(method: Method) =>
-  <Path extends string>(path: Path, declared: Declared, handler: Handler<Path>): Route => {
-    const rule: Right | Rule = declared;
-    const { right, needs = [], audit = false }: Rule = typeof rule === "string" ? { right: rule } : rule;
+const createRouteBuilder =
+  <Declared extends Permission | RouteRule>(method: Method) =>
+  <Path extends string>(path: Path, permissionOrRule: Declared, handler: Handler<Path>): Route => {
+    const rule: Permission | RouteRule = permissionOrRule;
+    const {
+      permission,
+      requirements = [],
+      audit = false,
+    }: RouteRule = typeof rule === "string" ? { permission: rule } : rule;
     if (audit) declaredActions.add(audit);
-    return { method, path, right, needs, audit, handler: handler as Handler<string> };
+    return { method, path, permission, requirements, audit, handler: handler as Handler<string> };
   };
 
 /** Writes must name their audit event, or opt out with false. */
-type WriteRule = Rule & Required<Pick<Rule, "audit">>;
+type WriteRule = RouteRule & Required<Pick<RouteRule, "audit">>;
 
-export const get = route<Right | Rule>("GET");
-export const post = route<WriteRule>("POST");
-export const put = route<WriteRule>("PUT");
-export const patch = route<WriteRule>("PATCH");
-export const del = route<WriteRule>("DELETE");
+export const get = createRouteBuilder<Permission | RouteRule>("GET");
+export const post = createRouteBuilder<WriteRule>("POST");
+export const put = createRouteBuilder<WriteRule>("PUT");
+export const patch = createRouteBuilder<WriteRule>("PATCH");
+export const del = createRouteBuilder<WriteRule>("DELETE");
 
-export const created = (record: unknown) => Response.json(record, { status: 201 });
+export const respondCreated = (record: unknown) => Response.json(record, { status: 201 });
 
-export interface Match {
+export interface RouteMatch {
   route: Route;
   params: Record<string, string>;
 }
 
 /** Finds the route of a request. Fixed segments take precedence over parameters. */
 export function createRouter(routes: readonly Route[]) {
-  const table = routes
+  const entries = routes
     .flatMap((route) =>
       route.path.startsWith("[/keepa]")
         ? ["", "/keepa"].map((prefix) => ({ route, path: route.path.replace("[/keepa]", prefix) }))
@@ -94,23 +98,23 @@ export function createRouter(routes: readonly Route[]) {
     )
     .map(({ route, path }) => ({
       route,
-      order: path.replace(/:\w+/g, "~"),
-      names: Array.from(path.matchAll(/:(\w+)/g), (match) => match[1]!),
+      sortKey: path.replace(/:\w+/g, "~"),
+      parameterNames: Array.from(path.matchAll(/:(\w+)/g), (match) => match[1]!),
       pattern: new RegExp(`^${path.replaceAll(".", "\\.").replace(/:\w+/g, "([^/]+)")}$`),
     }))
-    .sort((a, b) => (a.order < b.order ? -1 : a.order > b.order ? 1 : 0));
+    .sort((a, b) => (a.sortKey < b.sortKey ? -1 : a.sortKey > b.sortKey ? 1 : 0));
 
-  const addresses = table.map(({ route, order }) => `${route.method} ${order}`);
-  const twice = addresses.find((address, i) => addresses.indexOf(address) !== i);
-  if (twice) throw new Error(`Two routes answer ${twice}.`);
+  const endpoints = entries.map(({ route, sortKey }) => `${route.method} ${sortKey}`);
+  const duplicate = endpoints.find((endpoint, i) => endpoints.indexOf(endpoint) !== i);
+  if (duplicate) throw new Error(`Two routes answer ${duplicate}.`);
 
-  return (method: string, path: string): Match | undefined => {
-    for (const { route, names, pattern } of table) {
-      const found = route.method === method && pattern.exec(path);
-      if (found) {
+  return (method: string, path: string): RouteMatch | undefined => {
+    for (const { route, parameterNames, pattern } of entries) {
+      const match = route.method === method && pattern.exec(path);
+      if (match) {
         return {
           route,
-          params: Object.fromEntries(names.map((name, i) => [name, decoded(found[i + 1]!)])),
+          params: Object.fromEntries(parameterNames.map((name, i) => [name, decodeSegment(match[i + 1]!)])),
         };
       }
     }
@@ -118,10 +122,10 @@ export function createRouter(routes: readonly Route[]) {
   };
 }
 
-function decoded(segment: string): string {
+function decodeSegment(segment: string): string {
   try {
     return decodeURIComponent(segment);
   } catch {
-    refuse(404, "Not found");
+    rejectRequest(404, "Not found");
   }
 }

@@ -1,4 +1,4 @@
-import { uuidOf } from "./random.ts";
+import { createUuid } from "./random.ts";
 import type { Marketplace, Role, SampleName, WorkspaceRecord } from "./workspace.ts";
 
 /** The sample users: one for each role, and one without a display name. */
@@ -12,24 +12,48 @@ export const PEOPLE = {
 export type Person = keyof typeof PEOPLE;
 
 /** The marketplace that the sample world simulates. */
-export const US: Marketplace = { id: "ATVPDKIKX0DER", name: "Amazon.com", country: "US", currency: "USD" };
-const GERMANY: Marketplace = { id: "A1PA6795UKMFR9", name: "Amazon.de", country: "DE", currency: "EUR" };
+export const US_MARKETPLACE: Marketplace = {
+  id: "ATVPDKIKX0DER",
+  name: "Amazon.com",
+  country: "US",
+  currency: "USD",
+};
+const GERMAN_MARKETPLACE: Marketplace = {
+  id: "A1PA6795UKMFR9",
+  name: "Amazon.de",
+  country: "DE",
+  currency: "EUR",
+};
 
-export const USUAL_TRAITS = { hasKeepa: true, marketplace: US, postingLagDays: 2 };
+export const DEFAULT_TRAITS = { hasKeepa: true, marketplace: US_MARKETPLACE, postingLagDays: 2 };
 
-type Traits = Pick<WorkspaceRecord, "name" | "mode"> & Partial<typeof USUAL_TRAITS> & { isSolo?: boolean };
+type SampleTraits = Pick<WorkspaceRecord, "name" | "mode"> &
+  Partial<typeof DEFAULT_TRAITS> & { isSolo?: boolean };
 
-const sample = (key: string, traits: Traits) => ({ id: uuidOf(`workspace ${key}`), ...traits });
+const createSample = (key: string, traits: SampleTraits) => ({
+  id: createUuid(`workspace ${key}`),
+  ...traits,
+});
 
 /**
  * The sample workspaces. Their IDs never change. All `PEOPLE` are members, except in a solo workspace, which only has
  * its owner.
  */
-export const WORKSPACES: Record<SampleName, ReturnType<typeof sample>> = {
-  live: sample("live", { name: "Harbor & Lane", mode: "live" }),
-  quiet: sample("quiet", { name: "Alder Street Supply", mode: "live", hasKeepa: false, postingLagDays: 9 }),
-  europe: sample("europe", { name: "Lindqvist Handel", mode: "live", marketplace: GERMANY, isSolo: true }),
-  setup: sample("setup", { name: "Northfield Goods", mode: "setup" }),
-  bare: sample("bare", { name: "Pinecrest Trading", mode: "setup", hasKeepa: false }),
-  demo: sample("demo", { name: "Demo Workspace", mode: "demo" }),
+export const WORKSPACES: Record<SampleName, ReturnType<typeof createSample>> = {
+  live: createSample("live", { name: "Harbor & Lane", mode: "live" }),
+  quiet: createSample("quiet", {
+    name: "Alder Street Supply",
+    mode: "live",
+    hasKeepa: false,
+    postingLagDays: 9,
+  }),
+  europe: createSample("europe", {
+    name: "Lindqvist Handel",
+    mode: "live",
+    marketplace: GERMAN_MARKETPLACE,
+    isSolo: true,
+  }),
+  setup: createSample("setup", { name: "Northfield Goods", mode: "setup" }),
+  bare: createSample("bare", { name: "Pinecrest Trading", mode: "setup", hasKeepa: false }),
+  demo: createSample("demo", { name: "Demo Workspace", mode: "demo" }),
 };

@@ -1,16 +1,16 @@
-import { withOwnOffers } from "../shop/offers.ts";
-import { createWorld, PRODUCTS, type World } from "../world/world.ts";
-import { type Clock, createClock, dayOf } from "./clock.ts";
+import { addOwnOffers } from "../shop/offers.ts";
+import { createWorld, PRODUCT_COUNTS, type World } from "../world/world.ts";
+import { type Clock, createClock, toUtcDay } from "./clock.ts";
 import { createFaults } from "./faults.ts";
-import { uuidOf } from "./random.ts";
-import { PEOPLE, USUAL_TRAITS, WORKSPACES } from "./samples.ts";
-import { createStore, type Store, type Written } from "./store.ts";
+import { createUuid } from "./random.ts";
+import { DEFAULT_TRAITS, PEOPLE, WORKSPACES } from "./samples.ts";
+import { createStore, type SerializedState, type Store } from "./store.ts";
 import type { Switches } from "./switches.ts";
 import type { SampleName, User, Workspace, WorkspaceRecord } from "./workspace.ts";
 
 export { PEOPLE, WORKSPACES };
 
-export const SEED = "zanquill";
+export const DEFAULT_SEED = "zanquill";
 
 export type AuthMode = "dev" | "oidc";
 
@@ -47,21 +47,21 @@ export interface Service {
 }
 
 /** All users and workspaces. */
-const directoryIn = (store: Store) =>
+const getDirectory = (store: Store) =>
   store.get("kernel.directory", () => ({
     users: new Map<string, User>(),
     workspaces: [] as WorkspaceRecord[],
   }));
 
-/** Creates a service with fresh sample data, or with the state saved in `written`. */
+/** Creates a service with fresh sample data, or with the state saved in `savedState`. */
 export function createService(
   options: ServiceOptions,
-  written?: Written,
+  savedState?: SerializedState,
   clock = createClock(options.clock),
 ): Service {
-  const store = createStore(written);
-  const { users, workspaces } = directoryIn(store);
-  const { firstDay } = store.get("kernel.world", () => ({ firstDay: dayOf(clock.now()) }));
+  const store = createStore(savedState);
+  const { users, workspaces } = getDirectory(store);
+  const { firstDay } = store.get("kernel.world", () => ({ firstDay: toUtcDay(clock.now()) }));
   const service: Service = {
     id: "service",
     authMode: options.authMode ?? "dev",
@@ -71,23 +71,29 @@ export function createService(
     policy: { minimum_version: null, force_security_update: false, scope: "none" },
     canSave: true,
     clock,
-    world: createWorld(options.seed ?? SEED, clock, PRODUCTS[options.size ?? "small"], firstDay),
+    world: createWorld(
+      options.seed ?? DEFAULT_SEED,
+      clock,
+      PRODUCT_COUNTS[options.size ?? "small"],
+      firstDay,
+    ),
     store,
     switches: new Map(),
     users,
     workspaces: new Map(),
     faults: createFaults(),
   };
-  for (const record of written ? workspaces : sampleWorkspaces(service)) openWorkspace(service, record);
+  for (const record of savedState ? workspaces : createSampleWorkspaces(service))
+    openWorkspace(service, record);
   return service;
 }
 
-function sampleWorkspaces(service: Service): WorkspaceRecord[] {
+function createSampleWorkspaces(service: Service): WorkspaceRecord[] {
   const team = Object.values(PEOPLE).map(
     ({ email, name, role }) => [addUser(service, email, name).id, role] as const,
   );
   return Object.entries(WORKSPACES).map(([sample, { isSolo, ...traits }]) => ({
-    ...USUAL_TRAITS,
+    ...DEFAULT_TRAITS,
     ...traits,
     sample: sample as SampleName,
     members: new Map(team.filter(([, role]) => !isSolo || role === "owner")),
@@ -95,12 +101,12 @@ function sampleWorkspaces(service: Service): WorkspaceRecord[] {
 }
 
 /** Updates the store's serialized state. Returns whether it changed. */
-export function writeState(service: Service, which: "touched" | "all"): boolean {
-  directoryIn(service.store).workspaces = Array.from(
+export function serializeState(service: Service, scope: "touched" | "all"): boolean {
+  getDirectory(service.store).workspaces = Array.from(
     service.workspaces.values(),
     ({ clock, world, store, switches, users, ...record }) => record,
   );
-  return service.store.write(which);
+  return service.store.updateSerialized(scope);
 }
 
 export function openWorkspace(
@@ -108,7 +114,7 @@ export function openWorkspace(
   record: Pick<WorkspaceRecord, "id" | "name" | "mode"> & Partial<WorkspaceRecord>,
 ): Workspace {
   const workspace = {
-    ...USUAL_TRAITS,
+    ...DEFAULT_TRAITS,
     sample: null,
     members: new Map(),
     ...record,
@@ -118,27 +124,32 @@ export function openWorkspace(
     switches,
     users,
   };
-  workspace.world = withOwnOffers(world, workspace);
+  workspace.world = addOwnOffers(world, workspace);
   workspaces.set(workspace.id, workspace);
   return workspace;
 }
 
 /** Deletes a workspace and all its state. */
-export function closeWorkspace({ workspaces, store }: Service, { id }: Workspace): void {
+export function removeWorkspace({ workspaces, store }: Service, { id }: Workspace): void {
   workspaces.delete(id);
-  store.forget(id);
+  store.deleteStateOf(id);
 }
 
-const addressOf = (email: string) => email.trim().toLowerCase();
+const normalizeEmail = (email: string) => email.trim().toLowerCase();
 
-export const userByEmail = ({ users }: Service, email: string) =>
-  [...users.values()].find((user) => addressOf(user.email) === addressOf(email));
+export const findUserByEmail = ({ users }: Service, email: string) =>
+  [...users.values()].find((user) => normalizeEmail(user.email) === normalizeEmail(email));
 
 /** The ID of the first account with this email address. */
-export const firstIdOf = (email: string) => uuidOf(`user ${addressOf(email)}`);
+export const getFirstUserId = (email: string) => createUuid(`user ${normalizeEmail(email)}`);
 
 /** Adds a user who isn't a member of any workspace yet. */
-export function addUser(service: Service, email: string, name: string | null, id = firstIdOf(email)): User {
+export function addUser(
+  service: Service,
+  email: string,
+  name: string | null,
+  id = getFirstUserId(email),
+): User {
   const user: User = {
     id,
     email: email.trim(),
@@ -150,5 +161,5 @@ export function addUser(service: Service, email: string, name: string | null, id
   return user;
 }
 
-export const workspacesOf = (service: Service, user: User) =>
+export const getUserWorkspaces = (service: Service, user: User) =>
   [...service.workspaces.values()].filter(({ members }) => members.has(user.id));

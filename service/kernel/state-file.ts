@@ -1,27 +1,27 @@
 import { existsSync, readFileSync, renameSync } from "node:fs";
 import { deserialize, serialize } from "node:v8";
-import { writeWhole } from "#shared/whole-file.ts";
+import { writeFileAtomically } from "#shared/atomic-file.ts";
 import { SECOND } from "./clock.ts";
-import { SEED, type Service, type ServiceOptions, writeState } from "./service.ts";
-import type { Written } from "./store.ts";
+import { DEFAULT_SEED, type Service, type ServiceOptions, serializeState } from "./service.ts";
+import type { SerializedState } from "./store.ts";
 
 /**
  * Increase this when the shape of stored data changes, or when the world's products change, since stored data refers to
  * them.
  */
-const VERSION = 6;
+const VERSION = 7;
 
-interface Content {
+interface StateFileContent {
   /** Identifies the version, and the world that the state belongs to. */
   stamp: string;
   /** The service's time when the state was saved. */
   at: number;
-  written: Written;
+  written: SerializedState;
 }
 
-const stampOf = ({ seed = SEED, size = "small" }: ServiceOptions) => `${VERSION} ${size} ${seed}`;
+const createStamp = ({ seed = DEFAULT_SEED, size = "small" }: ServiceOptions) => `${VERSION} ${size} ${seed}`;
 
-function contentOf(path: string): Content | undefined {
+function readContent(path: string): StateFileContent | undefined {
   try {
     return deserialize(readFileSync(path));
   } catch {
@@ -30,19 +30,19 @@ function contentOf(path: string): Content | undefined {
 }
 
 /** Keeps a service's state in a file between runs. */
-export function stateFile(path: string, options: ServiceOptions) {
-  const stamp = stampOf(options);
+export function openStateFile(path: string, options: ServiceOptions) {
+  const stamp = createStamp(options);
   let timer: NodeJS.Timeout | undefined;
   /** Starts as false, so the first write always happens and shows whether the disk is writable. */
   let isSaved = false;
 
-  function write(service: Service, which: "touched" | "all"): void {
+  function write(service: Service, scope: "touched" | "all"): void {
     clearTimeout(timer);
     timer = undefined;
-    if (!writeState(service, which) && isSaved) return;
-    const content: Content = { stamp, at: service.clock.now(), written: service.store.written };
+    if (!serializeState(service, scope) && isSaved) return;
+    const content: StateFileContent = { stamp, at: service.clock.now(), written: service.store.serialized };
     try {
-      writeWhole(path, serialize(content));
+      writeFileAtomically(path, serialize(content));
       isSaved = true;
     } catch (error) {
       isSaved = false;
@@ -53,23 +53,23 @@ export function stateFile(path: string, options: ServiceOptions) {
 
   return {
     /** Returns the last saved state. Renames the file if this version can't read it. */
-    read(): Content | undefined {
-      const content = contentOf(path);
+    read(): StateFileContent | undefined {
+      const content = readContent(path);
       if (content?.stamp === stamp) return content;
       if (existsSync(path)) {
-        const aside = `${path}.${Date.now()}.old`;
-        renameSync(path, aside);
+        const backupPath = `${path}.${Date.now()}.old`;
+        renameSync(path, backupPath);
         console.log(
-          `This version can't read the saved sample data, so it starts over. The old file is now ${aside}.`,
+          `This version can't read the saved sample data, so it starts over. The old file is now ${backupPath}.`,
         );
       }
       return undefined;
     },
     /** Saves any changes within a second. If that fails, it keeps trying. */
-    writeSoon(current: () => Service): void {
+    writeSoon(getService: () => Service): void {
       timer ??= setTimeout(() => {
-        write(current(), "touched");
-        if (!isSaved) this.writeSoon(current);
+        write(getService(), "touched");
+        if (!isSaved) this.writeSoon(getService);
       }, SECOND).unref();
     },
     flush: (service: Service) => write(service, "all"),

@@ -1,46 +1,46 @@
 import { deserialize, serialize } from "node:v8";
 
 /** Serialized pieces of state, by key. */
-export type Written = Map<string, Uint8Array>;
+export type SerializedState = Map<string, Uint8Array>;
 
 /** The state of one service. Saved pieces are only deserialized when someone asks for them. */
-export function createStore(written: Written = new Map()) {
+export function createStore(serialized: SerializedState = new Map()) {
   const pieces = new Map<string, unknown>();
-  const touched = new Set<string>();
-  let hasLost = false;
+  const usedKeys = new Set<string>();
+  let hasDeleted = false;
 
   return {
-    written,
+    serialized,
     pieces: pieces as ReadonlyMap<string, unknown>,
-    get<Piece>(key: string, seed: () => Piece): Piece {
+    get<Piece>(key: string, createPiece: () => Piece): Piece {
       if (!pieces.has(key)) {
-        const bytes = written.get(key);
-        // Deserialized typed arrays share memory with their source. Without a copy, changes would reach `written`.
-        pieces.set(key, bytes ? deserialize(Uint8Array.from(bytes)) : seed());
+        const bytes = serialized.get(key);
+        // Deserialized typed arrays share memory with their source. Without a copy, changes would reach `serialized`.
+        pieces.set(key, bytes ? deserialize(Uint8Array.from(bytes)) : createPiece());
       }
-      touched.add(key);
+      usedKeys.add(key);
       return pieces.get(key) as Piece;
     },
     /** Deletes everything that belongs to a workspace or a user. */
-    forget(id: string): void {
-      for (const map of [pieces, written]) {
+    deleteStateOf(id: string): void {
+      for (const map of [pieces, serialized]) {
         for (const key of map.keys()) if (key.split(" ").includes(id)) map.delete(key);
       }
-      hasLost = true;
+      hasDeleted = true;
     },
-    /** Updates `written`. Returns whether it changed. */
-    write(which: "touched" | "all"): boolean {
-      let hasChanged = hasLost;
+    /** Updates `serialized`. Returns whether it changed. */
+    updateSerialized(scope: "touched" | "all"): boolean {
+      let hasChanged = hasDeleted;
       for (const [key, piece] of pieces) {
-        if (which === "touched" && !touched.has(key)) continue;
+        if (scope === "touched" && !usedKeys.has(key)) continue;
         const bytes = serialize(piece);
-        const before = written.get(key);
-        if (before && bytes.equals(before)) continue;
-        written.set(key, bytes);
+        const previous = serialized.get(key);
+        if (previous && bytes.equals(previous)) continue;
+        serialized.set(key, bytes);
         hasChanged = true;
       }
-      touched.clear();
-      hasLost = false;
+      usedKeys.clear();
+      hasDeleted = false;
       return hasChanged;
     },
   };

@@ -1,8 +1,8 @@
-import { sumOf } from "#shared/arithmetic.ts";
-import { need } from "./access.ts";
-import { DAY, dayOf, HOUR, iso, MINUTE, SECOND } from "./clock.ts";
-import { refuse } from "./refusal.ts";
-import { stateOf } from "./state.ts";
+import { sumBy } from "#shared/arithmetic.ts";
+import { assertRequirements } from "./access.ts";
+import { DAY, HOUR, MINUTE, SECOND, toIsoString, toUtcDay } from "./clock.ts";
+import { rejectRequest } from "./refusal.ts";
+import { defineState } from "./state.ts";
 import type { User, Workspace } from "./workspace.ts";
 
 /** How many tokens Keepa charges for each kind of read. */
@@ -20,7 +20,7 @@ export const TOKEN_COSTS = {
 };
 export const CONFIRM_ABOVE_TOKENS = 40;
 export const REFILL_PER_MINUTE = 60;
-const FULL = 60 * REFILL_PER_MINUTE;
+const FULL_BALANCE = 60 * REFILL_PER_MINUTE;
 /** Tokens per day. A day starts at 00:00 UTC. */
 export const DAILY_LIMITS = { user: 20_000, organization: 50_000, scheduled: 20_000 };
 
@@ -54,45 +54,47 @@ export interface TokenUse {
   calls: number;
 }
 
-const bucket = stateOf("kernel.tokens", (_: Workspace) => ({ left: FULL, at: 0 }));
+const getBalance = defineState("kernel.tokens", (_: Workspace) => ({ left: FULL_BALANCE, at: 0 }));
 /** The time of the last payment for each key, oldest first. */
-const fetched = stateOf("kernel.keepa-cache", (_: Workspace) => new Map<string, number>());
-const MOST_CACHED = 20_000;
-export const tokenUses = stateOf("kernel.token-uses", (_: Workspace): TokenUse[] => []);
+const getPaymentTimes = defineState("kernel.keepa-cache", (_: Workspace) => new Map<string, number>());
+const MAX_CACHED_KEYS = 20_000;
+export const getTokenUses = defineState("kernel.token-uses", (_: Workspace): TokenUse[] => []);
 
-export function tokensLeft({ workspace, now }: Omit<Reader, "user">): number {
-  const { left, at } = bucket(workspace);
-  return Math.min(FULL, left + (Math.max(0, now - at) / MINUTE) * REFILL_PER_MINUTE);
+export function getTokensLeft({ workspace, now }: Omit<Reader, "user">): number {
+  const { left, at } = getBalance(workspace);
+  return Math.min(FULL_BALANCE, left + (Math.max(0, now - at) / MINUTE) * REFILL_PER_MINUTE);
 }
 
 export function setTokens(workspace: Workspace, left: number, now = workspace.clock.now()): void {
-  Object.assign(bucket(workspace), { left, at: Math.max(now, bucket(workspace).at) });
+  Object.assign(getBalance(workspace), { left, at: Math.max(now, getBalance(workspace).at) });
 }
 
-export function usedToday({ workspace, user, now }: Reader): typeof DAILY_LIMITS {
-  const today = tokenUses(workspace).filter(({ day }) => day === dayOf(now));
-  const sum = (uses: TokenUse[]) => sumOf(uses, ({ tokens }) => tokens);
+export function getTokensUsedToday({ workspace, user, now }: Reader): typeof DAILY_LIMITS {
+  const today = getTokenUses(workspace).filter(({ day }) => day === toUtcDay(now));
+  const sumTokens = (uses: TokenUse[]) => sumBy(uses, ({ tokens }) => tokens);
   return {
-    user: sum(today.filter((it) => it.user === user?.id)),
-    organization: sum(today),
-    scheduled: sum(today.filter((it) => it.user === null)),
+    user: sumTokens(today.filter((it) => it.user === user?.id)),
+    organization: sumTokens(today),
+    scheduled: sumTokens(today.filter((it) => it.user === null)),
   };
 }
 
-export function uncachedKeys(
+export function findUncachedKeys(
   { workspace, now }: Reader,
   { kind, keys, cacheMs = HOUR }: KeepaRead,
 ): string[] {
-  const times = fetched(workspace);
-  return [...new Set(keys)].filter((key) => now - (times.get(`${kind} ${key}`) ?? -Infinity) >= cacheMs);
+  const paymentTimes = getPaymentTimes(workspace);
+  return [...new Set(keys)].filter(
+    (key) => now - (paymentTimes.get(`${kind} ${key}`) ?? -Infinity) >= cacheMs,
+  );
 }
 
 /** The tokens that the reads would cost now. Sample data is free. */
 export function estimateTokens(reader: Reader, ...reads: KeepaRead[]): number {
   if (reader.workspace.mode === "demo") return 0;
-  const costOf = (read: KeepaRead) =>
-    uncachedKeys(reader, read).length * (read.tokens ?? TOKEN_COSTS[read.kind]);
-  return sumOf(reads, (read) => Math.ceil(costOf(read)));
+  const getCost = (read: KeepaRead) =>
+    findUncachedKeys(reader, read).length * (read.tokens ?? TOKEN_COSTS[read.kind]);
+  return sumBy(reads, (read) => Math.ceil(getCost(read)));
 }
 
 /**
@@ -102,78 +104,89 @@ export function estimateTokens(reader: Reader, ...reads: KeepaRead[]): number {
  */
 export function spendTokens(reader: Reader, isConfirmed: boolean, ...reads: KeepaRead[]) {
   const { workspace, now } = reader;
-  need(workspace, "keepa");
+  assertRequirements(workspace, "keepa");
   const estimate = estimateTokens(reader, ...reads);
   if (estimate > CONFIRM_ABOVE_TOKENS && !isConfirmed) {
-    refuse(409, { code: "confirm_tokens", estimate, reason: `This uses about ${estimate} Keepa tokens.` });
+    rejectRequest(409, {
+      code: "confirm_tokens",
+      estimate,
+      reason: `This uses about ${estimate} Keepa tokens.`,
+    });
   }
-  const shortage = estimate > 0 && shortageOf(reader, estimate);
+  const shortage = estimate > 0 && findShortage(reader, estimate);
   if (shortage) {
-    for (const read of reads) count(reader, read, "refused", 0);
-    refuse(429, shortage, { "retry-after": String(shortage.retry_after_seconds) });
+    for (const read of reads) recordUse(reader, read, "refused", 0);
+    rejectRequest(429, shortage, { "retry-after": String(shortage.retry_after_seconds) });
   }
 
-  const times = fetched(workspace);
-  const cached = reads.every((read) => uncachedKeys(reader, read).length === 0);
-  let oldest = now;
+  const paymentTimes = getPaymentTimes(workspace);
+  const isCached = reads.every((read) => findUncachedKeys(reader, read).length === 0);
+  let oldestPayment = now;
   for (const read of reads) {
-    const fresh = uncachedKeys(reader, read).map((key) => `${read.kind} ${key}`);
-    count(reader, read, fresh.length ? "ok" : "cached", estimateTokens(reader, read));
-    for (const key of fresh) {
-      times.delete(key);
-      times.set(key, now);
+    const newKeys = findUncachedKeys(reader, read).map((key) => `${read.kind} ${key}`);
+    recordUse(reader, read, newKeys.length ? "ok" : "cached", estimateTokens(reader, read));
+    for (const key of newKeys) {
+      paymentTimes.delete(key);
+      paymentTimes.set(key, now);
     }
-    for (const key of read.keys) oldest = Math.min(oldest, times.get(`${read.kind} ${key}`) ?? now);
+    for (const key of read.keys)
+      oldestPayment = Math.min(oldestPayment, paymentTimes.get(`${read.kind} ${key}`) ?? now);
   }
-  for (const key of times.keys()) {
-    if (times.size <= MOST_CACHED) break;
-    times.delete(key);
+  for (const key of paymentTimes.keys()) {
+    if (paymentTimes.size <= MAX_CACHED_KEYS) break;
+    paymentTimes.delete(key);
   }
 
-  const left = Math.max(0, tokensLeft(reader) - estimate);
+  const left = Math.max(0, getTokensLeft(reader) - estimate);
   if (estimate > 0) setTokens(workspace, left, now);
   return {
-    cached,
-    ...(cached && { cached_at: iso(oldest) }),
+    cached: isCached,
+    ...(isCached && { cached_at: toIsoString(oldestPayment) }),
     tokens_consumed: estimate,
     tokens_left: Math.floor(left),
   };
 }
 
-function shortageOf(reader: Reader, estimate: number) {
-  const wait = (reason: string, ms: number) => ({ reason, retry_after_seconds: Math.ceil(ms / SECOND) });
-  const used = usedToday(reader);
+function findShortage(reader: Reader, estimate: number) {
+  const createShortage = (reason: string, ms: number) => ({
+    reason,
+    retry_after_seconds: Math.ceil(ms / SECOND),
+  });
+  const tokensUsed = getTokensUsedToday(reader);
   const budgets = ["organization", reader.user ? "user" : "scheduled"] as const;
-  if (budgets.some((budget) => used[budget] + estimate > DAILY_LIMITS[budget])) {
-    return wait("Today's Keepa token budget is used up", DAY - (reader.now % DAY));
+  if (budgets.some((budget) => tokensUsed[budget] + estimate > DAILY_LIMITS[budget])) {
+    return createShortage("Today's Keepa token budget is used up", DAY - (reader.now % DAY));
   }
   // A read that costs more than a full balance can run once the balance is full.
-  const missing = Math.min(estimate, FULL) - tokensLeft(reader);
-  return missing > 0 && wait("Not enough Keepa tokens", (missing / REFILL_PER_MINUTE) * MINUTE);
+  const missingTokens = Math.min(estimate, FULL_BALANCE) - getTokensLeft(reader);
+  return (
+    missingTokens > 0 &&
+    createShortage("Not enough Keepa tokens", (missingTokens / REFILL_PER_MINUTE) * MINUTE)
+  );
 }
 
-function count(
+function recordUse(
   { workspace, user, now }: Reader,
   read: KeepaRead,
   outcome: TokenUse["outcome"],
   tokens: number,
 ) {
-  const like = {
-    day: dayOf(now),
+  const use = {
+    day: toUtcDay(now),
     endpoint: read.kind,
     user: user?.id ?? null,
     purpose: read.purpose,
     outcome,
   };
-  const uses = tokenUses(workspace);
-  const same = uses.findLast(
+  const uses = getTokenUses(workspace);
+  const sameUse = uses.findLast(
     (it) =>
-      it.day === like.day &&
-      it.endpoint === like.endpoint &&
-      it.user === like.user &&
-      it.purpose === like.purpose &&
+      it.day === use.day &&
+      it.endpoint === use.endpoint &&
+      it.user === use.user &&
+      it.purpose === use.purpose &&
       it.outcome === outcome,
   );
-  if (same) Object.assign(same, { tokens: same.tokens + tokens, calls: same.calls + 1 });
-  else uses.push({ ...like, tokens, calls: 1 });
+  if (sameUse) Object.assign(sameUse, { tokens: sameUse.tokens + tokens, calls: sameUse.calls + 1 });
+  else uses.push({ ...use, tokens, calls: 1 });
 }

@@ -1,15 +1,15 @@
 /** Validates input for pages that show an error as plain text, not next to a field. The error names the field. */
 import { z } from "zod";
 import { capitalize } from "#shared/format.ts";
-import { unclearMoney } from "#ui/controls/typed-number.ts";
-import { check } from "./plain-words.ts";
-import { refuse } from "./refusal.ts";
+import { getAmbiguityError } from "#ui/controls/typed-number.ts";
+import { validate } from "./plain-words.ts";
+import { rejectRequest } from "./refusal.ts";
 import type { Context } from "./route.ts";
 
-const MOST_NAMED = 4;
+const MAX_ERRORS = 4;
 
 /** The words for the keys in an error. An empty string leaves out a key that means nothing to users. */
-const WORDS = new Map(
+const FIELD_LABELS = new Map(
   Object.entries({
     actions: "action",
     buckets: "age step",
@@ -33,34 +33,36 @@ const WORDS = new Map(
 );
 
 /** Turns ["actions", 1, "min_price"] into "Action 2 min price". */
-const fieldName = (path: readonly PropertyKey[]) =>
+const formatFieldName = (path: readonly PropertyKey[]) =>
   capitalize(
     path
       .flatMap((key) =>
-        typeof key === "number" ? String(key + 1) : (WORDS.get(String(key)) ?? String(key).split("_")),
+        typeof key === "number" ? String(key + 1) : (FIELD_LABELS.get(String(key)) ?? String(key).split("_")),
       )
-      .map((word) => WORDS.get(word) ?? word)
+      .map((word) => FIELD_LABELS.get(word) ?? word)
       .filter(Boolean)
       .join(" "),
   );
 
-export function typedValue<Schema extends z.ZodType>(schema: Schema, value: unknown): z.output<Schema> {
-  const result = check(schema, value);
+export function parseTypedValue<Schema extends z.ZodType>(schema: Schema, value: unknown): z.output<Schema> {
+  const result = validate(schema, value);
   if (result.success) return result.data;
   const sentences = result.error.issues
-    .slice(0, MOST_NAMED)
-    .map(({ path, message }) => `${fieldName(path)}: ${message.replace(/\.$/, "")}.`);
-  refuse(422, sentences.join(" "));
+    .slice(0, MAX_ERRORS)
+    .map(({ path, message }) => `${formatFieldName(path)}: ${message.replace(/\.$/, "")}.`);
+  rejectRequest(422, sentences.join(" "));
 }
 
-export const typedBody = <Schema extends z.ZodType>({ body }: Pick<Context, "body">, schema: Schema) =>
-  body(z.unknown().transform((sent) => typedValue(schema, sent)));
+export const parseTypedBody = <Schema extends z.ZodType>(
+  { parseBody }: Pick<Context, "parseBody">,
+  schema: Schema,
+) => parseBody(z.unknown().transform((value) => parseTypedValue(schema, value)));
 
 /** An amount as people type it. Refuses text that could mean either 1250 or 1.25. */
-export const typedMoney = <Output, Input>(amounts: z.ZodType<Output, Input>) =>
+export const createTypedAmountSchema = <Output, Input>(amountSchema: z.ZodType<Output, Input>) =>
   z
     .custom<Input>()
-    .refine((text) => typeof text !== "string" || !unclearMoney(text), {
-      error: ({ input }) => unclearMoney(String(input)),
+    .refine((text) => typeof text !== "string" || !getAmbiguityError(text), {
+      error: ({ input }) => getAmbiguityError(String(input)),
     })
-    .pipe(amounts);
+    .pipe(amountSchema);

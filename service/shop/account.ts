@@ -1,35 +1,35 @@
-import { DAY, dayOf, HOUR } from "#service/kernel/clock.ts";
-import { settledUntil } from "#service/kernel/due.ts";
-import { derivedOf, stateOf } from "#service/kernel/state.ts";
+import { DAY, HOUR, toUtcDay } from "#service/kernel/clock.ts";
+import { getCaughtUpTime } from "#service/kernel/due.ts";
+import { defineCache, defineState } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { sumOf } from "#shared/arithmetic.ts";
+import { sumBy } from "#shared/arithmetic.ts";
 import { Books, type Deposit } from "./books.ts";
 import {
-  apply,
+  applyChange,
   type Change,
   findLot,
+  findNewDeposits,
+  findNewLines,
   type ImportedLine,
   type NewListing,
   type NewLot,
   type Repricing,
-  type Units,
-  unseen,
-  unseenDeposits,
+  type UnitsBySku,
 } from "./changes.ts";
-import { countClaims } from "./claims.ts";
-import { type Calendar, calendarOf, type Day, FIRST_DAY } from "./days.ts";
-import { foreseeOrders } from "./foresee.ts";
+import { updateClaims } from "./claims.ts";
+import { type Calendar, type Day, FIRST_DAY, getCalendar } from "./days.ts";
+import { predictOrders } from "./foresee.ts";
 import type { CostedLine } from "./ledger.ts";
 import type { Cents } from "./money.ts";
-import { findOrder, type Order, orderIds, ordersOf } from "./orders.ts";
-import { seedSkus } from "./seed.ts";
-import { type Settlement, settledThrough, settlementsOf } from "./settlements.ts";
+import { createOrderIdLookup, findOrder, getOrders, type Order } from "./orders.ts";
+import { createSampleSkus } from "./seed.ts";
+import { getLastSettledDay, getSettlements, type Settlement } from "./settlements.ts";
 import type { Consignment, Lot, Prices, Sku } from "./sku.ts";
-import { agesOf, type Pace, pacesOf, type Stock, stockOf } from "./stock.ts";
+import { calculateSalesPaces, calculateStock, getStockAges, type SalesPace, type Stock } from "./stock.ts";
 import { type Sums, sumGroups, sumLines } from "./sums.ts";
-import { shownPriceOf, trade } from "./trade.ts";
+import { getShownPrice, simulateNextDay } from "./trade.ts";
 
-interface Kept {
+interface SavedAccount {
   /** True once Amazon has been connected. Its data stays even if the account is disconnected later. */
   hasBusiness: boolean;
   changes: { day: Day; change: Change }[];
@@ -42,28 +42,28 @@ interface Kept {
 }
 
 /** Everything that is saved. The rest is calculated from this and the seed after a restart. */
-const keptOf = stateOf(
+const getSavedAccount = defineState(
   "account.record",
-  (_: Workspace): Kept => ({ hasBusiness: false, changes: [], names: [] }),
+  (_: Workspace): SavedAccount => ({ hasBusiness: false, changes: [], names: [] }),
 );
 
-const accounts = derivedOf((workspace: Workspace) => new Account(workspace));
+const getCachedAccount = defineCache((workspace: Workspace) => new Account(workspace));
 
 /**
  * Returns the record of the seller's business, up to the current time. Call this in each request instead of keeping the
  * result.
  */
-export const accountOf = (workspace: Workspace): Account => accounts(workspace).catchUp();
+export const getAccount = (workspace: Workspace): Account => getCachedAccount(workspace).catchUp();
 
 /**
- * Adds one missing day to the record, so that `accountOf` has less to catch up on. Returns false if there is nothing
+ * Adds one missing day to the record, so that `getAccount` has less to catch up on. Returns false if there is nothing
  * left to do before the next scheduled task.
  */
-export const tradeOneDay = (workspace: Workspace): boolean => accounts(workspace).tradeOneDay();
+export const catchUpOneDay = (workspace: Workspace): boolean => getCachedAccount(workspace).catchUpOneDay();
 
 const isConnected = ({ mode }: Workspace) => mode === "live" || mode === "demo";
 
-export type Only = (sku: Sku) => boolean;
+export type SkuFilter = (sku: Sku) => boolean;
 
 /** A ledger line with its day, SKU and order ID, for use in other areas. */
 export interface Posting extends Omit<CostedLine, "sku" | "order"> {
@@ -83,7 +83,7 @@ export class Account {
   /** The current day in the marketplace. Its orders are added to the record when the day ends. */
   today: Day = 0;
   /** The last day for which Amazon has posted money. */
-  postedThrough: Day = 0;
+  lastPostedDay: Day = 0;
   /** False until Amazon has been connected. */
   hasBusiness = false;
 
@@ -92,112 +92,121 @@ export class Account {
   readonly #workspace: Workspace;
   #books: Books;
   /** The last day for which Amazon would have posted money by now if it were connected. */
-  #postable: Day = 0;
+  #lastPostableDay: Day = 0;
   /** The hour when the account last caught up with the clock. */
-  #hour = 0;
+  #lastCheckedHour = 0;
   /** How many units of each SKU's lots have been sold, by SKU index. Null when this needs to be recalculated. */
-  #taken: Int32Array | null = null;
-  #paces: Pace[] | null = null;
+  #soldUnits: Int32Array | null = null;
+  #salesPaces: SalesPace[] | null = null;
   /** Today's price changes since the last change of another kind. New price changes are added here. */
   #repricing: Repricing | null = null;
   /** The index of each SKU name in the saved `names`. */
-  readonly #places = new Map<string, number>();
+  readonly #nameIndexes = new Map<string, number>();
 
   constructor(workspace: Workspace) {
     this.#workspace = workspace;
-    this.calendar = calendarOf(workspace);
-    this.#books = this.#open();
+    this.calendar = getCalendar(workspace);
+    this.#books = this.#createBooks();
   }
 
-  #open(): Books {
+  #createBooks(): Books {
     const workspace = this.#workspace;
-    const kept = keptOf(workspace);
-    const today = this.calendar.dayAt(workspace.clock.now());
+    const saved = getSavedAccount(workspace);
+    const today = this.calendar.getDayAt(workspace.clock.now());
     const books = new Books(workspace);
-    kept.hasBusiness ||= isConnected(workspace);
+    saved.hasBusiness ||= isConnected(workspace);
     // Once Amazon is connected again, it also provides the days that were missed.
-    if (isConnected(workspace)) delete kept.until;
-    books.until = kept.hasBusiness ? (kept.until ?? Infinity) : FIRST_DAY - 1;
-    this.hasBusiness = kept.hasBusiness;
-    if (kept.hasBusiness) {
-      seedSkus(books, workspace);
+    if (isConnected(workspace)) delete saved.until;
+    books.lastAmazonDay = saved.hasBusiness ? (saved.until ?? Infinity) : FIRST_DAY - 1;
+    this.hasBusiness = saved.hasBusiness;
+    if (saved.hasBusiness) {
+      createSampleSkus(books, workspace);
       books.hasAmazon = true;
-      books.handedOver = kept.handedOver = Math.min(kept.handedOver ?? today, today);
+      books.handoverDay = saved.handedOver = Math.min(saved.handedOver ?? today, today);
     }
-    for (const [place, name] of kept.names.entries()) this.#places.set(name, place);
-    for (const entry of kept.changes) {
+    for (const [nameIndex, name] of saved.names.entries()) this.#nameIndexes.set(name, nameIndex);
+    for (const entry of saved.changes) {
       entry.day = Math.min(entry.day, today);
-      while (books.through < entry.day - 1) trade(books);
-      apply(books, entry.change, entry.day, kept.names);
+      while (books.lastDay < entry.day - 1) simulateNextDay(books);
+      applyChange(books, entry.change, entry.day, saved.names);
     }
     return books;
   }
 
-  tradeOneDay(): boolean {
-    const isBehind = this.#books.through < this.calendar.dayAt(settledUntil(this.#workspace)) - 1;
-    if (isBehind) trade(this.#books);
+  catchUpOneDay(): boolean {
+    const isBehind = this.#books.lastDay < this.calendar.getDayAt(getCaughtUpTime(this.#workspace)) - 1;
+    if (isBehind) simulateNextDay(this.#books);
     return isBehind;
   }
 
   catchUp(): this {
     const now = this.#workspace.clock.now();
-    const isFollowed = this.hasBusiness && this.#books.until === Infinity;
-    const isNew = !isFollowed && isConnected(this.#workspace);
-    const isLeft = isFollowed && !isConnected(this.#workspace);
+    const wasConnected = this.hasBusiness && this.#books.lastAmazonDay === Infinity;
+    const isNewlyConnected = !wasConnected && isConnected(this.#workspace);
+    const isDisconnected = wasConnected && !isConnected(this.#workspace);
     // Return early, because a search calls this a million times. New days always start on the hour, so checking once an
     // hour is enough.
-    if (!isNew && !isLeft && Math.floor(now / HOUR) === this.#hour) return this;
-    this.#hour = Math.floor(now / HOUR);
-    const today = this.calendar.dayAt(now);
-    const postable = this.calendar.dayAt(now - this.#workspace.postingLagDays * DAY) - 1;
-    const startsOver = today < this.today || isNew;
-    if (!startsOver && !isLeft && today === this.today && postable === this.#postable) return this;
-    if (startsOver) this.#books = this.#open();
-    if (isLeft) this.#books.until = keptOf(this.#workspace).until = today - 1;
-    while (this.#books.through < today - 1) trade(this.#books);
+    if (!isNewlyConnected && !isDisconnected && Math.floor(now / HOUR) === this.#lastCheckedHour) return this;
+    this.#lastCheckedHour = Math.floor(now / HOUR);
+    const today = this.calendar.getDayAt(now);
+    const lastPostableDay = this.calendar.getDayAt(now - this.#workspace.postingLagDays * DAY) - 1;
+    const shouldRestart = today < this.today || isNewlyConnected;
+    if (
+      !shouldRestart &&
+      !isDisconnected &&
+      today === this.today &&
+      lastPostableDay === this.#lastPostableDay
+    )
+      return this;
+    if (shouldRestart) this.#books = this.#createBooks();
+    if (isDisconnected) this.#books.lastAmazonDay = getSavedAccount(this.#workspace).until = today - 1;
+    while (this.#books.lastDay < today - 1) simulateNextDay(this.#books);
     this.today = today;
-    this.#postable = postable;
-    this.#moved();
+    this.#lastPostableDay = lastPostableDay;
+    this.#refresh();
     return this;
   }
 
-  #moved(): void {
-    const { until, uploads } = this.#books;
-    const read = Math.min(this.#postable, until - this.#workspace.postingLagDays);
-    this.postedThrough = until === Infinity ? this.#postable : Math.max(read, ...uploads.keys());
-    countClaims(this.#books);
+  #refresh(): void {
+    const { lastAmazonDay, uploads } = this.#books;
+    const lastReadDay = Math.min(this.#lastPostableDay, lastAmazonDay - this.#workspace.postingLagDays);
+    this.lastPostedDay =
+      lastAmazonDay === Infinity ? this.#lastPostableDay : Math.max(lastReadDay, ...uploads.keys());
+    updateClaims(this.#books);
     this.version++;
-    this.#taken = null;
-    this.#paces = null;
+    this.#soldUnits = null;
+    this.#salesPaces = null;
     this.#repricing = null;
   }
 
   #change(change: Change): void {
-    keptOf(this.#workspace).changes.push({ day: this.today, change });
-    apply(this.#books, change, this.today);
-    this.#moved();
+    getSavedAccount(this.#workspace).changes.push({ day: this.today, change });
+    applyChange(this.#books, change, this.today);
+    this.#refresh();
   }
 
-  #newId(kind: string): string {
-    return `${kind}-${keptOf(this.#workspace).changes.length + 1}`;
+  #createId(kind: string): string {
+    return `${kind}-${getSavedAccount(this.#workspace).changes.length + 1}`;
   }
 
   /** Only assigns costs to sales when the costs are needed, so that several changes take just one pass. */
-  #cost(): Int32Array {
-    this.#taken ??= this.#books.ledger.cost(this.#books.skus);
-    return this.#taken;
+  #assignCosts(): Int32Array {
+    this.#soldUnits ??= this.#books.ledger.assignCosts(this.#books.skus);
+    return this.#soldUnits;
   }
 
-  get #costed(): Books {
-    this.#cost();
+  get #booksWithCosts(): Books {
+    this.#assignCosts();
     return this.#books;
   }
 
   /** The time up to which Amazon has provided data: now, or the start of the day on which Amazon was disconnected. */
-  get readAt(): number | null {
+  get lastReadAt(): number | null {
     if (!this.hasBusiness) return null;
-    const { until } = this.#books;
-    return until === Infinity ? this.#workspace.clock.now() : this.calendar.startOf(until + 1);
+    const { lastAmazonDay } = this.#books;
+    return lastAmazonDay === Infinity
+      ? this.#workspace.clock.now()
+      : this.calendar.startOf(lastAmazonDay + 1);
   }
 
   // SKUs and stock
@@ -211,122 +220,128 @@ export class Account {
     return this.#books.consignments;
   }
 
-  sku(name: string): Sku | undefined {
+  findSku(name: string): Sku | undefined {
     return this.#books.byName.get(name);
   }
 
-  skusOf(asin: string): readonly Sku[] {
+  getSkusByAsin(asin: string): readonly Sku[] {
     return this.#books.byAsin.get(asin) ?? [];
   }
 
-  lot(id: string): { sku: Sku; lot: Lot } | undefined {
+  findLot(id: string): { sku: Sku; lot: Lot } | undefined {
     return findLot(this.#books, id);
   }
 
   /** Includes buy costs dated up to today in UTC, because forms suggest that date. */
-  stock(sku: Sku): Stock {
-    return stockOf(sku, this.#cost()[sku.index]!, dayOf(this.#workspace.clock.now()));
+  getStock(sku: Sku): Stock {
+    return calculateStock(sku, this.#assignCosts()[sku.index]!, toUtcDay(this.#workspace.clock.now()));
   }
 
   /** Unsold units that are neither offered nor on their way to Amazon. */
-  unitsAtHome(sku: Sku): number {
-    const { left, held } = this.stock(sku);
-    return Math.max(0, sumOf(left, ({ units }) => units) - held - sku.lost);
+  countUnitsAtHome(sku: Sku): number {
+    const { remainingLots, totalUnits } = this.getStock(sku);
+    return Math.max(0, sumBy(remainingLots, ({ units }) => units) - totalUnits - sku.lost);
   }
 
   /** The price that buyers saw on a day. 0 if they saw no offer. */
-  shownPrice(sku: Sku, day: Day): Cents {
-    if (day >= this.today) return shownPriceOf(sku, this.today);
-    const { days, prices } = this.#books.shown[sku.index]!;
+  getShownPrice(sku: Sku, day: Day): Cents {
+    if (day >= this.today) return getShownPrice(sku, this.today);
+    const { days, prices } = this.#books.priceHistories[sku.index]!;
     return prices[days.findLastIndex((since) => since <= day)] ?? 0;
   }
 
   /** The available units at the start of one of the last 30 days, by SKU index. */
-  openingUnits(day: Day): readonly number[] | undefined {
-    return this.#books.counts.get(day);
+  getOpeningUnits(day: Day): readonly number[] | undefined {
+    return this.#books.unitCountsByDay.get(day);
   }
 
-  ages(sku: Sku): { days: number; units: number }[] {
-    return agesOf(sku, this.today);
+  getStockAges(sku: Sku): { days: number; units: number }[] {
+    return getStockAges(sku, this.today);
   }
 
-  pace(sku: Sku): Pace {
-    this.#paces ??= pacesOf(this.#books, this.postedThrough);
-    return this.#paces[sku.index]!;
+  getSalesPace(sku: Sku): SalesPace {
+    this.#salesPaces ??= calculateSalesPaces(this.#books, this.lastPostedDay);
+    return this.#salesPaces[sku.index]!;
   }
 
   // Posted money
 
-  total(from: Day, to: Day, only?: Only): Sums {
-    return this.#sum(from, to, 1, () => 0, only)[0]!;
+  getTotal(from: Day, to: Day, filter?: SkuFilter): Sums {
+    return this.#sum(from, to, 1, () => 0, filter)[0]!;
   }
 
   /** One entry for each day, even if nothing was posted. */
-  daily(from: Day, to: Day, only?: Only): Sums[] {
-    return this.#sum(from, to, Math.max(0, to - from + 1), (day) => day - from, only);
+  getDailySums(from: Day, to: Day, filter?: SkuFilter): Sums[] {
+    return this.#sum(from, to, Math.max(0, to - from + 1), (day) => day - from, filter);
   }
 
   /**
-   * Only returns groups with anything posted. Charges without a SKU have the key null, so `keyOf` must never return
+   * Only returns groups with anything posted. Charges without a SKU have the key null, so `getKey` must never return
    * null.
    */
-  grouped<Key>(from: Day, to: Day, keyOf: (sku: Sku) => Key): Map<Key | null, Sums> {
-    return sumGroups(this.#costed, from, Math.min(to, this.postedThrough), keyOf);
+  groupSums<Key>(from: Day, to: Day, getKey: (sku: Sku) => Key): Map<Key | null, Sums> {
+    return sumGroups(this.#booksWithCosts, from, Math.min(to, this.lastPostedDay), getKey);
   }
 
-  #sum(from: Day, to: Day, places: number, placeOf: (day: Day) => number, only?: Only): Sums[] {
-    const counts = only && this.skus.map(only);
-    return sumLines(this.#costed, from, Math.min(to, this.postedThrough), places, (line, day) =>
-      !counts || counts[line.sku] ? placeOf(day) : -1,
+  #sum(
+    from: Day,
+    to: Day,
+    groupCount: number,
+    getGroupIndex: (day: Day) => number,
+    filter?: SkuFilter,
+  ): Sums[] {
+    const isSkuIncluded = filter && this.skus.map(filter);
+    return sumLines(this.#booksWithCosts, from, Math.min(to, this.lastPostedDay), groupCount, (line, day) =>
+      !isSkuIncluded || isSkuIncluded[line.sku] ? getGroupIndex(day) : -1,
     );
   }
 
   /** The individual lines, oldest first. A large workspace has about 600 a day. */
-  postings(from: Day, to: Day): Posting[] {
-    const idOf = orderIds(this.#books);
+  getPostings(from: Day, to: Day): Posting[] {
+    const getOrderId = createOrderIdLookup(this.#books);
     const postings: Posting[] = [];
-    this.#costed.ledger.each(from, Math.min(to, this.postedThrough), (line, day) => {
+    this.#booksWithCosts.ledger.forEachLine(from, Math.min(to, this.lastPostedDay), (line, day) => {
       if (line.kind === "cancelled") return;
       postings.push({
         ...line,
         day,
         sku: this.skus[line.sku] ?? null,
-        order: line.order ? idOf(line.order) : null,
+        order: line.order ? getOrderId(line.order) : null,
       });
     });
     return postings;
   }
 
   /** The total cost of the lots bought on these days, as a positive number. */
-  purchases(from: Day, to: Day): Cents {
-    let spent = 0;
+  getPurchaseCosts(from: Day, to: Day): Cents {
+    let totalCost = 0;
     for (const { lots } of this.skus) {
-      for (const { day, units, landed } of lots) if (day >= from && day <= to) spent += units * landed;
+      for (const { day, units, landed } of lots) if (day >= from && day <= to) totalCost += units * landed;
     }
-    return spent;
+    return totalCost;
   }
 
   /** The first day with anything posted. */
-  get postedSince(): Day | null {
-    const first = this.#books.ledger.firstDay();
-    return first !== null && first <= this.postedThrough ? first : null;
+  get firstPostedDay(): Day | null {
+    const first = this.#books.ledger.getFirstDay();
+    return first !== null && first <= this.lastPostedDay ? first : null;
   }
 
-  get settledThrough(): Day {
-    return settledThrough(this.postedThrough);
+  get lastSettledDay(): Day {
+    return getLastSettledDay(this.lastPostedDay);
   }
 
-  settlements(): Settlement[] {
-    return settlementsOf(this.#books, this.postedThrough);
+  getSettlements(): Settlement[] {
+    return getSettlements(this.#books, this.lastPostedDay);
   }
 
   /** The money that reached the bank on these days. Null if there was none. */
-  paidOut(from: Day, to: Day): Cents | null {
-    const paid = [
-      ...this.settlements().map(({ paid, payout }) => ({ day: paid, amount: payout })),
+  getPayoutTotal(from: Day, to: Day): Cents | null {
+    const payouts = [
+      ...this.getSettlements().map(({ paid, payout }) => ({ day: paid, amount: payout })),
       ...this.#books.deposits.values(),
     ].filter(({ day }) => day >= from && day <= Math.min(to, this.today));
-    return paid.length > 0 ? sumOf(paid, ({ amount }) => amount) : null;
+    return payouts.length > 0 ? sumBy(payouts, ({ amount }) => amount) : null;
   }
 
   hasUploadedSales(from: Day, to: Day): boolean {
@@ -334,25 +349,25 @@ export class Account {
   }
 
   /** Which of Amazon's records the amounts for these days come from. */
-  source(from: Day, to: Day): "settlement" | "transactions" | "mixed" | "none" {
-    if (this.total(from, to).lines === 0) return "none";
-    if (Math.min(to, this.postedThrough) <= this.settledThrough) return "settlement";
-    return Math.max(from, FIRST_DAY) > this.settledThrough ? "transactions" : "mixed";
+  getSource(from: Day, to: Day): "settlement" | "transactions" | "mixed" | "none" {
+    if (this.getTotal(from, to).lines === 0) return "none";
+    if (Math.min(to, this.lastPostedDay) <= this.lastSettledDay) return "settlement";
+    return Math.max(from, FIRST_DAY) > this.lastSettledDay ? "transactions" : "mixed";
   }
 
   // Orders, posted or not
 
   /** Newest first. */
-  orders(from: Day, to: Day): Order[] {
-    return ordersOf(this.#books, from, to);
+  getOrders(from: Day, to: Day): Order[] {
+    return getOrders(this.#books, from, to);
   }
 
   /** Today's orders up to a given time, newest first. Sums and stock don't include them until the day has ended. */
-  pendingOrders(until: number): Order[] {
-    return foreseeOrders(this.#books, this.#workspace).filter(({ at }) => at <= until);
+  getPendingOrders(until: number): Order[] {
+    return predictOrders(this.#books, this.#workspace).filter(({ at }) => at <= until);
   }
 
-  order(id: string): Order | undefined {
+  findOrder(id: string): Order | undefined {
     return findOrder(this.#books, id);
   }
 
@@ -360,31 +375,31 @@ export class Account {
 
   /** Returns the IDs of the lots. A lot with an existing ID replaces the old lot. */
   addLots(lots: readonly NewLot[]): string[] {
-    const batch = this.#newId("added");
-    const named = lots.map((lot, i) => ({ ...lot, id: lot.id ?? `${batch}-${i + 1}` }));
-    this.#change({ type: "lots", lots: named });
-    return named.map(({ id }) => id);
+    const batch = this.#createId("added");
+    const lotsWithIds = lots.map((lot, i) => ({ ...lot, id: lot.id ?? `${batch}-${i + 1}` }));
+    this.#change({ type: "lots", lots: lotsWithIds });
+    return lotsWithIds.map(({ id }) => id);
   }
 
   removeLot(id: string): void {
     this.#change({ type: "lot removed", id });
   }
 
-  list(listing: NewListing): Sku {
-    const rate = this.#shareOf(listing.asin);
+  saveListing(listing: NewListing): Sku {
+    const rate = this.#estimateDailySales(listing.asin);
     this.#change({ type: "listing", listing: { ...listing }, rate });
-    return this.sku(listing.sku)!;
+    return this.findSku(listing.sku)!;
   }
 
   /**
    * Estimates how many units per day an additional seller would sell. If nobody offers the product now, this uses the
    * last day on which someone did.
    */
-  #shareOf(asin: string): number {
+  #estimateDailySales(asin: string): number {
     const { world, clock } = this.#workspace;
-    const product = world.product(asin);
+    const product = world.findProduct(asin);
     for (let at = clock.now(); product && at > product.listedAt; at -= DAY) {
-      const { monthlySales, offerCount } = world.market(product, at);
+      const { monthlySales, offerCount } = world.getMarket(product, at);
       if (offerCount > 0) return monthlySales / 30 / (offerCount + 1);
     }
     return 0;
@@ -394,43 +409,43 @@ export class Account {
    * Changes a listing's prices. Omitted prices stay the same, and null removes a limit. After that, only people and the
    * repricer change the price.
    */
-  setPrices({ sku }: Sku, wanted: Partial<Prices>): void {
+  setPrices({ name }: Sku, changes: Partial<Prices>): void {
     const prices: Partial<Prices> = Object.fromEntries(
-      Object.entries(wanted).filter(([, value]) => value !== undefined),
+      Object.entries(changes).filter(([, value]) => value !== undefined),
     );
-    const change: Change = { type: "prices", sku, prices };
+    const change: Change = { type: "prices", sku: name, prices };
     const { price, ...limits } = prices;
-    if (price !== undefined && Object.keys(limits).length === 0) this.#keepPrice(sku, price);
+    if (price !== undefined && Object.keys(limits).length === 0) this.#savePrice(name, price);
     else {
-      keptOf(this.#workspace).changes.push({ day: this.today, change });
+      getSavedAccount(this.#workspace).changes.push({ day: this.today, change });
       this.#repricing = null;
     }
     // Don't recalculate costs and sales rates, because they don't depend on prices. This keeps repricing all listings
     // fast.
-    apply(this.#books, change, this.today);
+    applyChange(this.#books, change, this.today);
     this.version++;
   }
 
-  #keepPrice(sku: string, price: Cents): void {
-    const kept = keptOf(this.#workspace);
-    const place = this.#places.get(sku) ?? kept.names.push(sku) - 1;
-    this.#places.set(sku, place);
+  #savePrice(sku: string, price: Cents): void {
+    const saved = getSavedAccount(this.#workspace);
+    const nameIndex = this.#nameIndexes.get(sku) ?? saved.names.push(sku) - 1;
+    this.#nameIndexes.set(sku, nameIndex);
     if (!this.#repricing) {
       this.#repricing = { type: "repricing", skus: [], prices: [] };
-      kept.changes.push({ day: this.today, change: this.#repricing });
+      saved.changes.push({ day: this.today, change: this.#repricing });
     }
-    this.#repricing.skus.push(place);
+    this.#repricing.skus.push(nameIndex);
     this.#repricing.prices.push(price);
   }
 
   /** Ends the listing. Units at Amazon stay there. */
-  remove({ sku }: Sku): void {
-    this.#change({ type: "removal", sku });
+  endListing({ name }: Sku): void {
+    this.#change({ type: "removal", sku: name });
   }
 
   /** Records that units are on their way to Amazon, and posts Amazon's fees for them. Returns the consignment's ID. */
-  send(items: Units, fees: Cents = 0, leaves: Day = this.today): string {
-    const id = this.#newId("sent");
+  sendShipment(items: UnitsBySku, fees: Cents = 0, leaves: Day = this.today): string {
+    const id = this.#createId("sent");
     this.#change({ type: "sent", id, items: structuredClone(items), fees, leaves });
     return id;
   }
@@ -439,12 +454,12 @@ export class Account {
    * Records what Amazon has received. `items` contains all units received so far. Once the consignment is closed,
    * missing units are lost.
    */
-  receive(id: string, items: Units, closed: boolean): void {
-    this.#change({ type: "received", id, items: structuredClone(items), closed });
+  recordArrival(id: string, items: UnitsBySku, isClosed: boolean): void {
+    this.#change({ type: "received", id, items: structuredClone(items), closed: isClosed });
   }
 
   /** Cancels a consignment. Units that Amazon hasn't received stay at home. */
-  recall(id: string): void {
+  cancelShipment(id: string): void {
     this.#change({ type: "recalled", id });
   }
 
@@ -452,9 +467,9 @@ export class Account {
    * Adds lines from an uploaded report, and returns how many were new. Skips lines that Amazon provides itself, lines
    * that were already uploaded, and lines outside the days on record.
    */
-  importLines(all: readonly ImportedLine[], paid: readonly Deposit[] = []): number {
-    const lines = structuredClone(unseen(this.#books, all));
-    const deposits = structuredClone(unseenDeposits(this.#books, paid));
+  importLines(importedLines: readonly ImportedLine[], importedDeposits: readonly Deposit[] = []): number {
+    const lines = structuredClone(findNewLines(this.#books, importedLines));
+    const deposits = structuredClone(findNewDeposits(this.#books, importedDeposits));
     if (lines.length + deposits.length > 0) this.#change({ type: "import", lines, deposits });
     return lines.length;
   }

@@ -1,50 +1,59 @@
 import { expect, test } from "vitest";
 import { DAY } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
-import { EXAMPLE } from "#service/world/products.ts";
-import { accountOf } from "./account.ts";
+import { EXAMPLE_PRODUCT } from "#service/world/products.ts";
+import { getAccount } from "./account.ts";
 import { isClaim } from "./sku.ts";
 
-const { control, workspace } = testService();
+const { control, getWorkspace } = testService();
 
-const account = () => accountOf(workspace());
-const list = (channel: "FBA" | "FBM", quantity?: number) =>
-  account().list({ sku: "A", asin: EXAMPLE.asin, condition: "new_new", price: 2000, channel, quantity });
-const lot = (day: number, units: number, cents: number) => {
-  return { sku: "A", day: account().today + day, units, landed: cents, extra: 0, supplier: null };
+const getTestAccount = () => getAccount(getWorkspace());
+const saveListing = (channel: "FBA" | "FBM", quantity?: number) =>
+  getTestAccount().saveListing({
+    sku: "A",
+    asin: EXAMPLE_PRODUCT.asin,
+    condition: "new_new",
+    price: 2000,
+    channel,
+    quantity,
+  });
+const createLot = (day: number, units: number, cents: number) => {
+  return { sku: "A", day: getTestAccount().today + day, units, landed: cents, extra: 0, supplier: null };
 };
 
 /** Purchases and claims are identified by their cost. Each step takes a day. */
 const STEPS: Record<string, (...numbers: number[]) => unknown> = {
-  buy: (units, cents, day = 0) => account().addLots([lot(day, units!, cents!)]),
-  buyUndated: (units, cents) => account().addLots([{ ...lot(0, units!, cents!), isDayGuessed: true }]),
+  buy: (units, cents, day = 0) => getTestAccount().addLots([createLot(day, units!, cents!)]),
+  buyUndated: (units, cents) =>
+    getTestAccount().addLots([{ ...createLot(0, units!, cents!), isDayGuessed: true }]),
   claim: (units, cents) =>
-    account().addLots([{ ...lot(0, units!, cents!), id: `${cents}`, enteredWith: "shipment" }]),
-  send: (units, claim) => account().send([{ sku: "A", units: units!, claim: `${claim}` }]),
+    getTestAccount().addLots([{ ...createLot(0, units!, cents!), id: `${cents}`, enteredWith: "shipment" }]),
+  send: (units, claim) => getTestAccount().sendShipment([{ sku: "A", units: units!, claim: `${claim}` }]),
   remove: (cents) =>
-    account().removeLot(
-      account()
-        .sku("A")!
+    getTestAccount().removeLot(
+      getTestAccount()
+        .findSku("A")!
         .lots.find(({ landed }) => landed === cents)!.id,
     ),
   offer(quantity, cents) {
-    list("FBM", quantity);
-    account().addLots([{ ...lot(0, quantity!, cents!), enteredWith: "offer" }]);
+    saveListing("FBM", quantity);
+    getTestAccount().addLots([{ ...createLot(0, quantity!, cents!), enteredWith: "offer" }]);
   },
   sellOut() {
-    for (let days = 0; days < 200 && account().sku("A")!.available > 0; days++) control.advance(DAY);
+    for (let days = 0; days < 200 && getTestAccount().findSku("A")!.available > 0; days++)
+      control.advance(DAY);
   },
-  fba: () => list("FBA"),
+  fba: () => saveListing("FBA"),
 };
 
-function live(history: string): string {
+function runHistory(history: string): string {
   for (const step of history.split("; ")) {
     const [name, ...numbers] = step.split(" ");
     STEPS[name!]!(...numbers.map(Number));
     control.advance(DAY);
   }
-  return account()
-    .sku("A")!
+  return getTestAccount()
+    .findSku("A")!
     .lots.toSorted((a, b) => a.landed - b.landed)
     .map(({ units, landed }) => `${units} at ${landed}`)
     .join(", ");
@@ -74,15 +83,15 @@ test.each([
   ["whose remaining units go to Amazon", "offer 20 5; fba; claim 12 6; send 12 6", "20 at 5"],
   ["that was offered from home before it was typed", "offer 20 6; buy 20 5 -3", "20 at 5"],
 ])("a purchase %s counts once", (_, history, counted) => {
-  list("FBA");
-  expect(live(history)).toBe(counted);
+  saveListing("FBA");
+  expect(runHistory(history)).toBe(counted);
 });
 
 test("keeps a claim as it was entered, even if only some of its units count, and after a restart", () => {
-  list("FBA");
-  live("buy 12 5; claim 20 6; send 20 6");
+  saveListing("FBA");
+  runHistory("buy 12 5; claim 20 6; send 20 6");
   const units = () => {
-    const { claims, lots } = account().sku("A")!;
+    const { claims, lots } = getTestAccount().findSku("A")!;
     return [claims, lots.filter(isClaim)].map(([claim]) => claim!.units);
   };
   expect(units()).toEqual([20, 8]);

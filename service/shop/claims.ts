@@ -3,7 +3,7 @@
  * is only a claim, because an earlier purchase may already include the same units. A claim only counts for units that
  * weren't already at home.
  */
-import { type Books, fileLot } from "./books.ts";
+import { type Books, insertLot } from "./books.ts";
 import type { Day } from "./days.ts";
 import { isClaim, type Lot, type Sku } from "./sku.ts";
 
@@ -16,24 +16,28 @@ interface Move {
 }
 
 /** Updates how many units of each claim count, for all SKUs that have changed. */
-export function countClaims({ uncounted, consignments }: Books): void {
-  const sent = new Map<Sku, Move[]>();
-  for (const sku of uncounted) if (sku.claims.length > 0) sent.set(sku, []);
-  uncounted.clear();
-  if (sent.size === 0) return;
-  for (const { sent: booked, leaves: day = booked, items } of consignments)
+export function updateClaims({ skusToRecount, consignments }: Books): void {
+  const movesBySku = new Map<Sku, Move[]>();
+  for (const sku of skusToRecount) if (sku.claims.length > 0) movesBySku.set(sku, []);
+  skusToRecount.clear();
+  if (movesBySku.size === 0) return;
+  for (const { sent: sentOn, leaves: day = sentOn, items } of consignments)
     for (const { sku, units, claim: id } of items) {
       const claim = sku.claims.find((it) => it.id === id);
-      if (units > 0) sent.get(sku)?.push({ day, units: -units, claim });
+      if (units > 0) movesBySku.get(sku)?.push({ day, units: -units, claim });
     }
-  for (const [sku, moves] of sent) {
+  for (const [sku, moves] of movesBySku) {
     sku.lots = sku.lots.filter((lot) => !isClaim(lot));
-    for (const [claim, units] of countedUnits(sku, moves)) if (units > 0) fileLot(sku, { ...claim, units });
+    for (const [claim, units] of countClaimedUnits(sku, moves))
+      if (units > 0) insertLot(sku, { ...claim, units });
   }
 }
 
-function countedUnits({ lots, homeMoves, claims }: Sku, sent: readonly Move[]): Map<Lot, number> {
-  const left = new Set(sent.map(({ claim }) => claim));
+function countClaimedUnits(
+  { lots, homeMoves, claims }: Sku,
+  shipmentMoves: readonly Move[],
+): Map<Lot, number> {
+  const shippedClaims = new Set(shipmentMoves.map(({ claim }) => claim));
   const moves: Move[] = [
     ...lots
       // Leave out units that were entered for the stock at Amazon, because they aren't at home.
@@ -41,26 +45,26 @@ function countedUnits({ lots, homeMoves, claims }: Sku, sent: readonly Move[]): 
       // Start a day earlier. Forms suggest the date in UTC, which can be a day ahead of the marketplace.
       .map(({ day, units, isDayGuessed }) => ({ day: isDayGuessed ? 0 : day - 1, units })),
     ...homeMoves,
-    ...sent,
+    ...shipmentMoves,
     // Units offered from home stay there until they're sold. The other claims belong to shipments that haven't left
     // yet.
     ...claims
-      .filter((claim) => !left.has(claim))
+      .filter((claim) => !shippedClaims.has(claim))
       .map((claim) =>
         claim.enteredWith === "offer"
           ? { day: claim.day, units: 0, claim }
           : { day: Infinity, units: -claim.units, claim },
       ),
   ];
-  const counted = new Map<Lot, number>();
-  let home = 0;
+  const unitsByClaim = new Map<Lot, number>();
+  let unitsAtHome = 0;
   for (const { units, claim } of moves.sort((a, b) => a.day - b.day)) {
-    if (claim && !counted.has(claim)) {
-      const missing = Math.max(0, claim.units - home);
-      counted.set(claim, missing);
-      home += missing;
+    if (claim && !unitsByClaim.has(claim)) {
+      const missing = Math.max(0, claim.units - unitsAtHome);
+      unitsByClaim.set(claim, missing);
+      unitsAtHome += missing;
     }
-    home = Math.max(0, home + units);
+    unitsAtHome = Math.max(0, unitsAtHome + units);
   }
-  return counted;
+  return unitsByClaim;
 }

@@ -1,24 +1,24 @@
 import { expect, test } from "vitest";
 import { DAY } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
-import { accountOf } from "./account.ts";
+import { getAccount } from "./account.ts";
 import type { Order } from "./orders.ts";
 
-const { control, workspace } = testService();
+const { control, getWorkspace } = testService();
 
-const outline = (orders: Order[]) => orders.map(({ id, at, total }) => [id, at, total]);
-const stock = () =>
-  accountOf(workspace("live")).skus.map((it) => [it.available, it.inbound, it.offer?.price]);
+const summarizeOrders = (orders: Order[]) => orders.map(({ id, at, total }) => [id, at, total]);
+const getStockState = () =>
+  getAccount(getWorkspace("live")).skus.map((it) => [it.available, it.inbound, it.offer?.price]);
 
 test("pending orders don't change the stock, and become the day's orders when it ends", () => {
   for (let days = 0; days < 7; days++) {
-    const account = accountOf(workspace("live"));
+    const account = getAccount(getWorkspace("live"));
     const { today } = account;
-    const before = stock();
-    const pending = outline(account.pendingOrders(account.calendar.endOf(today)));
+    const before = getStockState();
+    const pending = summarizeOrders(account.getPendingOrders(account.calendar.endOf(today)));
     expect(pending.length).toBeGreaterThan(0);
-    expect(stock()).toEqual(before);
+    expect(getStockState()).toEqual(before);
     control.advance(DAY);
-    expect(outline(accountOf(workspace("live")).orders(today, today))).toEqual(pending);
+    expect(summarizeOrders(getAccount(getWorkspace("live")).getOrders(today, today))).toEqual(pending);
   }
 });

@@ -1,4 +1,4 @@
-import { random } from "#service/kernel/random.ts";
+import { createRandom } from "#service/kernel/random.ts";
 import type { Day } from "./days.ts";
 
 /** `leadDays` is how long a supplier's goods take to reach Amazon's warehouses. */
@@ -15,7 +15,7 @@ export const SUPPLIERS = [
 /** How buyers and the simulated seller treat one SKU. */
 export interface Habit {
   /** The seed for the SKU's daily figures. */
-  chance: number;
+  seed: number;
   /** The number of orders on an ordinary day, at the market price. */
   rate: number;
   /** The number of orders per day this week, at the SKU's own price. */
@@ -40,21 +40,21 @@ export interface Habit {
  * By default, the simulated seller neither prices nor buys a SKU. The sample data changes this for the seller's own
  * SKUs.
  */
-export function habitOf(seed: string): Habit {
-  const dice = random(`${seed} habit`);
+export function createHabit(seed: string): Habit {
+  const rng = createRandom(`${seed} habit`);
   return {
-    chance: dice.int(0, 2 ** 30),
+    seed: rng.int(0, 2 ** 30),
     // Only a few SKUs sell well.
-    rate: 0.04 + 0.15 * dice.next() ** 3 + 2.4 * dice.next() ** 24,
+    rate: 0.04 + 0.15 * rng.next() ** 3 + 2.4 * rng.next() ** 24,
     demand: 0,
-    weekday: dice.int(0, 6),
+    weekday: rng.int(0, 6),
     markup: null,
-    roi: dice.between(0.3, 1.05),
-    reorderDays: dice.int(35, 75),
-    coverDays: dice.int(45, 100),
+    roi: rng.between(0.3, 1.05),
+    reorderDays: rng.int(35, 75),
+    coverDays: rng.int(45, 100),
     buysUntil: 0,
     recordsUntil: 0,
-    refundShare: 0.01 + 0.08 * dice.next() ** 3,
-    isAdvertised: dice.chance(0.15),
+    refundShare: 0.01 + 0.08 * rng.next() ** 3,
+    isAdvertised: rng.chance(0.15),
   };
 }

@@ -12,11 +12,11 @@ const KINDS = [
   "other",
   "reserve",
 ] as const;
-export type Kind = (typeof KINDS)[number];
+export type LineKind = (typeof KINDS)[number];
 
 /** One posting. Amounts have Amazon's sign: charges are negative. */
 export interface Line {
-  kind: Kind;
+  kind: LineKind;
   /** The SKU's index, or `NO_SKU`. */
   sku: number;
   /** The order's number, or 0. Sales of the same order are stored one after another. */
@@ -32,13 +32,13 @@ export interface CostedLine extends Line {
   /** The cost of the units sold, as a positive number. */
   cost: Cents;
   /** Units sold that no lot covers. */
-  withoutCost: number;
+  unitsWithoutCost: number;
 }
 
 export const NO_SKU = -1;
 
 /** Creates a line that only has a kind, an amount and, optionally, a SKU. */
-export const charge = (kind: Kind, amount: Cents, sku = NO_SKU): Line => ({
+export const createLine = (kind: LineKind, amount: Cents, sku = NO_SKU): Line => ({
   kind,
   sku,
   order: 0,
@@ -50,7 +50,7 @@ export const charge = (kind: Kind, amount: Cents, sku = NO_SKU): Line => ({
 });
 
 /** How many numbers a line takes up: one for each field of `CostedLine`, in the same order. */
-const WIDTH = 10;
+const LINE_WIDTH = 10;
 const SALE = KINDS.indexOf("sale");
 
 /** All lines, as one typed array per day. Objects would take eight times as much memory. */
@@ -58,25 +58,25 @@ export class Ledger {
   readonly #days: (Int32Array | undefined)[] = [];
 
   add(day: Day, lines: readonly Line[]): void {
-    const before = this.#days[day - FIRST_DAY] ?? [];
-    const cells = new Int32Array(before.length + lines.length * WIDTH);
-    cells.set(before);
-    let at = before.length;
+    const previousCells = this.#days[day - FIRST_DAY] ?? [];
+    const cells = new Int32Array(previousCells.length + lines.length * LINE_WIDTH);
+    cells.set(previousCells);
+    let position = previousCells.length;
     for (const line of lines) {
-      cells[at] = KINDS.indexOf(line.kind);
-      cells[at + 1] = line.sku;
-      cells[at + 2] = line.order;
-      cells[at + 3] = line.units;
-      cells[at + 4] = line.amount;
-      cells[at + 5] = line.referral;
-      cells[at + 6] = line.fulfilment;
-      cells[at + 7] = line.promotion;
-      at += WIDTH;
+      cells[position] = KINDS.indexOf(line.kind);
+      cells[position + 1] = line.sku;
+      cells[position + 2] = line.order;
+      cells[position + 3] = line.units;
+      cells[position + 4] = line.amount;
+      cells[position + 5] = line.referral;
+      cells[position + 6] = line.fulfilment;
+      cells[position + 7] = line.promotion;
+      position += LINE_WIDTH;
     }
     this.#days[day - FIRST_DAY] = cells;
   }
 
-  firstDay(): Day | null {
+  getFirstDay(): Day | null {
     const offset = this.#days.findIndex((cells) => cells?.length);
     return offset < 0 ? null : FIRST_DAY + offset;
   }
@@ -84,22 +84,22 @@ export class Ledger {
   /**
    * Visits the lines of these days, oldest first. `line` is always the same object with new values, so don't keep it.
    */
-  each(from: Day, to: Day, visit: (line: CostedLine, day: Day) => void): void {
-    const line = { ...charge("other", 0), cost: 0, withoutCost: 0 };
+  forEachLine(from: Day, to: Day, visit: (line: CostedLine, day: Day) => void): void {
+    const line = { ...createLine("other", 0), cost: 0, unitsWithoutCost: 0 };
     const last = Math.min(to, FIRST_DAY + this.#days.length - 1);
     for (let day = Math.max(from, FIRST_DAY); day <= last; day++) {
       const cells = this.#days[day - FIRST_DAY];
-      for (let at = 0; cells && at < cells.length; at += WIDTH) {
-        line.kind = KINDS[cells[at]!]!;
-        line.sku = cells[at + 1]!;
-        line.order = cells[at + 2]!;
-        line.units = cells[at + 3]!;
-        line.amount = cells[at + 4]!;
-        line.referral = cells[at + 5]!;
-        line.fulfilment = cells[at + 6]!;
-        line.promotion = cells[at + 7]!;
-        line.cost = cells[at + 8]!;
-        line.withoutCost = cells[at + 9]!;
+      for (let position = 0; cells && position < cells.length; position += LINE_WIDTH) {
+        line.kind = KINDS[cells[position]!]!;
+        line.sku = cells[position + 1]!;
+        line.order = cells[position + 2]!;
+        line.units = cells[position + 3]!;
+        line.amount = cells[position + 4]!;
+        line.referral = cells[position + 5]!;
+        line.fulfilment = cells[position + 6]!;
+        line.promotion = cells[position + 7]!;
+        line.cost = cells[position + 8]!;
+        line.unitsWithoutCost = cells[position + 9]!;
         visit(line, day);
       }
     }
@@ -109,33 +109,33 @@ export class Ledger {
    * Assigns a cost to every sale. Uses up the oldest lots first, but never lots dated after the sale. Returns how many
    * units of each SKU's lots have been sold, by SKU index.
    */
-  cost(skus: readonly { lots: readonly { day: Day; units: number; landed: Cents }[] }[]): Int32Array {
-    const all = new Int32Array(skus.length);
-    const place = new Int32Array(skus.length);
-    const taken = new Int32Array(skus.length);
+  assignCosts(skus: readonly { lots: readonly { day: Day; units: number; landed: Cents }[] }[]): Int32Array {
+    const soldUnits = new Int32Array(skus.length);
+    const lotIndexes = new Int32Array(skus.length);
+    const unitsTaken = new Int32Array(skus.length);
     for (const [offset, cells] of this.#days.entries()) {
-      for (let at = 0; cells && at < cells.length; at += WIDTH) {
-        if (cells[at] !== SALE) continue;
-        const sku = cells[at + 1]!;
-        let open = cells[at + 3]!;
+      for (let position = 0; cells && position < cells.length; position += LINE_WIDTH) {
+        if (cells[position] !== SALE) continue;
+        const sku = cells[position + 1]!;
+        let remainingUnits = cells[position + 3]!;
         let cost = 0;
-        while (open > 0 && sku !== NO_SKU) {
-          const lot = skus[sku]!.lots[place[sku]!];
+        while (remainingUnits > 0 && sku !== NO_SKU) {
+          const lot = skus[sku]!.lots[lotIndexes[sku]!];
           if (!lot || lot.day > FIRST_DAY + offset) break;
-          const units = Math.min(open, lot.units - taken[sku]!);
+          const units = Math.min(remainingUnits, lot.units - unitsTaken[sku]!);
           cost += units * lot.landed;
-          open -= units;
-          taken[sku]! += units;
-          if (taken[sku] === lot.units) {
-            place[sku]!++;
-            taken[sku] = 0;
+          remainingUnits -= units;
+          unitsTaken[sku]! += units;
+          if (unitsTaken[sku] === lot.units) {
+            lotIndexes[sku]!++;
+            unitsTaken[sku] = 0;
           }
         }
-        if (sku !== NO_SKU) all[sku]! += cells[at + 3]! - open;
-        cells[at + 8] = cost;
-        cells[at + 9] = open;
+        if (sku !== NO_SKU) soldUnits[sku]! += cells[position + 3]! - remainingUnits;
+        cells[position + 8] = cost;
+        cells[position + 9] = remainingUnits;
       }
     }
-    return all;
+    return soldUnits;
   }
 }

@@ -1,7 +1,7 @@
 import { hash } from "#service/kernel/random.ts";
-import { dice } from "#service/world/noise.ts";
+import { seededRandom } from "#service/world/noise.ts";
 import type { Books } from "./books.ts";
-import { calendarOf, type Day, FIRST_DAY } from "./days.ts";
+import { type Day, FIRST_DAY, getCalendar } from "./days.ts";
 import type { Cents } from "./money.ts";
 import type { Sku } from "./sku.ts";
 
@@ -21,14 +21,14 @@ export interface Order {
 }
 
 /** An order's number contains its day. The upper half of a day's numbers is for imported orders. */
-const PER_DAY = 100_000;
+const NUMBERS_PER_DAY = 100_000;
 
-export const orderNumber = (day: Day, place: number) => (day - FIRST_DAY) * PER_DAY + place + 1;
+export const createOrderNumber = (day: Day, index: number) => (day - FIRST_DAY) * NUMBERS_PER_DAY + index + 1;
 
-const dayOfOrder = (number: number): Day => FIRST_DAY + Math.floor(number / PER_DAY);
+const getOrderDay = (number: number): Day => FIRST_DAY + Math.floor(number / NUMBERS_PER_DAY);
 
 const SEVEN_DIGITS = 10_000_000;
-const digits = (value: number) => String(value % SEVEN_DIGITS).padStart(7, "0");
+const formatDigits = (value: number) => String(value % SEVEN_DIGITS).padStart(7, "0");
 /**
  * Multiplying by the first factor scrambles the last seven digits of a number. Multiplying by the second restores them,
  * because the product of both factors ends in 0000001.
@@ -39,56 +39,60 @@ const [SCRAMBLE, UNSCRAMBLE] = [6_180_339, 6_240_059];
  * The last group contains the order's scrambled position within its day. The middle group contains the day, shifted by
  * an offset that depends on the last group.
  */
-function orderId(salt: number, number: number): string {
-  const last = (((number % PER_DAY) * 97 + (salt % PER_DAY)) * SCRAMBLE) % SEVEN_DIGITS;
-  const middle = Math.floor(number / PER_DAY) + shift(salt, last);
-  return `${111 + (last % 4)}-${digits(middle)}-${digits(last)}`;
+function createOrderId(salt: number, number: number): string {
+  const last = (((number % NUMBERS_PER_DAY) * 97 + (salt % NUMBERS_PER_DAY)) * SCRAMBLE) % SEVEN_DIGITS;
+  const middle = Math.floor(number / NUMBERS_PER_DAY) + getDayOffset(salt, last);
+  return `${111 + (last % 4)}-${formatDigits(middle)}-${formatDigits(last)}`;
 }
 
-const shift = (salt: number, last: number) => Math.floor(dice(salt, 0, last) * SEVEN_DIGITS);
+const getDayOffset = (salt: number, last: number) => Math.floor(seededRandom(salt, 0, last) * SEVEN_DIGITS);
 
 /**
  * Returns the number of an order. Undefined if the ID belongs to neither a simulated nor an imported order of this
  * business.
  */
-function numberOf({ seed, importedOrders }: Books, id: string): number | undefined {
-  if (importedOrders.has(id)) return importedOrders.get(id);
+function findOrderNumber({ seed, importedOrderNumbers }: Books, id: string): number | undefined {
+  if (importedOrderNumbers.has(id)) return importedOrderNumbers.get(id);
   const salt = hash(seed);
   const [, middle = 0, last = 0] = id.split("-").map(Number);
-  const place = (((last * UNSCRAMBLE) % SEVEN_DIGITS) - (salt % PER_DAY)) / 97;
-  const number = ((middle - shift(salt, last) + SEVEN_DIGITS) % SEVEN_DIGITS) * PER_DAY + place;
-  return Number.isInteger(place) && orderId(salt, number) === id ? number : undefined;
+  const index = (((last * UNSCRAMBLE) % SEVEN_DIGITS) - (salt % NUMBERS_PER_DAY)) / 97;
+  const number =
+    ((middle - getDayOffset(salt, last) + SEVEN_DIGITS) % SEVEN_DIGITS) * NUMBERS_PER_DAY + index;
+  return Number.isInteger(index) && createOrderId(salt, number) === id ? number : undefined;
 }
 
 /** Returns the number of an imported order, and assigns one if the order is new. */
-export function importedOrder({ importedOrders }: Books, id: string, day: Day): number {
+export function getImportedOrderNumber({ importedOrderNumbers }: Books, id: string, day: Day): number {
   const number =
-    importedOrders.get(id) ?? orderNumber(day, PER_DAY / 2 + (importedOrders.size % (PER_DAY / 2 - 1)));
-  importedOrders.set(id, number);
+    importedOrderNumbers.get(id) ??
+    createOrderNumber(day, NUMBERS_PER_DAY / 2 + (importedOrderNumbers.size % (NUMBERS_PER_DAY / 2 - 1)));
+  importedOrderNumbers.set(id, number);
   return number;
 }
 
 /** Returns a function that turns order numbers into Amazon's order IDs. */
-export function orderIds({ seed, importedOrders }: Books): (number: number) => string {
+export function createOrderIdLookup({ seed, importedOrderNumbers }: Books): (number: number) => string {
   const salt = hash(seed);
-  const imported = new Map([...importedOrders].map(([id, number]) => [number, id]));
-  return (number) => imported.get(number) ?? orderId(salt, number);
+  const imported = new Map([...importedOrderNumbers].map(([id, number]) => [number, id]));
+  return (number) => imported.get(number) ?? createOrderId(salt, number);
 }
 
-type Numbered = Map<number, Order>;
+type OrdersByNumber = Map<number, Order>;
 
 /** Returns the orders of these days by order number, newest first. Their `refunded` isn't set yet. */
-function read(books: Books, from: Day, to: Day): Numbered {
-  const idOf = orderIds(books);
-  const { startOf, endOf } = calendarOf({ marketplace: books.home });
-  const orders: Numbered = new Map();
-  books.ledger.each(from, to, (line, day) => {
+function readOrders(books: Books, from: Day, to: Day): OrdersByNumber {
+  const getOrderId = createOrderIdLookup(books);
+  const { startOf, endOf } = getCalendar({ marketplace: books.marketplace });
+  const orders: OrdersByNumber = new Map();
+  books.ledger.forEachLine(from, to, (line, day) => {
     const sku = books.skus[line.sku];
     if (!sku || !line.order || (line.kind !== "sale" && line.kind !== "cancelled")) return;
     const order = orders.get(line.order) ?? {
-      id: idOf(line.order),
+      id: getOrderId(line.order),
       day,
-      at: startOf(day) + Math.floor(dice(line.order, 1, 0) * ((endOf(day) - startOf(day)) / 1000)) * 1000,
+      at:
+        startOf(day) +
+        Math.floor(seededRandom(line.order, 1, 0) * ((endOf(day) - startOf(day)) / 1000)) * 1000,
       channel: sku.channel,
       items: [],
       units: 0,
@@ -107,48 +111,49 @@ function read(books: Books, from: Day, to: Day): Numbered {
 }
 
 /** Caches the orders of recent days, which are read every day. Simulated orders never change. */
-const latest = new WeakMap<Books, Map<Day, Numbered>>();
+const recentOrders = new WeakMap<Books, Map<Day, OrdersByNumber>>();
 /**
  * Review requests look back 60 days. With a smaller cache, catching up after an absence would reread the older days
  * once for each missed day.
  */
-const DAYS_KEPT = 70;
+const CACHED_DAYS = 70;
 
-function ofDay(books: Books, day: Day): Numbered {
-  const kept = latest.get(books) ?? new Map<Day, Numbered>();
-  latest.set(books, kept);
-  const orders = kept.get(day) ?? read(books, day, day);
-  if (day > books.through - DAYS_KEPT) kept.set(day, orders);
-  for (const old of kept.keys()) if (old <= books.through - DAYS_KEPT) kept.delete(old);
+function getOrdersOfDay(books: Books, day: Day): OrdersByNumber {
+  const cachedDays = recentOrders.get(books) ?? new Map<Day, OrdersByNumber>();
+  recentOrders.set(books, cachedDays);
+  const orders = cachedDays.get(day) ?? readOrders(books, day, day);
+  if (day > books.lastDay - CACHED_DAYS) cachedDays.set(day, orders);
+  for (const cachedDay of cachedDays.keys())
+    if (cachedDay <= books.lastDay - CACHED_DAYS) cachedDays.delete(cachedDay);
   return orders;
 }
 
 /** Newest first. */
-export function ordersOf(books: Books, from: Day, to: Day): Order[] {
+export function getOrders(books: Books, from: Day, to: Day): Order[] {
   const first = Math.max(from, FIRST_DAY);
-  const last = Math.min(to, books.through);
+  const last = Math.min(to, books.lastDay);
   // Read all days together if there are imported orders, because those can have lines on several days.
-  const hasImports = books.importedOrders.size > 0;
-  const days = hasImports
-    ? [read(books, first, last)]
-    : Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => ofDay(books, last - i));
-  books.ledger.each(first, books.through, (line) => {
+  const hasImports = books.importedOrderNumbers.size > 0;
+  const orderGroups = hasImports
+    ? [readOrders(books, first, last)]
+    : Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => getOrdersOfDay(books, last - i));
+  books.ledger.forEachLine(first, books.lastDay, (line) => {
     const order =
-      line.kind === "refund" && days[hasImports ? 0 : last - dayOfOrder(line.order)]?.get(line.order);
+      line.kind === "refund" && orderGroups[hasImports ? 0 : last - getOrderDay(line.order)]?.get(line.order);
     if (order) order.refunded = true;
   });
-  return days.flatMap((orders) => [...orders.values()]);
+  return orderGroups.flatMap((orders) => [...orders.values()]);
 }
 
 export function findOrder(books: Books, id: string): Order | undefined {
-  const number = numberOf(books, id);
+  const number = findOrderNumber(books, id);
   if (number === undefined) return undefined;
-  const day = dayOfOrder(number);
-  return ordersOf(books, day, day).find((order) => order.id === id);
+  const day = getOrderDay(number);
+  return getOrders(books, day, day).find((order) => order.id === id);
 }
 
 /** Whether this is a simulated order rather than an imported one. */
-export function isTraded(books: Books, id: string): boolean {
-  const number = books.importedOrders.has(id) ? undefined : numberOf(books, id);
-  return number !== undefined && dayOfOrder(number) <= Math.min(books.through, books.until);
+export function isSimulatedOrder(books: Books, id: string): boolean {
+  const number = books.importedOrderNumbers.has(id) ? undefined : findOrderNumber(books, id);
+  return number !== undefined && getOrderDay(number) <= Math.min(books.lastDay, books.lastAmazonDay);
 }

@@ -18,7 +18,7 @@ export type Story =
 export interface Sku {
   /** Its index in `skus`. SKUs are only ever added at the end. */
   readonly index: number;
-  readonly sku: string;
+  readonly name: string;
   readonly story: Story | null;
   asin: string | null;
   /** Null if the marketplace doesn't know the ASIN. */
@@ -113,7 +113,7 @@ export interface Consignment {
 export const isClaim = ({ enteredWith }: Pick<Lot, "enteredWith">) => enteredWith !== undefined;
 
 /** Returns a purchase as it was entered, no matter how many of its units count. */
-export const enteredLot = ({ claims, lots }: Sku, id: string | null): Lot | undefined =>
+export const findEnteredLot = ({ claims, lots }: Sku, id: string | null): Lot | undefined =>
   claims.find((it) => it.id === id) ?? lots.find((it) => it.id === id);
 
 /**

@@ -1,4 +1,4 @@
-import { sumOf } from "#shared/arithmetic.ts";
+import { sumBy } from "#shared/arithmetic.ts";
 import type { Books } from "./books.ts";
 import type { Day } from "./days.ts";
 import type { Cents } from "./money.ts";
@@ -6,7 +6,7 @@ import type { Lot, Sku } from "./sku.ts";
 
 export interface Stock {
   /** Available, reserved and inbound. */
-  held: number;
+  totalUnits: number;
   /** The cost of the held units. Null if there is no lot. */
   value: Cents | null;
   /** Held units that the remaining lots don't cover. They're valued at the cost of `lot`. */
@@ -14,7 +14,7 @@ export interface Stock {
   /** The newest lot that isn't dated in the future. Skips free lots, unless all lots were free. */
   lot: Lot | null;
   /** The parts of the lots that haven't been sold, oldest first. The next sale takes from the first. */
-  left: Lot[];
+  remainingLots: Lot[];
   futureLots: number;
 }
 
@@ -27,55 +27,56 @@ export const isPaid = ({ landed, extra }: Lot) => landed > extra;
  * The oldest units are sold first, so the held units are valued from the newest lot backward. If the older lots cover
  * all held units, the newest lot can't have arrived yet and is skipped.
  */
-export function stockOf(sku: Sku, taken: number, today: Day): Stock {
-  const held = sku.available + sku.reserved + sku.inbound;
+export function calculateStock(sku: Sku, soldUnits: number, today: Day): Stock {
+  const totalUnits = sku.available + sku.reserved + sku.inbound;
   const lots = sku.lots.filter(({ day }) => day <= today);
   const futureLots = sku.lots.length - lots.length;
   const lot = lots.findLast(isPaid) ?? lots.at(-1) ?? null;
-  const left = leftOf(lots, taken);
-  let spare = sumOf(left, ({ units }) => units) - held;
-  let place = left.length - 1;
-  for (; place >= 0 && left[place]!.units <= spare; place--) spare -= left[place]!.units;
-  let open = held;
+  const remainingLots = getRemainingLots(lots, soldUnits);
+  let surplusUnits = sumBy(remainingLots, ({ units }) => units) - totalUnits;
+  let index = remainingLots.length - 1;
+  for (; index >= 0 && remainingLots[index]!.units <= surplusUnits; index--)
+    surplusUnits -= remainingLots[index]!.units;
+  let remainingUnits = totalUnits;
   let value = 0;
-  for (; place >= 0 && open > 0; place--) {
-    const units = Math.min(open, left[place]!.units);
-    value += units * left[place]!.landed;
-    open -= units;
+  for (; index >= 0 && remainingUnits > 0; index--) {
+    const units = Math.min(remainingUnits, remainingLots[index]!.units);
+    value += units * remainingLots[index]!.landed;
+    remainingUnits -= units;
   }
   return {
-    held,
-    value: lot && value + open * lot.landed,
-    estimatedUnits: lot ? open : 0,
+    totalUnits,
+    value: lot && value + remainingUnits * lot.landed,
+    estimatedUnits: lot ? remainingUnits : 0,
     lot,
-    left,
+    remainingLots,
     futureLots,
   };
 }
 
-/** Returns the parts of the lots that remain after `taken` units were sold, oldest first. */
-function leftOf(lots: readonly Lot[], taken: number): Lot[] {
-  let open = taken;
+/** Returns the parts of the lots that remain after `soldUnits` units were sold, oldest first. */
+function getRemainingLots(lots: readonly Lot[], soldUnits: number): Lot[] {
+  let remainingUnits = soldUnits;
   return lots.flatMap((lot) => {
-    const units = Math.min(open, lot.units);
-    open -= units;
+    const units = Math.min(remainingUnits, lot.units);
+    remainingUnits -= units;
     return units < lot.units ? { ...lot, units: lot.units - units } : [];
   });
 }
 
 /** Groups the available units by the days since they arrived, newest first. */
-export function agesOf({ available, arrivals }: Sku, today: Day): { days: number; units: number }[] {
+export function getStockAges({ available, arrivals }: Sku, today: Day): { days: number; units: number }[] {
   const ages = [];
-  let open = available;
-  for (let i = arrivals.length - 1; i >= 0 && open > 0; i--) {
-    const units = Math.min(open, arrivals[i]!.units);
+  let remainingUnits = available;
+  for (let i = arrivals.length - 1; i >= 0 && remainingUnits > 0; i--) {
+    const units = Math.min(remainingUnits, arrivals[i]!.units);
     ages.push({ days: today - arrivals[i]!.day, units });
-    open -= units;
+    remainingUnits -= units;
   }
   return ages;
 }
 
-export interface Pace {
+export interface SalesPace {
   /** Units ordered in the last 3 full days, posted or not. The next fields cover 7, 30 and 90 days. */
   units3: number;
   units7: number;
@@ -95,7 +96,10 @@ export interface Pace {
 }
 
 /** Returns the pace of each SKU, by SKU index. */
-export function pacesOf({ skus, ledger, knownThrough: through }: Books, postedThrough: Day): Pace[] {
+export function calculateSalesPaces(
+  { skus, ledger, lastKnownDay: lastDay }: Books,
+  lastPostedDay: Day,
+): SalesPace[] {
   const counts = skus.map(() => ({
     units3: 0,
     units7: 0,
@@ -105,23 +109,27 @@ export function pacesOf({ skus, ledger, knownThrough: through }: Books, postedTh
     fees: 0,
     posted: 0,
   }));
-  ledger.each(through - 89, through, ({ kind, sku, order, units, amount, referral, fulfilment }, day) => {
-    const count = counts[sku];
-    // Postage for an order that the seller ships.
-    const isPostage = kind === "other" && order > 0;
-    if (!count || !(isPostage || kind === "sale")) return;
-    if (day <= postedThrough) {
-      count.fees -= referral + fulfilment + (isPostage ? amount : 0);
-      count.posted += units;
-    }
-    if (units === 0) return;
-    const age = through - day;
-    if (age < 3) count.units3 += units;
-    if (age < 7) count.units7 += units;
-    if (age < 30) count.units30 += units;
-    count.units90 += units;
-    count.price = Math.round(amount / units);
-  });
+  ledger.forEachLine(
+    lastDay - 89,
+    lastDay,
+    ({ kind, sku, order, units, amount, referral, fulfilment }, day) => {
+      const count = counts[sku];
+      // Postage for an order that the seller ships.
+      const isPostage = kind === "other" && order > 0;
+      if (!count || !(isPostage || kind === "sale")) return;
+      if (day <= lastPostedDay) {
+        count.fees -= referral + fulfilment + (isPostage ? amount : 0);
+        count.posted += units;
+      }
+      if (units === 0) return;
+      const age = lastDay - day;
+      if (age < 3) count.units3 += units;
+      if (age < 7) count.units7 += units;
+      if (age < 30) count.units30 += units;
+      count.units90 += units;
+      count.price = Math.round(amount / units);
+    },
+  );
   return counts.map(({ price, fees, posted, ...units }) => {
     const { units3, units7, units30, units90 } = units;
     const perDay = (0.1 * units3) / 3 + (0.2 * units7) / 7 + (0.4 * units30) / 30 + (0.3 * units90) / 90;

@@ -1,10 +1,10 @@
 import type { Books } from "./books.ts";
 import type { Day } from "./days.ts";
-import type { CostedLine, Kind } from "./ledger.ts";
-import { type Cents, percent } from "./money.ts";
+import type { CostedLine, LineKind } from "./ledger.ts";
+import { type Cents, getPercent } from "./money.ts";
 import type { Sku } from "./sku.ts";
 
-const nothing = () => ({
+const createEmptySums = () => ({
   /** 0 if nothing was posted. */
   lines: 0,
   /**
@@ -14,7 +14,7 @@ const nothing = () => ({
   orders: 0,
   units: 0,
   refundedUnits: 0,
-  withoutCost: 0,
+  unitsWithoutCost: 0,
   revenue: 0,
   refunds: 0,
   promotions: 0,
@@ -31,41 +31,41 @@ const nothing = () => ({
 });
 
 /** Counts, and amounts in cents. Amounts have Amazon's sign, except `cost`, which is positive. */
-export type Sums = ReturnType<typeof nothing>;
+export type Sums = ReturnType<typeof createEmptySums>;
 
-const FIELDS = Object.keys(nothing()) as (keyof Sums)[];
+const FIELDS = Object.keys(createEmptySums()) as (keyof Sums)[];
 
 /** Adds up the sums of several days, for example of a week or month. */
-export function addUp(parts: Iterable<Sums>): Sums {
-  const total = nothing();
+export function addSums(parts: Iterable<Sums>): Sums {
+  const total = createEmptySums();
   for (const part of parts) for (const field of FIELDS) total[field] += part[field];
   return total;
 }
 
 /** The field to which a line's `amount` is added. Sales and refunds have their own fields. */
-const FIELD_OF = {
+const FIELD_BY_KIND = {
   storage: "storage",
   advertising: "advertising",
   reimbursement: "reimbursements",
   fee: "otherFees",
   other: "other",
   reserve: "reserve",
-} satisfies Partial<Record<Kind, keyof Sums>>;
+} satisfies Partial<Record<LineKind, keyof Sums>>;
 
-/** Adds each line to the sums at the index that `placeOf` returns. A negative index leaves the line out. */
+/** Adds each line to the sums at the index that `getGroupIndex` returns. A negative index leaves the line out. */
 export function sumLines(
   { ledger }: Books,
   from: Day,
   to: Day,
-  places: number,
-  placeOf: (line: CostedLine, day: Day) => number,
+  groupCount: number,
+  getGroupIndex: (line: CostedLine, day: Day) => number,
 ): Sums[] {
-  const all = Array.from({ length: places }, nothing);
-  const lastOrder = new Int32Array(places);
-  ledger.each(from, to, (line, day) => {
-    const place = placeOf(line, day);
-    if (place < 0 || line.kind === "cancelled") return;
-    const sums = all[place]!;
+  const groups = Array.from({ length: groupCount }, createEmptySums);
+  const lastOrder = new Int32Array(groupCount);
+  ledger.forEachLine(from, to, (line, day) => {
+    const groupIndex = getGroupIndex(line, day);
+    if (groupIndex < 0 || line.kind === "cancelled") return;
+    const sums = groups[groupIndex]!;
     sums.lines++;
     sums.referral += line.referral;
     sums.fulfilment += line.fulfilment;
@@ -74,17 +74,17 @@ export function sumLines(
       sums.revenue += line.amount;
       sums.units += line.units;
       sums.cost += line.cost;
-      sums.withoutCost += line.withoutCost;
-      if (line.order && line.order !== lastOrder[place]) sums.orders++;
-      lastOrder[place] = line.order;
+      sums.unitsWithoutCost += line.unitsWithoutCost;
+      if (line.order && line.order !== lastOrder[groupIndex]) sums.orders++;
+      lastOrder[groupIndex] = line.order;
     } else if (line.kind === "refund") {
       sums.refunds += line.amount;
       sums.refundedUnits += line.units;
     } else {
-      sums[FIELD_OF[line.kind]] += line.amount;
+      sums[FIELD_BY_KIND[line.kind]] += line.amount;
     }
   });
-  return all;
+  return groups;
 }
 
 /** Only returns groups with anything posted. Lines without a SKU have the key null. */
@@ -92,16 +92,18 @@ export function sumGroups<Key>(
   books: Books,
   from: Day,
   to: Day,
-  keyOf: (sku: Sku) => Key,
+  getKey: (sku: Sku) => Key,
 ): Map<Key | null, Sums> {
-  const places = new Map<Key | null, number>([[null, 0]]);
-  const placeOf = books.skus.map((sku) => {
-    const key = keyOf(sku);
-    if (!places.has(key)) places.set(key, places.size);
-    return places.get(key)!;
+  const indexByKey = new Map<Key | null, number>([[null, 0]]);
+  const indexBySku = books.skus.map((sku) => {
+    const key = getKey(sku);
+    if (!indexByKey.has(key)) indexByKey.set(key, indexByKey.size);
+    return indexByKey.get(key)!;
   });
-  const all = sumLines(books, from, to, places.size, ({ sku }) => placeOf[sku] ?? 0);
-  return new Map([...places].flatMap(([key, place]) => (all[place]!.lines ? [[key, all[place]!]] : [])));
+  const groups = sumLines(books, from, to, indexByKey.size, ({ sku }) => indexBySku[sku] ?? 0);
+  return new Map(
+    [...indexByKey].flatMap(([key, index]) => (groups[index]!.lines ? [[key, groups[index]!]] : [])),
+  );
 }
 
 export interface Figures extends Sums {
@@ -111,7 +113,7 @@ export interface Figures extends Sums {
   posted: Cents;
   /** Everything posted, including reserves. */
   cash: Cents;
-  /** The profit after all known costs. It's too high unless `withoutCost` is 0. */
+  /** The profit after all known costs. It's too high unless `unitsWithoutCost` is 0. */
   partialProfit: Cents;
   /** Null if the cost of a sold unit is unknown. All figures that depend on the profit are then null too. */
   profit: Cents | null;
@@ -124,12 +126,12 @@ export interface Figures extends Sums {
   costCoveragePct: number | null;
 }
 
-export function figuresOf(sums: Sums): Figures {
-  const { revenue, units, orders, cost, withoutCost } = sums;
+export function calculateFigures(sums: Sums): Figures {
+  const { revenue, units, orders, cost, unitsWithoutCost } = sums;
   const fees = sums.referral + sums.fulfilment + sums.storage + sums.otherFees;
   const posted =
     revenue + sums.refunds + sums.promotions + fees + sums.advertising + sums.reimbursements + sums.other;
-  const profit = withoutCost === 0 ? posted - cost : null;
+  const profit = unitsWithoutCost === 0 ? posted - cost : null;
   return {
     ...sums,
     fees,
@@ -138,10 +140,10 @@ export function figuresOf(sums: Sums): Figures {
     partialProfit: posted - cost,
     profit,
     profitPerUnit: profit !== null && units ? Math.round(profit / units) : null,
-    marginPct: percent(profit, revenue),
-    roiPct: percent(profit, cost),
+    marginPct: getPercent(profit, revenue),
+    roiPct: getPercent(profit, cost),
     averageOrder: orders ? Math.round(revenue / orders) : null,
-    refundRatePct: percent(sums.refundedUnits, units),
-    costCoveragePct: percent(units - withoutCost, units),
+    refundRatePct: getPercent(sums.refundedUnits, units),
+    costCoveragePct: getPercent(units - unitsWithoutCost, units),
   };
 }

@@ -3,51 +3,64 @@
  * doesn't affect the sales of others.
  */
 import { DAY } from "#service/kernel/clock.ts";
-import { feesOf, postageOf, storageFee } from "#service/world/fees.ts";
-import { buyBoxPrice } from "#service/world/market.ts";
-import { dice, wave } from "#service/world/noise.ts";
-import { sumOf } from "#shared/arithmetic.ts";
-import { arrive, type Books, checkIn, close, fileLot, leave, type Shown } from "./books.ts";
-import { type Day, dayText } from "./days.ts";
+import { getAmazonFees, getPostage, getStorageFee } from "#service/world/fees.ts";
+import { getBuyBoxPrice } from "#service/world/market.ts";
+import { seededRandom, smoothRandom } from "#service/world/noise.ts";
+import { sumBy } from "#shared/arithmetic.ts";
+import {
+  addArrival,
+  addConsignment,
+  type Books,
+  closeConsignment,
+  insertLot,
+  type PriceHistory,
+  updateReceived,
+} from "./books.ts";
+import { type Day, formatDay } from "./days.ts";
 import { type Habit, SUPPLIERS } from "./habits.ts";
-import { charge, type Line } from "./ledger.ts";
-import { levelOf } from "./levels.ts";
-import { orderNumber } from "./orders.ts";
+import { createLine, type Line } from "./ledger.ts";
+import { getPriceFactor } from "./levels.ts";
+import { createOrderNumber } from "./orders.ts";
 import type { Consignment, ListedSku, Sku } from "./sku.ts";
-import { agesOf } from "./stock.ts";
+import { getStockAges } from "./stock.ts";
 
-const [ORDERS, SPREAD, FASHION, BUYER, RETURN, COST, LATE, SHORT, CLICKS] = [0, 1, 2, 3, 4, 5, 6, 7, 8];
-const BY_MONTH = [0.9, 0.85, 0.9, 0.92, 0.96, 0.95, 1.08, 0.98, 0.97, 1.05, 1.25, 1.35];
+const [ORDERS, VARIATION, TREND, BUYER, RETURN, COST, LATE, MISSING_UNIT, CLICKS] = [
+  0, 1, 2, 3, 4, 5, 6, 7, 8,
+];
+const DEMAND_BY_MONTH = [0.9, 0.85, 0.9, 0.92, 0.96, 0.95, 1.08, 0.98, 0.97, 1.05, 1.25, 1.35];
 /** How many orders come in on each weekday, relative to an average day. Starts on Sunday. */
-const BY_WEEKDAY = [1.08, 1.1, 1.03, 1, 0.96, 0.9, 0.93];
-const LONGEST_LEAD = Math.max(...SUPPLIERS.map(({ leadDays }) => leadDays));
-const STORAGE_DATE = 7;
-const SUBSCRIPTION = 3999;
+const DEMAND_BY_WEEKDAY = [1.08, 1.1, 1.03, 1, 0.96, 0.9, 0.93];
+const MAX_LEAD_DAYS = Math.max(...SUPPLIERS.map(({ leadDays }) => leadDays));
+const BILLING_DATE = 7;
+const SUBSCRIPTION_FEE = 3999;
 
 /** The day that is being simulated. */
-interface Today {
+interface SimulatedDay {
   day: Day;
   lines: Line[];
-  orders: number;
+  orderCount: number;
   lastSale: { sku: Sku; order: number } | null;
   shipped: Consignment["items"];
 }
 
 /** Adds the next day to the record. */
-export function trade(books: Books): void {
-  const day = ++books.through;
-  if (day > books.until) return;
+export function simulateNextDay(books: Books): void {
+  const day = ++books.lastDay;
+  if (day > books.lastAmazonDay) return;
   const date = new Date(day * DAY);
   const weekday = date.getUTCDay();
-  const mood = BY_MONTH[date.getUTCMonth()]! * BY_WEEKDAY[weekday]! * (1 + 0.1 * wave(0, FASHION, day, 4));
-  const today: Today = { day, lines: [], orders: 0, lastSale: null, shipped: [] };
+  const demandFactor =
+    DEMAND_BY_MONTH[date.getUTCMonth()]! *
+    DEMAND_BY_WEEKDAY[weekday]! *
+    (1 + 0.1 * smoothRandom(0, TREND, day, 4));
+  const today: SimulatedDay = { day, lines: [], orderCount: 0, lastSale: null, shipped: [] };
 
-  if (day === books.handedOver) for (const habit of books.habits) habit.markup = null;
-  takeDeliveries(books, today);
+  if (day === books.handoverDay) for (const habit of books.habits) habit.markup = null;
+  receiveDeliveries(books, today);
   payFees(books, today);
-  takeReturns(books, today);
+  processReturns(books, today);
   for (const sku of books.skus) {
-    noteShown(books.shown[sku.index]!, day, shownPriceOf(sku, day));
+    recordShownPrice(books.priceHistories[sku.index]!, day, getShownPrice(sku, day));
     // Yesterday's reserved units are available again.
     sku.available += sku.reserved;
     sku.reserved = 0;
@@ -58,23 +71,23 @@ export function trade(books: Books): void {
       advertise(sku, habit, today);
       reorder(sku, habit, today);
     }
-    const count = sku.available > 0 ? orderCount(habit, mood, day) : 0;
-    if (count > 0) sell(books, sku, habit, count, today);
+    const orderCount = sku.available > 0 ? getOrderCount(habit, demandFactor, day) : 0;
+    if (orderCount > 0) sell(books, sku, habit, orderCount, today);
   }
   if (today.shipped.length > 0) {
     const due = day + SUPPLIERS[weekday]!.leadDays;
-    leave(books, {
-      id: `restock-${dayText(day)}`,
+    addConsignment(books, {
+      id: `restock-${formatDay(day)}`,
       sent: day,
       due,
       closed: false,
       items: today.shipped,
     });
   }
-  if (date.getUTCDate() === STORAGE_DATE) billMonth(books, today);
+  if (date.getUTCDate() === BILLING_DATE) chargeMonthlyFees(books, today);
   books.ledger.add(day, today.lines);
   if (day >= books.countsAfter)
-    books.counts.set(
+    books.unitCountsByDay.set(
       day + 1,
       books.skus.map(({ available }) => available),
     );
@@ -84,139 +97,147 @@ const isOffered = (sku: Sku, day: Day): sku is ListedSku =>
   sku.offer !== null && sku.offer.listed <= day && (sku.offer.removed === null || day < sku.offer.removed);
 
 /** The price that buyers see on `day`, which isn't part of the record yet. 0 if they see no offer. */
-export const shownPriceOf = (sku: Sku, day: Day) =>
+export const getShownPrice = (sku: Sku, day: Day) =>
   isOffered(sku, day) && sku.available > 0 ? sku.offer.price : 0;
 
-function noteShown(shown: Shown, day: Day, price: number): void {
-  if (price === shown.latest) return;
-  shown.latest = price;
-  shown.days.push(day);
-  shown.prices.push(price);
+function recordShownPrice(history: PriceHistory, day: Day, price: number): void {
+  if (price === history.latest) return;
+  history.latest = price;
+  history.days.push(day);
+  history.prices.push(price);
 }
 
 /** Makes the price follow the market, unless people set it. Then calculates how many orders that price brings. */
 export function reprice(sku: ListedSku, habit: Habit, day: Day): void {
   const { offer, product } = sku;
-  const market = product ? buyBoxPrice(product, day) * 100 * levelOf(sku) : offer.price;
+  const marketPrice = product ? getBuyBoxPrice(product, day) * 100 * getPriceFactor(sku) : offer.price;
   if (habit.markup !== null) {
-    const wanted = Math.round((market * habit.markup) / 10) * 10 - 1;
-    const price = Math.max(offer.min ?? 0, offer.map ?? 0, Math.min(wanted, offer.max ?? wanted));
+    const targetPrice = Math.round((marketPrice * habit.markup) / 10) * 10 - 1;
+    const price = Math.max(offer.min ?? 0, offer.map ?? 0, Math.min(targetPrice, offer.max ?? targetPrice));
     if (price !== offer.price) offer.changed = day;
     offer.price = price;
   }
-  const ratio = market / offer.price;
-  const pull = Math.min(1.6, ratio * ratio * ratio);
-  habit.demand = habit.rate * pull * (1 + 0.4 * wave(habit.chance, FASHION, day, 50));
+  const ratio = marketPrice / offer.price;
+  const priceEffect = Math.min(1.6, ratio * ratio * ratio);
+  habit.demand = habit.rate * priceEffect * (1 + 0.4 * smoothRandom(habit.seed, TREND, day, 50));
 }
 
-function reorder(sku: ListedSku, habit: Habit, { day, shipped }: Today): void {
+function reorder(sku: ListedSku, habit: Habit, { day, shipped }: SimulatedDay): void {
   const { product } = sku;
-  const { chance, rate, reorderDays } = habit;
+  const { seed, rate, reorderDays } = habit;
   if (!product || day > habit.buysUntil || sku.available + sku.inbound > rate * reorderDays) return;
   // Sellers who let the stock run out don't always reorder it immediately.
-  if (reorderDays === 0 && dice(chance, LATE, day) > 0.4) return;
+  if (reorderDays === 0 && seededRandom(seed, LATE, day) > 0.4) return;
 
   const units = Math.max(4, Math.ceil(rate * habit.coverDays));
   if (day <= habit.recordsUntil) {
-    const price = Math.round(product.basePrice * 100 * levelOf(sku));
-    const { referral, fulfilment } = feesOf(product, price);
-    const usual = Math.max(price / 4, price - referral - fulfilment) / (1 + habit.roi);
-    const landed = Math.round(usual * (0.94 + 0.12 * dice(chance, COST, day)));
+    const price = Math.round(product.basePrice * 100 * getPriceFactor(sku));
+    const { referral, fulfilment } = getAmazonFees(product, price);
+    const usualCost = Math.max(price / 4, price - referral - fulfilment) / (1 + habit.roi);
+    const landed = Math.round(usualCost * (0.94 + 0.12 * seededRandom(seed, COST, day)));
     const extra = Math.min(Math.round(landed / 5), 25 + Math.round(product.weight * 20));
     const supplier = SUPPLIERS[habit.weekday]!.name;
-    fileLot(sku, { id: `lot-${sku.index}-${day}`, day, units, landed, extra, supplier });
+    insertLot(sku, { id: `lot-${sku.index}-${day}`, day, units, landed, extra, supplier });
   }
   if (sku.channel === "FBM") {
-    arrive(sku, units, day);
+    addArrival(sku, units, day);
   } else {
     sku.inbound += units;
     shipped.push({ sku, units, received: 0 });
   }
 }
 
-function takeDeliveries({ consignments, habits }: Books, { day, lines }: Today): void {
-  const recent = consignments.slice(consignments.findLastIndex(({ sent }) => sent < day - LONGEST_LEAD) + 1);
+function receiveDeliveries({ consignments, habits }: Books, { day, lines }: SimulatedDay): void {
+  const recent = consignments.slice(consignments.findLastIndex(({ sent }) => sent < day - MAX_LEAD_DAYS) + 1);
   for (const consignment of recent.filter(({ due }) => due === day)) {
     for (const item of consignment.items) {
       const { index, offer } = item.sku;
-      const isShort = dice(habits[index]!.chance, SHORT, day) < 0.03;
-      checkIn(item, item.units - Number(isShort), day);
-      if (isShort)
-        lines.push({ ...charge("reimbursement", Math.round(offer!.price * 0.45), index), units: 1 });
+      const isUnitMissing = seededRandom(habits[index]!.seed, MISSING_UNIT, day) < 0.03;
+      updateReceived(item, item.units - Number(isUnitMissing), day);
+      if (isUnitMissing)
+        lines.push({ ...createLine("reimbursement", Math.round(offer!.price * 0.45), index), units: 1 });
     }
-    close(consignment);
+    closeConsignment(consignment);
   }
 }
 
-function payFees(books: Books, { lines }: Today): void {
-  if (books.owed !== 0) lines.push(charge("fee", -books.owed));
-  books.owed = 0;
+function payFees(books: Books, { lines }: SimulatedDay): void {
+  if (books.owedFees !== 0) lines.push(createLine("fee", -books.owedFees));
+  books.owedFees = 0;
 }
 
-function takeReturns({ returns, skus }: Books, { day, lines }: Today): void {
-  for (const line of returns.get(day) ?? []) {
+function processReturns({ refundsByDay, skus }: Books, { day, lines }: SimulatedDay): void {
+  for (const line of refundsByDay.get(day) ?? []) {
     lines.push(line);
     const sku = skus[line.sku]!;
     if (sku.channel === "FBA") sku.unsellable += line.units;
   }
-  returns.delete(day);
+  refundsByDay.delete(day);
 }
 
-function orderCount({ chance, demand }: Habit, mood: number, day: Day): number {
-  const expected = demand * mood;
-  const spread = expected < 0.5 ? 1 : 0.4 + 1.2 * dice(chance, SPREAD, day);
-  return Math.floor(expected * spread + dice(chance, ORDERS, day));
+function getOrderCount({ seed, demand }: Habit, demandFactor: number, day: Day): number {
+  const expected = demand * demandFactor;
+  const variation = expected < 0.5 ? 1 : 0.4 + 1.2 * seededRandom(seed, VARIATION, day);
+  return Math.floor(expected * variation + seededRandom(seed, ORDERS, day));
 }
 
-function sell(books: Books, sku: ListedSku, habit: Habit, count: number, today: Today): void {
+function sell(books: Books, sku: ListedSku, habit: Habit, count: number, today: SimulatedDay): void {
   if (!sku.product) return;
   const { day, lines } = today;
-  const { chance } = habit;
+  const { seed } = habit;
   const isFba = sku.channel === "FBA";
   const { price } = sku.offer;
-  const fees = feesOf(sku.product, price);
-  const before = sku.available;
+  const fees = getAmazonFees(sku.product, price);
+  const availableBefore = sku.available;
   for (let i = 0; i < count && sku.available > 0; i++) {
-    const luck = (of: number) => dice(chance + i * 8 + of, BUYER, day);
-    const units = Math.min(sku.available, luck(0) < 0.92 ? 1 : 2);
-    if (luck(1) < 0.015) {
-      lines.push({ ...charge("cancelled", 0, sku.index), order: orderNumber(day, today.orders++), units });
+    const getRandom = (offset: number) => seededRandom(seed + i * 8 + offset, BUYER, day);
+    const units = Math.min(sku.available, getRandom(0) < 0.92 ? 1 : 2);
+    if (getRandom(1) < 0.015) {
+      lines.push({
+        ...createLine("cancelled", 0, sku.index),
+        order: createOrderNumber(day, today.orderCount++),
+        units,
+      });
       today.lastSale = null;
       continue;
     }
-    const last = today.lastSale;
-    const joins = last && last.sku !== sku && shipsWith(last.sku, sku) && luck(2) < 0.05;
+    const previousSale = today.lastSale;
+    const isSameOrder =
+      previousSale &&
+      previousSale.sku !== sku &&
+      canShipTogether(previousSale.sku, sku) &&
+      getRandom(2) < 0.05;
     const sale: Line = {
       kind: "sale",
       sku: sku.index,
-      order: joins ? last.order : orderNumber(day, today.orders++),
+      order: isSameOrder ? previousSale.order : createOrderNumber(day, today.orderCount++),
       units,
       amount: units * price,
       referral: -units * fees.referral,
       fulfilment: isFba ? -units * fees.fulfilment : 0,
-      promotion: luck(3) < 0.05 ? -Math.round(units * price * 0.1) : 0,
+      promotion: getRandom(3) < 0.05 ? -Math.round(units * price * 0.1) : 0,
     };
     lines.push(sale);
     if (!isFba)
-      lines.push({ ...charge("other", -units * postageOf(sku.product), sku.index), order: sale.order });
+      lines.push({ ...createLine("other", -units * getPostage(sku.product), sku.index), order: sale.order });
     today.lastSale = { sku, order: sale.order };
     sku.available -= units;
-    if (luck(4) < habit.refundShare)
-      planRefund(books, sale, day + 4 + Math.floor(dice(chance, RETURN, day) * 20));
+    if (getRandom(4) < habit.refundShare)
+      scheduleRefund(books, sale, day + 4 + Math.floor(seededRandom(seed, RETURN, day) * 20));
   }
   if (isFba) {
     // Reserve units for orders that buyers haven't paid for yet.
     sku.reserved = Math.min(count, Math.floor(sku.available / 2));
     sku.available -= sku.reserved;
-  } else if (sku.available < before) {
-    sku.homeMoves.push({ day: day + 1, units: sku.available - before });
+  } else if (sku.available < availableBefore) {
+    sku.homeMoves.push({ day: day + 1, units: sku.available - availableBefore });
   }
 }
 
-const shipsWith = (a: Sku, b: Sku) => a.channel === b.channel && a.marketplace === b.marketplace;
+const canShipTogether = (a: Sku, b: Sku) => a.channel === b.channel && a.marketplace === b.marketplace;
 
 /** Schedules the refund of a sale. Amazon keeps the fulfillment fee and a fifth of the referral fee. */
-function planRefund({ returns }: Books, sale: Line, day: Day): void {
+function scheduleRefund({ refundsByDay }: Books, sale: Line, day: Day): void {
   const refund: Line = {
     ...sale,
     kind: "refund",
@@ -226,30 +247,32 @@ function planRefund({ returns }: Books, sale: Line, day: Day): void {
     // Avoid -0. It would make the JavaScript engine store this field of every line as a floating-point number.
     promotion: 0 - sale.promotion,
   };
-  returns.set(day, [...(returns.get(day) ?? []), refund]);
+  refundsByDay.set(day, [...(refundsByDay.get(day) ?? []), refund]);
 }
 
-function advertise({ available, index, offer }: ListedSku, habit: Habit, { day, lines }: Today): void {
+function advertise({ available, index, offer }: ListedSku, habit: Habit, { day, lines }: SimulatedDay): void {
   if (!habit.isAdvertised || available === 0) return;
-  const spent = Math.round(habit.demand * 7 * offer.price * (0.04 + 0.1 * dice(habit.chance, CLICKS, day)));
-  if (spent > 0) lines.push(charge("advertising", -spent, index));
+  const cost = Math.round(
+    habit.demand * 7 * offer.price * (0.04 + 0.1 * seededRandom(habit.seed, CLICKS, day)),
+  );
+  if (cost > 0) lines.push(createLine("advertising", -cost, index));
 }
 
 /**
  * Charges the subscription and last month's storage, which only includes units that had arrived by the end of that
  * month. Also disposes of unsellable returns.
  */
-function billMonth({ skus, consignments }: Books, { day, lines }: Today): void {
+function chargeMonthlyFees({ skus, consignments }: Books, { day, lines }: SimulatedDay): void {
   if (consignments.length === 0) return;
-  let disposed = 0;
+  let disposedUnits = 0;
   for (const sku of skus) {
     if (!sku.product || sku.channel === "FBM") continue;
-    const stored = sumOf(agesOf(sku, day), ({ days, units }) => (days < STORAGE_DATE ? 0 : units));
-    const fee = storageFee(sku.product, stored, (day - STORAGE_DATE) * DAY);
-    if (fee > 0) lines.push(charge("storage", -fee, sku.index));
-    disposed += sku.unsellable;
+    const storedUnits = sumBy(getStockAges(sku, day), ({ days, units }) => (days < BILLING_DATE ? 0 : units));
+    const fee = getStorageFee(sku.product, storedUnits, (day - BILLING_DATE) * DAY);
+    if (fee > 0) lines.push(createLine("storage", -fee, sku.index));
+    disposedUnits += sku.unsellable;
     sku.unsellable = 0;
   }
-  lines.push(charge("fee", -SUBSCRIPTION));
-  if (disposed > 0) lines.push(charge("fee", -disposed * 104));
+  lines.push(createLine("fee", -SUBSCRIPTION_FEE));
+  if (disposedUnits > 0) lines.push(createLine("fee", -disposedUnits * 104));
 }

@@ -32,16 +32,16 @@ const SHAPES = {
 
 export type Shape = keyof typeof SHAPES;
 
-const drawn = new Map<string, string>();
+const pictureCache = new Map<string, string>();
 
 /** Returns a small drawing as a data URL. */
-export function picture(shape: Shape, color: keyof typeof COLORS): string {
+export function getPicture(shape: Shape, color: keyof typeof COLORS): string {
   const key = `${shape} ${color}`;
-  if (!drawn.has(key)) drawn.set(key, draw(shape, color));
-  return drawn.get(key)!;
+  if (!pictureCache.has(key)) pictureCache.set(key, createPicture(shape, color));
+  return pictureCache.get(key)!;
 }
 
-function draw(shape: Shape, color: keyof typeof COLORS): string {
+function createPicture(shape: Shape, color: keyof typeof COLORS): string {
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100"><rect width="100" height="100" fill="#f6f7f7"/><ellipse cx="50" cy="87" rx="34" ry="4" fill="#0001"/>${SHAPES[shape].replaceAll('"C"', `"${COLORS[color]}"`)}</svg>`;
   return `data:image/svg+xml,${svg.replace(/[%#<>"]/g, (c) => (c === '"' ? "'" : encodeURIComponent(c)))}`;
 }

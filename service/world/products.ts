@@ -1,16 +1,16 @@
 import { DAY } from "../kernel/clock.ts";
-import { hash, mix, type Random, random } from "../kernel/random.ts";
-import { brandsOf, isGuarded, NEWCOMER } from "./brands.ts";
+import { createRandom, hash, mix, type Random } from "../kernel/random.ts";
+import { getCategoryBrands, NEW_BRAND, opposesResellers } from "./brands.ts";
 import type { Category } from "./catalogue.ts";
-import type { CategoryNode, Shelf } from "./categories.ts";
-import { COLORS, picture } from "./picture.ts";
-import { AMAZON, LARGE_SELLERS, type Seller } from "./sellers.ts";
+import type { CategorizedKind, CategoryNode } from "./categories.ts";
+import { COLORS, getPicture } from "./picture.ts";
+import { AMAZON, LARGE_SELLER_COUNT, type Seller } from "./sellers.ts";
 
 /** A seller of a product, whether or not they offer it today. */
 export interface Listing {
   seller: Seller;
   fulfillment: "FBA" | "FBM" | "AMZ";
-  chance: number;
+  seed: number;
 }
 
 export interface Product {
@@ -49,21 +49,21 @@ export interface Product {
   /** The fraction of the time that a given seller isn't offering the product. */
   churn: number;
   /** Whether its brand is known to complain about resellers. From time to time, the brand gets most sellers removed. */
-  isGuarded: boolean;
+  brandOpposesResellers: boolean;
   /** The seed for its daily figures. */
-  chance: number;
+  seed: number;
 }
 
 /** The product that the application uses in its examples: a water bottle. */
-export const EXAMPLE = { asin: "B0SB000001", upc: "008600000017", ean: "0008600000017" };
+export const EXAMPLE_PRODUCT = { asin: "B0SB000001", upc: "008600000017", ean: "0008600000017" };
 
 const COLOR_NAMES = Object.keys(COLORS) as (keyof typeof COLORS)[];
 
 /** Removes a barcode's leading zeros, because spreadsheets do so too. Returns other text unchanged. */
-export const bareCode = (text: string) => text.replace(/^0+(?=\d{6,}$)/, "");
+export const removeLeadingZeros = (text: string) => text.replace(/^0+(?=\d{6,}$)/, "");
 
 /** Calculates the last digit of a barcode (UPC, EAN or GTIN) from the digits before it. */
-export function checkDigit(digits: string): string {
+export function getCheckDigit(digits: string): string {
   const sum = [...digits]
     .reverse()
     .reduce((total, digit, i) => total + Number(digit) * (i % 2 === 0 ? 3 : 1), 0);
@@ -71,7 +71,7 @@ export function checkDigit(digits: string): string {
 }
 
 /** A kind of product and the brands that make it. */
-interface Line extends Shelf {
+interface ProductLine extends CategorizedKind {
   brands: readonly string[];
 }
 
@@ -79,40 +79,42 @@ interface Line extends Shelf {
 export function createProducts(
   seed: string,
   count: number,
-  shelves: readonly Shelf[],
+  kinds: readonly CategorizedKind[],
   sellers: readonly Seller[],
   firstDay: number,
 ): Product[] {
-  const dice = random(`${seed} products`);
-  const lines = shelves.map((shelf): Line => ({ ...shelf, brands: brandsOf(shelf.category) }));
-  const byTitle = new Map<string, Product>();
-  for (let i = 0; byTitle.size < count; i++) {
+  const rng = createRandom(`${seed} products`);
+  const lines = kinds.map((kind): ProductLine => ({ ...kind, brands: getCategoryBrands(kind.category) }));
+  const productsByTitle = new Map<string, Product>();
+  for (let i = 0; productsByTitle.size < count; i++) {
     const line = lines[i % lines.length]!;
-    const looks = drawLooks(dice, line, Math.floor(i / lines.length));
-    if (byTitle.has(looks.title)) continue;
-    byTitle.set(
-      looks.title,
-      createProduct(dice, line, looks, drawSellers(dice, sellers, looks.brand, byTitle.size)),
+    const traits = pickTraits(rng, line, Math.floor(i / lines.length));
+    if (productsByTitle.has(traits.title)) continue;
+    productsByTitle.set(
+      traits.title,
+      createProduct(rng, line, traits, pickSellers(rng, sellers, traits.brand, productsByTitle.size)),
     );
   }
-  const products = [...byTitle.values()];
+  const products = [...productsByTitle.values()];
   const [bottle] = products
     .filter(
       ({ title, sellers }) => title.includes("Water Bottle") && sellers.length > 5 && sellers.length < 20,
     )
     .sort((a, b) => a.baseRank - b.baseRank);
-  if (bottle) Object.assign(bottle, EXAMPLE);
+  if (bottle) Object.assign(bottle, EXAMPLE_PRODUCT);
   // The placeholder on the compare page also mentions B0SB000002 and B0SB000003, so give two knives these ASINs.
   const knives = products.filter(({ subcategory }) => subcategory === "Chef's Knives");
   for (const [i, knife] of knives.slice(0, 2).entries()) knife.asin = `B0SB00000${i + 2}`;
-  const young = products.filter(isYoung);
-  for (const product of young) product.listedAt = (firstDay - 1 - (product.chance % 55)) * DAY;
-  for (const product of young.filter(({ category }) => category === young[0]?.category).slice(0, 4)) {
+  const recentProducts = products.filter(isRecent);
+  for (const product of recentProducts) product.listedAt = (firstDay - 1 - (product.seed % 55)) * DAY;
+  for (const product of recentProducts
+    .filter(({ category }) => category === recentProducts[0]?.category)
+    .slice(0, 4)) {
     Object.assign(product, {
-      brand: NEWCOMER,
-      title: product.title.replace(product.brand, NEWCOMER),
-      isGuarded: isGuarded(NEWCOMER),
-      listedAt: (firstDay - 3 - (product.chance % 9)) * DAY,
+      brand: NEW_BRAND,
+      title: product.title.replace(product.brand, NEW_BRAND),
+      brandOpposesResellers: opposesResellers(NEW_BRAND),
+      listedAt: (firstDay - 3 - (product.seed % 9)) * DAY,
     });
   }
   return products;
@@ -122,47 +124,48 @@ export function createProducts(
  * Whether a product came out in the weeks before the world's first day. About one in 50 did. They have few sellers, and
  * the sample accounts don't offer them.
  */
-const isYoung = ({ asin, listedAt, sellers }: Product) =>
-  listedAt > Date.UTC(2024, 9, 1) && sellers.length < 12 && asin !== EXAMPLE.asin;
+const isRecent = ({ asin, listedAt, sellers }: Product) =>
+  listedAt > Date.UTC(2024, 9, 1) && sellers.length < 12 && asin !== EXAMPLE_PRODUCT.asin;
 
 /** One new product comes out each day for every 2,500 products that exist on the first day. */
-const ONE_A_DAY = 2500;
+const PRODUCTS_PER_DAILY_LAUNCH = 2500;
 
-export const newcomersBy = (day: number, count: number, firstDay: number) =>
-  Math.floor((Math.max(0, day - firstDay) * count) / ONE_A_DAY);
+export const countNewProducts = (day: number, initialCount: number, firstDay: number) =>
+  Math.floor((Math.max(0, day - firstDay) * initialCount) / PRODUCTS_PER_DAILY_LAUNCH);
 
 /**
  * Generates an endless sequence of products that come out after the first day, oldest first. They are new models from
  * existing brands.
  */
-export function* newcomers(
+export function* generateNewProducts(
   seed: string,
-  first: readonly Product[],
-  shelves: readonly Shelf[],
+  firstProducts: readonly Product[],
+  kinds: readonly CategorizedKind[],
   sellers: readonly Seller[],
   firstDay: number,
 ): Generator<Product, never> {
-  const dice = random(`${seed} newcomers`);
+  const rng = createRandom(`${seed} newcomers`);
   const titles = new Set<string>();
   for (;;) {
-    const listedAt = (firstDay + Math.ceil(((titles.size + 1) * ONE_A_DAY) / first.length)) * DAY;
-    const { brand, category } = dice.pick(first);
-    const line = { ...dice.pick(shelves.filter((it) => it.category === category)), brands: [brand] };
-    const looks = drawLooks(dice, line, dice.int(0, 999));
-    const title = `${looks.title} (${new Date(listedAt).getUTCFullYear()} Model)`;
+    const listedAt =
+      (firstDay + Math.ceil(((titles.size + 1) * PRODUCTS_PER_DAILY_LAUNCH) / firstProducts.length)) * DAY;
+    const { brand, category } = rng.pick(firstProducts);
+    const line = { ...rng.pick(kinds.filter((it) => it.category === category)), brands: [brand] };
+    const traits = pickTraits(rng, line, rng.int(0, 999));
+    const title = `${traits.title} (${new Date(listedAt).getUTCFullYear()} Model)`;
     if (titles.has(title)) continue;
     titles.add(title);
-    const offered = drawSellers(dice, sellers, brand, first.length + titles.size).slice(0, 11);
-    yield { ...createProduct(dice, line, { ...looks, title }, offered), listedAt };
+    const productSellers = pickSellers(rng, sellers, brand, firstProducts.length + titles.size).slice(0, 11);
+    yield { ...createProduct(rng, line, { ...traits, title }, productSellers), listedAt };
   }
 }
 
-function drawLooks(dice: Random, { kind, brands }: Line, turn: number) {
+function pickTraits(rng: Random, { kind, brands }: ProductLine, index: number) {
   // A few brands are large, but most are small.
-  const brand = brands[Math.floor(dice.next() ** 1.7 * brands.length)]!;
-  const variant = kind.variants[turn % kind.variants.length]!;
-  const size = dice.pick(kind.sizes);
-  const color = dice.pick(COLOR_NAMES);
+  const brand = brands[Math.floor(rng.next() ** 1.7 * brands.length)]!;
+  const variant = kind.variants[index % kind.variants.length]!;
+  const size = rng.pick(kind.sizes);
+  const color = rng.pick(COLOR_NAMES);
   const name = variant.startsWith("with") ? `${kind.name} ${variant}` : `${variant} ${kind.name}`;
   return {
     brand,
@@ -174,78 +177,78 @@ function drawLooks(dice: Random, { kind, brands }: Line, turn: number) {
 }
 
 /** How many sellers a product has: usually a handful, sometimes dozens, rarely well over 100. */
-function sellerCount(dice: Random, place: number): number {
-  if (place % 250 === 77) return dice.int(170, 220);
-  return place % 25 === 13 ? dice.int(34, 70) : 2 + Math.floor(dice.next() ** 2 * 15);
+function pickSellerCount(rng: Random, productIndex: number): number {
+  if (productIndex % 250 === 77) return rng.int(170, 220);
+  return productIndex % 25 === 13 ? rng.int(34, 70) : 2 + Math.floor(rng.next() ** 2 * 15);
 }
 
 /**
  * Picks two sellers by rotation, so that everyone sells something. The rest are large sellers, half of them regular
  * resellers of the brand.
  */
-function drawSellers(dice: Random, sellers: readonly Seller[], brand: string, place: number): Seller[] {
-  const large = Math.min(LARGE_SELLERS, sellers.length);
-  const count = sellerCount(dice, place);
-  const own = hash(brand);
-  const chosen = new Set([0, 1].map((i) => sellers[(2 * place + i) % sellers.length]!));
-  while (chosen.size < count) {
-    const luck = dice.chance(0.5) ? dice.next() : mix(own + dice.int(0, 11)) / 2 ** 32;
-    chosen.add(sellers[Math.floor(luck ** 2.2 * large)]!);
+function pickSellers(rng: Random, sellers: readonly Seller[], brand: string, productIndex: number): Seller[] {
+  const largeCount = Math.min(LARGE_SELLER_COUNT, sellers.length);
+  const count = pickSellerCount(rng, productIndex);
+  const brandHash = hash(brand);
+  const selected = new Set([0, 1].map((i) => sellers[(2 * productIndex + i) % sellers.length]!));
+  while (selected.size < count) {
+    const position = rng.chance(0.5) ? rng.next() : mix(brandHash + rng.int(0, 11)) / 2 ** 32;
+    selected.add(sellers[Math.floor(position ** 2.2 * largeCount)]!);
   }
-  return [...chosen];
+  return [...selected];
 }
 
 function createProduct(
-  dice: Random,
-  { category, subcategory, kind, leafOf }: Line,
-  { brand, variant, size, color, title }: ReturnType<typeof drawLooks>,
-  offered: readonly Seller[],
+  rng: Random,
+  { category, subcategory, kind, getLeaf }: ProductLine,
+  { brand, variant, size, color, title }: ReturnType<typeof pickTraits>,
+  sellers: readonly Seller[],
 ): Product {
-  const asin = `B0${dice.text(8, "BCDFGHJKLMNPQRSTVWXYZ0123456789")}`;
-  const chance = hash(asin);
-  const listing = (seller: Seller, fulfillment: Listing["fulfillment"]): Listing => ({
+  const asin = `B0${rng.text(8, "BCDFGHJKLMNPQRSTVWXYZ0123456789")}`;
+  const seed = hash(asin);
+  const createListing = (seller: Seller, fulfillment: Listing["fulfillment"]): Listing => ({
     seller,
     fulfillment,
-    chance: mix(chance ^ seller.chance),
+    seed: mix(seed ^ seller.seed),
   });
   // Larger sizes cost more and weigh more.
-  const grade = (kind.sizes.indexOf(size) + dice.next()) / kind.sizes.length;
+  const sizeShare = (kind.sizes.indexOf(size) + rng.next()) / kind.sizes.length;
   const [low, high] = kind.price;
   const [light, heavy] = kind.weight;
-  const weight = Math.round((light + (heavy - light) * grade) * 100) / 100;
-  const side = Math.cbrt(weight * 95) * dice.between(0.9, 1.3);
-  const inches = (factor: number) => Math.round(side * factor * 10) / 10;
+  const weight = Math.round((light + (heavy - light) * sizeShare) * 100) / 100;
+  const baseLength = Math.cbrt(weight * 95) * rng.between(0.9, 1.3);
+  const toInches = (factor: number) => Math.round(baseLength * factor * 10) / 10;
   // Real products never have a barcode that starts with 2.
-  const code = `2${dice.text(10, "0123456789")}`;
-  const upc = code + checkDigit(code);
+  const code = `2${rng.text(10, "0123456789")}`;
+  const upc = code + getCheckDigit(code);
   return {
     asin,
     title,
     brand,
     category,
     subcategory,
-    leaf: leafOf(variant),
+    leaf: getLeaf(variant),
     upc,
     ean: `0${upc}`,
-    image: picture(kind.shape, color),
+    image: getPicture(kind.shape, color),
     color: kind.isColored ? color : null,
     size,
     weight,
-    dimensions: [inches(1.5), inches(1), inches(0.62)],
-    hazmat: kind.isFluid && dice.chance(0.3),
+    dimensions: [toInches(1.5), toInches(1), toInches(0.62)],
+    hazmat: kind.isFluid && rng.chance(0.3),
     isResold: kind.isResold,
-    listedAt: Date.UTC(2025, 0, 1) - dice.int(20, 2600) * DAY,
-    rating: Math.round(dice.between(3.4, 4.9) * 10) / 10,
-    reviewShare: dice.between(0.005, 0.04),
-    basePrice: low + (high - low) * grade,
+    listedAt: Date.UTC(2025, 0, 1) - rng.int(20, 2600) * DAY,
+    rating: Math.round(rng.between(3.4, 4.9) * 10) / 10,
+    reviewShare: rng.between(0.005, 0.04),
+    basePrice: low + (high - low) * sizeShare,
     // Only a few products rank near the top.
-    baseRank: Math.ceil(100 * (category.size / 2000) ** Math.sqrt(dice.next())),
+    baseRank: Math.ceil(100 * (category.size / 2000) ** Math.sqrt(rng.next())),
     sellers: [
-      ...(dice.chance(0.3) ? [listing(AMAZON, "AMZ")] : []),
-      ...offered.map((seller) => listing(seller, dice.chance(0.7) ? "FBA" : "FBM")),
+      ...(rng.chance(0.3) ? [createListing(AMAZON, "AMZ")] : []),
+      ...sellers.map((seller) => createListing(seller, rng.chance(0.7) ? "FBA" : "FBM")),
     ],
-    churn: dice.pick([0, 0.05, 0.15, 0.3]),
-    isGuarded: isGuarded(brand),
-    chance,
+    churn: rng.pick([0, 0.05, 0.15, 0.3]),
+    brandOpposesResellers: opposesResellers(brand),
+    seed,
   };
 }

@@ -1,5 +1,5 @@
 import { DAY } from "../kernel/clock.ts";
-import { hash, random } from "../kernel/random.ts";
+import { createRandom, hash } from "../kernel/random.ts";
 
 export interface Seller {
   /** "A" and 13 letters or digits, as on Amazon. */
@@ -17,9 +17,9 @@ export interface Seller {
   rating: number;
   ratingCount: number;
   /** When the seller joined, in milliseconds since the epoch. */
-  since: number;
+  joinedAt: number;
   /** The seed for everything random about this seller. */
-  chance: number;
+  seed: number;
 }
 
 export const AMAZON: Seller = {
@@ -32,11 +32,11 @@ export const AMAZON: Seller = {
   postalCode: "98109",
   rating: 98,
   ratingCount: 1_000_000,
-  since: Date.UTC(1995, 6, 16),
-  chance: 1,
+  joinedAt: Date.UTC(1995, 6, 16),
+  seed: 1,
 };
 
-const PLACES =
+const LOCATIONS =
   `Austin,TX,US,78701|Dallas,TX,US,75201|Houston,TX,US,77002|Brooklyn,NY,US,11201|Buffalo,NY,US,14202
 Miami,FL,US,33101|Tampa,FL,US,33602|Orlando,FL,US,32801|Los Angeles,CA,US,90012|San Diego,CA,US,92101
 Sacramento,CA,US,95814|Chicago,IL,US,60601|Columbus,OH,US,43215|Cleveland,OH,US,44113|Denver,CO,US,80202
@@ -47,53 +47,53 @@ Shenzhen,,CN,518000|Guangzhou,,CN,510000|Yiwu,,CN,322000|Toronto,ON,CA,M5H 2N2|V
     .split(/[|\n]/)
     .map((line) => line.split(",") as [string, string, string, string]);
 
-const FIRST =
+const FIRST_WORDS =
   `Amber Autumn Bay Bell Blue Bright Brook Canyon Cedar Clear Clover Coast Copper Coral Crown Delta Eagle
 East Echo Elm Ember Fair Falcon Fox Glen Golden Granite Green Hazel Heron High Iron Ivy Juniper Lake Laurel Linden Lone
 Maple Meadow Mill North Oak Olive Otter Pearl Pine Prairie Quail Raven Red River Sage Silver South Stone Summit Union
 West Willow`.split(/\s+/);
-const SECOND =
+const SECOND_WORDS =
   `Arch Barn Basin Bend Bluff Bridge Cart Corner Cove Crate Creek Crest Crossing Dock Falls Ferry Field Forge
 Gate Grove Harbor Haven Hill Hollow House Isle Landing Lane Ledge Loft Park Pass Peak Pier Point Ridge Road Row Shore
 Springs Street Trail Valley Way`.split(/\s+/);
-const TRADES = "Goods Supply Trading Outlet Market Direct Wholesale Mercantile Deals Brands".split(" ");
+const LAST_WORDS = "Goods Supply Trading Outlet Market Direct Wholesale Mercantile Deals Brands".split(" ");
 
 /**
  * The number of large sellers, who are first in the list and have most of the offers. The others sell one or two
  * products.
  */
-export const LARGE_SELLERS = 1500;
+export const LARGE_SELLER_COUNT = 1500;
 
 /**
  * Returns a different name for each of up to 26,400 sellers. The step has no common factor with that number, and
  * changes all three words from one seller to the next.
  */
-function nameAt(place: number): string {
-  const n = (place * 16_337) % (FIRST.length * SECOND.length * TRADES.length);
-  const rest = Math.floor(n / FIRST.length);
-  return `${FIRST[n % FIRST.length]} ${SECOND[rest % SECOND.length]} ${TRADES[Math.floor(rest / SECOND.length)]}`;
+function createSellerName(index: number): string {
+  const n = (index * 16_337) % (FIRST_WORDS.length * SECOND_WORDS.length * LAST_WORDS.length);
+  const rest = Math.floor(n / FIRST_WORDS.length);
+  return `${FIRST_WORDS[n % FIRST_WORDS.length]} ${SECOND_WORDS[rest % SECOND_WORDS.length]} ${LAST_WORDS[Math.floor(rest / SECOND_WORDS.length)]}`;
 }
 
 /** The sellers, largest first. */
 export function createSellers(seed: string, count: number): readonly Seller[] {
-  const dice = random(`${seed} sellers`);
-  return Array.from({ length: count }, (_, place) => {
-    const id = `A${dice.text(13, "ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789")}`;
-    const name = nameAt(place);
-    const [city, region, country, postalCode] = dice.pick(PLACES);
-    const years = dice.between(0.3, 12);
+  const rng = createRandom(`${seed} sellers`);
+  return Array.from({ length: count }, (_, index) => {
+    const id = `A${rng.text(13, "ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789")}`;
+    const name = createSellerName(index);
+    const [city, region, country, postalCode] = rng.pick(LOCATIONS);
+    const years = rng.between(0.3, 12);
     return {
       id,
-      name: place % 200 === 57 ? null : name,
-      businessName: `${name} ${country === "US" ? dice.pick(["LLC", "Inc."]) : "Ltd."}`,
+      name: index % 200 === 57 ? null : name,
+      businessName: `${name} ${country === "US" ? rng.pick(["LLC", "Inc."]) : "Ltd."}`,
       city,
       region: region || null,
       country,
       postalCode,
-      rating: Math.round(100 - dice.next() ** 3 * 28),
-      ratingCount: Math.round((60_000 * years * dice.between(0.4, 1.2)) / (place + 3)) + dice.int(1, 9),
-      since: Date.UTC(2024, 0, 1) - Math.round(years * 365) * DAY,
-      chance: hash(id),
+      rating: Math.round(100 - rng.next() ** 3 * 28),
+      ratingCount: Math.round((60_000 * years * rng.between(0.4, 1.2)) / (index + 3)) + rng.int(1, 9),
+      joinedAt: Date.UTC(2024, 0, 1) - Math.round(years * 365) * DAY,
+      seed: hash(id),
     };
   });
 }

@@ -1,10 +1,16 @@
 import type { Clock } from "../kernel/clock.ts";
-import { dayOf } from "../kernel/clock.ts";
-import { CATEGORY_NODES, type CategoryNode, pathOf, SHELVES, TOP_CATEGORIES } from "./categories.ts";
-import { isOffering, type Market, marketOn, type Offer, offersOn, priceOn } from "./market.ts";
-import { createProducts, newcomers, newcomersBy, type Product } from "./products.ts";
+import { toUtcDay } from "../kernel/clock.ts";
+import {
+  CATEGORIZED_KINDS,
+  CATEGORY_NODES,
+  type CategoryNode,
+  getCategoryPath,
+  TOP_CATEGORIES,
+} from "./categories.ts";
+import { getMarketOn, getOffersOn, getPriceOn, isOffering, type Market, type Offer } from "./market.ts";
+import { countNewProducts, createProducts, generateNewProducts, type Product } from "./products.ts";
 import { AMAZON, createSellers, type Seller } from "./sellers.ts";
-import { usedOffersOn } from "./used.ts";
+import { getUsedOffersOn } from "./used-offers.ts";
 
 export type { CategoryNode, Market, Offer, Product, Seller };
 
@@ -26,161 +32,165 @@ export interface World {
   /** Amazon first, then the others from largest to smallest. */
   readonly sellers: readonly Seller[];
   /** The products of each brand, by brand name. */
-  readonly brands: ReadonlyMap<string, readonly Product[]>;
+  readonly productsByBrand: ReadonlyMap<string, readonly Product[]>;
   /** The top-level categories. */
   categories: readonly CategoryNode[];
-  product(asin: string): Product | undefined;
-  seller(id: string): Seller | undefined;
-  category(id: number): CategoryNode | undefined;
+  findProduct(asin: string): Product | undefined;
+  findSeller(id: string): Seller | undefined;
+  findCategory(id: number): CategoryNode | undefined;
   /** All products in a category and its subcategories. */
-  productsIn(category: CategoryNode): readonly Product[];
+  getCategoryProducts(category: CategoryNode): readonly Product[];
   /** All products that a seller ever offers. */
-  productsOf(seller: Seller): readonly Product[];
+  getSellerProducts(seller: Seller): readonly Product[];
   /** The products that a seller offers on that day. */
-  storefront(seller: Seller, at?: number): Product[];
+  getStorefront(seller: Seller, at?: number): Product[];
   /**
    * Finds products with every word in their title, categories, ASIN or barcodes. An empty search returns all products.
    */
-  search(text: string): Product[];
+  searchProducts(text: string): Product[];
   /** The product's figures on that day. */
-  market(product: Product, at?: number): Market;
-  /** Only the Buy Box price, which is much faster than `market`. */
-  price(product: Product, at?: number): number | null;
+  getMarket(product: Product, at?: number): Market;
+  /** Only the Buy Box price, which is much faster than `getMarket`. */
+  getPrice(product: Product, at?: number): number | null;
   /** The new offers on that day, cheapest first. The cheapest has the Buy Box. */
-  offers(product: Product, at?: number): Offer[];
-  usedOffers(product: Product, at?: number): Offer[];
+  getOffers(product: Product, at?: number): Offer[];
+  getUsedOffers(product: Product, at?: number): Offer[];
   /** One entry per day up to today, oldest first. Leaves out days before the product was listed. */
-  history(asin: string, days: number): Market[];
+  getHistory(asin: string, days: number): Market[];
 }
 
-export const PRODUCTS = { small: 600, large: 13_000 };
-const SELLERS = { small: 300, large: 26_000 };
+export const PRODUCT_COUNTS = { small: 600, large: 13_000 };
+const SELLER_COUNTS = { small: 300, large: 26_000 };
 
-const sizeOf = (count: number) => (count < PRODUCTS.large ? "small" : "large");
+const getWorldSize = (count: number) => (count < PRODUCT_COUNTS.large ? "small" : "large");
 
-function lazy<T>(make: () => T): () => T {
-  let made: T | undefined;
-  return () => (made ??= make());
+function lazy<T>(create: () => T): () => T {
+  let value: T | undefined;
+  return () => (value ??= create());
 }
 
 /** Groups entries by key. An entry can have several keys. */
-function indexed<Key, Entry>(pairs: Iterable<readonly [Key, Entry]>): Map<Key, Entry[]> {
+function groupPairs<Key, Entry>(pairs: Iterable<readonly [Key, Entry]>): Map<Key, Entry[]> {
   const index = new Map<Key, Entry[]>();
   for (const [key, entry] of pairs) {
-    const own = index.get(key);
-    if (own) own.push(entry);
+    const group = index.get(key);
+    if (group) group.push(entry);
     else index.set(key, [entry]);
   }
   return index;
 }
 
 /** The parts of the world that never change. Each is only created when it's needed, to keep the start fast. */
-function createStock(seed: string, count: number, firstDay: number) {
-  const shelves = SHELVES.filter(({ kind }) => kind.isStaple || sizeOf(count) === "large");
-  const others = lazy(() => createSellers(seed, SELLERS[sizeOf(count)]));
-  const sellers = lazy(() => [AMAZON, ...others()]);
-  const first = lazy(() => createProducts(seed, count, shelves, others(), firstDay));
-  const coming = lazy(() => newcomers(seed, first(), shelves, others(), firstDay));
-  const later: Product[] = [];
+function createWorldData(seed: string, count: number, firstDay: number) {
+  const kinds = CATEGORIZED_KINDS.filter(({ kind }) => kind.isStaple || getWorldSize(count) === "large");
+  const getOtherSellers = lazy(() => createSellers(seed, SELLER_COUNTS[getWorldSize(count)]));
+  const getSellers = lazy(() => [AMAZON, ...getOtherSellers()]);
+  const getFirstProducts = lazy(() => createProducts(seed, count, kinds, getOtherSellers(), firstDay));
+  const getProductGenerator = lazy(() =>
+    generateNewProducts(seed, getFirstProducts(), kinds, getOtherSellers(), firstDay),
+  );
+  const newProducts: Product[] = [];
   return {
-    sellers,
-    byId: lazy(() => new Map(sellers().map((seller) => [seller.id, seller]))),
-    first: createRange(first),
-    withNewcomers: (added: number) =>
-      createRange(
+    getSellers,
+    getSellersById: lazy(() => new Map(getSellers().map((seller) => [seller.id, seller]))),
+    initialIndex: createProductIndex(getFirstProducts),
+    createExtendedIndex: (newProductCount: number) =>
+      createProductIndex(
         lazy(() => {
-          while (later.length < added) later.push(coming().next().value);
-          return [...first(), ...later.slice(0, added)];
+          while (newProducts.length < newProductCount) newProducts.push(getProductGenerator().next().value);
+          return [...getFirstProducts(), ...newProducts.slice(0, newProductCount)];
         }),
       ),
   };
 }
 
 /** A list of products, with indexes to look them up. */
-function createRange(products: () => readonly Product[]) {
+function createProductIndex(getProducts: () => readonly Product[]) {
   return {
-    products,
-    byAsin: lazy(() => new Map(products().map((product) => [product.asin, product]))),
-    byBrand: lazy(() => Map.groupBy(products(), ({ brand }) => brand)),
-    byCategory: lazy(() =>
-      indexed(products().flatMap((it) => pathOf(it.leaf).map((node) => [node, it] as const))),
+    getProducts,
+    getProductsByAsin: lazy(() => new Map(getProducts().map((product) => [product.asin, product]))),
+    getProductsByBrand: lazy(() => Map.groupBy(getProducts(), ({ brand }) => brand)),
+    getProductsByCategory: lazy(() =>
+      groupPairs(getProducts().flatMap((it) => getCategoryPath(it.leaf).map((node) => [node, it] as const))),
     ),
-    bySeller: lazy(() =>
-      indexed(
-        products().flatMap((product) =>
+    getListingsBySeller: lazy(() =>
+      groupPairs(
+        getProducts().flatMap((product) =>
           product.sellers.map((listing) => [listing.seller, { product, listing }] as const),
         ),
       ),
     ),
-    texts: lazy(() =>
-      products().map(({ title, category, subcategory, asin, upc, ean }) =>
+    getSearchTexts: lazy(() =>
+      getProducts().map(({ title, category, subcategory, asin, upc, ean }) =>
         [title, category.name, subcategory, asin, upc, ean].join(" ").toLowerCase(),
       ),
     ),
   };
 }
 
-const stocks = new Map<string, ReturnType<typeof createStock>>();
+const worldDataByKey = new Map<string, ReturnType<typeof createWorldData>>();
 
 export function createWorld(
   seed: string,
   clock: Clock,
-  count: number = PRODUCTS.small,
-  firstDay = dayOf(clock.now()),
+  count: number = PRODUCT_COUNTS.small,
+  firstDay = toUtcDay(clock.now()),
 ): World {
   const key = `${count} ${firstDay} ${seed}`;
-  const stock = stocks.get(key) ?? createStock(seed, count, firstDay);
-  stocks.set(key, stock);
-  let latest = { added: 0, range: stock.first };
+  const worldData = worldDataByKey.get(key) ?? createWorldData(seed, count, firstDay);
+  worldDataByKey.set(key, worldData);
+  let latest = { added: 0, productIndex: worldData.initialIndex };
   /** Returns the products that have come out so far. They don't disappear if the clock is set back. */
-  function range() {
+  function getProductIndex() {
     // Use the present time. Otherwise, catching up on past days would add products one day at a time.
-    const added = newcomersBy(dayOf(clock.present()), count, firstDay);
-    if (added > latest.added) latest = { added, range: stock.withNewcomers(added) };
-    return latest.range;
+    const added = countNewProducts(toUtcDay(clock.getActualTime()), count, firstDay);
+    if (added > latest.added) latest = { added, productIndex: worldData.createExtendedIndex(added) };
+    return latest.productIndex;
   }
-  const listingsOf = (seller: Seller) => range().bySeller().get(seller) ?? [];
+  const getListings = (seller: Seller) => getProductIndex().getListingsBySeller().get(seller) ?? [];
 
   return {
-    size: sizeOf(count),
+    size: getWorldSize(count),
     get products() {
-      return range().products();
+      return getProductIndex().getProducts();
     },
     get firstProducts() {
-      return stock.first.products();
+      return worldData.initialIndex.getProducts();
     },
     get sellers() {
-      return stock.sellers();
+      return worldData.getSellers();
     },
-    get brands() {
-      return range().byBrand();
+    get productsByBrand() {
+      return getProductIndex().getProductsByBrand();
     },
     categories: TOP_CATEGORIES,
-    product: (asin) => range().byAsin().get(asin),
-    seller: (id) => stock.byId().get(id),
-    category: (id) => CATEGORY_NODES.get(id),
-    productsIn: (category) => range().byCategory().get(category) ?? [],
-    productsOf: (seller) => listingsOf(seller).map(({ product }) => product),
-    storefront: (seller, at = clock.now()) =>
-      listingsOf(seller).flatMap(({ product, listing }) =>
-        isOffering(product, listing, dayOf(at)) ? product : [],
+    findProduct: (asin) => getProductIndex().getProductsByAsin().get(asin),
+    findSeller: (id) => worldData.getSellersById().get(id),
+    findCategory: (id) => CATEGORY_NODES.get(id),
+    getCategoryProducts: (category) => getProductIndex().getProductsByCategory().get(category) ?? [],
+    getSellerProducts: (seller) => getListings(seller).map(({ product }) => product),
+    getStorefront: (seller, at = clock.now()) =>
+      getListings(seller).flatMap(({ product, listing }) =>
+        isOffering(product, listing, toUtcDay(at)) ? product : [],
       ),
-    search(text) {
+    searchProducts(text) {
       const words = text.toLowerCase().split(/\s+/).filter(Boolean);
-      const { products, texts: textsOf } = range();
-      const texts = textsOf();
-      return products().filter((_, i) => words.every((word) => texts[i]!.includes(word)));
+      const { getProducts, getSearchTexts: getTexts } = getProductIndex();
+      const texts = getTexts();
+      return getProducts().filter((_, i) => words.every((word) => texts[i]!.includes(word)));
     },
-    market: (product, at = clock.now()) => marketOn(product, dayOf(at)),
-    price: (product, at = clock.now()) => priceOn(product, dayOf(at)),
-    offers: (product, at = clock.now()) => offersOn(product, dayOf(at)),
-    usedOffers: (product, at = clock.now()) => usedOffersOn(product, dayOf(at)),
-    history(asin, days) {
-      const product = range().byAsin().get(asin);
+    getMarket: (product, at = clock.now()) => getMarketOn(product, toUtcDay(at)),
+    getPrice: (product, at = clock.now()) => getPriceOn(product, toUtcDay(at)),
+    getOffers: (product, at = clock.now()) => getOffersOn(product, toUtcDay(at)),
+    getUsedOffers: (product, at = clock.now()) => getUsedOffersOn(product, toUtcDay(at)),
+    getHistory(asin, days) {
+      const product = getProductIndex().getProductsByAsin().get(asin);
       if (!product) return [];
-      const today = dayOf(clock.now());
-      const first = Math.max(today - days + 1, dayOf(product.listedAt));
-      return Array.from({ length: Math.max(0, today - first + 1) }, (_, i) => marketOn(product, first + i));
+      const today = toUtcDay(clock.now());
+      const first = Math.max(today - days + 1, toUtcDay(product.listedAt));
+      return Array.from({ length: Math.max(0, today - first + 1) }, (_, i) =>
+        getMarketOn(product, first + i),
+      );
     },
   };
 }

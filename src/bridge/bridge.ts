@@ -8,7 +8,7 @@ import type { PageBridge, PageIpc } from "#shell/contract.ts";
  */
 function createBridge(ipc: PageIpc, channels: typeof Channels): ZanquillBridge {
   const call = (channel: string, payload?: unknown) => ipc.invoke(channel, payload) as Promise<never>;
-  const event = (channel: string) => (listener: (payload: never) => void) =>
+  const createSubscriber = (channel: string) => (listener: (payload: never) => void) =>
     ipc.on(channel, listener as (payload: unknown) => void);
 
   return {
@@ -21,12 +21,12 @@ function createBridge(ipc: PageIpc, channels: typeof Channels): ZanquillBridge {
       signIn: (intent) => call(channels.authSignIn, { intent }),
       devSignIn: (email, name) => call(channels.authDevSignIn, { email, name }),
       signOut: () => call(channels.authSignOut),
-      onChange: event(channels.authChanged),
+      onChange: createSubscriber(channels.authChanged),
     },
     app: {
       info: () => call(channels.appInfo),
       reportAppearance: (appearance) => call(channels.appAppearance, { appearance }),
-      onNavigate: event(channels.navigate),
+      onNavigate: createSubscriber(channels.navigate),
     },
     updates: {
       state: () => call(channels.updatesState),
@@ -36,7 +36,7 @@ function createBridge(ipc: PageIpc, channels: typeof Channels): ZanquillBridge {
       setAutoDownload: (autoDownload) => call(channels.updatesSetPrefs, { autoDownload }),
       openDownload: () => call(channels.updatesOpenDownload),
       openDownloadPage: () => call(channels.updatesOpenDownloadPage),
-      onChange: event(channels.updatesChanged),
+      onChange: createSubscriber(channels.updatesChanged),
     },
     shell: {
       openExternal: (url) => call(channels.openExternal, { url }),

@@ -1,4 +1,4 @@
-const JOB_POLL = /\/api\/v1\/jobs\/([0-9a-f-]{36})(?:$|\?)/;
+const JOB_POLL_URL = /\/api\/v1\/jobs\/([0-9a-f-]{36})(?:$|\?)/;
 
 /**
  * After this time, a job counts as ended. Otherwise, a job that nobody polls would count as running forever.
@@ -10,7 +10,7 @@ export class ActivityTracker {
   #running = { request: 0, upload: 0 };
   /** The start time of each background job of the service, by job id. */
   #jobs = new Map<string, number>();
-  #waiting: (() => void)[] = [];
+  #idleCallbacks: (() => void)[] = [];
   #now: () => number;
 
   constructor(now: () => number = Date.now) {
@@ -20,17 +20,17 @@ export class ActivityTracker {
   /** Counts a write or an upload as running until the returned function is called. */
   begin(kind: "request" | "upload"): () => void {
     this.#running[kind]++;
-    let running = true;
+    let isRunning = true;
     return () => {
-      if (running) this.#running[kind]--;
-      running = false;
-      if (this.#isIdle) for (const done of this.#waiting.splice(0)) done();
+      if (isRunning) this.#running[kind]--;
+      isRunning = false;
+      if (this.#isIdle) for (const done of this.#idleCallbacks.splice(0)) done();
     };
   }
 
   /** Resolves when no write or upload is running. */
-  async idle(): Promise<void> {
-    if (!this.#isIdle) await new Promise<void>((done) => this.#waiting.push(done));
+  async waitUntilIdle(): Promise<void> {
+    if (!this.#isIdle) await new Promise<void>((done) => this.#idleCallbacks.push(done));
   }
 
   get #isIdle() {
@@ -39,24 +39,25 @@ export class ActivityTracker {
 
   /** Detects when the service starts or ends a job, from its responses. */
   observe(method: string, url: string, status: number, body: Uint8Array) {
-    const polled = JOB_POLL.exec(url)?.[1];
-    if (status !== 202 && !polled) return;
-    let answer: { job_id?: unknown; status?: unknown } | null;
+    const polledJobId = JOB_POLL_URL.exec(url)?.[1];
+    if (status !== 202 && !polledJobId) return;
+    let response: { job_id?: unknown; status?: unknown } | null;
     try {
-      answer = JSON.parse(new TextDecoder().decode(body));
+      response = JSON.parse(new TextDecoder().decode(body));
     } catch {
       return;
     }
-    if (status === 202 && method !== "GET" && typeof answer?.job_id === "string") {
-      this.#jobs.set(answer.job_id, this.#now());
+    if (status === 202 && method !== "GET" && typeof response?.job_id === "string") {
+      this.#jobs.set(response.job_id, this.#now());
     }
-    if (polled && (answer?.status === "succeeded" || answer?.status === "failed")) this.#jobs.delete(polled);
+    if (polledJobId && (response?.status === "succeeded" || response?.status === "failed"))
+      this.#jobs.delete(polledJobId);
   }
 
   /** Returns a sentence that tells the user what is running, or null if nothing is. */
-  busy(): string | null {
-    for (const [id, since] of this.#jobs) {
-      if (this.#now() - since > JOB_LIMIT_MS) this.#jobs.delete(id);
+  getBusyReason(): string | null {
+    for (const [id, startedAt] of this.#jobs) {
+      if (this.#now() - startedAt > JOB_LIMIT_MS) this.#jobs.delete(id);
     }
     if (this.#running.upload > 0) return "An upload is still running.";
     if (this.#jobs.size > 0) return "An import or sync is still running.";

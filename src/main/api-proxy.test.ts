@@ -3,7 +3,7 @@ import type { AddressInfo } from "node:net";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ApiRequest } from "#shared/ipc.ts";
 import { MAX_RESPONSE_BYTES } from "#shared/limits.ts";
-import { type Inflight, type ProxyDependencies, proxyApiRequest, trackRequest } from "./api-proxy.ts";
+import { type InflightRequests, type ProxyDependencies, proxyApiRequest, trackRequest } from "./api-proxy.ts";
 
 let server: Server;
 let apiBaseUrl: string;
@@ -19,7 +19,7 @@ afterEach(() => {
 });
 
 /** A session whose token is "t1", then "t2" after a refresh. */
-function session() {
+function createSession() {
   const auth = {
     generation: 1,
     token: "t1" as string | null,
@@ -35,7 +35,7 @@ function session() {
 
 const send = (
   request: Partial<ApiRequest>,
-  auth = session(),
+  auth = createSession(),
   dependencies: Partial<ProxyDependencies> = {},
 ) =>
   proxyApiRequest(
@@ -95,7 +95,7 @@ test("repeats a write that got a 401 with a new token and the same idempotency k
     seen.push([request.headers.authorization, request.headers["idempotency-key"], body]);
     response.writeHead(seen.length === 1 ? 401 : 201).end();
   };
-  const auth = session();
+  const auth = createSession();
   const body = { kind: "json", text: '{"a":1}' } as const;
   const answer = await send({ method: "POST", headers: { "Idempotency-Key": "k1" }, body }, auth);
   expect(answer.status).toBe(201);
@@ -108,12 +108,12 @@ test("repeats a write that got a 401 with a new token and the same idempotency k
 
 test("ends the session if it still gets a 401 after a refresh, unless a new session has started", async () => {
   respond = (_, response) => response.writeHead(401).end('{"detail":"MFA required"}');
-  const auth = session();
+  const auth = createSession();
   expect((await send({}, auth)).status).toBe(401);
   expect(auth.refresh).toHaveBeenCalledTimes(1);
   expect(auth.handleUnauthorized).toHaveBeenCalledExactlyOnceWith("MFA required", 1);
 
-  const replaced = session();
+  const replaced = createSession();
   respond = (_, response) => {
     replaced.generation++;
     response.writeHead(401).end();
@@ -125,14 +125,14 @@ test("ends the session if it still gets a 401 after a refresh, unless a new sess
 
 test("keeps the session if the token refresh fails because of the network", async () => {
   respond = (_, response) => response.writeHead(401).end();
-  const auth = session();
+  const auth = createSession();
   auth.refresh.mockRejectedValue(new TypeError("fetch failed"));
   await expect(send({}, auth)).rejects.toThrow("fetch failed");
   expect(auth.handleUnauthorized).not.toHaveBeenCalled();
 });
 
 test("sends nothing if the session ends first", async () => {
-  const auth = session();
+  const auth = createSession();
   const apiFetch = vi.fn();
   auth.accessToken.mockImplementation(async () => {
     auth.generation++;
@@ -144,16 +144,16 @@ test("sends nothing if the session ends first", async () => {
 
 test("the timeout includes the token refresh and reading the response", async () => {
   const never = new Promise<never>(() => {});
-  const waiting = session();
+  const waiting = createSession();
   waiting.accessToken.mockReturnValue(never);
-  const renewing = session();
+  const renewing = createSession();
   renewing.refresh.mockReturnValue(never);
   const refuse: RequestListener = (_, response) => response.writeHead(401).end();
   const stall: RequestListener = (_, response) => response.writeHead(200).write("{");
   for (const [auth, listener] of [
     [waiting, refuse],
     [renewing, refuse],
-    [session(), stall],
+    [createSession(), stall],
   ] as const) {
     respond = listener;
     await expect(send({}, auth, { timeoutMs: 60 })).rejects.toMatchObject({ name: "TimeoutError" });
@@ -162,7 +162,7 @@ test("the timeout includes the token refresh and reading the response", async ()
 
 test("accepts responses of up to 50 MiB, with or without a declared length", async () => {
   const piece = new Uint8Array(2 ** 20);
-  const answer = (extra: number, headers = {}) => {
+  const sendWithExtraBytes = (extra: number, headers = {}) => {
     const body = new ReadableStream({
       start(stream) {
         for (let size = 0; size < MAX_RESPONSE_BYTES; size += piece.length) stream.enqueue(piece);
@@ -172,9 +172,12 @@ test("accepts responses of up to 50 MiB, with or without a declared length", asy
     });
     return send({}, undefined, { apiFetch: async () => new Response(body, { headers }) });
   };
-  expect((await answer(0)).body.length).toBe(MAX_RESPONSE_BYTES);
-  await expect(answer(1)).rejects.toMatchObject({ name: "ProxyRejected", message: "Response too large" });
-  await expect(answer(0, { "content-length": `${MAX_RESPONSE_BYTES + 1}` })).rejects.toThrow(
+  expect((await sendWithExtraBytes(0)).body.length).toBe(MAX_RESPONSE_BYTES);
+  await expect(sendWithExtraBytes(1)).rejects.toMatchObject({
+    name: "ProxyRejected",
+    message: "Response too large",
+  });
+  await expect(sendWithExtraBytes(0, { "content-length": `${MAX_RESPONSE_BYTES + 1}` })).rejects.toThrow(
     "Response too large",
   );
 });
@@ -185,9 +188,9 @@ test("sends a form with up to 10 MiB of files", async () => {
     form = await new Request(url, init).formData();
     return new Response();
   };
-  const file = (bytes: number) =>
+  const createFilePart = (bytes: number) =>
     ({ kind: "file", name: "f", filename: "ä.csv", type: "", data: new Uint8Array(bytes) }) as const;
-  const post = (...parts: ReturnType<typeof file>[]) =>
+  const post = (...parts: ReturnType<typeof createFilePart>[]) =>
     send(
       {
         method: "POST",
@@ -197,17 +200,19 @@ test("sends a form with up to 10 MiB of files", async () => {
       undefined,
       { apiFetch },
     );
-  await post(file(3), file(10 * 2 ** 20 - 3));
+  await post(createFilePart(3), createFilePart(10 * 2 ** 20 - 3));
   expect(form?.get("note")).toBe("hello");
   expect(form?.getAll("f")).toMatchObject([
     { name: "ä.csv", type: "application/octet-stream", size: 3 },
     { size: 10 * 2 ** 20 - 3 },
   ]);
-  await expect(post(file(4), file(10 * 2 ** 20 - 3))).rejects.toThrow("This upload exceeds the 10 MB limit.");
+  await expect(post(createFilePart(4), createFilePart(10 * 2 ** 20 - 3))).rejects.toThrow(
+    "This upload exceeds the 10 MB limit.",
+  );
 });
 
 test("a new request aborts an older one with the same id", async () => {
-  const inflight: Inflight = new Map();
+  const inflight: InflightRequests = new Map();
   const payload = { requestId: "r1_abcdef" };
   const first = trackRequest(inflight, 1, payload);
   const second = trackRequest(inflight, 1, payload);

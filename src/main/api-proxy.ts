@@ -8,9 +8,9 @@ import {
 } from "#shared/ipc.ts";
 import { MAX_RESPONSE_BYTES, MAX_UPLOAD_BYTES, RESPONSE_TOO_LARGE } from "#shared/limits.ts";
 import type { AuthManager } from "./auth.ts";
-import type { HttpCall } from "./client-id.ts";
 import { readPayload } from "./payload.ts";
 import { originOf } from "./security.ts";
+import type { HttpCall } from "./user-agent.ts";
 
 const REQUEST_HEADER_ALLOWLIST = [
   "accept",
@@ -62,8 +62,8 @@ export async function proxyApiRequest(
 ): Promise<ApiProxyResponse> {
   const request = readPayload(ApiRequestSchema, payload);
   const { generation } = auth;
-  const limit = AbortSignal.timeout(timeoutMs);
-  const ended = signal ? AbortSignal.any([signal, limit]) : limit;
+  const timeoutSignal = AbortSignal.timeout(timeoutMs);
+  const abortSignal = signal ? AbortSignal.any([signal, timeoutSignal]) : timeoutSignal;
 
   const url = checkApiUrl(request.url, apiBaseUrl);
   const headers = Object.entries(request.headers).filter(([name]) => {
@@ -77,17 +77,17 @@ export async function proxyApiRequest(
   const send = async () => {
     const token = await auth.accessToken();
     if (auth.generation !== generation) throw new SessionChanged();
-    ended.throwIfAborted();
+    abortSignal.throwIfAborted();
     return apiFetch(url, {
       method: request.method,
       headers: Object.fromEntries(token ? [...headers, ["Authorization", `Bearer ${token}`]] : headers),
       body: request.body && buildBody(request.body),
       redirect: "error",
-      signal: ended,
+      signal: abortSignal,
     });
   };
 
-  const exchange = async (): Promise<ApiProxyResponse> => {
+  const sendWithRefresh = async (): Promise<ApiProxyResponse> => {
     let response = await send();
     if (
       response.status === 401 &&
@@ -100,7 +100,7 @@ export async function proxyApiRequest(
     }
     const body = await readCapped(response);
     if (response.status === 401 && auth.generation === generation) {
-      await auth.handleUnauthorized(detailOf(body), generation);
+      await auth.handleUnauthorized(getErrorDetail(body), generation);
     }
     return {
       status: response.status,
@@ -110,20 +110,20 @@ export async function proxyApiRequest(
     };
   };
 
-  return unlessAborted(ended, exchange);
+  return rejectOnAbort(abortSignal, sendWithRefresh);
 }
 
 /**
  * Rejects when the signal aborts, but lets the work continue, because it may include a shared token refresh.
  */
-function unlessAborted<T>(signal: AbortSignal, work: () => Promise<T>): Promise<T> {
+function rejectOnAbort<T>(signal: AbortSignal, work: () => Promise<T>): Promise<T> {
   return new Promise((resolve, reject) => {
     signal.throwIfAborted();
-    const abort = () => reject(signal.reason);
-    signal.addEventListener("abort", abort, { once: true });
+    const handleAbort = () => reject(signal.reason);
+    signal.addEventListener("abort", handleAbort, { once: true });
     work()
       .then(resolve, reject)
-      .finally(() => signal.removeEventListener("abort", abort));
+      .finally(() => signal.removeEventListener("abort", handleAbort));
   });
 }
 
@@ -161,11 +161,11 @@ function buildBody(body: ApiRequestBody): string | FormData {
 }
 
 async function readCapped(response: Response): Promise<Bytes> {
-  const tooLarge = () => {
+  const createSizeError = () => {
     response.body?.cancel().catch(() => {});
     return new ProxyRejected(RESPONSE_TOO_LARGE);
   };
-  if (Number(response.headers.get("content-length")) > MAX_RESPONSE_BYTES) throw tooLarge();
+  if (Number(response.headers.get("content-length")) > MAX_RESPONSE_BYTES) throw createSizeError();
   const pieces: Uint8Array[] = [];
   let size = 0;
   for await (const piece of response.body ?? []) {
@@ -183,7 +183,7 @@ async function readCapped(response: Response): Promise<Bytes> {
   return body;
 }
 
-function detailOf(body: Bytes): string {
+function getErrorDetail(body: Bytes): string {
   try {
     const { detail } = JSON.parse(new TextDecoder().decode(body));
     return typeof detail === "string" ? detail : "";
@@ -193,22 +193,22 @@ function detailOf(body: Bytes): string {
 }
 
 /** Running requests that the page can cancel, by page and request id. */
-export type Inflight = Map<string, AbortController>;
+export type InflightRequests = Map<string, AbortController>;
 
-export const inflightKey = (senderId: number, requestId: string) => `${senderId}:${requestId}`;
+export const getInflightKey = (senderId: number, requestId: string) => `${senderId}:${requestId}`;
 
 /** Registers a request, and aborts an older one with the same id. */
-export function trackRequest(inflight: Inflight, senderId: number, payload: unknown) {
+export function trackRequest(inflight: InflightRequests, senderId: number, payload: unknown) {
   const { data: requestId } = RequestIdSchema.safeParse((payload as ApiRequest | undefined)?.requestId);
   if (!requestId) return { signal: undefined, release() {} };
-  const key = inflightKey(senderId, requestId);
+  const key = getInflightKey(senderId, requestId);
   inflight.get(key)?.abort();
-  const handle = new AbortController();
-  inflight.set(key, handle);
+  const controller = new AbortController();
+  inflight.set(key, controller);
   return {
-    signal: handle.signal,
+    signal: controller.signal,
     release() {
-      if (inflight.get(key) === handle) inflight.delete(key);
+      if (inflight.get(key) === controller) inflight.delete(key);
     },
   };
 }

@@ -7,16 +7,16 @@ import { WindowAppearance } from "./appearance.ts";
 test("a new window opens in the background color of the last page", async () => {
   const folder = await mkdtemp(join(tmpdir(), "zq-appearance-"));
   const file = join(folder, "profile", "appearance.json");
-  const reopened = () => {
+  const getBackgroundAfterRestart = () => {
     const appearance = new WindowAppearance(file);
     appearance.load();
     return appearance.windowBackground;
   };
-  expect(reopened()).toBe("#121113");
+  expect(getBackgroundAfterRestart()).toBe("#121113");
   new WindowAppearance(file).set("aura-light");
   expect(await readFile(file, "utf8")).toBe('{"appearance":"aura-light"}');
-  expect(reopened()).toBe("#f7f5f1");
+  expect(getBackgroundAfterRestart()).toBe("#f7f5f1");
   await writeFile(file, '{"appearance":"constructor"}');
-  expect(reopened()).toBe("#121113");
+  expect(getBackgroundAfterRestart()).toBe("#121113");
   await rm(folder, { recursive: true });
 });

@@ -1,12 +1,12 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { z } from "zod";
 import type { AuthState, BuildChannel, SessionEndReason, SignInIntent } from "#shared/ipc.ts";
-import { LAST_WORK_MS } from "#shared/limits.ts";
+import { LAST_WRITES_TIMEOUT_MS } from "#shared/limits.ts";
 import { isSecureAddress } from "./build-config.ts";
-import type { HttpCall } from "./client-id.ts";
 import { type LoopbackListener, serveSignedOutPage, startLoopback } from "./loopback.ts";
 import { createPkcePair, decodeJwtClaims, randomToken } from "./pkce.ts";
 import type { TokenStore } from "./token-store.ts";
+import type { HttpCall } from "./user-agent.ts";
 
 interface HostSession {
   mode: "oidc" | "dev";
@@ -47,11 +47,11 @@ type TokenResponse = z.infer<typeof TokenResponseSchema>;
 
 const DevTokenSchema = z.object({ access_token: z.string() });
 
-const JSON_TYPE = { Accept: "application/json" };
-const FORM_TYPE = { "Content-Type": "application/x-www-form-urlencoded" };
-const ANSWER_TIMEOUT_MS = 30_000;
+const JSON_HEADERS = { Accept: "application/json" };
+const FORM_HEADERS = { "Content-Type": "application/x-www-form-urlencoded" };
+const RESPONSE_TIMEOUT_MS = 30_000;
 const REVOKE_TIMEOUT_MS = 10_000;
-const REFUSALS = [400, 401, 403];
+const REFUSAL_STATUSES = [400, 401, 403];
 const RENEW_AHEAD_MS = 60_000;
 
 /** An error whose message is written for the user. */
@@ -68,7 +68,8 @@ export class AuthError extends Error {
   }
 }
 
-const superseded = () => new AuthError("A sign-out or a newer sign-in replaced this one.", "superseded");
+const createSupersededError = () =>
+  new AuthError("A sign-out or a newer sign-in replaced this one.", "superseded");
 
 /** Parses the URL of an endpoint that the server returned. Returns null if it isn't safe to send tokens there. */
 export function isAllowedEndpoint(address: string | null | undefined, channel: BuildChannel): URL | null {
@@ -83,7 +84,7 @@ export interface AuthDependencies {
   store: Pick<TokenStore, "load" | "save" | "clear">;
   apiFetch: HttpCall;
   /** Resolves when the page has finished its writes, which still need the session's token. */
-  writesDone?(): Promise<void>;
+  waitForWrites?(): Promise<void>;
   openExternal(url: string): Promise<void>;
   now?: () => number;
   startLoopback?: typeof startLoopback;
@@ -97,7 +98,7 @@ export class AuthManager {
   #session: HostSession | null = null;
   #endReason: SessionEndReason | null = null;
   #config: AuthConfig | null = null;
-  #renewal: Promise<boolean> | null = null;
+  #pendingRefresh: Promise<boolean> | null = null;
   #listener: LoopbackListener | null = null;
   /** Increases when a session starts or ends, so that late results from an older session can be ignored. */
   #generation = 0;
@@ -111,7 +112,7 @@ export class AuthManager {
       now: Date.now,
       startLoopback,
       serveSignedOutPage,
-      writesDone: async () => {},
+      waitForWrites: async () => {},
       signInTimeoutMs: 5 * 60_000,
       ...dependencies,
     };
@@ -145,23 +146,23 @@ export class AuthManager {
    */
   async restore(): Promise<void> {
     const attempt = this.#attempt;
-    const stored = await this.#queueStore(() => this.#deps.store.load());
-    if (stored?.mode !== "oidc" || attempt !== this.#attempt || this.#session) return;
-    this.#session = { ...stored, accessToken: "", expiresAt: 0 };
+    const storedSession = await this.#queueStore(() => this.#deps.store.load());
+    if (storedSession?.mode !== "oidc" || attempt !== this.#attempt || this.#session) return;
+    this.#session = { ...storedSession, accessToken: "", expiresAt: 0 };
     const generation = ++this.#generation;
-    const refused = await this.refresh().then(
+    const isRefused = await this.refresh().then(
       (renewed) => !renewed,
       () => false,
     );
     if (generation !== this.#generation) return;
-    if (refused) await this.#end("expired");
+    if (isRefused) await this.#endSession("expired");
     else this.#emit();
   }
 
   /** Signs in through the user's browser. */
   async signIn(intent: SignInIntent): Promise<AuthState> {
     const { channel, loopbackPorts, openExternal, signInTimeoutMs } = this.#deps;
-    const config = await this.#serverConfig(true);
+    const config = await this.#fetchConfig(true);
     const clientId = config.desktop_client_id;
     if (config.auth_mode !== "oidc") {
       throw new AuthError("This server uses developer sign-in.", "dev_mode");
@@ -175,12 +176,12 @@ export class AuthManager {
         "invite_only",
       );
     }
-    const authorize = isAllowedEndpoint(
+    const authorizeUrl = isAllowedEndpoint(
       intent === "signup" ? config.signup_url : config.authorize_url,
       channel,
     );
     const tokenEndpoint = isAllowedEndpoint(config.token_url, channel);
-    if (!authorize || !tokenEndpoint) throw badEndpoints();
+    if (!authorizeUrl || !tokenEndpoint) throw createEndpointError();
 
     this.#listener?.close();
     const attempt = ++this.#attempt;
@@ -189,7 +190,7 @@ export class AuthManager {
 
     const listener = await this.#deps.startLoopback(loopbackPorts);
     try {
-      if (!isLatest()) throw superseded();
+      if (!isLatest()) throw createSupersededError();
       this.#listener = listener;
       const pkce = createPkcePair();
       const state = randomToken(32);
@@ -204,12 +205,12 @@ export class AuthManager {
         code_challenge: pkce.challenge,
         code_challenge_method: "S256",
       });
-      const callback = listener.waitForCode(state, signInTimeoutMs);
+      const pendingCode = listener.waitForCode(state, signInTimeoutMs);
       // Don't wait for `openExternal`: on some systems it only returns after the user has signed in.
-      const opened = openExternal(`${authorize.origin}${authorize.pathname}?${query}`);
-      const code = await Promise.race([callback, opened.then(() => callback)]);
+      const openedBrowser = openExternal(`${authorizeUrl.origin}${authorizeUrl.pathname}?${query}`);
+      const code = await Promise.race([pendingCode, openedBrowser.then(() => pendingCode)]);
 
-      const tokens = await this.#tokenRequest(tokenEndpoint, {
+      const tokens = await this.#fetchTokens(tokenEndpoint, {
         grant_type: "authorization_code",
         client_id: clientId,
         code,
@@ -226,16 +227,16 @@ export class AuthManager {
       if (!tokens.refresh_token) {
         throw new AuthError("The server didn't return a refresh token. Sign in again.", "no_refresh_token");
       }
-      if (!isLatest()) throw superseded();
-      this.#install({
+      if (!isLatest()) throw createSupersededError();
+      this.#startSession({
         mode: "oidc",
         accessToken: tokens.access_token,
         refreshToken: tokens.refresh_token,
-        expiresAt: this.#expiry(tokens),
+        expiresAt: this.#getExpiry(tokens),
         email: typeof claims.email === "string" ? claims.email : null,
         name: (typeof claims.name === "string" && claims.name.trim()) || null,
       });
-      this.#remember();
+      this.#saveSession();
       return this.state;
     } finally {
       listener.close();
@@ -248,25 +249,25 @@ export class AuthManager {
     if (this.#deps.channel !== "development") {
       throw new AuthError("This build doesn't allow developer sign-in.", "dev_disabled");
     }
-    const config = await this.#serverConfig(true);
+    const config = await this.#fetchConfig(true);
     if (config.auth_mode !== "dev") {
       throw new AuthError("This server requires a real sign-in.", "oidc_required");
     }
     const attempt = ++this.#attempt;
     const generation = this.#generation;
-    const response = await this.#call(`${this.#deps.apiBaseUrl}/api/v1/auth/dev-token`, {
+    const response = await this.#fetch(`${this.#deps.apiBaseUrl}/api/v1/auth/dev-token`, {
       method: "POST",
-      headers: { "Content-Type": "application/json", ...JSON_TYPE },
+      headers: { "Content-Type": "application/json", ...JSON_HEADERS },
       body: JSON.stringify({ email, name }),
     });
     if (!response.ok) {
       throw new AuthError(`Developer sign-in failed (HTTP ${response.status}).`, "dev_failed");
     }
-    const { access_token: accessToken } = await readAnswer(DevTokenSchema, response);
-    if (attempt !== this.#attempt || generation !== this.#generation) throw superseded();
+    const { access_token: accessToken } = await readResponse(DevTokenSchema, response);
+    if (attempt !== this.#attempt || generation !== this.#generation) throw createSupersededError();
     const { exp } = decodeJwtClaims(accessToken);
     const expiresAt = typeof exp === "number" ? exp * 1000 : null;
-    this.#install({ mode: "dev", accessToken, refreshToken: "", expiresAt, email, name });
+    this.#startSession({ mode: "dev", accessToken, refreshToken: "", expiresAt, email, name });
     return this.state;
   }
 
@@ -278,7 +279,7 @@ export class AuthManager {
     const generation = this.#generation;
     const expiresAt = this.#session?.expiresAt ?? null;
     if (expiresAt !== null && expiresAt - this.#deps.now() < RENEW_AHEAD_MS && !(await this.refresh())) {
-      if (generation === this.#generation) await this.#end("expired").catch(() => {});
+      if (generation === this.#generation) await this.#endSession("expired").catch(() => {});
       return null;
     }
     return generation === this.#generation ? (this.#session?.accessToken ?? null) : null;
@@ -289,20 +290,20 @@ export class AuthManager {
    * refreshed or the server refuses, and throws on network and server errors, which don't end the session.
    */
   refresh(): Promise<boolean> {
-    if (this.#renewal) return this.#renewal;
+    if (this.#pendingRefresh) return this.#pendingRefresh;
     const session = this.#session;
     if (!session?.refreshToken) return Promise.resolve(false);
-    const renewal = this.#renew(session).finally(() => {
-      if (this.#renewal === renewal) this.#renewal = null;
+    const pendingRefresh = this.#requestNewToken(session).finally(() => {
+      if (this.#pendingRefresh === pendingRefresh) this.#pendingRefresh = null;
     });
-    this.#renewal = renewal;
-    return renewal;
+    this.#pendingRefresh = pendingRefresh;
+    return pendingRefresh;
   }
 
   /** Ends the session after a 401 that a new token didn't resolve. */
   async handleUnauthorized(detail: string, generation = this.#generation): Promise<void> {
     if (generation !== this.#generation || !this.#session) return;
-    await this.#end(/multi-factor|mfa/i.test(detail) ? "mfa" : "unauthorized").catch(() => {});
+    await this.#endSession(/multi-factor|mfa/i.test(detail) ? "mfa" : "unauthorized").catch(() => {});
   }
 
   async signOut(): Promise<void> {
@@ -311,7 +312,7 @@ export class AuthManager {
     this.#attempt++;
     const clientId = session?.mode === "oidc" && this.#config?.desktop_client_id;
     await Promise.all([
-      this.#end("signout"),
+      this.#endSession("signout"),
       clientId && this.#openLogoutPage(clientId),
       clientId && this.#revoke(session, clientId),
     ]);
@@ -323,31 +324,33 @@ export class AuthManager {
    */
   async #openLogoutPage(clientId: string): Promise<void> {
     const { channel, loopbackPorts, openExternal } = this.#deps;
-    const logout = isAllowedEndpoint(this.#config?.logout_url, channel);
-    if (!logout) return;
+    const logoutUrl = isAllowedEndpoint(this.#config?.logout_url, channel);
+    if (!logoutUrl) return;
     try {
-      const landing = await this.#deps.serveSignedOutPage(loopbackPorts);
-      const query = new URLSearchParams({ client_id: clientId, logout_uri: landing });
-      await openExternal(`${logout.origin}${logout.pathname}?${query}`);
+      const signedOutUrl = await this.#deps.serveSignedOutPage(loopbackPorts);
+      const query = new URLSearchParams({ client_id: clientId, logout_uri: signedOutUrl });
+      await openExternal(`${logoutUrl.origin}${logoutUrl.pathname}?${query}`);
     } catch {}
   }
 
   /** Revokes the token when the last writes are done, or after a timeout. */
   async #revoke({ refreshToken }: HostSession, clientId: string): Promise<void> {
-    const revoke = isAllowedEndpoint(this.#config?.revoke_url, this.#deps.channel);
-    if (!revoke) return;
-    await Promise.race([this.#deps.writesDone(), sleep(LAST_WORK_MS, null, { ref: false })]);
+    const revokeUrl = isAllowedEndpoint(this.#config?.revoke_url, this.#deps.channel);
+    if (!revokeUrl) return;
+    await Promise.race([this.#deps.waitForWrites(), sleep(LAST_WRITES_TIMEOUT_MS, null, { ref: false })]);
     const body = new URLSearchParams({ token: refreshToken, client_id: clientId });
-    await this.#call(revoke, { method: "POST", headers: FORM_TYPE, body }, REVOKE_TIMEOUT_MS).catch(() => {});
+    await this.#fetch(revokeUrl, { method: "POST", headers: FORM_HEADERS, body }, REVOKE_TIMEOUT_MS).catch(
+      () => {},
+    );
   }
 
-  async #renew(session: HostSession): Promise<boolean> {
-    const config = await this.#serverConfig();
+  async #requestNewToken(session: HostSession): Promise<boolean> {
+    const config = await this.#fetchConfig();
     const endpoint = isAllowedEndpoint(config.token_url, this.#deps.channel);
-    if (!endpoint || !config.desktop_client_id) throw badEndpoints();
+    if (!endpoint || !config.desktop_client_id) throw createEndpointError();
     let tokens: TokenResponse;
     try {
-      tokens = await this.#tokenRequest(endpoint, {
+      tokens = await this.#fetchTokens(endpoint, {
         grant_type: "refresh_token",
         client_id: config.desktop_client_id,
         refresh_token: session.refreshToken,
@@ -362,31 +365,31 @@ export class AuthManager {
       ...session,
       accessToken: tokens.access_token,
       refreshToken,
-      expiresAt: this.#expiry(tokens),
+      expiresAt: this.#getExpiry(tokens),
     };
-    if (refreshToken !== session.refreshToken) this.#remember();
+    if (refreshToken !== session.refreshToken) this.#saveSession();
     return true;
   }
 
-  #install(session: HostSession) {
+  #startSession(session: HostSession) {
     this.#session = session;
     this.#endReason = null;
     this.#generation++;
-    this.#renewal = null;
+    this.#pendingRefresh = null;
     this.#emit();
   }
 
   /** Only rejects if the stored session can't be deleted. */
-  #end(reason: SessionEndReason): Promise<void> {
+  #endSession(reason: SessionEndReason): Promise<void> {
     this.#session = null;
     this.#endReason = reason;
     this.#generation++;
-    this.#renewal = null;
+    this.#pendingRefresh = null;
     this.#emit();
     // Clear the store immediately, because the queue may be waiting for the user to unlock the key store.
     // Clear it again through the queue, in case a save is already running.
-    const cleared = this.#deps.store.clear().catch(() => {});
-    return this.#queueStore(() => cleared.then(() => this.#deps.store.clear()));
+    const firstClear = this.#deps.store.clear().catch(() => {});
+    return this.#queueStore(() => firstClear.then(() => this.#deps.store.clear()));
   }
 
   #emit() {
@@ -394,12 +397,12 @@ export class AuthManager {
   }
 
   /** Resolves when all queued changes are stored. */
-  async stored(): Promise<void> {
+  async waitUntilStored(): Promise<void> {
     await this.#storeQueue;
   }
 
   /** Saves the session for the next start. If saving fails, the user has to sign in again after a restart. */
-  #remember(): void {
+  #saveSession(): void {
     const generation = this.#generation;
     this.#queueStore(async () => {
       if (generation !== this.#generation || !this.#session) return;
@@ -415,39 +418,41 @@ export class AuthManager {
     return result;
   }
 
-  async #serverConfig(force = false): Promise<AuthConfig> {
+  async #fetchConfig(force = false): Promise<AuthConfig> {
     if (this.#config && !force) return this.#config;
-    const response = await this.#call(`${this.#deps.apiBaseUrl}/api/v1/auth/config`, { headers: JSON_TYPE });
+    const response = await this.#fetch(`${this.#deps.apiBaseUrl}/api/v1/auth/config`, {
+      headers: JSON_HEADERS,
+    });
     if (!response.ok) {
       throw new AuthError(
         `Zanquill couldn't load the sign-in settings (HTTP ${response.status}). Try again.`,
         "config_unavailable",
       );
     }
-    this.#config = await readAnswer(AuthConfigSchema, response);
+    this.#config = await readResponse(AuthConfigSchema, response);
     return this.#config;
   }
 
-  async #tokenRequest(endpoint: URL, fields: Record<string, string>): Promise<TokenResponse> {
-    const response = await this.#call(endpoint, {
+  async #fetchTokens(endpoint: URL, fields: Record<string, string>): Promise<TokenResponse> {
+    const response = await this.#fetch(endpoint, {
       method: "POST",
-      headers: { ...FORM_TYPE, ...JSON_TYPE },
+      headers: { ...FORM_HEADERS, ...JSON_HEADERS },
       body: new URLSearchParams(fields),
     });
-    if (response.ok) return readAnswer(TokenResponseSchema, response);
-    const answer = await response.json().catch(() => null);
+    if (response.ok) return readResponse(TokenResponseSchema, response);
+    const errorBody = await response.json().catch(() => null);
     // Without an error code, the response may come from a hotel network or a firewall instead of the sign-in
     // server.
-    const isItsOwn = typeof answer?.error === "string";
+    const hasErrorCode = typeof errorBody?.error === "string";
     throw new AuthError(
-      `The sign-in server returned an error (${isItsOwn ? answer.error : `HTTP ${response.status}`}). Try again.`,
+      `The sign-in server returned an error (${hasErrorCode ? errorBody.error : `HTTP ${response.status}`}). Try again.`,
       "token_error",
-      isItsOwn && REFUSALS.includes(response.status),
+      hasErrorCode && REFUSAL_STATUSES.includes(response.status),
     );
   }
 
   /** Doesn't follow redirects, which could leak tokens and codes. */
-  async #call(url: string | URL, init: RequestInit, timeoutMs = ANSWER_TIMEOUT_MS): Promise<Response> {
+  async #fetch(url: string | URL, init: RequestInit, timeoutMs = RESPONSE_TIMEOUT_MS): Promise<Response> {
     try {
       const signal = AbortSignal.timeout(timeoutMs);
       return await this.#deps.apiFetch(url, { ...init, redirect: "error", signal });
@@ -459,17 +464,17 @@ export class AuthManager {
     }
   }
 
-  #expiry({ access_token, expires_in }: TokenResponse): number | null {
+  #getExpiry({ access_token, expires_in }: TokenResponse): number | null {
     const { exp } = decodeJwtClaims(access_token);
     if (typeof exp === "number") return exp * 1000;
     return expires_in ? this.#deps.now() + expires_in * 1000 : null;
   }
 }
 
-const badEndpoints = () =>
+const createEndpointError = () =>
   new AuthError("The server sent sign-in addresses that aren't valid HTTPS URLs.", "bad_endpoints");
 
-async function readAnswer<T extends z.ZodType>(schema: T, response: Response): Promise<z.output<T>> {
+async function readResponse<T extends z.ZodType>(schema: T, response: Response): Promise<z.output<T>> {
   const result = schema.safeParse(await response.json().catch(() => null));
   if (result.success) return result.data;
   throw new AuthError(

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import {
   type BuildValues,
   DEVELOPMENT_BUILD,
-  developmentBuild,
+  getDevelopmentBuild,
   STAGING_BUILD,
   validateBuildConfig,
 } from "./build-config.ts";
@@ -51,10 +51,10 @@ test.each<[string, Partial<BuildValues>]>([
 });
 
 test("development builds only connect to this computer", () => {
-  expect(validateBuildConfig(developmentBuild("http://127.0.0.1:8123")).apiBaseUrl).toBe(
+  expect(validateBuildConfig(getDevelopmentBuild("http://127.0.0.1:8123")).apiBaseUrl).toBe(
     "http://127.0.0.1:8123",
   );
-  expect(() => developmentBuild("https://api.zanquill.example")).toThrow("address of this computer");
+  expect(() => getDevelopmentBuild("https://api.zanquill.example")).toThrow("address of this computer");
   expect(() => validateBuildConfig({ ...DEVELOPMENT_BUILD, apiBaseUrl: "http://192.168.1.5:8000" })).toThrow(
     "must use https",
   );

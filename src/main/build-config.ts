@@ -1,5 +1,5 @@
+import { WEBSITE } from "#shared/company.ts";
 import type { BuildChannel } from "#shared/ipc.ts";
-import { WEBSITE } from "#shared/maker.ts";
 
 export interface BuildValues {
   channel: string;
@@ -67,68 +67,71 @@ const isLoopback = (url: URL) => url.hostname === "localhost" || url.hostname ==
 export const isSecureAddress = (url: URL, channel: string) =>
   url.protocol === "https:" || (channel === "development" && url.protocol === "http:" && isLoopback(url));
 
-const isBare = (url: URL) => url.pathname === "/" && !url.search && !url.username && !url.password;
+const isPlainOrigin = (url: URL) => url.pathname === "/" && !url.search && !url.username && !url.password;
 
-function feedChannelOf({ channel, updatesFeedChannel }: BuildValues) {
+function getFeedChannel({ channel, updatesFeedChannel }: BuildValues) {
   if (updatesFeedChannel) return updatesFeedChannel;
   if (channel === "production") return "stable";
   return channel === "staging" ? "staging" : "";
 }
 
-function check(rule: boolean, refusal: string): asserts rule {
-  if (!rule) throw new Error(refusal);
+function assert(condition: boolean, message: string): asserts condition {
+  if (!condition) throw new Error(message);
 }
 
 export function validateBuildConfig(values: BuildValues): BuildConfig {
   const { channel } = values;
-  check(CHANNELS.includes(channel), `invalid channel ${channel}`);
+  assert(CHANNELS.includes(channel), `invalid channel ${channel}`);
 
-  const api = new URL(values.apiBaseUrl);
-  check(isSecureAddress(api, channel), "apiBaseUrl must use https outside local development");
-  check(isBare(api), "apiBaseUrl must be an origin");
-  check(/^[a-z][a-z0-9+.-]{2,40}$/.test(values.deepLinkScheme), "invalid deep-link scheme");
+  const apiUrl = new URL(values.apiBaseUrl);
+  assert(isSecureAddress(apiUrl, channel), "apiBaseUrl must use https outside local development");
+  assert(isPlainOrigin(apiUrl), "apiBaseUrl must be an origin");
+  assert(/^[a-z][a-z0-9+.-]{2,40}$/.test(values.deepLinkScheme), "invalid deep-link scheme");
 
-  const updatesFeedChannel = feedChannelOf(values);
+  const updatesFeedChannel = getFeedChannel(values);
   const updatesPublicKey = values.updatesPublicKey.trim();
   if (values.updatesEnabled) {
-    const feed = URL.parse(values.updatesUrl);
-    check(feed?.protocol === "https:", "update feed must use https");
-    check(isBare(feed) && !feed.hash, "update feed must be an origin");
-    check(channel !== "development", "updates cannot be enabled for development builds");
-    check(
-      channel !== "production" || feed.host === PRODUCTION_UPDATE_HOST,
+    const feedUrl = URL.parse(values.updatesUrl);
+    assert(feedUrl?.protocol === "https:", "update feed must use https");
+    assert(isPlainOrigin(feedUrl) && !feedUrl.hash, "update feed must be an origin");
+    assert(channel !== "development", "updates cannot be enabled for development builds");
+    assert(
+      channel !== "production" || feedUrl.host === PRODUCTION_UPDATE_HOST,
       `production builds only use ${PRODUCTION_UPDATE_HOST}`,
     );
-    const allowed = channel === "production" ? /^stable$/ : /^(staging|test-[a-z0-9-]{1,32})$/;
-    check(allowed.test(updatesFeedChannel), `invalid update channel ${updatesFeedChannel} for ${channel}`);
-    check(
+    const channelPattern = channel === "production" ? /^stable$/ : /^(staging|test-[a-z0-9-]{1,32})$/;
+    assert(
+      channelPattern.test(updatesFeedChannel),
+      `invalid update channel ${updatesFeedChannel} for ${channel}`,
+    );
+    assert(
       updatesPublicKey.includes("-----BEGIN PUBLIC KEY-----"),
       "updates need the release-metadata public key",
     );
   }
-  check(values.updatesEnabled || !values.updatesInstall, "update install requires updates");
+  assert(values.updatesEnabled || !values.updatesInstall, "update install requires updates");
 
-  const page = URL.parse(values.downloadPageUrl || DEFAULT_DOWNLOAD_PAGE_URL);
-  check(
-    page?.protocol === "https:" && !page.username && !page.password && !page.hash,
+  const pageUrl = URL.parse(values.downloadPageUrl || DEFAULT_DOWNLOAD_PAGE_URL);
+  assert(
+    pageUrl?.protocol === "https:" && !pageUrl.username && !pageUrl.password && !pageUrl.hash,
     "the download page must be a plain https URL",
   );
 
   return {
     ...values,
     channel: channel as BuildChannel,
-    apiBaseUrl: api.origin,
+    apiBaseUrl: apiUrl.origin,
     updatesPublicKey,
     updatesFeedChannel,
-    downloadPageUrl: page.href,
+    downloadPageUrl: pageUrl.href,
     loopbackPorts: LOOPBACK_PORTS,
   };
 }
 
 /** Tests set `ZQ_API_ORIGIN` to run the service on another port of this computer. */
-export function developmentBuild(apiOrigin = process.env.ZQ_API_ORIGIN): BuildValues {
+export function getDevelopmentBuild(apiOrigin = process.env.ZQ_API_ORIGIN): BuildValues {
   if (!apiOrigin) return DEVELOPMENT_BUILD;
-  check(isLoopback(new URL(apiOrigin)), "ZQ_API_ORIGIN must be an address of this computer");
+  assert(isLoopback(new URL(apiOrigin)), "ZQ_API_ORIGIN must be an address of this computer");
   return { ...DEVELOPMENT_BUILD, apiBaseUrl: apiOrigin };
 }
 
@@ -136,5 +139,5 @@ export function developmentBuild(apiOrigin = process.env.ZQ_API_ORIGIN): BuildVa
 declare const ZQ_BUILD: BuildValues;
 
 export const buildConfig = validateBuildConfig(
-  typeof ZQ_BUILD === "undefined" ? developmentBuild() : ZQ_BUILD,
+  typeof ZQ_BUILD === "undefined" ? getDevelopmentBuild() : ZQ_BUILD,
 );

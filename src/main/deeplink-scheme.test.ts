@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { protocolAction } from "./deeplink-scheme.ts";
 
 const fromSource = {
-  packaged: false,
+  isPackaged: false,
   defaultApp: true,
   execPath: "/bin/shell",
   appPath: "/src/app",
@@ -11,7 +11,7 @@ const fromSource = {
 };
 
 test.each([
-  ["an installed application", { packaged: true, env: {} }, { action: "register" }],
+  ["an installed application", { isPackaged: true, env: {} }, { action: "register" }],
   [
     "a run from source with ZQ_REGISTER_PROTOCOL",
     {},

@@ -1,6 +1,6 @@
 import type { ProtocolCommand, ShellApp } from "#shell/contract.ts";
 
-type Facts = Pick<ShellApp, "packaged" | "defaultApp" | "execPath"> & {
+type ProgramInfo = Pick<ShellApp, "isPackaged" | "defaultApp" | "execPath"> & {
   platform: string;
   /** The first command-line argument as an absolute path. */
   appPath: string | undefined;
@@ -9,14 +9,14 @@ type Facts = Pick<ShellApp, "packaged" | "defaultApp" | "execPath"> & {
 
 /** Decides whether this program should open the application's links, and with which command. */
 export function protocolAction({
-  packaged,
+  isPackaged,
   defaultApp,
   execPath,
   platform,
   appPath,
   env,
-}: Facts): { action: "register"; command?: ProtocolCommand } | { action: "release" } {
-  if (packaged) return { action: "register" };
+}: ProgramInfo): { action: "register"; command?: ProtocolCommand } | { action: "release" } {
+  if (isPackaged) return { action: "register" };
   const canStart = defaultApp && appPath && (platform === "win32" || platform === "linux");
   if (env.ZQ_REGISTER_PROTOCOL === "1" && canStart) {
     return { action: "register", command: { executable: execPath, args: [appPath] } };

@@ -3,7 +3,7 @@ import { Channels } from "#shared/channels.ts";
 import { type InstallResult, type NavigateMessage, NavigateSchema, type UpdateState } from "#shared/ipc.ts";
 import type { IpcCall, ShellNotifications } from "#shell/contract.ts";
 import { ActivityTracker } from "./activity.ts";
-import type { Inflight } from "./api-proxy.ts";
+import type { InflightRequests } from "./api-proxy.ts";
 import { WindowAppearance } from "./appearance.ts";
 import { AuthManager } from "./auth.ts";
 import { STAGING_BUILD, validateBuildConfig } from "./build-config.ts";
@@ -18,7 +18,7 @@ let policy: { blocks: boolean; refresh(): Promise<void> };
 let installer: string | null;
 let clickNotification: () => void;
 const activity = new ActivityTracker();
-const inflight: Inflight = new Map();
+const inflight: InflightRequests = new Map();
 const opened: string[] = [];
 const navigated: NavigateMessage[] = [];
 const install = vi.fn((_force: boolean): InstallResult => ({ ok: true }));
@@ -48,7 +48,7 @@ beforeEach(() => {
     shell: {
       app: { name: "Zanquill", version: "1.2.3" } as never,
       ipc: { handle: (channel, handler) => void handlers.set(channel, handler) },
-      session: { wasSaved: async () => true },
+      session: { waitForDownload: async () => true },
       notifications,
       openExternal,
     },
@@ -108,17 +108,17 @@ test("explains what is wrong with an invalid payload", async () => {
 });
 
 test("an update waits for writes, but not for reads", async () => {
-  const during = (method: string) => {
-    apiFetch.mockImplementationOnce(async () => new Response(activity.busy()));
+  const fetchBusyReason = (method: string) => {
+    apiFetch.mockImplementationOnce(async () => new Response(activity.getBusyReason()));
     return call(Channels.apiRequest, { method, url: LEADS, requestId: "r1_abcdef" }) as Promise<{
       body: Uint8Array;
     }>;
   };
-  expect(Buffer.from((await during("POST")).body).toString()).toBe("A change is being saved.");
-  expect((await during("GET")).body).toHaveLength(0);
+  expect(Buffer.from((await fetchBusyReason("POST")).body).toString()).toBe("A change is being saved.");
+  expect((await fetchBusyReason("GET")).body).toHaveLength(0);
   apiFetch.mockRejectedValueOnce(new TypeError("fetch failed"));
   await expect(call(Channels.apiRequest, { method: "POST", url: LEADS })).rejects.toThrow("fetch failed");
-  expect(activity.busy()).toBeNull();
+  expect(activity.getBusyReason()).toBeNull();
   expect(inflight.size).toBe(0);
 });
 

@@ -21,14 +21,14 @@ import {
 } from "#shared/ipc.ts";
 import type { IpcCall, Shell, ShellSession, ShellWindow } from "#shell/contract.ts";
 import type { ActivityTracker } from "./activity.ts";
-import { type Inflight, inflightKey, proxyApiRequest, trackRequest } from "./api-proxy.ts";
+import { getInflightKey, type InflightRequests, proxyApiRequest, trackRequest } from "./api-proxy.ts";
 import type { WindowAppearance } from "./appearance.ts";
 import type { AuthManager } from "./auth.ts";
 import type { BuildConfig } from "./build-config.ts";
-import type { HttpCall } from "./client-id.ts";
 import { readPayload } from "./payload.ts";
 import { isSafeExternalUrl, originOf, parseAppRoute } from "./security.ts";
 import { stageUpload } from "./uploads.ts";
+import type { HttpCall } from "./user-agent.ts";
 
 const UPDATE_REQUIRED = "Install the required Zanquill update to continue.";
 
@@ -45,14 +45,14 @@ const updateRequiredResponse = (): ApiProxyResponse => ({
 
 interface IpcDependencies {
   shell: Pick<Shell, "app" | "ipc" | "notifications" | "openExternal"> & {
-    session: Pick<ShellSession, "wasSaved">;
+    session: Pick<ShellSession, "waitForDownload">;
   };
   config: BuildConfig;
   /** The origins whose pages may call the host. */
   trustedOrigins: ReadonlySet<string>;
   auth: AuthManager;
   apiFetch: HttpCall;
-  inflight: Inflight;
+  inflight: InflightRequests;
   activity: ActivityTracker;
   policy: { readonly blocks: boolean; refresh(): Promise<unknown> };
   updates: {
@@ -94,19 +94,19 @@ export function registerIpc({
     });
 
   /** Lets the page cancel the work. If the work is a write or an upload, updates wait for it. */
-  async function track<T>(
+  async function runCancellable<T>(
     call: IpcCall,
     payload: unknown,
     kind: "request" | "upload" | null,
     work: (signal: AbortSignal | undefined) => Promise<T>,
   ): Promise<T> {
-    const end = kind && activity.begin(kind);
+    const endActivity = kind && activity.begin(kind);
     const { signal, release } = trackRequest(inflight, call.senderId, payload);
     try {
       return await work(signal);
     } finally {
       release();
-      end?.();
+      endActivity?.();
     }
   }
 
@@ -114,16 +114,16 @@ export function registerIpc({
     if (policy.blocks) return updateRequiredResponse();
     const request = payload as ApiRequest;
     const method = String(request?.method ?? "GET").toUpperCase();
-    return track(call, payload, method === "GET" ? null : "request", async (signal) => {
-      const answer = await proxyApiRequest(request, { apiBaseUrl, auth, apiFetch, signal });
-      activity.observe(method, request.url, answer.status, answer.body);
-      return answer;
+    return runCancellable(call, payload, method === "GET" ? null : "request", async (signal) => {
+      const response = await proxyApiRequest(request, { apiBaseUrl, auth, apiFetch, signal });
+      activity.observe(method, request.url, response.status, response.body);
+      return response;
     });
   });
 
   handle(Channels.apiCancel, (payload, call) => {
     const { requestId } = readPayload(ApiCancelSchema, payload);
-    const request = inflight.get(inflightKey(call.senderId, requestId));
+    const request = inflight.get(getInflightKey(call.senderId, requestId));
     request?.abort();
     return request !== undefined;
   });
@@ -132,14 +132,14 @@ export function registerIpc({
 
   handle(Channels.authSignIn, async (payload) => {
     const { intent } = readPayload(SignInSchema, payload);
-    const result = await signInResult(auth.signIn(intent));
+    const result = await toSignInResult(auth.signIn(intent));
     if (result.ok) showWindow();
     return result;
   });
 
   handle(Channels.authDevSignIn, (payload) => {
     const { email, name } = readPayload(DevSignInSchema, payload);
-    return signInResult(auth.devSignIn(email, name));
+    return toSignInResult(auth.devSignIn(email, name));
   });
 
   handle(Channels.authSignOut, () => auth.signOut());
@@ -168,7 +168,9 @@ export function registerIpc({
     await shell.openExternal(url);
   });
 
-  handle(Channels.wasSaved, (payload) => shell.session.wasSaved(readPayload(WasSavedSchema, payload).url));
+  handle(Channels.wasSaved, (payload) =>
+    shell.session.waitForDownload(readPayload(WasSavedSchema, payload).url),
+  );
 
   handle(Channels.notify, (payload) => {
     const { title, body, route } = readPayload(NotifySchema, payload);
@@ -188,7 +190,7 @@ export function registerIpc({
     if (policy.blocks) throw new UpdateRequired(UPDATE_REQUIRED);
     const file = readPayload(UploadStageSchema, payload);
     const { orgId } = payload as { orgId?: unknown };
-    return track(call, payload, "upload", (signal) =>
+    return runCancellable(call, payload, "upload", (signal) =>
       stageUpload(file, {
         apiBaseUrl,
         auth,
@@ -224,8 +226,8 @@ export function registerIpc({
 
   handle(Channels.updatesOpenDownload, () => {
     const url = updates.manualDownloadUrl();
-    const feed = `${config.updatesUrl.replace(/\/$/, "")}/`;
-    return url?.startsWith(feed) ? openIfSafe(url) : false;
+    const feedUrl = `${config.updatesUrl.replace(/\/$/, "")}/`;
+    return url?.startsWith(feedUrl) ? openIfSafe(url) : false;
   });
 
   handle(Channels.updatesOpenDownloadPage, () => openIfSafe(config.downloadPageUrl));
@@ -236,7 +238,7 @@ function assertTrustedSender({ senderUrl }: IpcCall, trustedOrigins: ReadonlySet
   if (!origin || !trustedOrigins.has(origin)) throw new Error("Untrusted IPC sender");
 }
 
-const signInResult = (signIn: Promise<AuthState>): Promise<SignInResult> =>
+const toSignInResult = (signIn: Promise<AuthState>): Promise<SignInResult> =>
   signIn.then(
     (state) => ({ ok: true, state }),
     (error) => ({ ok: false, error: error instanceof Error ? error.message : "Sign-in failed" }),

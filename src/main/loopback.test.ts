@@ -7,7 +7,7 @@ import { promisify } from "node:util";
 import { expect, onTestFinished, test } from "vitest";
 import { page, serveSignedOutPage, startLoopback } from "./loopback.ts";
 
-const get = async (url: string, init?: RequestInit) => {
+const fetchTitle = async (url: string, init?: RequestInit) => {
   const response = await fetch(url, init);
   const title = /<title>(.*)<\/title>/.exec(await response.text())?.[1];
   return [response.status, title];
@@ -17,16 +17,19 @@ test("accepts the code only from the right callback, and only once", async () =>
   const { port, redirectUri, waitForCode, close } = await startLoopback([0]);
   const origin = `http://127.0.0.1:${port}`;
   expect(redirectUri).toBe(`http://localhost:${port}/callback`);
-  const right = `${origin}/callback?state=s%2B1&code=abc`;
-  expect(await get(right)).toEqual([404, "Not found"]);
+  const callbackUrl = `${origin}/callback?state=s%2B1&code=abc`;
+  expect(await fetchTitle(callbackUrl)).toEqual([404, "Not found"]);
 
   const code = waitForCode("s+1", 5000);
-  expect(await get(`${origin}/other?state=s%2B1&code=abc`)).toEqual([404, "Not found"]);
-  expect(await get(right, { method: "POST" })).toEqual([404, "Not found"]);
-  expect(await get(`${origin}/callback?state=s1&code=abc`)).toEqual([400, "Sign-in link not recognised"]);
-  expect(await get(right)).toEqual([200, "You&#39;re signed in"]);
+  expect(await fetchTitle(`${origin}/other?state=s%2B1&code=abc`)).toEqual([404, "Not found"]);
+  expect(await fetchTitle(callbackUrl, { method: "POST" })).toEqual([404, "Not found"]);
+  expect(await fetchTitle(`${origin}/callback?state=s1&code=abc`)).toEqual([
+    400,
+    "Sign-in link not recognised",
+  ]);
+  expect(await fetchTitle(callbackUrl)).toEqual([200, "You&#39;re signed in"]);
   expect(await code).toBe("abc");
-  await expect(fetch(right)).rejects.toThrow();
+  await expect(fetch(callbackUrl)).rejects.toThrow();
   close();
 });
 
@@ -37,7 +40,7 @@ test.each([
 ])("a callback with %.20j ends the sign-in with an error", async (query, code, message) => {
   const { port, waitForCode } = await startLoopback([0]);
   const failure = waitForCode("s", 5000).catch((error) => error);
-  expect(await get(`http://127.0.0.1:${port}/callback?state=s&${query}`)).toEqual([
+  expect(await fetchTitle(`http://127.0.0.1:${port}/callback?state=s&${query}`)).toEqual([
     400,
     "Sign-in didn&#39;t finish",
   ]);
@@ -67,7 +70,7 @@ test("times out without a callback", async () => {
 });
 
 /** Simulates another program that uses a port. */
-async function otherProgram(host: string) {
+async function startOtherProgram(host: string) {
   const server = createServer().listen(0, host);
   await once(server, "listening");
   onTestFinished(() => void server.close());
@@ -81,7 +84,7 @@ const hasIpv6 = Object.values(networkInterfaces()).some((all) =>
 test.for(hasIpv6 ? ["127.0.0.1", "::1"] : ["127.0.0.1"])(
   "uses the next port if the first one is taken on %s, and reports an error if all are",
   async (host) => {
-    const busy = await otherProgram(host);
+    const busy = await startOtherProgram(host);
     const listener = await startLoopback([busy, 0]);
     expect(listener.port).not.toBe(busy);
     const ports = [listener.port, busy];
@@ -96,7 +99,7 @@ test.for(hasIpv6 ? ["127.0.0.1", "::1"] : ["127.0.0.1"])(
 );
 
 test("a sign-in only takes the port of the signed-out page if no other is free", async () => {
-  const busy = await otherProgram("127.0.0.1");
+  const busy = await startOtherProgram("127.0.0.1");
   const landing = await serveSignedOutPage([0]);
   const port = Number(new URL(landing).port);
   (await startLoopback([port, 0])).close();
@@ -108,8 +111,8 @@ test("a sign-in only takes the port of the signed-out page if no other is free",
 
 test("serves the signed-out page once", async () => {
   const landing = (await serveSignedOutPage([0])).replace("localhost", "127.0.0.1");
-  expect(await get(landing.replace("signed-out", "x"))).toEqual([404, "Not found"]);
-  expect(await get(landing)).toEqual([200, "You&#39;re signed out"]);
+  expect(await fetchTitle(landing.replace("signed-out", "x"))).toEqual([404, "Not found"]);
+  expect(await fetchTitle(landing)).toEqual([200, "You&#39;re signed out"]);
   await expect.poll(() => fetch(landing).catch(() => "closed")).toBe("closed");
 });
 

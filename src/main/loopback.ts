@@ -14,8 +14,8 @@ const PAGE_HEADERS = {
 };
 
 const SOCKET_TABLES = ["/proc/net/tcp", "/proc/net/tcp6"];
-const OPEN = "01";
-const ROOT = 0;
+const ESTABLISHED = "01";
+const ROOT_USER_ID = 0;
 
 /**
  * An error during the sign-in in the browser. `code` is the identity provider's error code, if it sent one.
@@ -62,7 +62,7 @@ export const page = (title: string, message: string) => `<!doctype html>
 </html>
 `;
 
-const answer = (response: ServerResponse, status: number, title: string, message: string) =>
+const sendPage = (response: ServerResponse, status: number, title: string, message: string) =>
   response.writeHead(status, PAGE_HEADERS).end(page(title, message));
 
 /** Compares in constant time, to prevent timing attacks. */
@@ -72,16 +72,19 @@ export function safeEqual(a: string, b: string) {
 }
 
 /** Looks up in Linux's socket tables which user owns the connection between two local ports. */
-function userOf(from = 0, to = 0): number | undefined {
-  const [local, remote] = [from, to].map((port) => `:${port.toString(16).toUpperCase().padStart(4, "0")}`);
+function findConnectionOwner(fromPort = 0, toPort = 0): number | undefined {
+  const [localSuffix, remoteSuffix] = [fromPort, toPort].map(
+    (port) => `:${port.toString(16).toUpperCase().padStart(4, "0")}`,
+  );
   const lines = SOCKET_TABLES.filter((file) => existsSync(file)).flatMap((file) =>
     readFileSync(file, "latin1").split("\n"),
   );
   const fields = lines.map((line) => line.trim().split(/\s+/));
-  const found = fields.find(
-    ([, own, peer, state]) => state === OPEN && own?.endsWith(local!) && peer?.endsWith(remote!),
+  const connection = fields.find(
+    ([, localAddress, remoteAddress, state]) =>
+      state === ESTABLISHED && localAddress?.endsWith(localSuffix!) && remoteAddress?.endsWith(remoteSuffix!),
   );
-  return found && Number(found[7]);
+  return connection && Number(connection[7]);
 }
 
 /**
@@ -92,8 +95,8 @@ function userOf(from = 0, to = 0): number | undefined {
  */
 function isFromOwnUser({ remotePort, localPort }: Socket): boolean {
   if (process.platform !== "linux") return true;
-  const user = userOf(remotePort, localPort) ?? userOf(localPort, remotePort);
-  return user === ROOT || user === process.getuid?.();
+  const ownerId = findConnectionOwner(remotePort, localPort) ?? findConnectionOwner(localPort, remotePort);
+  return ownerId === ROOT_USER_ID || ownerId === process.getuid?.();
 }
 
 const listenOn = (server: Server, port: number, host: string) =>
@@ -105,39 +108,40 @@ const listenOn = (server: Server, port: number, host: string) =>
     });
   });
 
-function stop(servers: Server[]) {
+function stopServers(servers: Server[]) {
   for (const server of servers) {
     server.close();
     server.closeAllConnections();
   }
 }
 
-const isInUse = (error: unknown) => error instanceof Error && "code" in error && error.code === "EADDRINUSE";
+const isPortInUse = (error: unknown) =>
+  error instanceof Error && "code" in error && error.code === "EADDRINUSE";
 
 /** Listens on the first free port, on both IPv4 and IPv6 if available. */
 async function bindAny(ports: readonly number[], handler: RequestListener) {
-  let failure: unknown;
-  for (const wanted of ports) {
+  let lastError: unknown;
+  for (const requestedPort of ports) {
     const servers = [createServer(handler)];
     try {
-      await listenOn(servers[0]!, wanted, "127.0.0.1");
+      await listenOn(servers[0]!, requestedPort, "127.0.0.1");
       const { port } = servers[0]!.address() as AddressInfo;
-      const second = createServer(handler);
+      const ipv6Server = createServer(handler);
       try {
-        await listenOn(second, port, "::1");
-        servers.push(second);
+        await listenOn(ipv6Server, port, "::1");
+        servers.push(ipv6Server);
       } catch (error) {
         // If another program uses this port on IPv6, try the next port. Browsers try IPv6 first, so that
         // program would get the callback.
-        if (isInUse(error)) throw error;
+        if (isPortInUse(error)) throw error;
       }
       return { port, servers };
     } catch (error) {
-      failure = error;
-      stop(servers);
+      lastError = error;
+      stopServers(servers);
     }
   }
-  const reason = failure instanceof Error ? failure.message : String(failure);
+  const reason = lastError instanceof Error ? lastError.message : String(lastError);
   throw new OAuthCallbackError(
     "port_unavailable",
     `No sign-in port is free (${ports.join(", ")}): ${reason}`,
@@ -149,21 +153,26 @@ export async function startLoopback(
   ports: readonly number[],
   callbackPath = "/callback",
 ): Promise<LoopbackListener> {
-  let completed = false;
-  let waiter: { state: string; settle(result: string | OAuthCallbackError): void } | undefined;
+  let isCompleted = false;
+  let pendingSignIn: { state: string; settle(result: string | OAuthCallbackError): void } | undefined;
 
   const handler: RequestListener = (request, response) => {
     const url = URL.parse(request.url ?? "", "http://localhost");
-    if (request.method !== "GET" || url?.pathname !== callbackPath || completed || !waiter) {
-      answer(response, 404, "Not found", "Zanquill uses this address while you sign in.");
+    if (request.method !== "GET" || url?.pathname !== callbackPath || isCompleted || !pendingSignIn) {
+      sendPage(response, 404, "Not found", "Zanquill uses this address while you sign in.");
       return;
     }
     const query = url.searchParams;
-    if (!safeEqual(query.get("state") ?? "", waiter.state) || !isFromOwnUser(request.socket)) {
-      answer(response, 400, "Sign-in link not recognised", "Start the sign-in again from the Zanquill app.");
+    if (!safeEqual(query.get("state") ?? "", pendingSignIn.state) || !isFromOwnUser(request.socket)) {
+      sendPage(
+        response,
+        400,
+        "Sign-in link not recognised",
+        "Start the sign-in again from the Zanquill app.",
+      );
       return;
     }
-    completed = true;
+    isCompleted = true;
     const error = query.get("error");
     const code = query.get("code");
     const result =
@@ -174,22 +183,22 @@ export async function startLoopback(
             query.get("error_description")?.slice(0, 300) || error || "No authorization code",
           );
     // Wait until the page has been sent, because `settle` closes the connections.
-    const { settle } = waiter;
+    const { settle } = pendingSignIn;
     response.once("close", () => settle(result));
     if (typeof result === "string") {
-      answer(response, 200, "You're signed in", "Close this tab and go back to Zanquill.");
+      sendPage(response, 200, "You're signed in", "Close this tab and go back to Zanquill.");
     } else {
-      answer(response, 400, "Sign-in didn't finish", "Close this tab and try again in Zanquill.");
+      sendPage(response, 400, "Sign-in didn't finish", "Close this tab and try again in Zanquill.");
     }
   };
   const { port, servers } = await bindAny(ports, handler).catch((failure) => {
-    if (!landing.some((server) => server.listening)) throw failure;
+    if (!signedOutServers.some((server) => server.listening)) throw failure;
     // Stop the signed-out page only if no port is free, because the browser may still be about to load it.
-    stop(landing);
+    stopServers(signedOutServers);
     return bindAny(ports, handler);
   });
 
-  const close = () => stop(servers);
+  const close = () => stopServers(servers);
   return {
     port,
     redirectUri: `http://localhost:${port}${callbackPath}`,
@@ -203,16 +212,16 @@ export async function startLoopback(
           else reject(result);
         };
         const timer = setTimeout(() => {
-          completed = true;
+          isCompleted = true;
           settle(new OAuthCallbackError("timeout", "Sign-in timed out. Start it again from Zanquill."));
         }, timeoutMs);
-        waiter = { state, settle };
+        pendingSignIn = { state, settle };
       }),
   };
 }
 
 /** The servers of the signed-out page. */
-let landing: Server[] = [];
+let signedOutServers: Server[] = [];
 
 /**
  * Serves the page that the identity provider opens after signing out, and returns its URL. The server stops once the
@@ -220,17 +229,17 @@ let landing: Server[] = [];
  */
 export async function serveSignedOutPage(ports: readonly number[], timeoutMs = 120_000): Promise<string> {
   // Free the port of the last sign-out. Otherwise, two sign-outs would leave no port for the next sign-in.
-  stop(landing);
+  stopServers(signedOutServers);
   const { port, servers } = await bindAny(ports, (request, response) => {
     const path = URL.parse(request.url ?? "", "http://localhost")?.pathname;
     if (request.method !== "GET" || path !== "/signed-out") {
-      answer(response, 404, "Not found", "This page doesn't exist.");
+      sendPage(response, 404, "Not found", "This page doesn't exist.");
       return;
     }
-    answer(response, 200, "You're signed out", "Close this tab.");
-    setTimeout(() => stop(servers), 100);
+    sendPage(response, 200, "You're signed out", "Close this tab.");
+    setTimeout(() => stopServers(servers), 100);
   });
-  landing = servers;
-  setTimeout(() => stop(servers), timeoutMs).unref();
+  signedOutServers = servers;
+  setTimeout(() => stopServers(servers), timeoutMs).unref();
   return `http://localhost:${port}/signed-out`;
 }

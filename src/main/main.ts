@@ -1,14 +1,14 @@
 import { join, resolve } from "node:path";
+import { APP_USER_MODEL_ID, COPYRIGHT, WEBSITE } from "#shared/company.ts";
 import type { NavigateMessage } from "#shared/ipc.ts";
-import { APP_USER_MODEL_ID, COPYRIGHT, WEBSITE } from "#shared/maker.ts";
 import type { PageBridge, Shell } from "#shell/contract.ts";
-import type { Inflight } from "./api-proxy.ts";
+import type { InflightRequests } from "./api-proxy.ts";
 import { WindowAppearance } from "./appearance.ts";
 import type { AuthManager } from "./auth.ts";
 import { buildConfig } from "./build-config.ts";
 import { protocolAction } from "./deeplink-scheme.ts";
 import { menuTemplate } from "./menu.ts";
-import { APP_ORIGIN, APP_SCHEME, appHandler, IMAGE_HOSTS, rendererCsp } from "./protocol.ts";
+import { APP_ORIGIN, APP_SCHEME, createAppHandler, IMAGE_HOSTS, rendererCsp } from "./protocol.ts";
 import { deepLinkFromArgv, hardenContents, isSafeExternalUrl, originOf, parseDeepLink } from "./security.ts";
 import type { Services } from "./services.ts";
 import { MainWindow } from "./window.ts";
@@ -17,14 +17,14 @@ interface HostSetup {
   shell: Shell;
   bridge: PageBridge;
   /** The folder with the built page. */
-  pages: string;
+  pageFolder: string;
 }
 
 /**
  * Starts the application. Opens the window first, and loads the services while the page starts. Returns the
  * session, or null if the application is already running.
  */
-export async function startHost({ shell, bridge, pages }: HostSetup): Promise<AuthManager | null> {
+export async function startHost({ shell, bridge, pageFolder }: HostSetup): Promise<AuthManager | null> {
   const { app } = shell;
   const { channel, deepLinkScheme } = buildConfig;
   const isDev = channel === "development";
@@ -44,8 +44,8 @@ export async function startHost({ shell, bridge, pages }: HostSetup): Promise<Au
   }
 
   const services = Promise.withResolvers<Services>();
-  const inflight: Inflight = new Map();
-  const appearance = new WindowAppearance(join(app.path("userData"), "appearance.json"));
+  const inflight: InflightRequests = new Map();
+  const appearance = new WindowAppearance(join(app.getPath("userData"), "appearance.json"));
   const window = new MainWindow({
     shell,
     title,
@@ -83,21 +83,22 @@ export async function startHost({ shell, bridge, pages }: HostSetup): Promise<Au
 
   await app.whenReady();
 
-  const scheme = protocolAction({
-    packaged: app.packaged,
+  const registration = protocolAction({
+    isPackaged: app.isPackaged,
     defaultApp: app.defaultApp,
     execPath: app.execPath,
     appPath: process.argv[1] && resolve(process.argv[1]),
     platform: process.platform,
     env: process.env,
   });
-  if (scheme.action === "register") app.setAsDefaultProtocolClient(deepLinkScheme, scheme.command);
+  if (registration.action === "register")
+    app.setAsDefaultProtocolClient(deepLinkScheme, registration.command);
   else if (app.isDefaultProtocolClient(deepLinkScheme)) app.removeAsDefaultProtocolClient(deepLinkScheme);
 
   app.setAboutPanel({ name: title, version: app.version, copyright: COPYRIGHT, website: WEBSITE });
 
   const csp = rendererCsp(devOrigin);
-  const serve = appHandler(pages, csp);
+  const serve = createAppHandler(pageFolder, csp);
   shell.session.handleScheme(APP_SCHEME, async (url, isDocument) => {
     await services.promise;
     return serve(url, isDocument);
@@ -121,8 +122,8 @@ export async function startHost({ shell, bridge, pages }: HostSetup): Promise<Au
   window.open();
 
   const { startServices } = await import("./services.ts");
-  const started = startServices({ shell, window, appearance, inflight, trustedOrigins });
-  services.resolve(started);
+  const startedServices = startServices({ shell, window, appearance, inflight, trustedOrigins });
+  services.resolve(startedServices);
   handleDeepLink(deepLinkFromArgv(app.argv, deepLinkScheme));
-  return started.auth;
+  return startedServices.auth;
 }

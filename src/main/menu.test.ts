@@ -4,19 +4,20 @@ import type { MenuItem } from "#shell/contract.ts";
 import { type MenuActions, menuTemplate } from "./menu.ts";
 
 const visited: string[] = [];
-const actions = (isDev: boolean): MenuActions => ({
+const createActions = (isDev: boolean): MenuActions => ({
   navigate: ({ path }) => visited.push(path),
   checkForUpdates() {},
   openExternal() {},
   reloadWindow() {},
   isDev,
 });
-const flat = (items: MenuItem[]): MenuItem[] => items.flatMap((item) => [item, ...flat(item.submenu ?? [])]);
+const flattenItems = (items: MenuItem[]): MenuItem[] =>
+  items.flatMap((item) => [item, ...flattenItems(item.submenu ?? [])]);
 
 test.each(["linux", "darwin"])(
   "every page in the menu on %s exists, and no two items share a shortcut",
   (platform) => {
-    const items = flat(menuTemplate(actions(false), platform));
+    const items = flattenItems(menuTemplate(createActions(false), platform));
     visited.length = 0;
     for (const { click } of items) click?.();
     expect(visited.length).toBeGreaterThan(15);
@@ -29,10 +30,10 @@ test.each(["linux", "darwin"])(
 );
 
 test("only development builds have the standard reload items", () => {
-  const reloads = (isDev: boolean) =>
-    flat(menuTemplate(actions(isDev), "linux")).filter(({ role, label }) =>
+  const getReloadItems = (isDev: boolean) =>
+    flattenItems(menuTemplate(createActions(isDev), "linux")).filter(({ role, label }) =>
       /reload/i.test(`${role} ${label}`),
     );
-  expect(reloads(true)).toEqual([{ role: "reload" }, { role: "forceReload" }]);
-  expect(reloads(false)).toEqual([{ label: "Reload Window", click: expect.any(Function) }]);
+  expect(getReloadItems(true)).toEqual([{ role: "reload" }, { role: "forceReload" }]);
+  expect(getReloadItems(false)).toEqual([{ label: "Reload Window", click: expect.any(Function) }]);
 });

@@ -1,4 +1,4 @@
-import { PRIVACY_PAGE, SUPPORT_EMAIL, WEBSITE } from "#shared/maker.ts";
+import { PRIVACY_PAGE, SUPPORT_EMAIL, WEBSITE } from "#shared/company.ts";
 import type { MenuItem } from "#shell/contract.ts";
 
 export interface MenuActions {
@@ -9,7 +9,7 @@ export interface MenuActions {
   isDev: boolean;
 }
 
-const LABELS: Record<string, string> = {
+const PAGE_LABELS: Record<string, string> = {
   "/": "Overview",
   "/research": "Product Research",
   "/finder": "Product Finder",
@@ -31,10 +31,10 @@ const LABELS: Record<string, string> = {
   "/settings/audit-log": "Audit Log",
 };
 
-export const labelFor = (path: string) => (Object.hasOwn(LABELS, path) ? LABELS[path]! : path);
+export const labelFor = (path: string) => (Object.hasOwn(PAGE_LABELS, path) ? PAGE_LABELS[path]! : path);
 
 /** Pages with a number shortcut. 4 is unused, so that the other pages keep their numbers. */
-const NUMBERED: [number, string][] = [
+const NUMBERED_PAGES: [number, string][] = [
   [1, "/"],
   [2, "/research"],
   [3, "/keepa"],
@@ -45,7 +45,7 @@ const NUMBERED: [number, string][] = [
   [9, "/assistant"],
 ];
 
-const UNNUMBERED = [
+const OTHER_PAGES = [
   "/competitors",
   "/watchlists",
   "/ungating",
@@ -59,22 +59,25 @@ const UNNUMBERED = [
 const SEPARATOR: MenuItem = { type: "separator" };
 
 export function menuTemplate(actions: MenuActions, platform: string = process.platform): MenuItem[] {
-  const mac = platform === "darwin";
-  const goTo = (path: string, accelerator?: string, label = labelFor(path)): MenuItem => ({
+  const isMac = platform === "darwin";
+  const createPageItem = (path: string, accelerator?: string, label = labelFor(path)): MenuItem => ({
     label,
     ...(accelerator && { accelerator }),
     click: () => actions.navigate({ path }),
   });
-  const open = (label: string, url: string): MenuItem => ({ label, click: () => actions.openExternal(url) });
-  const updates: MenuItem = { label: "Check for Updates…", click: actions.checkForUpdates };
+  const createLinkItem = (label: string, url: string): MenuItem => ({
+    label,
+    click: () => actions.openExternal(url),
+  });
+  const updatesItem: MenuItem = { label: "Check for Updates…", click: actions.checkForUpdates };
 
   const appMenu: MenuItem = {
     label: "Zanquill",
     submenu: [
       { role: "about" },
-      updates,
+      updatesItem,
       SEPARATOR,
-      goTo("/settings", "Cmd+,", "Settings…"),
+      createPageItem("/settings", "Cmd+,", "Settings…"),
       SEPARATOR,
       { role: "hide" },
       { role: "hideOthers" },
@@ -83,28 +86,28 @@ export function menuTemplate(actions: MenuActions, platform: string = process.pl
       { role: "quit" },
     ],
   };
-  const reload: MenuItem[] = actions.isDev
+  const reloadItems: MenuItem[] = actions.isDev
     ? [{ role: "reload" }, { role: "forceReload" }, { role: "toggleDevTools" }]
     : [{ label: "Reload Window", click: actions.reloadWindow }];
 
   return [
-    ...(mac ? [appMenu] : []),
+    ...(isMac ? [appMenu] : []),
     {
       label: "&File",
       submenu: [
-        goTo("/leads", "CmdOrCtrl+E", "Import or Export Leads"),
-        goTo("/calculator", "CmdOrCtrl+Shift+C"),
+        createPageItem("/leads", "CmdOrCtrl+E", "Import or Export Leads"),
+        createPageItem("/calculator", "CmdOrCtrl+Shift+C"),
         SEPARATOR,
-        ...(mac
+        ...(isMac
           ? [{ role: "close" } as const]
-          : [goTo("/settings", "Ctrl+,"), SEPARATOR, { role: "quit" } as const]),
+          : [createPageItem("/settings", "Ctrl+,"), SEPARATOR, { role: "quit" } as const]),
       ],
     },
     { role: "editMenu" },
     {
       label: "&View",
       submenu: [
-        ...reload,
+        ...reloadItems,
         SEPARATOR,
         { role: "resetZoom" },
         { role: "zoomIn" },
@@ -116,19 +119,19 @@ export function menuTemplate(actions: MenuActions, platform: string = process.pl
     {
       label: "&Go",
       submenu: [
-        ...NUMBERED.map(([number, path]) => goTo(path, `CmdOrCtrl+${number}`)),
+        ...NUMBERED_PAGES.map(([number, path]) => createPageItem(path, `CmdOrCtrl+${number}`)),
         SEPARATOR,
-        ...UNNUMBERED.map((path) => goTo(path)),
+        ...OTHER_PAGES.map((path) => createPageItem(path)),
       ],
     },
     { role: "windowMenu" },
     {
       role: "help",
       submenu: [
-        open("Zanquill Website", WEBSITE),
-        open("Privacy Policy", PRIVACY_PAGE),
-        open("Contact Support", `mailto:${SUPPORT_EMAIL}`),
-        ...(mac ? [] : [SEPARATOR, updates, { role: "about" } as const]),
+        createLinkItem("Zanquill Website", WEBSITE),
+        createLinkItem("Privacy Policy", PRIVACY_PAGE),
+        createLinkItem("Contact Support", `mailto:${SUPPORT_EMAIL}`),
+        ...(isMac ? [] : [SEPARATOR, updatesItem, { role: "about" } as const]),
       ],
     },
   ];

@@ -2,12 +2,12 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { appHandler, rendererCsp } from "./protocol.ts";
+import { createAppHandler, rendererCsp } from "./protocol.ts";
 
 let folder: string;
 const csp = rendererCsp(null);
-const get = (path: string, origin = "app://zanquill") =>
-  appHandler(join(folder, "page"), csp)(origin + path, false);
+const fetchFile = (path: string, origin = "app://zanquill") =>
+  createAppHandler(join(folder, "page"), csp)(origin + path, false);
 
 beforeAll(() => {
   folder = mkdtempSync(join(tmpdir(), "zq-page-"));
@@ -30,15 +30,15 @@ test.each([
   ["/%E0%A4%A", 404, "Not found"],
   ["/app.js%00", 404, "Not found"],
 ])("%s returns %i %s", async (path, status, body) => {
-  const answer = await get(path);
-  expect([answer.status, await answer.text()]).toEqual([status, body]);
-  expect(answer.headers.get("content-security-policy")).toBe(csp);
+  const response = await fetchFile(path);
+  expect([response.status, await response.text()]).toEqual([status, body]);
+  expect(response.headers.get("content-security-policy")).toBe(csp);
   if (status === 200 && body === "entry")
-    expect(answer.headers.get("content-type")).toBe("text/html; charset=utf-8");
+    expect(response.headers.get("content-type")).toBe("text/html; charset=utf-8");
 });
 
 test("serves no files for other hosts", async () => {
-  expect((await get("/app.js", "app://elsewhere")).status).toBe(404);
+  expect((await fetchFile("/app.js", "app://elsewhere")).status).toBe(404);
 });
 
 test("gives the development server the same rights as the application's own origin, including its WebSocket", () => {

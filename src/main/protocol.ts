@@ -27,16 +27,16 @@ const MIME: Record<string, string> = {
  * origin.
  */
 export function rendererCsp(devOrigin: string | null): string {
-  const dev = devOrigin ? [devOrigin] : [];
-  const socket = dev.map((origin) => origin.replace(/^http/, "ws"));
-  const images = IMAGE_HOSTS.map((host) => `https://${host}`);
+  const devOrigins = devOrigin ? [devOrigin] : [];
+  const webSocketOrigins = devOrigins.map((origin) => origin.replace(/^http/, "ws"));
+  const imageOrigins = IMAGE_HOSTS.map((host) => `https://${host}`);
   const directives: [string, ...string[]][] = [
-    ["default-src", "'self'", ...dev],
-    ["script-src", "'self'", ...dev],
-    ["style-src", "'self'", ...dev, "'unsafe-inline'"],
-    ["img-src", "'self'", ...dev, "data:", "blob:", ...images],
-    ["font-src", "'self'", ...dev, "data:"],
-    ["connect-src", "'self'", ...dev, ...socket],
+    ["default-src", "'self'", ...devOrigins],
+    ["script-src", "'self'", ...devOrigins],
+    ["style-src", "'self'", ...devOrigins, "'unsafe-inline'"],
+    ["img-src", "'self'", ...devOrigins, "data:", "blob:", ...imageOrigins],
+    ["font-src", "'self'", ...devOrigins, "data:"],
+    ["connect-src", "'self'", ...devOrigins, ...webSocketOrigins],
     ["object-src", "'none'"],
     ["frame-src", "'none'"],
     ["worker-src", "'self'", "blob:"],
@@ -49,15 +49,15 @@ export function rendererCsp(devOrigin: string | null): string {
 
 /** Returns the file for a URL path, or null if it is outside the folder. */
 export function resolveAsset(root: string, path: string): string | null {
-  let decoded: string;
+  let decodedPath: string;
   try {
-    decoded = decodeURIComponent(path);
+    decodedPath = decodeURIComponent(path);
   } catch {
     return null;
   }
-  if (decoded.includes("\0")) return null;
+  if (decodedPath.includes("\0")) return null;
   const folder = resolve(root);
-  const file = resolve(folder, `.${posix.normalize(`/${decoded.replaceAll("\\", "/")}`)}`);
+  const file = resolve(folder, `.${posix.normalize(`/${decodedPath.replaceAll("\\", "/")}`)}`);
   return file === folder || file.startsWith(folder + sep) ? file : null;
 }
 
@@ -77,29 +77,29 @@ export async function serveAsset(
     "Cross-Origin-Opener-Policy": "same-origin",
     "Referrer-Policy": "no-referrer",
   };
-  const notFound = () => new Response("Not found", { status: 404, headers });
-  const answer = async (file: string, type: string) =>
+  const createNotFoundResponse = () => new Response("Not found", { status: 404, headers });
+  const createFileResponse = async (file: string, type: string) =>
     new Response(await readFile(file), { headers: { ...headers, "Content-Type": type } });
 
-  const entry = () => answer(resolve(root, "index.html"), HTML);
+  const serveIndex = () => createFileResponse(resolve(root, "index.html"), HTML);
 
-  if (isDocument) return entry();
+  if (isDocument) return serveIndex();
   const file = resolveAsset(root, new URL(url).pathname);
-  if (!file) return notFound();
+  if (!file) return createNotFoundResponse();
   const extension = extname(file);
   if (extension) {
     try {
-      return await answer(file, MIME[extension] ?? "application/octet-stream");
+      return await createFileResponse(file, MIME[extension] ?? "application/octet-stream");
     } catch {
       // Return a 404 for missing scripts and images, not the HTML of a page.
-      if (extension in MIME && extension !== ".html") return notFound();
+      if (extension in MIME && extension !== ".html") return createNotFoundResponse();
     }
   }
-  return entry();
+  return serveIndex();
 }
 
 /** Handles requests to the application's own scheme. */
-export const appHandler = (root: string, csp: string) => async (url: string, isDocument: boolean) => {
+export const createAppHandler = (root: string, csp: string) => async (url: string, isDocument: boolean) => {
   const { protocol, host } = new URL(url);
   return `${protocol}//${host}` === APP_ORIGIN
     ? serveAsset(root, url, csp, isDocument)

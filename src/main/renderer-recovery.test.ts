@@ -10,7 +10,7 @@ test("suggests a reload after a crash, and quitting after repeated crashes", () 
   const titles = [0, 1, 2, 13].map((minute) => {
     now = minute * MINUTE;
     const prompt = recovery.onGone(crash);
-    recovery.settled();
+    recovery.onPromptClosed();
     return [prompt?.title, prompt?.actions[prompt.defaultId], prompt?.actions[prompt.cancelId]];
   });
   expect(titles).toEqual([
@@ -26,7 +26,7 @@ test("shows one prompt at a time, counts further crashes, and ignores a normal e
   expect(recovery.onGone({ reason: "clean-exit", exitCode: 0 })).toBeNull();
   expect(recovery.onGone(crash)).not.toBeNull();
   expect(recovery.onGone(crash)).toBeNull();
-  recovery.settled();
+  recovery.onPromptClosed();
   expect(recovery.onGone({ reason: "constructor", exitCode: 1 })).toMatchObject({
     message: "The Zanquill window stopped 3 times in the last 10 minutes.",
     detail: expect.stringMatching(/^The window's process stopped\. You lost/),

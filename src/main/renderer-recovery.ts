@@ -1,5 +1,5 @@
-import { SUPPORT_EMAIL } from "#shared/maker.ts";
-import type { GoneDetails, MessageBox } from "#shell/contract.ts";
+import { SUPPORT_EMAIL } from "#shared/company.ts";
+import type { ExitDetails, MessageBox } from "#shell/contract.ts";
 
 const LOOP_WINDOW_MS = 10 * 60_000;
 const LOOP_THRESHOLD = 3;
@@ -14,22 +14,22 @@ const REASON_TEXT: Record<string, string> = {
   "memory-eviction": "Your system closed the window to free memory.",
 };
 
-const UNSAVED =
+const UNSAVED_NOTE =
   "You lost anything you typed but hadn't saved. Your saved work is safe on the Zanquill servers, and reloading doesn't repeat any of your actions.";
 
 type RecoveryAction = "reload" | "quit";
 /** `actions` contains the action for each of the `buttons`. */
 export type RecoveryPrompt = MessageBox & { actions: RecoveryAction[] };
 
-export function goneDiagnostic({ reason, exitCode }: GoneDetails): string {
-  const known = /^[a-z-]{1,32}$/.test(reason) ? reason : "unknown";
-  return `renderer process gone: reason=${known} exitCode=${Number.isInteger(exitCode) ? exitCode : "n/a"}`;
+export function goneDiagnostic({ reason, exitCode }: ExitDetails): string {
+  const safeReason = /^[a-z-]{1,32}$/.test(reason) ? reason : "unknown";
+  return `renderer process gone: reason=${safeReason} exitCode=${Number.isInteger(exitCode) ? exitCode : "n/a"}`;
 }
 
 /** Creates the prompt that the user sees after the page's process has crashed. */
 export class RendererRecovery {
-  #gone: number[] = [];
-  #prompting = false;
+  #crashTimes: number[] = [];
+  #isPrompting = false;
   #now: () => number;
 
   constructor(now: () => number = Date.now) {
@@ -37,20 +37,20 @@ export class RendererRecovery {
   }
 
   get recentCount(): number {
-    return this.#gone.length;
+    return this.#crashTimes.length;
   }
 
-  onGone({ reason }: GoneDetails): RecoveryPrompt | null {
+  onGone({ reason }: ExitDetails): RecoveryPrompt | null {
     if (reason === "clean-exit") return null;
     const now = this.#now();
-    this.#gone = [...this.#gone, now].filter((time) => now - time <= LOOP_WINDOW_MS);
-    if (this.#prompting) return null;
-    this.#prompting = true;
+    this.#crashTimes = [...this.#crashTimes, now].filter((time) => now - time <= LOOP_WINDOW_MS);
+    if (this.#isPrompting) return null;
+    this.#isPrompting = true;
 
-    const happened = Object.hasOwn(REASON_TEXT, reason)
+    const reasonText = Object.hasOwn(REASON_TEXT, reason)
       ? REASON_TEXT[reason]
       : "The window's process stopped.";
-    const detail = `${happened} ${UNSAVED}`;
+    const detail = `${reasonText} ${UNSAVED_NOTE}`;
     if (this.recentCount < LOOP_THRESHOLD)
       return {
         type: "warning",
@@ -77,7 +77,7 @@ export class RendererRecovery {
   }
 
   /** Call this when the prompt has closed. Until then, `onGone` returns no other prompt. */
-  settled() {
-    this.#prompting = false;
+  onPromptClosed() {
+    this.#isPrompting = false;
   }
 }

@@ -34,7 +34,7 @@ describe("a page", () => {
   };
   hardenContents(contents as unknown as WebContents, "http://127.0.0.1:5173", (url) => opened.push(url));
 
-  function stays(url: string) {
+  function isNavigationBlocked(url: string) {
     let prevented = false;
     const preventDefault = () => {
       prevented = true;
@@ -51,9 +51,9 @@ describe("a page", () => {
     ["app://elsewhere/", true, false],
     ["https://a.example/", true, true],
     ["data:text/html,x", true, false],
-  ])("navigating to %s: blocked %s, opened in the browser %s", (url, held, outside) => {
+  ])("navigating to %s: blocked %s, opened in the browser %s", (url, isBlocked, outside) => {
     opened.length = 0;
-    expect(stays(url)).toBe(held);
+    expect(isNavigationBlocked(url)).toBe(isBlocked);
     expect(opened).toEqual(outside ? [url] : []);
   });
 

@@ -36,21 +36,21 @@ export function hardenContents(
   devOrigin: string | null,
   openExternal: (url: string) => void,
 ) {
-  const guard = (event: { preventDefault(): void }, url: string) => {
-    const ours = devOrigin && originOf(url) === devOrigin ? devOrigin : APP_ORIGIN;
-    const verdict = classifyNavigation(url, ours);
+  const handleNavigation = (event: { preventDefault(): void }, url: string) => {
+    const appOrigin = devOrigin && originOf(url) === devOrigin ? devOrigin : APP_ORIGIN;
+    const verdict = classifyNavigation(url, appOrigin);
     if (verdict === "allow") return;
     event.preventDefault();
     if (verdict === "external") openExternal(url);
   };
-  contents.on("will-navigate", guard);
-  contents.on("will-redirect", guard);
+  contents.on("will-navigate", handleNavigation);
+  contents.on("will-redirect", handleNavigation);
   contents.on("will-attach-webview", (event) => event.preventDefault());
   contents.setWindowOpenHandler(({ url, openerUrl }) => {
-    const opener = originOf(openerUrl);
-    const fromApp = opener === APP_ORIGIN || (opener !== null && opener === devOrigin);
+    const openerOrigin = originOf(openerUrl);
+    const isFromApp = openerOrigin === APP_ORIGIN || (openerOrigin !== null && openerOrigin === devOrigin);
     // Allow blank and blob windows. The page opens them to print or to show documents.
-    if (fromApp && (url === "about:blank" || url.startsWith(`blob:${opener}/`))) return "allow";
+    if (isFromApp && (url === "about:blank" || url.startsWith(`blob:${openerOrigin}/`))) return "allow";
     if (classifyNavigation(url, APP_ORIGIN) === "external") openExternal(url);
     return "deny";
   });
@@ -68,8 +68,8 @@ export function parseAppRoute(route: unknown): NavigateMessage | null {
   const url = URL.parse(route, DUMMY_ORIGIN);
   if (url?.origin !== DUMMY_ORIGIN || url.hash || !isNavPath(url.pathname)) return null;
   const pairs = [...url.searchParams];
-  const fine = pairs.every(([key, value]) => QUERY_KEY.test(key) && QUERY_VALUE.test(value));
-  if (pairs.length > 4 || !fine) return null;
+  const isValidQuery = pairs.every(([key, value]) => QUERY_KEY.test(key) && QUERY_VALUE.test(value));
+  if (pairs.length > 4 || !isValidQuery) return null;
   return { path: url.pathname, ...(pairs.length > 0 && { query: Object.fromEntries(pairs) }) };
 }
 

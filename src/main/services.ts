@@ -2,20 +2,20 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { Channels } from "#shared/channels.ts";
 import { type NavigateMessage, NavigateSchema } from "#shared/ipc.ts";
-import { jsonFile } from "#shared/json-file.ts";
+import { openJsonFile } from "#shared/json-file.ts";
 import type { Shell } from "#shell/contract.ts";
 import { ActivityTracker } from "./activity.ts";
-import { type Inflight, proxyApiRequest } from "./api-proxy.ts";
+import { type InflightRequests, proxyApiRequest } from "./api-proxy.ts";
 import type { WindowAppearance } from "./appearance.ts";
 import { AuthManager } from "./auth.ts";
 import { buildConfig } from "./build-config.ts";
-import { desktopUserAgent, withUserAgent } from "./client-id.ts";
 import { registerIpc } from "./ipc.ts";
 import { TokenStore } from "./token-store.ts";
 import { PolicyManager } from "./update-policy.ts";
 import { createUpdateManager } from "./updater.ts";
+import { desktopUserAgent, withUserAgent } from "./user-agent.ts";
 import type { MainWindow } from "./window.ts";
-import { watchWrites } from "./writes.ts";
+import { trackWrites } from "./writes.ts";
 
 const POLICY_TIMEOUT_MS = 15_000;
 
@@ -23,7 +23,7 @@ interface ServicesSetup {
   shell: Shell;
   window: MainWindow;
   appearance: WindowAppearance;
-  inflight: Inflight;
+  inflight: InflightRequests;
   trustedOrigins: ReadonlySet<string>;
 }
 
@@ -44,10 +44,10 @@ export function startServices({
 }: ServicesSetup): Services {
   const { app } = shell;
   const { channel, apiBaseUrl, loopbackPorts } = buildConfig;
-  const userData = app.path("userData");
+  const userData = app.getPath("userData");
 
-  const writes = watchWrites(fetch);
-  const apiFetch = withUserAgent(writes.call, desktopUserAgent(app.version, process.platform, channel));
+  const writes = trackWrites(fetch);
+  const apiFetch = withUserAgent(writes.fetch, desktopUserAgent(app.version, process.platform, channel));
   const activity = new ActivityTracker();
   const auth = new AuthManager({
     apiBaseUrl,
@@ -55,17 +55,17 @@ export function startServices({
     loopbackPorts,
     store: new TokenStore(join(userData, "session.bin"), shell.protectedStorage),
     apiFetch,
-    writesDone,
+    waitForWrites,
     openExternal: shell.openExternal,
   });
   /** Waits for the page's writes, including those that are still waiting for a token. */
-  async function writesDone() {
-    await activity.idle();
-    await writes.settled();
+  async function waitForWrites() {
+    await activity.waitUntilIdle();
+    await writes.waitUntilSettled();
   }
   async function finishWork() {
-    await writesDone();
-    await auth.stored();
+    await waitForWrites();
+    await auth.waitUntilStored();
   }
   app.on("will-quit", (event) => event.waitUntil(finishWork()));
 
@@ -80,13 +80,13 @@ export function startServices({
 
   const updates = createUpdateManager(buildConfig, {
     updater: shell.updater,
-    packaged: app.packaged,
+    isPackaged: app.isPackaged,
     version: app.version,
     platform: process.platform,
     userData,
-    temp: app.path("temp"),
-    configured: !app.packaged || existsSync(join(app.path("resources"), "app-update.yml")),
-    busy: () => activity.busy(),
+    temp: app.getPath("temp"),
+    isConfigured: !app.isPackaged || existsSync(join(app.getPath("resources"), "app-update.yml")),
+    getBusyReason: () => activity.getBusyReason(),
     onState: (state) => window.send(Channels.updatesChanged, state),
     notifyReady(version) {
       if (!shell.notifications.isSupported()) return;
@@ -100,8 +100,8 @@ export function startServices({
 
   const policy = new PolicyManager({
     currentVersion: app.version,
-    enabled: app.packaged && channel !== "development",
-    store: jsonFile(join(userData, "update-policy.json")),
+    enabled: app.isPackaged && channel !== "development",
+    store: openJsonFile(join(userData, "update-policy.json")),
     async fetchPolicy() {
       if (!auth.state.signedIn) return null;
       const { status, body } = await proxyApiRequest(

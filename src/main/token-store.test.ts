@@ -15,7 +15,7 @@ beforeEach(async () => {
 });
 afterEach(() => rm(folder, { recursive: true }));
 
-const storage = (backend = "gnome_libsecret", available = true): ProtectedStorage => ({
+const createStorage = (backend = "gnome_libsecret", available = true): ProtectedStorage => ({
   isEncryptionAvailable: async () => available,
   backend: async () => backend,
   encryptString: async (text) => Buffer.from(text).map((byte) => byte ^ 0x55),
@@ -23,25 +23,25 @@ const storage = (backend = "gnome_libsecret", available = true): ProtectedStorag
 });
 
 test("keeps a session after a restart, unless it was cleared", async () => {
-  const store = new TokenStore(file, storage(), "linux");
+  const store = new TokenStore(file, createStorage(), "linux");
   await store.clear();
   expect(await store.load()).toBeNull();
   expect(await store.save(session)).toBe(true);
   expect((await readFile(file)).includes("r1")).toBe(false);
   if (process.platform !== "win32") expect((await stat(file)).mode & 0o777).toBe(0o600);
-  expect(await new TokenStore(file, storage(), "linux").load()).toEqual(session);
+  expect(await new TokenStore(file, createStorage(), "linux").load()).toEqual(session);
   await store.clear();
   expect(await store.load()).toBeNull();
 });
 
 test("neither saves nor loads a session without encryption", async () => {
-  await new TokenStore(file, storage(), "linux").save(session);
-  for (const unsafe of [storage("basic_text"), storage("", false)]) {
+  await new TokenStore(file, createStorage(), "linux").save(session);
+  for (const unsafe of [createStorage("basic_text"), createStorage("", false)]) {
     const store = new TokenStore(file, unsafe, "linux");
     expect(await store.save({ ...session, refreshToken: "r2" })).toBe(false);
     expect(await store.load()).toBeNull();
   }
-  expect(await new TokenStore(file, storage(), "linux").load()).toEqual(session);
+  expect(await new TokenStore(file, createStorage(), "linux").load()).toEqual(session);
 });
 
 test.each([
@@ -53,11 +53,11 @@ test.each([
     { refreshToken: "r", email: 1, mode: "something" },
   ],
 ])("a file %s loads as %j", async (_, expected, content) => {
-  const store = new TokenStore(file, storage(), "win32");
+  const store = new TokenStore(file, createStorage(), "win32");
   await store.save(session);
   await writeFile(
     file,
-    Buffer.isBuffer(content) ? content : await storage().encryptString(JSON.stringify(content)),
+    Buffer.isBuffer(content) ? content : await createStorage().encryptString(JSON.stringify(content)),
   );
   expect(await store.load()).toEqual(expected);
 });

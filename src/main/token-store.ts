@@ -1,5 +1,5 @@
 import { readFile, rm } from "node:fs/promises";
-import { writeWhole } from "#shared/whole-file.ts";
+import { writeFileAtomically } from "#shared/atomic-file.ts";
 import type { ProtectedStorage } from "#shell/contract.ts";
 
 export interface StoredSession {
@@ -9,7 +9,7 @@ export interface StoredSession {
   mode: "oidc" | "dev";
 }
 
-const textOrNull = (value: unknown) => (typeof value === "string" ? value : null);
+const toStringOrNull = (value: unknown) => (typeof value === "string" ? value : null);
 
 /** Saves the refresh token for the next start, but only if the system can encrypt it. */
 export class TokenStore {
@@ -31,7 +31,7 @@ export class TokenStore {
   /** Returns false if the system can't encrypt the refresh token. */
   async save({ refreshToken, email, name, mode }: StoredSession): Promise<boolean> {
     if (!(await this.canPersist())) return false;
-    writeWhole(
+    writeFileAtomically(
       this.#file,
       await this.#storage.encryptString(JSON.stringify({ refreshToken, email, name, mode })),
     );
@@ -46,8 +46,8 @@ export class TokenStore {
       if (typeof refreshToken !== "string" || !refreshToken) return null;
       return {
         refreshToken,
-        email: textOrNull(email),
-        name: textOrNull(name),
+        email: toStringOrNull(email),
+        name: toStringOrNull(name),
         mode: mode === "dev" ? "dev" : "oidc",
       };
     } catch {

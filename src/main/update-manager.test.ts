@@ -10,7 +10,7 @@ const DAY = 24 * HOUR;
 const MB = 1024 * 1024;
 const NOW = Date.UTC(2026, 4, 1);
 
-const offer = (version: string, size = 90 * MB): UpdateInfo => ({
+const createUpdateInfo = (version: string, size = 90 * MB): UpdateInfo => ({
   version,
   files: [{ url: `Zanquill-${version}-setup.exe`, sha512: "", size }],
   releaseNotes: "<b>Faster</b>",
@@ -29,7 +29,7 @@ afterEach(() => {
 function setUp(options: Partial<UpdateManagerOptions> = {}) {
   let progress: (progress: Partial<DownloadProgress>) => void = () => {};
   const updater = {
-    checkForUpdates: vi.fn(async (): Promise<UpdateInfo | null> => offer("1.5.0")),
+    checkForUpdates: vi.fn(async (): Promise<UpdateInfo | null> => createUpdateInfo("1.5.0")),
     downloadUpdate: vi.fn(async () => {}),
     quitAndInstall: vi.fn(),
     onProgress: (listener: typeof progress) => {
@@ -53,7 +53,7 @@ function setUp(options: Partial<UpdateManagerOptions> = {}) {
       },
     },
     freeBytes: async () => 10_000 * MB,
-    busy: () => null,
+    getBusyReason: () => null,
     notifyReady,
     onState: (state) => states.push(state),
     ...options,
@@ -104,7 +104,7 @@ test("downloads a new version, announces it once and installs it with a restart"
 });
 
 test("doesn't restart while something is running, unless forced", async () => {
-  const { manager, updater } = setUp({ busy: () => "An upload is still running." });
+  const { manager, updater } = setUp({ getBusyReason: () => "An upload is still running." });
   await manager.check();
   await vi.advanceTimersByTimeAsync(0);
   expect(manager.install()).toEqual({ ok: false, reason: "busy", detail: "An upload is still running." });
@@ -162,8 +162,8 @@ test("the random delay is less than a tenth of the interval, and less than ten m
 });
 
 test.each([
-  ["the running version", offer("1.4.0"), "1.4.0"],
-  ["an older version", offer("1.3.0"), "1.3.0"],
+  ["the running version", createUpdateInfo("1.4.0"), "1.4.0"],
+  ["an older version", createUpdateInfo("1.3.0"), "1.3.0"],
   ["nothing", null, "1.4.0"],
 ])("is up to date if the feed offers %s", async (_, latest, latestVersion) => {
   const { manager, updater } = setUp();

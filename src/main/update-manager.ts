@@ -27,7 +27,7 @@ const PreferencesSchema = z.object({
 export type UpdatePreferences = z.infer<typeof PreferencesSchema>;
 
 /** The part of the published state that is stored. The rest is calculated. */
-type OwnState = Omit<UpdateState, "canInstall" | "busyReason" | "policy">;
+type StoredState = Omit<UpdateState, "canInstall" | "busyReason" | "policy">;
 
 export interface UpdateManagerOptions {
   updater: SelfUpdater;
@@ -42,7 +42,7 @@ export interface UpdateManagerOptions {
   /** The free space in the download folder. */
   freeBytes(): Promise<number>;
   /** Returns a sentence that tells the user what a restart would interrupt, or null if nothing is running. */
-  busy(): string | null;
+  getBusyReason(): string | null;
   notifyReady(version: string): void;
   onState(state: UpdateState): void;
 }
@@ -50,13 +50,13 @@ export interface UpdateManagerOptions {
 /** Checks the release feed, and downloads and installs new versions. */
 export class UpdateManager {
   #options: UpdateManagerOptions;
-  #state: OwnState;
+  #state: StoredState;
   #policy: PolicyDecision = NO_POLICY;
-  #offered: UpdateInfo | null = null;
+  #offeredUpdate: UpdateInfo | null = null;
   #pending: UpdatePreferences["pending"] = null;
   /** Also true while the free space is checked, before the status changes to "downloading". */
-  #downloading = false;
-  #announced: string | null = null;
+  #isDownloading = false;
+  #announcedVersion: string | null = null;
   #timer: NodeJS.Timeout | undefined;
 
   constructor(options: UpdateManagerOptions) {
@@ -87,7 +87,7 @@ export class UpdateManager {
     updater.onProgress(({ percent = 0, transferred = 0, total = 0, bytesPerSecond = 0 }) => {
       if (this.#state.status !== "downloading") return;
       const clamped = Math.min(100, Math.max(0, Math.round(percent * 10) / 10));
-      this.#set({ progress: { percent: clamped, transferred, total, bytesPerSecond } });
+      this.#setState({ progress: { percent: clamped, transferred, total, bytesPerSecond } });
     });
   }
 
@@ -95,22 +95,22 @@ export class UpdateManager {
     return {
       ...this.#state,
       canInstall: this.#state.status === "downloaded",
-      busyReason: this.#options.busy(),
-      policy: this.#policyState(),
+      busyReason: this.#options.getBusyReason(),
+      policy: this.#getPolicyState(),
     };
   }
 
   /** Call this when the window is open. */
   start(): void {
     const { autoDownload, pending } = this.#readPreferences();
-    const failed =
+    const hasInstallFailed =
       pending &&
       pending.version !== this.#state.currentVersion &&
       Date.now() - pending.at < FAILED_INSTALL_WINDOW_MS;
-    this.#set({ autoDownload, lastFailedVersion: failed ? pending.version : null });
-    if (pending) this.#persist();
-    if (failed) this.#fail(null, "install_failed");
-    if (!this.#state.disabledReason) this.#schedule(STARTUP_DELAY_MS);
+    this.#setState({ autoDownload, lastFailedVersion: hasInstallFailed ? pending.version : null });
+    if (pending) this.#savePreferences();
+    if (hasInstallFailed) this.#setError(null, "install_failed");
+    if (!this.#state.disabledReason) this.#scheduleCheck(STARTUP_DELAY_MS);
   }
 
   stop(): void {
@@ -118,17 +118,17 @@ export class UpdateManager {
   }
 
   setPolicy(decision: PolicyDecision): void {
-    const newlyRequired = decision.required && !this.#policy.required;
+    const isNewlyRequired = decision.required && !this.#policy.required;
     this.#policy = decision;
-    this.#set({});
-    if (!newlyRequired || this.#state.disabledReason) return;
+    this.#setState({});
+    if (!isNewlyRequired || this.#state.disabledReason) return;
     if (this.#state.status === "available") void this.download();
     else void this.check();
   }
 
   setAutoDownload(autoDownload: boolean): UpdateState {
-    this.#set({ autoDownload });
-    this.#persist();
+    this.#setState({ autoDownload });
+    this.#savePreferences();
     if (autoDownload && this.#state.status === "available") void this.download();
     return this.getState();
   }
@@ -136,60 +136,61 @@ export class UpdateManager {
   async check({ background = false } = {}): Promise<UpdateState> {
     const { status, currentVersion, disabledReason } = this.#state;
     if (disabledReason) return this.getState();
-    if (status === "checking" || status === "downloaded" || this.#downloading) {
-      if (background) this.#schedule(CHECK_INTERVAL_MS);
+    if (status === "checking" || status === "downloaded" || this.#isDownloading) {
+      if (background) this.#scheduleCheck(CHECK_INTERVAL_MS);
       return this.getState();
     }
-    this.#set({ status: "checking", error: null });
+    this.#setState({ status: "checking", error: null });
     try {
       const latest = await this.#options.updater.checkForUpdates();
-      this.#offered = latest && isNewer(latest.version, currentVersion) ? latest : null;
-      this.#set({
-        status: this.#offered ? "available" : "up-to-date",
+      this.#offeredUpdate = latest && isNewer(latest.version, currentVersion) ? latest : null;
+      this.#setState({
+        status: this.#offeredUpdate ? "available" : "up-to-date",
         lastCheckedAt: Date.now(),
         latestVersion: latest?.version ?? currentVersion,
-        releaseNotes: releaseNotesText(this.#offered?.releaseNotes),
-        releaseDate: typeof this.#offered?.releaseDate === "string" ? this.#offered.releaseDate : null,
+        releaseNotes: releaseNotesText(this.#offeredUpdate?.releaseNotes),
+        releaseDate:
+          typeof this.#offeredUpdate?.releaseDate === "string" ? this.#offeredUpdate.releaseDate : null,
         manualDownloadAvailable: this.manualDownloadUrl() !== null,
       });
-      this.#schedule(CHECK_INTERVAL_MS);
-      if (this.#offered && (this.#state.autoDownload || this.#policy.required)) void this.download();
+      this.#scheduleCheck(CHECK_INTERVAL_MS);
+      if (this.#offeredUpdate && (this.#state.autoDownload || this.#policy.required)) void this.download();
     } catch (failure) {
-      this.#set({ lastCheckedAt: Date.now() });
-      this.#fail(failure, "server");
-      this.#schedule(background ? RETRY_INTERVAL_MS : CHECK_INTERVAL_MS);
+      this.#setState({ lastCheckedAt: Date.now() });
+      this.#setError(failure, "server");
+      this.#scheduleCheck(background ? RETRY_INTERVAL_MS : CHECK_INTERVAL_MS);
     }
     return this.getState();
   }
 
   async download(): Promise<UpdateState> {
     if (!this.#state.canDownload) return this.getState();
-    if (!this.#offered && this.#state.status === "error") await this.check();
+    if (!this.#offeredUpdate && this.#state.status === "error") await this.check();
     const { status } = this.#state;
-    const offered = this.#offered;
-    if (!offered || status === "checking" || status === "downloaded" || this.#downloading)
+    const update = this.#offeredUpdate;
+    if (!update || status === "checking" || status === "downloaded" || this.#isDownloading)
       return this.getState();
-    this.#downloading = true;
+    this.#isDownloading = true;
     try {
-      const total = Math.max(0, ...offered.files.map(({ size }) => size ?? 0));
-      const free = await this.#options.freeBytes().catch(() => null);
-      if (free !== null && total > 0 && free < 2 * total + DISK_HEADROOM)
+      const total = Math.max(0, ...update.files.map(({ size }) => size ?? 0));
+      const availableBytes = await this.#options.freeBytes().catch(() => null);
+      if (availableBytes !== null && total > 0 && availableBytes < 2 * total + DISK_HEADROOM)
         throw Object.assign(new Error("no space left for the update"), { code: "ENOSPC" });
-      this.#set({
+      this.#setState({
         status: "downloading",
         error: null,
         progress: { percent: 0, transferred: 0, total, bytesPerSecond: 0 },
       });
       await this.#options.updater.downloadUpdate();
-      this.#set({ status: "downloaded", progress: null });
+      this.#setState({ status: "downloaded", progress: null });
     } catch (failure) {
-      this.#fail(failure, "download_interrupted");
+      this.#setError(failure, "download_interrupted");
       return this.getState();
     } finally {
-      this.#downloading = false;
+      this.#isDownloading = false;
     }
-    if (this.#announced !== offered.version) this.#options.notifyReady(offered.version);
-    this.#announced = offered.version;
+    if (this.#announcedVersion !== update.version) this.#options.notifyReady(update.version);
+    this.#announcedVersion = update.version;
     return this.getState();
   }
 
@@ -198,53 +199,57 @@ export class UpdateManager {
     const { installDisabledReason, status } = this.#state;
     if (installDisabledReason)
       return { ok: false, reason: "install_disabled", detail: installDisabledReason };
-    if (status !== "downloaded" || !this.#offered) return { ok: false, reason: "not_ready" };
-    const busy = this.#options.busy();
-    if (busy && !force) return { ok: false, reason: "busy", detail: busy };
-    this.#pending = { version: this.#offered.version, at: Date.now() };
-    this.#persist();
+    if (status !== "downloaded" || !this.#offeredUpdate) return { ok: false, reason: "not_ready" };
+    const busyReason = this.#options.getBusyReason();
+    if (busyReason && !force) return { ok: false, reason: "busy", detail: busyReason };
+    this.#pending = { version: this.#offeredUpdate.version, at: Date.now() };
+    this.#savePreferences();
     try {
       this.#options.updater.quitAndInstall({ silent: true, restart: true });
       return { ok: true };
     } catch (failure) {
       this.#pending = null;
-      this.#persist();
-      this.#fail(failure, "install_failed");
+      this.#savePreferences();
+      this.#setError(failure, "install_failed");
       return { ok: false, reason: "not_ready" };
     }
   }
 
   /** The installer's URL, for users who install it themselves. */
   manualDownloadUrl(): string | null {
-    const name = this.#offered?.files.find(({ url }) => /\.(exe|dmg)$/.test(url))?.url;
-    return name && /^[A-Za-z0-9][\w.-]+$/.test(name) ? `${this.#options.feedUrl}/${name}` : null;
+    const fileName = this.#offeredUpdate?.files.find(({ url }) => /\.(exe|dmg)$/.test(url))?.url;
+    return fileName && /^[A-Za-z0-9][\w.-]+$/.test(fileName) ? `${this.#options.feedUrl}/${fileName}` : null;
   }
 
-  #policyState(): UpdatePolicyState {
+  #getPolicyState(): UpdatePolicyState {
     const { required, force, minimumVersion, minimumUnreadable, scope } = this.#policy;
     const { latestVersion: latest, status } = this.#state;
-    const known = ["up-to-date", "available", "downloading", "downloaded"].includes(status);
-    const comparable = known && minimumVersion && latest && parseSemver(latest);
-    const updateMeetsMinimum = comparable ? compareSemver(latest, minimumVersion) >= 0 : null;
+    const isLatestKnown = ["up-to-date", "available", "downloading", "downloaded"].includes(status);
+    const canCompare = isLatestKnown && minimumVersion && latest && parseSemver(latest);
+    const updateMeetsMinimum = canCompare ? compareSemver(latest, minimumVersion) >= 0 : null;
     return { required, force, minimumVersion, minimumUnreadable, scope, updateMeetsMinimum };
   }
 
-  #set(change: Partial<OwnState>): void {
+  #setState(change: Partial<StoredState>): void {
     Object.assign(this.#state, change);
     this.#options.onState(this.getState());
   }
 
-  #fail(failure: unknown, fallback: UpdateErrorCode): void {
-    const found = classifyUpdateError(failure);
-    const code = found === "unknown" ? fallback : found;
-    this.#set({ status: "error", error: { code, message: UPDATE_ERROR_MESSAGES[code] }, progress: null });
+  #setError(failure: unknown, fallback: UpdateErrorCode): void {
+    const detectedCode = classifyUpdateError(failure);
+    const code = detectedCode === "unknown" ? fallback : detectedCode;
+    this.#setState({
+      status: "error",
+      error: { code, message: UPDATE_ERROR_MESSAGES[code] },
+      progress: null,
+    });
   }
 
   /**
    * Schedules the next background check. A random delay keeps all installations from checking at the same
    * time.
    */
-  #schedule(interval: number): void {
+  #scheduleCheck(interval: number): void {
     clearTimeout(this.#timer);
     const delay = Math.floor(Math.random() * Math.min(interval / 10, MAX_RANDOM_DELAY_MS));
     this.#timer = setTimeout(() => this.check({ background: true }), interval + delay);
@@ -258,7 +263,7 @@ export class UpdateManager {
     }
   }
 
-  #persist(): void {
+  #savePreferences(): void {
     try {
       this.#options.store.write({ autoDownload: this.#state.autoDownload, pending: this.#pending });
     } catch {}

@@ -8,7 +8,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const policy = (minimumVersion: string | null, force = true): PolicyRecord => ({
+const createPolicy = (minimumVersion: string | null, force = true): PolicyRecord => ({
   minimumVersion,
   force,
   scope: "everyone",
@@ -23,7 +23,7 @@ test.each([
   ["9.0.0", "next", { required: true, minimumVersion: null, minimumUnreadable: true }],
   ["dev", "0.0.1", { required: true, minimumVersion: "0.0.1", minimumUnreadable: false }],
 ])("version %s with the minimum version %s", (version, minimum, decision) => {
-  expect(decide(version, policy(minimum), "server")).toMatchObject(decision);
+  expect(decide(version, createPolicy(minimum), "server")).toMatchObject(decision);
 });
 
 function setUp(options: Partial<PolicyManagerOptions> = {}) {
@@ -44,7 +44,7 @@ function setUp(options: Partial<PolicyManagerOptions> = {}) {
 test("a saved policy blocks immediately, even offline, until the service lifts it", async () => {
   const { manager, onChange, write, fetchPolicy } = setUp({
     store: {
-      read: () => policy("2.0.0"),
+      read: () => createPolicy("2.0.0"),
       write: () => {
         throw new Error("read-only disk");
       },
@@ -81,7 +81,7 @@ test("saves the policy for the next start, and ignores an invalid one", async ()
 test("never fetches or enforces a policy if that is turned off", async () => {
   const { manager, fetchPolicy } = setUp({
     enabled: false,
-    store: { read: () => policy("2.0.0"), write() {} },
+    store: { read: () => createPolicy("2.0.0"), write() {} },
   });
   await manager.start();
   await manager.refresh();

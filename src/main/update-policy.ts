@@ -4,16 +4,21 @@ import { compareSemver, parseSemver } from "./update-security.ts";
 
 const REFRESH_INTERVAL_MS = 60 * 60_000;
 
-const scope = z.enum(["everyone", "pilot", "none"] satisfies PolicyScope[]);
-const version = z.string().trim().min(1).max(64).nullable();
+const ScopeSchema = z.enum(["everyone", "pilot", "none"] satisfies PolicyScope[]);
+const VersionSchema = z.string().trim().min(1).max(64).nullable();
 
 const ServerPolicySchema = z.object({
-  minimum_version: version,
+  minimum_version: VersionSchema,
   force_security_update: z.boolean(),
-  scope: scope.default("everyone"),
+  scope: ScopeSchema.default("everyone"),
 });
 
-const SavedSchema = z.object({ minimumVersion: version, force: z.boolean(), scope, fetchedAt: z.number() });
+const SavedSchema = z.object({
+  minimumVersion: VersionSchema,
+  force: z.boolean(),
+  scope: ScopeSchema,
+  fetchedAt: z.number(),
+});
 
 export type PolicyRecord = z.infer<typeof SavedSchema>;
 
@@ -47,16 +52,16 @@ export function decide(
 ): PolicyDecision {
   if (!policy) return { ...NO_POLICY, source };
   const { minimumVersion: minimum, force, scope, fetchedAt } = policy;
-  const readable = minimum === null || parseSemver(minimum) !== null;
+  const isReadable = minimum === null || parseSemver(minimum) !== null;
   // If a version can't be parsed, require the update.
   const required =
     minimum !== null &&
-    (!readable || !parseSemver(currentVersion) || compareSemver(currentVersion, minimum) < 0);
+    (!isReadable || !parseSemver(currentVersion) || compareSemver(currentVersion, minimum) < 0);
   return {
     required,
     force: required && force,
-    minimumVersion: readable ? minimum : null,
-    minimumUnreadable: !readable,
+    minimumVersion: isReadable ? minimum : null,
+    minimumUnreadable: !isReadable,
     scope,
     source,
     checkedAt: fetchedAt,
@@ -77,7 +82,7 @@ export interface PolicyManagerOptions {
 export class PolicyManager {
   decision = NO_POLICY;
   #options: PolicyManagerOptions;
-  #refreshing: Promise<PolicyDecision> | null = null;
+  #pendingRefresh: Promise<PolicyDecision> | null = null;
   #timer: NodeJS.Timeout | undefined;
 
   constructor(options: PolicyManagerOptions) {
@@ -106,17 +111,17 @@ export class PolicyManager {
   /** Fetches the policy again. Simultaneous calls share one request. */
   refresh(): Promise<PolicyDecision> {
     if (!this.#options.enabled) return Promise.resolve(this.decision);
-    this.#refreshing ??= this.#refresh().finally(() => {
-      this.#refreshing = null;
+    this.#pendingRefresh ??= this.#fetchAndApply().finally(() => {
+      this.#pendingRefresh = null;
     });
-    return this.#refreshing;
+    return this.#pendingRefresh;
   }
 
-  async #refresh(): Promise<PolicyDecision> {
+  async #fetchAndApply(): Promise<PolicyDecision> {
     try {
-      const answer = await this.#options.fetchPolicy();
-      if (answer) {
-        const { minimum_version, force_security_update, scope } = ServerPolicySchema.parse(answer);
+      const response = await this.#options.fetchPolicy();
+      if (response) {
+        const { minimum_version, force_security_update, scope } = ServerPolicySchema.parse(response);
         const policy = {
           minimumVersion: minimum_version,
           force: force_security_update,
@@ -135,9 +140,9 @@ export class PolicyManager {
   }
 
   #apply(policy: PolicyRecord, source: PolicyDecision["source"]): void {
-    const before = this.decision;
+    const previous = this.decision;
     this.decision = decide(this.#options.currentVersion, policy, source);
-    const watched = [
+    const watchedFields = [
       "required",
       "force",
       "minimumVersion",
@@ -145,7 +150,7 @@ export class PolicyManager {
       "source",
       "checkedAt",
     ] as const;
-    if (watched.some((field) => this.decision[field] !== before[field]))
+    if (watchedFields.some((field) => this.decision[field] !== previous[field]))
       this.#options.onChange(this.decision);
   }
 }

@@ -60,32 +60,36 @@ test("accepts only the publisher's signature of the exact text", () => {
 });
 
 const sha512 = `${"A".repeat(86)}==`;
-const offer = (version: string, url = `Zanquill-${version}-setup.exe`, more = {}): UpdateInfo => ({
+const createMetadata = (version: string, url = `Zanquill-${version}-setup.exe`, more = {}): UpdateInfo => ({
   version,
   files: [{ url, sha512, ...more }],
 });
 
 test("accepts metadata for the same channel and platform", () => {
-  const stable = offer("1.2.0", undefined, { size: 1024 ** 3 });
+  const stable = createMetadata("1.2.0", undefined, { size: 1024 ** 3 });
   expect(validateMetadata(stable, { channel: "stable", platform: "win" })).toBe(stable);
-  const staging = offer("2.0.0-beta.1", "Zanquill-Staging-2.0.0-beta.1-arm64.dmg");
+  const staging = createMetadata("2.0.0-beta.1", "Zanquill-Staging-2.0.0-beta.1-arm64.dmg");
   expect(validateMetadata(staging, { channel: "staging", platform: "mac" })).toBe(staging);
 });
 
 test.each<[string, UpdateInfo, string]>([
-  ["an unreadable version", offer("1.2"), "metadata_invalid"],
-  ["a pre-release on the stable channel", offer("2.0.0-beta.1"), "channel_mismatch"],
-  ["a staging package", offer("1.2.0", "Zanquill-Staging-1.2.0-setup.exe"), "channel_mismatch"],
+  ["an unreadable version", createMetadata("1.2"), "metadata_invalid"],
+  ["a pre-release on the stable channel", createMetadata("2.0.0-beta.1"), "channel_mismatch"],
+  ["a staging package", createMetadata("1.2.0", "Zanquill-Staging-1.2.0-setup.exe"), "channel_mismatch"],
   ["no packages", { version: "1.2.0", files: [] }, "metadata_invalid"],
-  ["a package in another folder", offer("1.2.0", "x/Zanquill-1.2.0-setup.exe"), "metadata_invalid"],
-  ["a file name with two dots in a row", offer("1.2.0", "Zanquill-1.2.0-..exe"), "metadata_invalid"],
-  ["a package for another system", offer("1.2.0", "Zanquill-1.2.0-mac.zip"), "metadata_invalid"],
-  ["another version's package", offer("1.2.0", "Zanquill-1.2.1-setup.exe"), "metadata_invalid"],
-  ["no hash", offer("1.2.0", undefined, { sha512: undefined }), "metadata_invalid"],
-  ["a package that is too large", offer("1.2.0", undefined, { size: 1024 ** 3 + 1 }), "metadata_invalid"],
+  ["a package in another folder", createMetadata("1.2.0", "x/Zanquill-1.2.0-setup.exe"), "metadata_invalid"],
+  ["a file name with two dots in a row", createMetadata("1.2.0", "Zanquill-1.2.0-..exe"), "metadata_invalid"],
+  ["a package for another system", createMetadata("1.2.0", "Zanquill-1.2.0-mac.zip"), "metadata_invalid"],
+  ["another version's package", createMetadata("1.2.0", "Zanquill-1.2.1-setup.exe"), "metadata_invalid"],
+  ["no hash", createMetadata("1.2.0", undefined, { sha512: undefined }), "metadata_invalid"],
+  [
+    "a package that is too large",
+    createMetadata("1.2.0", undefined, { size: 1024 ** 3 + 1 }),
+    "metadata_invalid",
+  ],
   [
     "a path that isn't in the file list",
-    { ...offer("1.2.0"), path: "Zanquill-1.2.0-other.exe" },
+    { ...createMetadata("1.2.0"), path: "Zanquill-1.2.0-other.exe" },
     "metadata_invalid",
   ],
 ])("refuses metadata with %s", (_, metadata, code) => {

@@ -33,7 +33,7 @@ export class UpdateSecurityError extends Error {
 
 // --- Versions ------------------------------------------------------------------------------------------------
 
-type Semver = { major: number; minor: number; patch: number; pre: string[] };
+type Semver = { major: number; minor: number; patch: number; prerelease: string[] };
 
 const NUMBER = "(0|[1-9]\\d*)";
 const IDENTIFIER = "(?:0|[1-9]\\d*|\\d*[A-Za-z-][\\dA-Za-z-]*)";
@@ -43,32 +43,40 @@ const SEMVER = new RegExp(`^${NUMBER}\\.${NUMBER}\\.${NUMBER}(?:-(${IDENTIFIER}(
 export function parseSemver(text: string): Semver | null {
   const match = SEMVER.exec(text);
   if (!match) return null;
-  const [, major, minor, patch, pre] = match;
-  return { major: Number(major), minor: Number(minor), patch: Number(patch), pre: pre?.split(".") ?? [] };
+  const [, major, minor, patch, prerelease] = match;
+  return {
+    major: Number(major),
+    minor: Number(minor),
+    patch: Number(patch),
+    prerelease: prerelease?.split(".") ?? [],
+  };
 }
 
-const order = <T extends number | string>(a: T, b: T) => (a === b ? 0 : a < b ? -1 : 1);
+const compareValues = <T extends number | string>(a: T, b: T) => (a === b ? 0 : a < b ? -1 : 1);
 
 function compareIdentifiers(a: string, b: string) {
-  const numeric = [a, b].map((identifier) => /^\d+$/.test(identifier));
-  if (numeric[0] && numeric[1]) return order(Number(a), Number(b));
-  return numeric[0] === numeric[1] ? order(a, b) : numeric[0] ? -1 : 1;
+  const areNumeric = [a, b].map((identifier) => /^\d+$/.test(identifier));
+  if (areNumeric[0] && areNumeric[1]) return compareValues(Number(a), Number(b));
+  return areNumeric[0] === areNumeric[1] ? compareValues(a, b) : areNumeric[0] ? -1 : 1;
 }
 
 export function compareSemver(a: string, b: string): -1 | 0 | 1 {
   const [left, right] = [parseSemver(a), parseSemver(b)];
   if (!left || !right) throw new Error("invalid version");
-  const release =
-    order(left.major, right.major) || order(left.minor, right.minor) || order(left.patch, right.patch);
-  if (release) return release;
+  const releaseOrder =
+    compareValues(left.major, right.major) ||
+    compareValues(left.minor, right.minor) ||
+    compareValues(left.patch, right.patch);
+  if (releaseOrder) return releaseOrder;
   // A release is newer than its pre-releases.
-  if (!left.pre.length || !right.pre.length) return order(right.pre.length ? 1 : 0, left.pre.length ? 1 : 0);
-  for (const [i, identifier] of left.pre.entries()) {
-    const other = right.pre[i];
+  if (!left.prerelease.length || !right.prerelease.length)
+    return compareValues(right.prerelease.length ? 1 : 0, left.prerelease.length ? 1 : 0);
+  for (const [i, identifier] of left.prerelease.entries()) {
+    const other = right.prerelease[i];
     const difference = other === undefined ? 1 : compareIdentifiers(identifier, other);
     if (difference) return difference;
   }
-  return order(left.pre.length, right.pre.length);
+  return compareValues(left.prerelease.length, right.prerelease.length);
 }
 
 export const isNewer = (candidate: string, current: string) => compareSemver(candidate, current) > 0;
@@ -80,79 +88,82 @@ export type FeedPlatform = "win" | "mac";
 
 /** Verifies the signature, which covers the exact text of the response. Call this before parsing the text. */
 export function verifyMetadataSignature(metadata: string, signature: string, publicKey: string): void {
-  let valid = false;
+  let isValid = false;
   try {
     const bytes = Buffer.from(signature.trim(), "base64");
-    valid =
+    isValid =
       bytes.length >= 8 &&
       bytes.length <= 80 &&
       verify("sha256", Buffer.from(metadata, "utf8"), createPublicKey(publicKey), bytes);
   } catch {}
-  if (!valid) throw new UpdateSecurityError("metadata_signature", "Update metadata signature is not valid");
+  if (!isValid) throw new UpdateSecurityError("metadata_signature", "Update metadata signature is not valid");
 }
 
 const MAX_PACKAGE_BYTES = 1024 ** 3;
 const FILE_NAME = /^[A-Za-z0-9][\w.-]{0,200}$/;
-const PREFIX: Record<ReleaseChannel, RegExp> = { stable: /^Zanquill-\d/, staging: /^Zanquill-Staging-\d/ };
-const TYPE: Record<FeedPlatform, RegExp> = { win: /\.exe$/, mac: /\.(zip|dmg)$/ };
+const PACKAGE_PREFIX: Record<ReleaseChannel, RegExp> = {
+  stable: /^Zanquill-\d/,
+  staging: /^Zanquill-Staging-\d/,
+};
+const PACKAGE_TYPE: Record<FeedPlatform, RegExp> = { win: /\.exe$/, mac: /\.(zip|dmg)$/ };
 
 export function validateMetadata(
   metadata: UpdateInfo,
   { channel, platform }: { channel: ReleaseChannel; platform: FeedPlatform },
 ): UpdateInfo {
-  function check(
-    rule: unknown,
+  function assert(
+    condition: unknown,
     message: string,
     code: "metadata_invalid" | "channel_mismatch" = "metadata_invalid",
   ) {
-    if (!rule) throw new UpdateSecurityError(code, message);
+    if (!condition) throw new UpdateSecurityError(code, message);
   }
   const { files, path } = metadata ?? {};
   const version = parseSemver(String(metadata?.version));
-  check(version, "Update version is not a semantic version");
-  check(
-    channel !== "stable" || !version?.pre.length,
+  assert(version, "Update version is not a semantic version");
+  assert(
+    channel !== "stable" || !version?.prerelease.length,
     "Pre-release versions are not offered on the stable channel",
     "channel_mismatch",
   );
-  check(Array.isArray(files) && files.length >= 1 && files.length <= 8, "Update metadata lists no packages");
+  assert(Array.isArray(files) && files.length >= 1 && files.length <= 8, "Update metadata lists no packages");
   for (const file of files) {
     const url = file?.url;
-    check(
+    assert(
       typeof url === "string" && FILE_NAME.test(url) && !url.includes(".."),
       "Update packages must be files next to the metadata",
     );
-    check(
-      PREFIX[channel].test(url),
+    assert(
+      PACKAGE_PREFIX[channel].test(url),
       "Update package belongs to a different release channel",
       "channel_mismatch",
     );
-    check(TYPE[platform].test(url), "Unexpected update package type");
-    check(url.includes(`-${metadata.version}-`), "Update package name does not match the version");
-    check(
+    assert(PACKAGE_TYPE[platform].test(url), "Unexpected update package type");
+    assert(url.includes(`-${metadata.version}-`), "Update package name does not match the version");
+    assert(
       typeof file.sha512 === "string" && /^[A-Za-z0-9+/]{86}==$/.test(file.sha512),
       "Update package has no valid SHA-512",
     );
     const { size } = file;
-    check(
+    assert(
       size === undefined || (Number.isInteger(size) && size >= 1 && size <= MAX_PACKAGE_BYTES),
       "Update package size is not valid",
     );
   }
-  check(
+  assert(
     path === undefined || files.some(({ url }) => url === path),
     "Update metadata path does not match its files",
   );
   return metadata;
 }
 
-const noteText = (entry: unknown) =>
+const getNoteText = (entry: unknown) =>
   String(entry !== null && typeof entry === "object" ? ((entry as { note?: unknown }).note ?? "") : entry);
 
 /** Converts release notes to plain text. */
 export function releaseNotesText(notes: unknown): string | null {
   const text = Array.isArray(notes)
-    ? notes.map(noteText).join("\n\n")
+    ? notes.map(getNoteText).join("\n\n")
     : typeof notes === "string"
       ? notes
       : "";
@@ -172,7 +183,7 @@ export function releaseNotesText(notes: unknown): string | null {
 
 // --- Errors --------------------------------------------------------------------------------------------------
 
-const PATTERNS: [code: UpdateErrorCode, pattern: RegExp, tested: "message" | "both"][] = [
+const ERROR_PATTERNS: [code: UpdateErrorCode, pattern: RegExp, tested: "message" | "both"][] = [
   ["disk_space", /ENOSPC|no space left|disk space/i, "message"],
   ["checksum", /sha512 checksum mismatch|checksum mismatch|ERR_CHECKSUM/i, "message"],
   [
@@ -200,8 +211,8 @@ export function classifyUpdateError(failure: unknown): UpdateErrorCode {
   const codeText = String(code ?? "");
   if (/^ENOSPC$/i.test(codeText)) return "disk_space";
   const messageText = String(message ?? "");
-  const tested = { message: messageText, both: `${codeText} ${messageText}` };
-  const found = PATTERNS.find(([, pattern, text]) => pattern.test(tested[text]))?.[0];
+  const texts = { message: messageText, both: `${codeText} ${messageText}` };
+  const matchedCode = ERROR_PATTERNS.find(([, pattern, source]) => pattern.test(texts[source]))?.[0];
   // `fetch` only throws "fetch failed", with the actual error as its cause.
-  return found ?? (cause ? classifyUpdateError(cause) : "unknown");
+  return matchedCode ?? (cause ? classifyUpdateError(cause) : "unknown");
 }

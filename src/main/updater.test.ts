@@ -10,7 +10,7 @@ const staging = validateBuildConfig({
   updatesPublicKey: publicKey.export({ type: "spki", format: "pem" }).toString(),
 });
 
-function create(change: Partial<UpdateEnvironment> = {}, config = staging) {
+function createManager(change: Partial<UpdateEnvironment> = {}, config = staging) {
   let feed: UpdateFeed | undefined;
   const updater: Partial<SelfUpdater> = {
     onProgress() {},
@@ -20,13 +20,13 @@ function create(change: Partial<UpdateEnvironment> = {}, config = staging) {
   };
   const manager = createUpdateManager(config, {
     updater: updater as SelfUpdater,
-    packaged: true,
+    isPackaged: true,
     version: "1.4.0",
     platform: "win32",
     userData: "/nowhere",
     temp: "/tmp",
-    configured: true,
-    busy: () => null,
+    isConfigured: true,
+    getBusyReason: () => null,
     notifyReady() {},
     onState() {},
     ...change,
@@ -38,23 +38,23 @@ test.each<[string, Partial<UpdateEnvironment>, string | null]>([
   ["a packaged build", {}, null],
   [
     "a run from source",
-    { packaged: false },
+    { isPackaged: false },
     "Zanquill doesn't check for updates when you run it from source.",
   ],
   ["Linux", { platform: "linux" }, "Zanquill updates itself on Windows and macOS only."],
   [
     "a build without its configuration",
-    { configured: false },
+    { isConfigured: false },
     "This build is missing its update configuration. Reinstall Zanquill to get updates.",
   ],
 ])("%s", (_, environment, disabledReason) => {
-  const { manager, feed } = create(environment);
+  const { manager, feed } = createManager(environment);
   expect(manager.getState()).toMatchObject({ disabledReason, channel: "staging" });
   expect(feed === undefined).toBe(disabledReason !== null);
 });
 
 test("verifies the signature of the feed's metadata before parsing it", async () => {
-  const { feed } = create({ platform: "darwin" });
+  const { feed } = createManager({ platform: "darwin" });
   const version = "1.5.0-beta.1";
   const info = {
     version,
@@ -68,10 +68,10 @@ test("verifies the signature of the feed's metadata before parsing it", async ()
   };
   const parse = vi.fn(JSON.parse);
   const tools = { channelFile: "beta-mac.yml", fetchText: async (url: string) => texts[url] ?? null, parse };
-  expect(await feed?.latest(tools)).toEqual(info);
+  expect(await feed?.fetchLatest(tools)).toEqual(info);
 
   parse.mockClear();
   texts[`${folder}/beta-mac.yml`] = metadata.replace("arm64", "x64");
-  await expect(feed?.latest(tools)).rejects.toMatchObject({ code: "metadata_signature" });
+  await expect(feed?.fetchLatest(tools)).rejects.toMatchObject({ code: "metadata_signature" });
   expect(parse).not.toHaveBeenCalled();
 });

@@ -1,7 +1,7 @@
 import { statfs } from "node:fs/promises";
 import { join } from "node:path";
 import type { BuildChannel, UpdateState } from "#shared/ipc.ts";
-import { jsonFile } from "#shared/json-file.ts";
+import { openJsonFile } from "#shared/json-file.ts";
 import type { SelfUpdater, UpdateFeed } from "#shell/contract.ts";
 import type { BuildConfig } from "./build-config.ts";
 import { UpdateManager } from "./update-manager.ts";
@@ -14,14 +14,14 @@ import {
 
 export interface UpdateEnvironment {
   updater: SelfUpdater;
-  packaged: boolean;
+  isPackaged: boolean;
   version: string;
   platform: string;
   userData: string;
   temp: string;
   /** Whether the package includes its update configuration. */
-  configured: boolean;
-  busy(): string | null;
+  isConfigured: boolean;
+  getBusyReason(): string | null;
   notifyReady(version: string): void;
   onState(state: UpdateState): void;
 }
@@ -33,14 +33,14 @@ const RELEASE_CHANNELS: Partial<Record<BuildChannel, ReleaseChannel>> = {
 };
 
 export function createUpdateManager(config: BuildConfig, environment: UpdateEnvironment): UpdateManager {
-  const { updater, version, userData, temp, busy, notifyReady, onState } = environment;
+  const { updater, version, userData, temp, getBusyReason, notifyReady, onState } = environment;
   const platform = PLATFORMS[environment.platform];
   const channel = RELEASE_CHANNELS[config.channel];
   const feedUrl = platform
     ? `${config.updatesUrl.replace(/\/$/, "")}/${config.updatesFeedChannel}/${platform}`
     : "";
 
-  const disabledReason = whyDisabled(config, environment);
+  const disabledReason = getDisabledReason(config, environment);
   if (!disabledReason && platform && channel)
     updater.setFeed(makeVerifiedProvider(feedUrl, config.updatesPublicKey, channel, platform));
 
@@ -53,23 +53,23 @@ export function createUpdateManager(config: BuildConfig, environment: UpdateEnvi
     installDisabledReason: config.updatesInstall
       ? null
       : "Zanquill can't install updates on its own until its releases are code-signed. You can download the verified installer and run it yourself.",
-    store: jsonFile(join(userData, "updates.json")),
+    store: openJsonFile(join(userData, "updates.json")),
     freeBytes: async () => {
       const { bavail, bsize } = await statfs(temp);
       return bavail * bsize;
     },
-    busy,
+    getBusyReason,
     notifyReady,
     onState,
   });
 }
 
-function whyDisabled(config: BuildConfig, { packaged, platform, configured }: UpdateEnvironment) {
+function getDisabledReason(config: BuildConfig, { isPackaged, platform, isConfigured }: UpdateEnvironment) {
   if (!config.updatesEnabled || !RELEASE_CHANNELS[config.channel])
     return "This build doesn't receive updates (development or unconfigured build).";
-  if (!packaged) return "Zanquill doesn't check for updates when you run it from source.";
+  if (!isPackaged) return "Zanquill doesn't check for updates when you run it from source.";
   if (!PLATFORMS[platform]) return "Zanquill updates itself on Windows and macOS only.";
-  if (!configured)
+  if (!isConfigured)
     return "This build is missing its update configuration. Reinstall Zanquill to get updates.";
   return null;
 }
@@ -82,7 +82,7 @@ const makeVerifiedProvider = (
   platform: FeedPlatform,
 ): UpdateFeed => ({
   url,
-  async latest({ channelFile, fetchText, parse }) {
+  async fetchLatest({ channelFile, fetchText, parse }) {
     const texts = [channelFile, `${channelFile}.sig`].map((name) => fetchText(`${url}/${name}`));
     const [metadata, signature] = await Promise.all(texts);
     verifyMetadataSignature(metadata ?? "", signature ?? "", publicKey);

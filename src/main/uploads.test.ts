@@ -26,11 +26,11 @@ function stage(presign: () => Response, storage: () => Response = () => new Resp
   return { requests, result };
 }
 
-const reply = (url = TARGET) =>
+const createPresignResponse = (url = TARGET) =>
   Response.json({ url, fields: { key: "tmp/1", policy: "p" }, upload_key: "u1" });
 
 test("gets an upload URL from the service, and sends the file there without the token", async () => {
-  const { requests, result } = stage(reply);
+  const { requests, result } = stage(createPresignResponse);
   expect(await result).toEqual({ upload_key: "u1" });
   const [presign, upload] = requests;
   expect(presign?.url).toBe(`${API}/api/v1/uploads/presign`);
@@ -54,13 +54,17 @@ test.each([
     undefined,
   ],
   ["Zanquill couldn't prepare the upload (HTTP 200). Try again.", () => new Response("<html>"), undefined],
-  ["Upload target is not an S3 endpoint", () => reply(API), undefined],
+  ["Upload target is not an S3 endpoint", () => createPresignResponse(API), undefined],
   [
     "The upload failed (HTTP 403 EntityTooLarge). Try again.",
-    reply,
+    createPresignResponse,
     () => new Response("<Error><Code>EntityTooLarge</Code></Error>", { status: 403 }),
   ],
-  ["The upload failed (HTTP 500 unknown). Try again.", reply, () => new Response("", { status: 500 })],
+  [
+    "The upload failed (HTTP 500 unknown). Try again.",
+    createPresignResponse,
+    () => new Response("", { status: 500 }),
+  ],
 ])("%s", async (message, presign, storage) => {
   await expect(stage(presign, storage).result).rejects.toMatchObject({ name: "UploadRejected", message });
 });

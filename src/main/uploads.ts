@@ -7,7 +7,7 @@ const S3_HOST = /^[a-z0-9.-]+\.s3(\.dualstack)?(\.[a-z0-9-]+)?\.amazonaws\.com$/
 
 const UPLOAD_TIMEOUT_MS = 5 * 60_000;
 
-const PresignReplySchema = z.object({
+const PresignResponseSchema = z.object({
   url: z.string(),
   fields: z.record(z.string(), z.string()),
   upload_key: z.string(),
@@ -46,31 +46,33 @@ export async function stageUpload(
     },
     proxy,
   );
-  const reply = status === 200 ? readReply(body) : null;
-  if (!reply) throw new UploadRejected(`Zanquill couldn't prepare the upload (HTTP ${status}). Try again.`);
-  if (!isS3Target(reply.url)) throw new UploadRejected("Upload target is not an S3 endpoint");
+  const presignedPost = status === 200 ? parsePresignResponse(body) : null;
+  if (!presignedPost)
+    throw new UploadRejected(`Zanquill couldn't prepare the upload (HTTP ${status}). Try again.`);
+  if (!isS3Target(presignedPost.url)) throw new UploadRejected("Upload target is not an S3 endpoint");
 
   const form = new FormData();
-  for (const [name, value] of Object.entries(reply.fields)) form.append(name, value);
+  for (const [name, value] of Object.entries(presignedPost.fields)) form.append(name, value);
   form.append("file", new Blob([file.data], { type }), file.filename);
-  const limit = AbortSignal.timeout(UPLOAD_TIMEOUT_MS);
-  const response = await proxy.apiFetch(reply.url, {
+  const timeoutSignal = AbortSignal.timeout(UPLOAD_TIMEOUT_MS);
+  const response = await proxy.apiFetch(presignedPost.url, {
     method: "POST",
     body: form,
     redirect: "error",
-    signal: proxy.signal ? AbortSignal.any([proxy.signal, limit]) : limit,
+    signal: proxy.signal ? AbortSignal.any([proxy.signal, timeoutSignal]) : timeoutSignal,
   });
   if ([200, 201, 204].includes(response.status)) {
     response.body?.cancel().catch(() => {});
-    return { upload_key: reply.upload_key };
+    return { upload_key: presignedPost.upload_key };
   }
-  const code = /<Code>([^<]{1,64})<\/Code>/.exec(await response.text().catch(() => ""))?.[1] ?? "unknown";
-  throw new UploadRejected(`The upload failed (HTTP ${response.status} ${code}). Try again.`);
+  const errorCode =
+    /<Code>([^<]{1,64})<\/Code>/.exec(await response.text().catch(() => ""))?.[1] ?? "unknown";
+  throw new UploadRejected(`The upload failed (HTTP ${response.status} ${errorCode}). Try again.`);
 }
 
-function readReply(body: Bytes) {
+function parsePresignResponse(body: Bytes) {
   try {
-    return PresignReplySchema.parse(JSON.parse(new TextDecoder().decode(body)));
+    return PresignResponseSchema.parse(JSON.parse(new TextDecoder().decode(body)));
   } catch {
     return null;
   }

@@ -4,20 +4,20 @@ import { WindowAppearance } from "./appearance.ts";
 import { MainWindow } from "./window.ts";
 
 let window: MainWindow;
-let happen: Record<string, () => void>;
-let heard: unknown[];
+let listeners: Record<string, () => void>;
+let sentPayloads: unknown[];
 
 beforeEach(() => {
-  happen = {};
-  heard = [];
+  listeners = {};
+  sentPayloads = [];
   const on = (event: string, listener: () => void) => {
-    happen[event] = listener;
+    listeners[event] = listener;
   };
   const contents = {
     on,
     loadURL() {},
     reload() {},
-    send: (_channel: string, payload: unknown) => heard.push(payload),
+    send: (_channel: string, payload: unknown) => sentPayloads.push(payload),
   };
   window = new MainWindow({
     shell: { createWindow: () => ({ contents, on, show() {} }) } as never,
@@ -30,30 +30,30 @@ beforeEach(() => {
   });
 });
 
-const go = (...paths: string[]) => {
+const navigateTo = (...paths: string[]) => {
   for (const path of paths) window.navigate({ path });
 };
 
 test("navigates when the page has loaded, in the requested order", () => {
-  go("/leads");
+  navigateTo("/leads");
   window.open();
-  go("/alerts");
-  expect(heard).toEqual([]);
-  happen["did-finish-load"]!();
-  go("/saved");
-  expect(heard).toEqual([{ path: "/leads" }, { path: "/alerts" }, { path: "/saved" }]);
+  navigateTo("/alerts");
+  expect(sentPayloads).toEqual([]);
+  listeners["did-finish-load"]!();
+  navigateTo("/saved");
+  expect(sentPayloads).toEqual([{ path: "/leads" }, { path: "/alerts" }, { path: "/saved" }]);
 
-  happen["did-navigate"]!();
-  go("/reviews");
-  expect(heard).toHaveLength(3);
+  listeners["did-navigate"]!();
+  navigateTo("/reviews");
+  expect(sentPayloads).toHaveLength(3);
 });
 
 test("still navigates after unsaved work has prevented a reload", () => {
   window.open();
-  happen["did-finish-load"]!();
+  listeners["did-finish-load"]!();
   window.reload();
-  go("/leads");
-  expect(heard).toEqual([]);
-  happen["unload-prevented"]!();
-  expect(heard).toEqual([{ path: "/leads" }]);
+  navigateTo("/leads");
+  expect(sentPayloads).toEqual([]);
+  listeners["unload-prevented"]!();
+  expect(sentPayloads).toEqual([{ path: "/leads" }]);
 });

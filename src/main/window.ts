@@ -1,8 +1,8 @@
 import { type Channel, Channels } from "#shared/channels.ts";
 import type { NavigateMessage } from "#shared/ipc.ts";
-import type { GoneDetails, PageBridge, Shell, ShellWindow } from "#shell/contract.ts";
-import type { Inflight } from "./api-proxy.ts";
-import { BOX_LOOK, type WindowAppearance } from "./appearance.ts";
+import type { ExitDetails, PageBridge, Shell, ShellWindow } from "#shell/contract.ts";
+import type { InflightRequests } from "./api-proxy.ts";
+import { BOX_THEME, type WindowAppearance } from "./appearance.ts";
 import { goneDiagnostic, RendererRecovery } from "./renderer-recovery.ts";
 
 interface MainWindowSetup {
@@ -12,7 +12,7 @@ interface MainWindowSetup {
   bridge: PageBridge;
   isDev: boolean;
   appearance: WindowAppearance;
-  inflight: Inflight;
+  inflight: InflightRequests;
 }
 
 /** The main window. It queues navigation until the page has loaded. */
@@ -21,7 +21,7 @@ export class MainWindow {
   current: ShellWindow | null = null;
   #setup: MainWindowSetup;
   #recovery = new RendererRecovery();
-  #rendererReady = false;
+  #isRendererReady = false;
   #pendingNavigation: NavigateMessage[] = [];
 
   constructor(setup: MainWindowSetup) {
@@ -30,7 +30,7 @@ export class MainWindow {
 
   open() {
     const { shell, title, url, bridge, isDev, appearance } = this.#setup;
-    this.#rendererReady = false;
+    this.#isRendererReady = false;
     const window = shell.createWindow({
       title,
       width: 1440,
@@ -38,26 +38,26 @@ export class MainWindow {
       minWidth: 1024,
       minHeight: 680,
       backgroundColor: appearance.windowBackground,
-      boxes: BOX_LOOK,
+      boxTheme: BOX_THEME,
       bridge,
-      devTools: isDev,
+      hasDevTools: isDev,
       autoHideMenuBar: process.platform !== "darwin",
     });
     this.current = window;
     window.on("ready-to-show", () => window.show());
     window.on("closed", () => {
       this.current = null;
-      this.#rendererReady = false;
+      this.#isRendererReady = false;
     });
-    const ready = () => {
-      this.#rendererReady = true;
+    const handleLoaded = () => {
+      this.#isRendererReady = true;
       for (const message of this.#pendingNavigation.splice(0)) this.navigate(message);
     };
     window.contents.on("did-navigate", () => {
-      this.#rendererReady = false;
+      this.#isRendererReady = false;
     });
-    window.contents.on("did-finish-load", ready);
-    window.contents.on("unload-prevented", ready);
+    window.contents.on("did-finish-load", handleLoaded);
+    window.contents.on("unload-prevented", handleLoaded);
     window.contents.on("render-process-gone", (details) => this.#recover(window, details));
     window.contents.loadURL(url);
   }
@@ -68,7 +68,7 @@ export class MainWindow {
 
   reload() {
     if (!this.current) return;
-    this.#rendererReady = false;
+    this.#isRendererReady = false;
     this.current.contents.reload();
   }
 
@@ -78,7 +78,7 @@ export class MainWindow {
 
   /** Opens one of the application's pages, as soon as the window has loaded. */
   navigate(message: NavigateMessage) {
-    if (!this.current || !this.#rendererReady) {
+    if (!this.current || !this.#isRendererReady) {
       this.#pendingNavigation.push(message);
       return;
     }
@@ -86,20 +86,20 @@ export class MainWindow {
     this.send(Channels.navigate, message);
   }
 
-  async #recover(window: ShellWindow, details: GoneDetails) {
+  async #recover(window: ShellWindow, details: ExitDetails) {
     const { shell, inflight } = this.#setup;
     console.warn(goneDiagnostic(details));
-    this.#rendererReady = false;
+    this.#isRendererReady = false;
     for (const request of inflight.values()) request.abort();
     inflight.clear();
     const prompt = this.#recovery.onGone(details);
     if (!prompt) return;
     try {
-      const chosen = await shell.dialog.showMessageBox(window, prompt);
-      if (prompt.actions[chosen] === "quit") shell.app.quit();
+      const buttonIndex = await shell.dialog.showMessageBox(window, prompt);
+      if (prompt.actions[buttonIndex] === "quit") shell.app.quit();
       else if (!window.isDestroyed()) this.reload();
     } finally {
-      this.#recovery.settled();
+      this.#recovery.onPromptClosed();
     }
   }
 }

@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import type { HttpCall } from "./client-id.ts";
+import type { HttpCall } from "./user-agent.ts";
 
 /**
  * A save can consist of several requests. After a response, the next request starts well within this time.
@@ -7,23 +7,23 @@ import type { HttpCall } from "./client-id.ts";
 const NEXT_REQUEST_MS = 50;
 
 /** Tracks the requests that change something, so that the application doesn't quit during a save. */
-export function watchWrites(call: HttpCall): { call: HttpCall; settled(): Promise<void> } {
-  const writes = new Set<Promise<unknown>>();
+export function trackWrites(send: HttpCall): { fetch: HttpCall; waitUntilSettled(): Promise<void> } {
+  const pendingWrites = new Set<Promise<unknown>>();
   return {
-    call(url, init) {
-      const answer = call(url, init);
-      if ((init?.method ?? "GET") === "GET") return answer;
-      const write = answer.then(
+    fetch(url, init) {
+      const response = send(url, init);
+      if ((init?.method ?? "GET") === "GET") return response;
+      const write = response.then(
         () => {},
         () => {},
       );
-      writes.add(write);
-      write.then(() => writes.delete(write));
-      return answer;
+      pendingWrites.add(write);
+      write.then(() => pendingWrites.delete(write));
+      return response;
     },
-    async settled() {
-      while (writes.size > 0) {
-        await Promise.all(writes);
+    async waitUntilSettled() {
+      while (pendingWrites.size > 0) {
+        await Promise.all(pendingWrites);
         await sleep(NEXT_REQUEST_MS);
       }
     },

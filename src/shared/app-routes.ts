@@ -69,20 +69,22 @@ export const LEGACY_NAV_ROUTES = [
 /** A parameter's value: unreserved characters and percent escapes, but no escaped slash or backslash. */
 const PARAM = /^(?:[\w.~-]|%(?!2f|5c)[\da-f]{2}){1,96}$/i;
 
-const segments = (path: string) => path.slice(1).split("/");
+const splitPath = (path: string) => path.slice(1).split("/");
 
-const patterns = APP_ROUTE_PATTERNS.map(segments);
+const patterns = APP_ROUTE_PATTERNS.map(splitPath);
 
 /** Whether the host may open this path in the page. */
 export function isNavPath(path: unknown): path is string {
   if (typeof path !== "string" || path.length > 200 || !path.startsWith("/")) return false;
   if ((LEGACY_NAV_ROUTES as readonly string[]).includes(path)) return true;
-  const given = segments(path);
+  const pathSegments = splitPath(path);
   return patterns.some(
     (pattern) =>
-      pattern.length === given.length &&
-      pattern.every((segment, i) => (segment.startsWith(":") ? isParam(given[i]!) : segment === given[i])),
+      pattern.length === pathSegments.length &&
+      pattern.every((segment, i) =>
+        segment.startsWith(":") ? isValidParam(pathSegments[i]!) : segment === pathSegments[i],
+      ),
   );
 }
 
-const isParam = (segment: string) => PARAM.test(segment) && segment !== "." && segment !== "..";
+const isValidParam = (segment: string) => PARAM.test(segment) && segment !== "." && segment !== "..";

@@ -3,37 +3,41 @@ type Time = string | number | null | undefined;
 const LOCALE = "en-US";
 
 /** Caches formatters, because creating one is slow. */
-function cached<K extends string | number, F>(make: (key: K) => F): (key: K) => F {
-  const made = new Map<K, F>();
+function memoize<K extends string | number, Formatter>(
+  createFormatter: (key: K) => Formatter,
+): (key: K) => Formatter {
+  const formatters = new Map<K, Formatter>();
   return (key) => {
-    let formatter = made.get(key);
+    let formatter = formatters.get(key);
     if (!formatter) {
-      formatter = make(key);
-      made.set(key, formatter);
+      formatter = createFormatter(key);
+      formatters.set(key, formatter);
     }
     return formatter;
   };
 }
 
-const currencyFormat = cached(
+const getCurrencyFormatter = memoize(
   (currency: string) =>
     new Intl.NumberFormat(LOCALE, { style: "currency", currency, signDisplay: "negative" }),
 );
-const decimalFormat = cached(
+const getDecimalFormatter = memoize(
   (digits: number) =>
     new Intl.NumberFormat(LOCALE, { maximumFractionDigits: digits, signDisplay: "negative" }),
 );
-const compactFormat = cached(
+const getCompactFormatter = memoize(
   (locale: string) => new Intl.NumberFormat(locale, { notation: "compact", maximumFractionDigits: 1 }),
 );
-const relativeFormat = cached((locale: string) => new Intl.RelativeTimeFormat(locale, { numeric: "auto" }));
+const getRelativeFormatter = memoize(
+  (locale: string) => new Intl.RelativeTimeFormat(locale, { numeric: "auto" }),
+);
 const TIME_STYLES = {
   day: { month: "short", day: "numeric" },
   date: { dateStyle: "medium" },
   time: { dateStyle: "medium", timeStyle: "short" },
   long: { dateStyle: "long", timeStyle: "short" },
 } as const;
-const timeFormat = cached(
+const getTimeFormatter = memoize(
   (style: keyof typeof TIME_STYLES) =>
     new Intl.DateTimeFormat(LOCALE, { ...TIME_STYLES[style], timeZone: "UTC" }),
 );
@@ -45,18 +49,18 @@ export function toNumberOrNull(value: unknown): number | null {
 }
 
 /** Returns "XXX" for an invalid code, because `Intl` would throw. `Intl` shows "XXX" as "¤". */
-export function currencyCode(given?: string | null): string {
-  const code = given || "USD";
+export function toCurrencyCode(currency?: string | null): string {
+  const code = currency || "USD";
   return /^[a-z]{3}$/i.test(code) ? code : "XXX";
 }
 
 /** For example, "$", "€" or "CA$". */
-export const currencySign = (currency?: string | null): string =>
-  currencyFormat(currencyCode(currency))
+export const getCurrencySymbol = (currency?: string | null): string =>
+  getCurrencyFormatter(toCurrencyCode(currency))
     .format(0)
     .replace(/[\d.\s]/g, "");
 
-const unitFormat = cached(
+const getUnitFormatter = memoize(
   (currency: string) =>
     new Intl.NumberFormat(LOCALE, {
       style: "currency",
@@ -67,34 +71,34 @@ const unitFormat = cached(
 );
 
 /** For example, "dollar" or "euro". Canadian dollars are "dollar" too. */
-export const currencyUnit = (currency?: string | null): string =>
-  unitFormat(currencyCode(currency)).format(1).replace(/.*\s/, "");
+export const getCurrencyUnit = (currency?: string | null): string =>
+  getUnitFormatter(toCurrencyCode(currency)).format(1).replace(/.*\s/, "");
 
 export function formatCurrency(value: unknown, currency?: string | null): string | null {
   const amount = toNumberOrNull(value);
-  return amount === null ? null : currencyFormat(currencyCode(currency)).format(amount);
+  return amount === null ? null : getCurrencyFormatter(toCurrencyCode(currency)).format(amount);
 }
 
 /** Expects a percentage, not a fraction: 12.3 becomes "12.3%". */
 export function formatPercent(value: unknown, decimals = 1): string | null {
   const percent = toNumberOrNull(value);
   if (percent === null) return null;
-  const written = percent.toFixed(decimals);
-  return `${Number(written) === 0 ? written.replace("-", "") : written}%`;
+  const text = percent.toFixed(decimals);
+  return `${Number(text) === 0 ? text.replace("-", "") : text}%`;
 }
 
 export function formatInteger(value: unknown): string | null {
   const number = toNumberOrNull(value);
-  return number === null ? null : decimalFormat(0).format(Math.round(number));
+  return number === null ? null : getDecimalFormatter(0).format(Math.round(number));
 }
 
 export function formatDecimal(value: unknown, decimals = 1): string | null {
   const number = toNumberOrNull(value);
-  return number === null ? null : decimalFormat(decimals).format(number);
+  return number === null ? null : getDecimalFormatter(decimals).format(number);
 }
 
 /** For example, "1.5K" or "3M". */
-export const formatCompact = (value: number): string => compactFormat(LOCALE).format(value);
+export const formatCompact = (value: number): string => getCompactFormatter(LOCALE).format(value);
 
 const ZONELESS_TIME = /^\d{4}-\d{2}-\d{2}T\d(?!.*(?:z|[+-]\d{2}:?\d{2})$)/i;
 
@@ -117,15 +121,15 @@ export function formatRelativeTime(time: string | null | undefined, now = Date.n
   if (Number.isNaN(seconds)) return null;
   const age = Math.abs(seconds);
   if (age < 45) return "just now";
-  const step = AGE_UNITS.find(({ below }) => age < below)!;
-  return relativeFormat(LOCALE).format(Math.round(seconds / step.seconds), step.unit);
+  const ageUnit = AGE_UNITS.find(({ below }) => age < below)!;
+  return getRelativeFormatter(LOCALE).format(Math.round(seconds / ageUnit.seconds), ageUnit.unit);
 }
 
 /**
  * Returns the local date and time as if they were in UTC, for formatters that use UTC. NaN if there is no
  * time.
  */
-export function clockAt(time: Time): number {
+export function toLocalTimeAsUtc(time: Time): number {
   const date = new Date(time ?? Number.NaN);
   return Date.UTC(date.getFullYear(), date.getMonth(), date.getDate(), date.getHours(), date.getMinutes());
 }
@@ -134,21 +138,21 @@ function formatTime(style: keyof typeof TIME_STYLES, time: Time): string | null 
   if (time === null || time === undefined || time === "") return null;
   // Convert the time first, because a formatter keeps the time zone in which it was created, even if the
   // computer's changes.
-  const clock = clockAt(time);
-  return Number.isNaN(clock) ? null : timeFormat(style).format(clock);
+  const localTime = toLocalTimeAsUtc(time);
+  return Number.isNaN(localTime) ? null : getTimeFormatter(style).format(localTime);
 }
 
 /**
  * Adds midnight to a date without a time, such as "2026-03-09". Otherwise, `Date` would use midnight in UTC,
  * which can be a different day in the local time zone.
  */
-export const ownMidnight = (time: Time) =>
+export const toLocalMidnight = (time: Time) =>
   typeof time === "string" && time.length === 10 ? `${time}T00:00` : time;
 
 /** For example, "Mar 9". Use it where the year is obvious. */
-export const formatDay = (time: Time) => formatTime("day", ownMidnight(time));
+export const formatDay = (time: Time) => formatTime("day", toLocalMidnight(time));
 
-export const formatDate = (time: Time) => formatTime("date", ownMidnight(time));
+export const formatDate = (time: Time) => formatTime("date", toLocalMidnight(time));
 
 export const formatDateTime = (time: Time) => formatTime("time", time);
 
@@ -162,18 +166,18 @@ export function humanizeLabel(key: string): string {
 
 export const capitalize = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
 
-export const plural = (count: number, noun: string): string => (count === 1 ? noun : `${noun}s`);
+export const pluralize = (count: number, noun: string): string => (count === 1 ? noun : `${noun}s`);
 
 /** For example, "1 product" or "2 products". */
-export const countOf = (count: number, noun: string): string =>
-  `${formatInteger(count)} ${plural(count, noun)}`;
+export const formatCount = (count: number, noun: string): string =>
+  `${formatInteger(count)} ${pluralize(count, noun)}`;
 
 /** For example, "A, B, C, D, E and 3 more". */
-export const firstNames = (names: readonly string[]) =>
+export const formatNames = (names: readonly string[]) =>
   names.slice(0, 5).join(", ") + (names.length > 5 ? ` and ${formatInteger(names.length - 5)} more` : "");
 
-export const unreadColumnsText = (headings: readonly string[]) =>
-  `Some columns weren't read: ${firstNames(headings)}. If you need them, name them as in the template.`;
+export const describeUnreadColumns = (headings: readonly string[]) =>
+  `Some columns weren't read: ${formatNames(headings)}. If you need them, name them as in the template.`;
 
 export function formatBytes(count: number): string {
   if (count < 1024) return `${count} B`;
@@ -184,9 +188,10 @@ export function formatBytes(count: number): string {
 export const isAsin = (text: string): boolean => /^B0[A-Z0-9]{8}$/i.test(text.trim());
 
 /** Joins the parts that aren't empty with a middle dot. */
-export const dotted = (...parts: (string | false | null | undefined)[]) => parts.filter(Boolean).join(" · ");
+export const joinWithDots = (...parts: (string | false | null | undefined)[]) =>
+  parts.filter(Boolean).join(" · ");
 
-export const yesNo = (answer: boolean | null | undefined) => (answer == null ? null : answer ? "Yes" : "No");
+export const yesNo = (value: boolean | null | undefined) => (value == null ? null : value ? "Yes" : "No");
 
 export const MONTH_NAMES = "Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec".split(" ");
 

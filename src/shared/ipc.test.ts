@@ -41,10 +41,14 @@ test("accepts only paths of the application's pages", () => {
 });
 
 const request = { method: "GET", url: "http://127.0.0.1:8000/api/v1/me" };
-const parts = (count: number) =>
+const createParts = (count: number) =>
   Array.from({ length: count }, () => ({ kind: "text", name: "a", value: "" }) as const);
-const form = (count: number) => ({ ...request, method: "POST", body: { kind: "form", parts: parts(count) } });
-const file = (size: number) => ({ filename: "a.csv", type: "", data: new Uint8Array(size) });
+const createFormRequest = (count: number) => ({
+  ...request,
+  method: "POST",
+  body: { kind: "form", parts: createParts(count) },
+});
+const createUpload = (size: number) => ({ filename: "a.csv", type: "", data: new Uint8Array(size) });
 
 test.each<[string, z.ZodType, unknown, unknown]>([
   [
@@ -53,7 +57,7 @@ test.each<[string, z.ZodType, unknown, unknown]>([
     { ...request, extra: 1 },
     { ...request, headers: {} },
   ],
-  ["accepts 50 parts", ApiRequestSchema, form(50), { ...form(50), headers: {} }],
+  ["accepts 50 parts", ApiRequestSchema, createFormRequest(50), { ...createFormRequest(50), headers: {} }],
   ["accepts a missing payload", UpdateInstallSchema, undefined, {}],
   ["accepts a query", NavigateSchema, { path: "/leads", query: { stage: "new" } }, expect.anything()],
 ])("a schema %s", (_, schema, payload, accepted) => {
@@ -63,11 +67,11 @@ test.each<[string, z.ZodType, unknown, unknown]>([
 test.each<[string, z.ZodType, unknown, string?]>([
   ["a lowercase method", ApiRequestSchema, { ...request, method: "get" }],
   ["a relative URL", ApiRequestSchema, { ...request, url: "/api/v1/me" }],
-  ["51 parts", ApiRequestSchema, form(51)],
+  ["51 parts", ApiRequestSchema, createFormRequest(51)],
   ["an unknown field", ApiCancelSchema, { requestId: "r1_abcdef", all: true }],
   ["an unknown appearance", AppearanceSchema, { appearance: "aura-blue" }],
-  ["an empty file", UploadStageSchema, file(0), "invalid size"],
-  ["a file over 50 MiB", UploadStageSchema, file(52_428_801), "invalid size"],
+  ["an empty file", UploadStageSchema, createUpload(0), "invalid size"],
+  ["a file over 50 MiB", UploadStageSchema, createUpload(52_428_801), "invalid size"],
   ["a path that isn't a page", NavigateSchema, { path: "/login" }, "not a page of the app"],
   ["an uppercase query key", NavigateSchema, { path: "/leads", query: { Stage: "new" } }],
 ])("a schema refuses %s", (_, schema, payload, message) => {

@@ -8,7 +8,7 @@ import { APPEARANCES, type Appearance, MAX_STAGED_BYTES, MAX_UPLOAD_BYTES } from
 
 export type Bytes = Uint8Array<ArrayBuffer>;
 
-const bytes = z.custom<Bytes>((value) => value instanceof Uint8Array, "expected bytes");
+const BytesSchema = z.custom<Bytes>((value) => value instanceof Uint8Array, "expected bytes");
 
 export const RequestIdSchema = z.string().regex(/^[\w-]{8,64}$/);
 
@@ -17,7 +17,7 @@ const FormFileSchema = z.object({
   name: z.string().min(1).max(100),
   filename: z.string().min(1).max(255),
   type: z.string().max(200),
-  data: bytes,
+  data: BytesSchema,
 });
 
 const FormTextSchema = z.object({
@@ -47,7 +47,7 @@ export const ApiCancelSchema = z.strictObject({ requestId: RequestIdSchema });
 export const UploadStageSchema = z.object({
   filename: z.string().min(1).max(255),
   type: z.string().max(200),
-  data: bytes.refine((data) => data.length >= 1 && data.length <= MAX_STAGED_BYTES, "invalid size"),
+  data: BytesSchema.refine((data) => data.length >= 1 && data.length <= MAX_STAGED_BYTES, "invalid size"),
   requestId: RequestIdSchema.optional(),
 });
 

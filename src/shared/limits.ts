@@ -27,7 +27,7 @@ export const APPEARANCES = Object.keys(WINDOW_BACKGROUNDS) as Appearance[];
  * Errors with these names have a message for the user. All others are technical, such as network errors,
  * timeouts and aborts.
  */
-const REFUSAL_NAMES = [
+const USER_ERROR_NAMES = [
   "InvalidPayload",
   "ProxyRejected",
   "SessionChanged",
@@ -35,10 +35,10 @@ const REFUSAL_NAMES = [
   "UploadRejected",
 ] as const;
 
-export type RefusalName = (typeof REFUSAL_NAMES)[number];
+export type UserErrorName = (typeof USER_ERROR_NAMES)[number];
 
-export const isRefusal = (failure: unknown): failure is Error =>
-  failure instanceof Error && (REFUSAL_NAMES as readonly string[]).includes(failure.name);
+export const hasUserMessage = (error: unknown): error is Error =>
+  error instanceof Error && (USER_ERROR_NAMES as readonly string[]).includes(error.name);
 
 /** How long quitting or signing out waits for the last writes. */
-export const LAST_WORK_MS = 15_000;
+export const LAST_WRITES_TIMEOUT_MS = 15_000;

@@ -22,13 +22,13 @@ export interface ShellApp {
   readonly name: string;
   readonly version: string;
   /** False when running from source. */
-  readonly packaged: boolean;
+  readonly isPackaged: boolean;
   /** Whether the shell runs the application from source, with its path as the first argument. */
   readonly defaultApp: boolean;
   readonly execPath: string;
   /** The command-line arguments, without the program and the application's path. */
   readonly argv: readonly string[];
-  path(name: "userData" | "temp" | "resources"): string;
+  getPath(name: "userData" | "temp" | "resources"): string;
   /** If the application is already running, passes this command line to it and resolves to false. */
   requestSingleInstanceLock(): Promise<boolean>;
   setAppUserModelId(id: string): void;
@@ -52,7 +52,7 @@ export interface ProtocolCommand {
 
 export interface AppEvents {
   "second-instance": (argv: string[]) => void;
-  "open-url": (event: Preventable, url: string) => void;
+  "open-url": (event: PreventableEvent, url: string) => void;
   "web-contents-created": (contents: WebContents) => void;
   "window-all-closed": () => void;
   activate: () => void;
@@ -63,7 +63,7 @@ export interface AppEvents {
   "will-quit": (event: { waitUntil(work: Promise<unknown>): void }) => void;
 }
 
-export interface Preventable {
+export interface PreventableEvent {
   preventDefault(): void;
 }
 
@@ -78,26 +78,26 @@ export interface WindowOptions {
   minHeight: number;
   /** Shown until the page appears. */
   backgroundColor: string;
-  boxes: BoxLook;
+  boxTheme: BoxTheme;
   bridge: PageBridge;
-  devTools: boolean;
+  hasDevTools: boolean;
   autoHideMenuBar: boolean;
 }
 
 /** CSS values for menus and dialogs that the shell draws over a page. They can use the page's variables. */
-export interface BoxLook {
+export interface BoxTheme {
   font: string;
-  ground: string;
-  ink: string;
-  quietInk: string;
-  edge: string;
+  background: string;
+  text: string;
+  mutedText: string;
+  border: string;
   hover: string;
   accent: string;
-  onAccent: string;
-  focus: string;
-  corner: string;
-  menuCorner: string;
-  buttonCorner: string;
+  accentText: string;
+  focusRing: string;
+  dialogRadius: string;
+  menuRadius: string;
+  buttonRadius: string;
 }
 
 /** The object through which the page reaches the host. */
@@ -151,13 +151,13 @@ export interface ContentsEvents {
   /** The user stayed on the page because of unsaved work. */
   "unload-prevented": () => void;
   /** The page is about to load another document. */
-  "will-navigate": (event: Preventable, url: string) => void;
-  "will-redirect": (event: Preventable, url: string) => void;
-  "will-attach-webview": (event: Preventable) => void;
-  "render-process-gone": (details: GoneDetails) => void;
+  "will-navigate": (event: PreventableEvent, url: string) => void;
+  "will-redirect": (event: PreventableEvent, url: string) => void;
+  "will-attach-webview": (event: PreventableEvent) => void;
+  "render-process-gone": (details: ExitDetails) => void;
 }
 
-export interface GoneDetails {
+export interface ExitDetails {
   reason: string;
   exitCode: number;
 }
@@ -193,10 +193,10 @@ export interface ShellSession {
   overrideHeaders(origin: string, headers: Record<string, string>): void;
   /** Lets pages show images from these hosts. All other external content is blocked. */
   allowImageHosts(hosts: readonly string[]): void;
-  setPermissionHandler(granted: (permission: string) => boolean): void;
+  setPermissionHandler(isGranted: (permission: string) => boolean): void;
   setDownloadHandler(handler: (download: { filename: string }) => SaveDialogOptions): void;
   /** Waits until the download from this URL has ended. Returns whether the file was saved. */
-  wasSaved(url: string): Promise<boolean>;
+  waitForDownload(url: string): Promise<boolean>;
 }
 
 // --- Desktop -------------------------------------------------------------------------------------------------
@@ -287,7 +287,7 @@ export interface SelfUpdater {
 export interface UpdateFeed {
   /** The URL of the folder with the packages. */
   url: string;
-  latest(tools: FeedTools): Promise<UpdateInfo>;
+  fetchLatest(tools: FeedTools): Promise<UpdateInfo>;
 }
 
 /** What a feed can use to get its metadata. */

@@ -7,10 +7,10 @@ test("the calculator can be used with the keyboard only", async () => {
   const { page } = demo;
   const { keyboard } = page;
   const results = page.getByRole("region", { name: "Calculator results" });
-  const goTo = async (name: string) => {
-    const isThere = () =>
+  const focusField = async (name: string) => {
+    const isFocused = () =>
       page.getByRole("textbox", { name, exact: true }).evaluate((field) => field === document.activeElement);
-    for (let presses = 0; presses < 40 && !(await isThere()); presses++) await keyboard.press("Tab");
+    for (let presses = 0; presses < 40 && !(await isFocused()); presses++) await keyboard.press("Tab");
   };
 
   await keyboard.press("g");
@@ -22,16 +22,16 @@ test("the calculator can be used with the keyboard only", async () => {
   await keyboard.type("25");
   const fields = { "Cost price": "8", "Referral fee rate": "15", "FBA fulfillment fee": "4.50" };
   for (const [name, value] of Object.entries(fields)) {
-    await goTo(name);
+    await focusField(name);
     await keyboard.type(value);
   }
   // The buying criteria add $0.50 for prep, and require an ROI of 30%.
   await results.getByRole("figure", { name: "Net profit per unit: $8.25" }).waitFor();
 
   // Skip the other fees, and open the group with the targets.
-  await goTo("Storage fee per unit");
+  await focusField("Storage fee per unit");
   for (const key of ["Tab", "Tab", "Enter"]) await keyboard.press(key);
-  await goTo("Minimum profit");
+  await focusField("Minimum profit");
   await keyboard.type("3");
   await keyboard.press("Enter");
   await results.getByText("Profitable and meets your targets").waitFor();

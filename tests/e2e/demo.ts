@@ -1,12 +1,12 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect } from "vitest";
 import { type RunningService, startService } from "#service/server.ts";
-import { type Launched, launch } from "./launch.ts";
+import { type LaunchedApp, launch } from "./launch.ts";
 
 /** Opens the application for the tests of one file, signed in and with its own sample data. */
 export function openDemo(): { page: Page; service: RunningService } {
   const demo = {} as { page: Page; service: RunningService };
-  let app: Launched | undefined;
+  let app: LaunchedApp | undefined;
 
   beforeAll(async () => {
     demo.service = await startService({ port: 0 });

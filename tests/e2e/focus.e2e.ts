@@ -3,7 +3,7 @@ import { expectFocus, openDemo } from "./demo.ts";
 
 const demo = openDemo();
 
-const hasFocus = (selector: string) => expectFocus(demo.page, selector);
+const expectFocused = (selector: string) => expectFocus(demo.page, selector);
 
 async function open(path: string): Promise<void> {
   await demo.page.goto(new URL(path, demo.page.url()).href);
@@ -14,7 +14,7 @@ test("a busy button keeps the focus, and a long URL doesn't make the assistant w
   const { page } = demo;
   await open("/research");
   await page.keyboard.press("Control+j");
-  await hasFocus("textarea");
+  await expectFocused("textarea");
   demo.service.control.fault({ path: "/ai/chat", silent: true });
   await page.keyboard.insertText(`https://example.com/${"a".repeat(300)}`);
   await page.locator("#assistant-dock form").evaluate((form: HTMLFormElement) => {
@@ -26,7 +26,7 @@ test("a busy button keeps the focus, and a long URL doesn't make the assistant w
   const question = await page.locator("#assistant-dock [data-role=user] p").boundingBox();
   expect(question!.width).toBeLessThan(420);
   await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))));
-  await hasFocus("[aria-label='Send message'][aria-disabled]");
+  await expectFocused("[aria-label='Send message'][aria-disabled]");
 });
 
 test("enters a scanned ASIN completely, and going back doesn't focus a field", async () => {
@@ -40,7 +40,7 @@ test("enters a scanned ASIN completely, and going back doesn't focus a field", a
   await page.getByLabel("Sale price").first().waitFor();
   await page.goBack();
   await page.getByRole("heading", { name: "Look up a product" }).waitFor();
-  await hasFocus(":not(input)");
+  await expectFocused(":not(input)");
 });
 
 test("Tab stops at only one row of a list, and the header never covers it", async () => {
@@ -58,7 +58,7 @@ test("Tab stops at only one row of a list, and the header never covers it", asyn
   await page.keyboard.press("Shift+Tab");
   await expect.poll(async () => (await rules.nth(1).boundingBox())!.y).toBeGreaterThan(100);
   await page.keyboard.press("Shift+Tab");
-  await hasFocus(":not([aria-label='Alert rules'] *)");
+  await expectFocused(":not([aria-label='Alert rules'] *)");
 });
 
 test("the focus returns to its row after closing the details, and after going back", async () => {
@@ -69,13 +69,13 @@ test("the focus returns to its row after closing the details, and after going ba
   await page.locator(row).press("Enter");
   await page.getByLabel("Rows per page").focus();
   await page.locator("[data-split-panel]").press("Escape");
-  await hasFocus(row);
+  await expectFocused(row);
   await expect.poll(async () => (await page.locator(row).boundingBox())!.y).toBeGreaterThan(60);
 
   await page.keyboard.type("gc");
   await page.getByLabel("Sale price").first().waitFor();
   await page.goBack();
-  await hasFocus(row);
+  await expectFocused(row);
 });
 
 test("Shift+Tab returns to the row that Tab left, even past the end of the page", async () => {
@@ -84,9 +84,9 @@ test("Shift+Tab returns to the row that Tab left, even past the end of the page"
   await open("/ungating");
   await page.locator(row).focus();
   await page.keyboard.press("Tab");
-  await hasFocus("a[href='#main']");
+  await expectFocused("a[href='#main']");
   await page.keyboard.press("Shift+Tab");
-  await hasFocus("#main tbody *");
+  await expectFocused("#main tbody *");
   expect(await page.locator(row).evaluate((it) => it === document.activeElement)).toBe(true);
 });
 
@@ -98,7 +98,7 @@ test("moving through the roles with the keyboard saves nothing until Enter is pr
   await role.focus();
   for (const key of ["ArrowUp", "ArrowUp", "Escape", "v", " ", "/", "Escape", "Home", "PageDown"])
     await page.keyboard.press(key);
-  await hasFocus("select[aria-label^='Role for ']");
+  await expectFocused("select[aria-label^='Role for ']");
   expect(await role.inputValue()).toBe(before);
 
   for (const key of ["v", "Enter"]) await page.keyboard.press(key);
@@ -127,5 +127,5 @@ test("clicking a message doesn't take the focus from a field later", async () =>
   await page.keyboard.press("Enter");
   await page.getByText("There's no box 99").click();
   await page.getByLabel("Length of box 1").click();
-  await hasFocus("[aria-label='Length of box 1']");
+  await expectFocused("[aria-label='Length of box 1']");
 });

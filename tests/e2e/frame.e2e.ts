@@ -6,12 +6,12 @@ const demo = openDemo();
 test("keyboard navigation always puts the focus in the right place, in both layouts", async () => {
   const { page } = demo;
   const { keyboard } = page;
-  const dialog = (name: string) => page.getByRole("dialog", { name });
-  const isAt = (path: string) => page.waitForURL((url) => url.pathname === path);
-  const isFocused = (selector: string) => expectFocus(page, selector);
-  const choose = async (query: string) => {
+  const getDialog = (name: string) => page.getByRole("dialog", { name });
+  const waitForPath = (path: string) => page.waitForURL((url) => url.pathname === path);
+  const expectFocused = (selector: string) => expectFocus(page, selector);
+  const runCommand = async (query: string) => {
     await keyboard.press("Control+k");
-    await isFocused("[data-slot=command-input]");
+    await expectFocused("[data-slot=command-input]");
     await keyboard.type(query);
     await keyboard.press("Enter");
   };
@@ -20,56 +20,56 @@ test("keyboard navigation always puts the focus in the right place, in both layo
   await expect.poll(() => page.evaluate(() => localStorage.getItem("zq-recent-pages"))).toBe('["/"]');
   await keyboard.press("g");
   await keyboard.press("i");
-  await isAt("/inventory");
+  await waitForPath("/inventory");
 
   await page.getByTitle("Search pages and products").focus();
-  await choose("alert");
-  await isAt("/alerts");
-  await isFocused("#main");
+  await runCommand("alert");
+  await waitForPath("/alerts");
+  await expectFocused("#main");
 
-  await choose("product research");
-  await isAt("/research");
-  await isFocused("[data-search-shortcut]");
+  await runCommand("product research");
+  await waitForPath("/research");
+  await expectFocused("[data-search-shortcut]");
   await page.getByTitle("Search pages and products").focus();
-  await choose("keyboard");
-  await dialog("Keyboard shortcuts").waitFor();
+  await runCommand("keyboard");
+  await getDialog("Keyboard shortcuts").waitFor();
   await keyboard.press("Escape");
-  await isFocused("[title='Search pages and products']");
+  await expectFocused("[title='Search pages and products']");
   await keyboard.press("?");
-  await dialog("Keyboard shortcuts").waitFor();
+  await getDialog("Keyboard shortcuts").waitFor();
   await keyboard.type("gw");
   await keyboard.press("Escape");
-  await dialog("Keyboard shortcuts").waitFor({ state: "detached" });
-  await isAt("/research");
+  await getDialog("Keyboard shortcuts").waitFor({ state: "detached" });
+  await waitForPath("/research");
   await keyboard.type("gl");
-  await isAt("/leads");
+  await waitForPath("/leads");
 
   await keyboard.press("Control+b");
-  await isFocused("#launcher-search");
+  await expectFocused("#launcher-search");
   await keyboard.type("stock");
   await keyboard.press("Enter");
-  await isAt("/inventory");
-  await isFocused("#main");
+  await waitForPath("/inventory");
+  await expectFocused("#main");
 
   await keyboard.press("Control+b");
-  await isFocused("#launcher-search");
-  await choose("alert");
-  await isAt("/alerts");
-  await isFocused("#main");
+  await expectFocused("#launcher-search");
+  await runCommand("alert");
+  await waitForPath("/alerts");
+  await expectFocused("#main");
 
   await keyboard.press("Control+k");
-  await dialog("Search").waitFor();
+  await getDialog("Search").waitFor();
   await keyboard.press("Control+b");
-  await isFocused("#launcher-search");
+  await expectFocused("#launcher-search");
   await keyboard.press("Escape");
-  await isFocused("#main");
+  await expectFocused("#main");
 
-  await choose("aura");
+  await runCommand("aura");
   await page.locator("html[data-ui=aura]").waitFor();
-  await isFocused("#main");
+  await expectFocused("#main");
   await keyboard.press("Control+b");
   await page.getByRole("button", { name: "Expand the sidebar" }).waitFor();
-  await choose("show the assistant");
+  await runCommand("show the assistant");
   await page.locator("#assistant-dock").waitFor();
 });
 

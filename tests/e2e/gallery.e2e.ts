@@ -1,14 +1,14 @@
 import { type Browser, chromium } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { ensureBrowser } from "../../scripts/lib/browser.ts";
-import { galleryServer } from "../../scripts/lib/page-build.ts";
-import { accessibilityFaults } from "./accessibility.ts";
+import { serveGallery } from "../../scripts/lib/page-build.ts";
+import { findAccessibilityProblems } from "./accessibility.ts";
 
 let browser: Browser;
-let gallery: Awaited<ReturnType<typeof galleryServer>>;
+let gallery: Awaited<ReturnType<typeof serveGallery>>;
 
 beforeAll(async () => {
-  gallery = await galleryServer();
+  gallery = await serveGallery();
   browser = await chromium.launch({
     executablePath: ensureBrowser(),
     chromiumSandbox: process.getuid?.() !== 0,
@@ -35,7 +35,7 @@ test.each([
   );
   await page.goto(gallery.url);
   await page.getByRole("main").waitFor();
-  expect(await accessibilityFaults(page)).toEqual([]);
+  expect(await findAccessibilityProblems(page)).toEqual([]);
   await page.close();
 });
 

@@ -1,10 +1,10 @@
 import { readFileSync } from "node:fs";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { assessmentOf } from "#service/areas/ip-risk/ip-risk.ts";
-import { workspaceSettingsOf } from "#service/areas/sourcing/criteria.ts";
+import { assessIpRisk } from "#service/areas/ip-risk/ip-risk.ts";
+import { getWorkspaceSettings } from "#service/areas/sourcing/criteria.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
-import { accessibilityFaults } from "./accessibility.ts";
+import { findAccessibilityProblems } from "./accessibility.ts";
 import { openDemo } from "./demo.ts";
 
 const demo = openDemo();
@@ -13,7 +13,7 @@ async function openReport(layout: string, theme: string) {
   const { page, service } = demo;
   const workspace = service.control.service.workspaces.get(WORKSPACES.live.id)!;
   const moment = { workspace, now: workspace.clock.now() };
-  const { asin } = workspace.world.products.find((it) => assessmentOf(moment, it).category === "high")!;
+  const { asin } = workspace.world.products.find((it) => assessIpRisk(moment, it).category === "high")!;
   await page.evaluate(
     (entries) => {
       for (const [key, value] of Object.entries(entries)) localStorage.setItem(key, value);
@@ -34,18 +34,18 @@ async function openReport(layout: string, theme: string) {
  * Returns the image's width, the lightness of its background (0 to 255), and how much of the title and the
  * chart stands out from the background.
  */
-const inspect = (page: Page, png: Buffer) =>
+const measureImage = (page: Page, png: Buffer) =>
   page.evaluate(async (bytes) => {
     const picture = await createImageBitmap(new Blob([new Uint8Array(bytes)]));
     const { width, height } = picture;
     const canvas = new OffscreenCanvas(width, height).getContext("2d")!;
     canvas.drawImage(picture, 0, 0);
-    const lightness = (top: number, rows: number) =>
+    const getLightness = (top: number, rows: number) =>
       canvas.getImageData(0, top, width, rows).data.filter((_, i) => i % 4 === 1);
-    const ground = lightness(0, 1)[0]!;
-    const inked = (top: number, rows: number) =>
-      lightness(top, rows).filter((value) => Math.abs(value - ground) > 150).length / (width * rows);
-    return { width, ground, title: inked(40, 44), chart: inked(200, 300) };
+    const ground = getLightness(0, 1)[0]!;
+    const getInkShare = (top: number, rows: number) =>
+      getLightness(top, rows).filter((value) => Math.abs(value - ground) > 150).length / (width * rows);
+    return { width, ground, title: getInkShare(40, 44), chart: getInkShare(200, 300) };
   }, Array.from(png));
 
 test.each([
@@ -61,7 +61,7 @@ test.each([
     report.getByRole("button", { name: "Save image" }).first().click(),
   ]);
   expect(download.suggestedFilename()).toMatch(new RegExp(`^ip-risk-${asin}-[\\dT-]+Z\\.png$`));
-  const { width, ground, title, chart } = await inspect(page, readFileSync(await download.path()));
+  const { width, ground, title, chart } = await measureImage(page, readFileSync(await download.path()));
   expect([width, ground > 128 ? "light" : "dark"]).toEqual([1280, theme]);
   expect(title).toBeGreaterThan(0.01);
   expect(chart).toBeGreaterThan(0.001);
@@ -72,7 +72,7 @@ test("“Show” zooms and focuses the chart, and Escape closes only the report"
   const { report } = await openReport("sleek", "dark");
   await report.getByRole("button", { name: "Show event 1 on the chart" }).first().press("Enter");
   await report.locator("[data-chart-anchor]:focus [data-zoom]").waitFor();
-  expect(await accessibilityFaults(page)).toEqual([]);
+  expect(await findAccessibilityProblems(page)).toEqual([]);
   await page.keyboard.press("Escape");
   await page.locator("button:focus", { hasText: "Details" }).waitFor();
 });
@@ -80,7 +80,7 @@ test("“Show” zooms and focuses the chart, and Escape closes only the report"
 test("the link to turn on the check scrolls to its switch, in both layouts", async () => {
   const { page, service } = demo;
   const workspace = service.control.service.workspaces.get(WORKSPACES.live.id)!;
-  Object.assign(workspaceSettingsOf(workspace).ip_risk as object, { enabled: false });
+  Object.assign(getWorkspaceSettings(workspace).ip_risk as object, { enabled: false });
   for (const layout of ["sleek", "aura"]) {
     await page.evaluate((record) => localStorage.setItem("zq-ui-layout", JSON.stringify(record)), {
       layout,

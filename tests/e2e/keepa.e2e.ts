@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { accessibilityFaults } from "./accessibility.ts";
+import { findAccessibilityProblems } from "./accessibility.ts";
 import { openDemo } from "./demo.ts";
 
 const demo = openDemo();
@@ -16,11 +16,11 @@ test("one click on Run includes the text that was just typed, and a result opens
 
   const row = page.getByRole("row", { name: /B0\w{8}/ }).first();
   await row.waitFor();
-  expect(await accessibilityFaults(page)).toEqual([]);
+  expect(await findAccessibilityProblems(page)).toEqual([]);
   await row.press("Enter");
   const sheet = page.getByRole("dialog");
   await sheet.getByRole("img", { name: /^Price history\. The last 90 days/ }).waitFor();
-  expect(await accessibilityFaults(page)).toEqual([]);
+  expect(await findAccessibilityProblems(page)).toEqual([]);
   await sheet.getByRole("button", { name: "Simulate" }).scrollIntoViewIfNeeded();
   expect((await sheet.getByRole("button", { name: "Close" }).boundingBox())?.y).toBeGreaterThan(0);
 });

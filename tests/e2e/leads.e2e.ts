@@ -3,13 +3,13 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
-import { leadsOf } from "#service/areas/sourcing/leads/leads.ts";
+import { getLeads } from "#service/areas/sourcing/leads/leads.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
 import { startService } from "#service/server.ts";
 import { launch } from "./launch.ts";
 
 /** Opens the application so that a test can close and restart it with the same data. */
-async function openComputer() {
+async function openRestartableApp() {
   const { origin, control, close } = await startService({ port: 0 });
   const userData = mkdtempSync(join(tmpdir(), "zq-"));
   let app = await launch({ service: origin, userData });
@@ -23,13 +23,13 @@ async function openComputer() {
   return {
     control,
     page,
-    stored: () => leadsOf(control.service.workspaces.get(WORKSPACES.live.id)!, "amazon"),
+    getStoredLeads: () => getLeads(control.service.workspaces.get(WORKSPACES.live.id)!, "amazon"),
     async closeWindow() {
       const ended = once(host, "exit");
       await page.close({ runBeforeUnload: true });
       await ended;
     },
-    async startAgain() {
+    async restart() {
       app = await launch({ service: origin, userData });
       const signIn = app.page.getByRole("button", { name: "Continue in demo mode" });
       await signIn.or(app.page.locator("#main")).waitFor();
@@ -39,11 +39,11 @@ async function openComputer() {
 }
 
 test("edits leads across two pages with the keyboard, and loses no edit if the window closes on a slow service", async () => {
-  const { control, page, closeWindow, startAgain, ...computer } = await openComputer();
+  const { control, page, closeWindow, restart, ...app } = await openRestartableApp();
   const { keyboard } = page;
   await page.evaluate(() => location.assign("/leads"));
-  const leads = computer.stored().slice(23, 27);
-  const stored = () => leads.map(({ id }) => computer.stored().find((lead) => lead.id === id));
+  const leads = app.getStoredLeads().slice(23, 27);
+  const getEditedLeads = () => leads.map(({ id }) => app.getStoredLeads().find((lead) => lead.id === id));
 
   await page.locator('tr[data-row-index="23"]').focus();
   await keyboard.press("Enter");
@@ -59,14 +59,14 @@ test("edits leads across two pages with the keyboard, and loses no edit if the w
   await page.getByLabel("Notes").fill("Last words");
 
   await closeWindow();
-  expect(stored().map((lead) => lead?.acquisition_cost)).toEqual(["1.25", "2.25", "3.25", "4.25"]);
-  await startAgain();
-  await expect.poll(() => stored()[3]?.notes, { timeout: 45_000 }).toBe("Last words");
+  expect(getEditedLeads().map((lead) => lead?.acquisition_cost)).toEqual(["1.25", "2.25", "3.25", "4.25"]);
+  await restart();
+  await expect.poll(() => getEditedLeads()[3]?.notes, { timeout: 45_000 }).toBe("Last words");
 });
 
 test("an edit that couldn't be saved before the window closed is saved at the next start", async () => {
-  const { control, page, stored, closeWindow, startAgain } = await openComputer();
-  const [lead] = stored();
+  const { control, page, getStoredLeads, closeWindow, restart } = await openRestartableApp();
+  const [lead] = getStoredLeads();
   await page.evaluate((id) => location.assign(`/leads?lead=${id}`), lead!.id);
   await page.getByLabel("Notes").waitFor();
   control.fault({ path: "/*", status: 503 });
@@ -74,7 +74,7 @@ test("an edit that couldn't be saved before the window closed is saved at the ne
   await closeWindow();
 
   control.clearFaults();
-  await startAgain();
-  const notes = () => stored().find(({ id }) => id === lead!.id)?.notes;
-  await expect.poll(notes, { timeout: 45_000 }).toBe("Last words");
+  await restart();
+  const getNotes = () => getStoredLeads().find(({ id }) => id === lead!.id)?.notes;
+  await expect.poll(getNotes, { timeout: 45_000 }).toBe("Last words");
 });

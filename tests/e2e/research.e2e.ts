@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { EXAMPLE } from "#service/world/products.ts";
+import { EXAMPLE_PRODUCT } from "#service/world/products.ts";
 import type { Product } from "#service/world/world.ts";
 import { openDemo } from "./demo.ts";
 
@@ -8,7 +8,7 @@ const demo = openDemo();
 test("finds a scanned product, shows its details, saves and opens it, all with the keyboard", async () => {
   const { page } = demo;
   const { keyboard } = page;
-  const [{ asin, title, upc }, another] = demo.service.control.service.world.products.slice(7) as [
+  const [{ asin, title, upc }, otherProduct] = demo.service.control.service.world.products.slice(7) as [
     Product,
     Product,
   ];
@@ -19,7 +19,7 @@ test("finds a scanned product, shows its details, saves and opens it, all with t
   await keyboard.type("200000000000\n");
   await page.getByText("No products match “200000000000”").waitFor();
   // A scan replaces the previous one, even if it follows immediately.
-  await keyboard.type(`${another.upc}\n${upc}\n`);
+  await keyboard.type(`${otherProduct.upc}\n${upc}\n`);
   await page.getByText(`1 result for “${upc}”`).waitFor();
 
   const row = page.getByRole("row", { name: title });
@@ -38,8 +38,8 @@ test("finds a scanned product, shows its details, saves and opens it, all with t
   await row.getByRole("button", { name: `Saved · Scanned today: ${title}` }).waitFor();
 
   // The button in the row still has the focus.
-  await keyboard.type(`${another.upc}\n`);
-  await page.getByText(`1 result for “${another.upc}”`).waitFor();
+  await keyboard.type(`${otherProduct.upc}\n`);
+  await page.getByText(`1 result for “${otherProduct.upc}”`).waitFor();
   await keyboard.type(`${asin.toLowerCase()}\n`);
   await page.waitForURL((url) => url.pathname === `/research/${asin}`);
   expect(new URL(page.url()).search).toBe("");
@@ -50,7 +50,7 @@ test("the product page doesn't scroll when another tab opens", async () => {
   await page.evaluate((address) => {
     history.pushState({ idx: history.length }, "", address);
     dispatchEvent(new PopStateEvent("popstate"));
-  }, `/research/${EXAMPLE.asin}`);
+  }, `/research/${EXAMPLE_PRODUCT.asin}`);
   const tabs = page.getByRole("tablist", { name: "Product details" });
   await tabs.getByRole("tab", { name: "Offers" }).focus();
   await page.getByRole("table", { name: "Offers by seller" }).waitFor();
@@ -73,21 +73,21 @@ test.each([
   await field.fill("30");
   await page.evaluate((top) => scrollTo(0, top), place);
   // The browser only corrects the scroll position in the next frame.
-  const top = () =>
+  const getFieldTop = () =>
     field.evaluate(async (it) => {
       for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
       return Math.round(it.getBoundingClientRect().y);
     });
-  const before = await top();
+  const before = await getFieldTop();
 
-  control.fault({ path: `/products/${EXAMPLE.asin}`, status: 500 });
+  control.fault({ path: `/products/${EXAMPLE_PRODUCT.asin}`, status: 500 });
   await page.keyboard.type(price);
   const message = page.getByText("Couldn't load the figures for these inputs");
   await message.waitFor({ state: "attached" });
-  expect(await top()).toBe(before);
+  expect(await getFieldTop()).toBe(before);
 
   control.clearFaults();
   await page.keyboard.type("5");
   await message.waitFor({ state: "detached" });
-  expect(await top()).toBe(before);
+  expect(await getFieldTop()).toBe(before);
 });

@@ -5,7 +5,7 @@ import { afterAll, afterEach, beforeEach, expect, test } from "vitest";
 import { PEOPLE, WORKSPACES } from "#service/kernel/service.ts";
 import { type RunningService, startService } from "#service/server.ts";
 import type { ZanquillBridge } from "#shared/ipc.ts";
-import { type Launched, launch } from "./launch.ts";
+import { type LaunchedApp, launch } from "./launch.ts";
 
 declare const zanquill: ZanquillBridge;
 
@@ -13,7 +13,7 @@ const { email, name } = PEOPLE.analyst;
 
 const folder = mkdtempSync(join(tmpdir(), "zq-browser-"));
 let service: RunningService;
-let app: Launched | undefined;
+let app: LaunchedApp | undefined;
 
 beforeEach(async () => {
   service = await startService({ port: 0 });
@@ -30,41 +30,41 @@ async function openSignedIn(path: string) {
   const link = `zanquill-dev://open?path=${encodeURIComponent(path)}`;
   app = await launch({ service: service.origin, args: [link] });
   const { page } = app;
-  const isAt = (address: string) => page.waitForURL((url) => url.pathname + url.search === address);
+  const waitForAddress = (address: string) => page.waitForURL((url) => url.pathname + url.search === address);
 
-  await isAt(`/login?next=${encodeURIComponent(path)}`);
+  await waitForAddress(`/login?next=${encodeURIComponent(path)}`);
   await page.getByText("Use a different demo name or email").click();
   await page.getByLabel("Name").fill(name);
   await page.getByLabel("Email").fill(email);
   await page.getByRole("button", { name: "Continue in demo mode" }).click();
-  await isAt(path);
-  return { page, isAt };
+  await waitForAddress(path);
+  return { page, waitForAddress };
 }
 
 test("signing in leads to the linked page, reloading and going back work, and old URLs redirect", async () => {
-  const { page, isAt } = await openSignedIn("/leads?stage=new");
+  const { page, waitForAddress } = await openSignedIn("/leads?stage=new");
   await page.getByRole("link", { name: "Inventory", exact: true }).click();
-  await isAt("/inventory");
+  await waitForAddress("/inventory");
   await page.reload();
   await page.getByRole("main").waitFor();
-  await isAt("/inventory");
+  await waitForAddress("/inventory");
   await page.goBack();
-  await isAt("/leads?stage=new");
+  await waitForAddress("/leads?stage=new");
 
   await page.evaluate(() => location.assign("/finder"));
-  await isAt("/keepa");
+  await waitForAddress("/keepa");
   await page.evaluate(() => location.assign("/auth/callback"));
   await page.getByRole("heading", { name: /^Nothing here/ }).waitFor();
 });
 
 test("a user whose session ends returns to the same page after signing in", async () => {
-  const { page, isAt } = await openSignedIn("/leads?stage=new");
+  const { page, waitForAddress } = await openSignedIn("/leads?stage=new");
   service.control.fault({ path: "/me", status: 401, times: 1 });
   await page.reload();
-  await isAt("/login?next=%2Fleads%3Fstage%3Dnew");
+  await waitForAddress("/login?next=%2Fleads%3Fstage%3Dnew");
   await page.getByText("Your session expired").waitFor();
   await page.getByRole("button", { name: "Continue in demo mode" }).click();
-  await isAt("/leads?stage=new");
+  await waitForAddress("/leads?stage=new");
   await page.getByRole("heading", { name: "Leads" }).waitFor();
 });
 
@@ -86,20 +86,20 @@ test("a user who is removed from a workspace continues in another one", async ()
 
 test("signs in the last user at the next start, or the owner after a sign-out", async () => {
   const env = { ZQ_SIGN_IN: join(folder, "signed-in.json") };
-  async function start() {
+  async function restartAndGetEmail() {
     await app?.close();
     app = await launch({ service: service.origin, env });
     return (await app.page.evaluate(() => zanquill.auth.state())).email;
   }
-  expect(await start()).toBe(PEOPLE.owner.email);
+  expect(await restartAndGetEmail()).toBe(PEOPLE.owner.email);
   await app!.page.evaluate(([email, name]) => zanquill.auth.devSignIn(email, name), [email, name] as const);
-  expect(await start()).toBe(email);
+  expect(await restartAndGetEmail()).toBe(email);
   await app!.page.evaluate(() => zanquill.auth.signOut());
-  expect(await start()).toBe(PEOPLE.owner.email);
+  expect(await restartAndGetEmail()).toBe(PEOPLE.owner.email);
 });
 
 /** Returns an environment whose browser signs this person in automatically. */
-function browserOf(person: { email: string; name: string }): NodeJS.ProcessEnv {
+function createBrowserEnv(person: { email: string; name: string }): NodeJS.ProcessEnv {
   const form = JSON.stringify(person);
   const submit = `fetch(process.argv[1], { method: "POST", body: new URLSearchParams(${form}) })`;
   const browser = join(folder, "browser");
@@ -111,7 +111,7 @@ test("stays signed in without a network, and continues when it's back", async ()
   // These tokens are so short-lived that every request refreshes them, as if a night had passed.
   service.control.configure({ authMode: "oidc", accessSeconds: 30 });
   const link = "zanquill-dev://open?path=%2Fresearch%3Fq%3Dbottle";
-  app = await launch({ service: service.origin, args: [link], env: browserOf(PEOPLE.analyst) });
+  app = await launch({ service: service.origin, args: [link], env: createBrowserEnv(PEOPLE.analyst) });
   const { page } = app;
   await page.getByRole("button", { name: "Continue to sign in" }).click();
   const search = page.getByRole("button", { name: "Search Amazon" });
@@ -128,7 +128,7 @@ test("stays signed in without a network, and continues when it's back", async ()
 test("a new account gets the name that was entered, and signing out returns to the start page", async () => {
   service.control.configure({ authMode: "oidc" });
   // The identity provider has no real name for this person, only an id.
-  const env = browserOf({ email: "ada@example.com", name: "user_2abc99xyz" });
+  const env = createBrowserEnv({ email: "ada@example.com", name: "user_2abc99xyz" });
   app = await launch({ service: service.origin, env });
   const { page } = app;
   await page.getByRole("link", { name: "Create an account" }).click();

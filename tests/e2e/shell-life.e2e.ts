@@ -5,32 +5,32 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { describe, expect, test } from "vitest";
 import type { ZanquillBridge } from "#shared/ipc.ts";
 import { ensureBrowser } from "../../scripts/lib/browser.ts";
-import { connect, type Launched, startHost } from "./launch.ts";
-import { shellStage } from "./shell-stage.ts";
+import { connect, type LaunchedApp, startHost } from "./launch.ts";
+import { createShellStage } from "./shell-stage.ts";
 
 declare const zanquill: ZanquillBridge;
 
-const stage = shellStage();
+const stage = createShellStage();
 const PREFERENCES = "browser/Default/Preferences";
 
-/** Creates a data folder and calls `make` to create the file `name` in it. */
-function dataFolder(name: string, make: (file: string) => void): string {
+/** Creates a data folder and calls `createFile` to create the file `name` in it. */
+function createDataFolder(name: string, createFile: (file: string) => void): string {
   const userData = mkdtempSync(join(stage.folder, "user-"));
   mkdirSync(dirname(join(userData, name)), { recursive: true });
-  make(join(userData, name));
+  createFile(join(userData, name));
   return userData;
 }
-const holding = (value: unknown) => (file: string) => writeFileSync(file, JSON.stringify(value));
+const writeJson = (value: unknown) => (file: string) => writeFileSync(file, JSON.stringify(value));
 
 describe("starting", () => {
   test("repairs damaged preferences, and serves the page for a route that ends like a file name", async () => {
-    const userData = dataFolder(PREFERENCES, (file) => writeFileSync(file, '{"downl'));
+    const userData = createDataFolder(PREFERENCES, (file) => writeFileSync(file, '{"downl'));
     const { page, close } = await stage.open({ userData });
     await page.goto(new URL("/brands/a.js", page.url()).href);
     expect(await page.getByRole("heading").textContent()).toBe("Page");
     await close();
-    const kept = JSON.parse(readFileSync(join(userData, PREFERENCES), "utf8"));
-    expect(kept.download).toMatchObject({ prompt_for_download: true });
+    const preferences = JSON.parse(readFileSync(join(userData, PREFERENCES), "utf8"));
+    expect(preferences.download).toMatchObject({ prompt_for_download: true });
   });
 
   test.each([
@@ -40,18 +40,18 @@ describe("starting", () => {
       (file: string) => symlinkSync("/dev/full", file),
       "The disk is full",
     ],
-    ["blocked developer tools", PREFERENCES, holding({ devtools: { availability: 2 } }), "A policy"],
+    ["blocked developer tools", PREFERENCES, writeJson({ devtools: { availability: 2 } }), "A policy"],
     [
       "a blocked pipe",
       "browser/Local State",
-      holding({ devtools: { remote_debugging: { allowed: false } } }),
+      writeJson({ devtools: { remote_debugging: { allowed: false } } }),
       "A policy",
     ],
-  ])("explains in one sentence why it can't start: %s", async (_what, file, make, sentence) => {
-    const userData = dataFolder(file, make);
-    const { host, output } = startHost({ service: stage.origin, pages: stage.pages, userData });
+  ])("explains in one sentence why it can't start: %s", async (_what, file, createFile, sentence) => {
+    const userData = createDataFolder(file, createFile);
+    const { host, getOutput } = startHost({ service: stage.origin, pageFolder: stage.pageFolder, userData });
     expect(await once(host, "close")).toEqual([1, null]);
-    expect(output().trim().split("\n")).toEqual([expect.stringContaining(sentence)]);
+    expect(getOutput().trim().split("\n")).toEqual([expect.stringContaining(sentence)]);
   });
 
   test.each([
@@ -59,16 +59,21 @@ describe("starting", () => {
     ["error while loading shared libraries: libnss3.so", "npx playwright-core install-deps"],
   ])("explains a browser's error in one sentence: %j", async (said, sentence) => {
     const script = `#!/bin/sh\necho "${said}" >&2\nexit 1\n`;
-    const userData = dataFolder("browser.sh", (file) => writeFileSync(file, script, { mode: 0o755 }));
+    const userData = createDataFolder("browser.sh", (file) => writeFileSync(file, script, { mode: 0o755 }));
     const env = { ZQ_BROWSER: join(userData, "browser.sh") };
-    const { host, output } = startHost({ service: stage.origin, pages: stage.pages, userData, env });
+    const { host, getOutput } = startHost({
+      service: stage.origin,
+      pageFolder: stage.pageFolder,
+      userData,
+      env,
+    });
     expect(await once(host, "close")).toEqual([1, null]);
-    expect(output().trim().split("\n")).toEqual([expect.stringContaining(sentence)]);
+    expect(getOutput().trim().split("\n")).toEqual([expect.stringContaining(sentence)]);
   });
 });
 
 describe("quitting", () => {
-  const ways: [string, (app: Launched) => unknown][] = [
+  const ways: [string, (app: LaunchedApp) => unknown][] = [
     ["closing the window", ({ page }) => page.close({ runBeforeUnload: true })],
     ["SIGTERM", ({ host }) => host.kill("SIGTERM")],
     ["Ctrl+C", ({ host }) => host.kill("SIGINT")],
@@ -78,7 +83,7 @@ describe("quitting", () => {
     "by %s waits until a slow service has finished every save, including the page's last",
     async (_way, end) => {
       const saved: string[] = [];
-      stage.answer(async (request, response) => {
+      stage.respondWith(async (request, response) => {
         for await (const _ of request);
         await sleep(800);
         if (!response.destroyed) saved.push(request.url!.replace("/api/v1/", ""));
@@ -104,8 +109,10 @@ describe("quitting", () => {
 
   test("on macOS, closing the window keeps the application running, and another start opens a new one", async () => {
     const platform = `Object.defineProperty(process, "platform", { value: "darwin" })`;
-    const slowly = `#!/bin/sh\n"${ensureBrowser()}" "$@"\nsleep 2\n`;
-    const userData = dataFolder("browser.sh", (file) => writeFileSync(file, slowly, { mode: 0o755 }));
+    const slowBrowserScript = `#!/bin/sh\n"${ensureBrowser()}" "$@"\nsleep 2\n`;
+    const userData = createDataFolder("browser.sh", (file) =>
+      writeFileSync(file, slowBrowserScript, { mode: 0o755 }),
+    );
     const env = {
       NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(platform)}`,
       ZQ_BROWSER: join(userData, "browser.sh"),
@@ -115,7 +122,7 @@ describe("quitting", () => {
     await page.close({ runBeforeUnload: true });
     await closed;
     rmSync(join(userData, "browser/DevToolsActivePort"));
-    const second = startHost({ service: stage.origin, pages: stage.pages, userData, env });
+    const second = startHost({ service: stage.origin, pageFolder: stage.pageFolder, userData, env });
     expect(await once(second.host, "exit")).toEqual([0, null]);
     await connect(userData);
     const ended = once(host, "exit");
@@ -143,21 +150,21 @@ describe("quitting", () => {
     const { page, host } = await stage.open();
     await page.getByRole("heading").click();
     await page.evaluate(() => addEventListener("beforeunload", (event) => event.preventDefault()));
-    async function answer(end: () => unknown, leave: boolean) {
+    async function answerPrompt(end: () => unknown, shouldLeave: boolean) {
       const asked = page.waitForEvent("dialog");
       end();
       const dialog = await asked;
       expect(dialog.type()).toBe("beforeunload");
-      await (leave ? dialog.accept() : dialog.dismiss());
+      await (shouldLeave ? dialog.accept() : dialog.dismiss());
     }
     // Don't wait for `press`, because it only resolves after the prompt has been answered.
     const quit = () => page.keyboard.press("Control+Q").catch(() => {});
     for (const end of [quit, () => host.kill("SIGTERM")]) {
-      await answer(end, false);
+      await answerPrompt(end, false);
       expect(await page.title()).toBe("Zanquill (Development)");
     }
     const ended = once(host, "exit");
-    await answer(quit, true);
+    await answerPrompt(quit, true);
     expect(await ended).toEqual([0, null]);
   });
 });

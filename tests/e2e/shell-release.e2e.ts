@@ -2,10 +2,10 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { BOX_LOOK } from "#main/appearance.ts";
+import { BOX_THEME } from "#main/appearance.ts";
 import { Downloads } from "#shell/chromium/downloads.ts";
 import { HostIpc } from "#shell/chromium/host-ipc.ts";
-import { readMenu } from "#shell/chromium/menu.ts";
+import { parseMenu } from "#shell/chromium/menu.ts";
 import { Requests } from "#shell/chromium/requests.ts";
 import { BrowserWindow } from "#shell/chromium/window.ts";
 import { ensureBrowser } from "../../scripts/lib/browser.ts";
@@ -31,17 +31,20 @@ const window = new BrowserWindow(
     requests,
     downloads: new Downloads(),
     ipc: new HostIpc(requests),
-    menu: readMenu([{ role: "help", submenu: [{ label: "Website", click() {} }] }, { role: "editMenu" }], {}),
+    menu: parseMenu(
+      [{ role: "help", submenu: [{ label: "Website", click() {} }] }, { role: "editMenu" }],
+      {},
+    ),
     permissions: [],
-    created() {},
+    onPageCreated() {},
   },
   {
     ...{ width: 1024, height: 700, minWidth: 0, minHeight: 0 },
     title: "",
     backgroundColor: "#121113",
-    boxes: BOX_LOOK,
+    boxTheme: BOX_THEME,
     bridge: zanquillBridge,
-    devTools: false,
+    hasDevTools: false,
     autoHideMenuBar: true,
   },
 );
@@ -88,9 +91,9 @@ test("the menu bar edits the focused field, ignores clicks by scripts, and keeps
   await page.keyboard.press("ArrowDown");
   await page.keyboard.press("End");
   await page.keyboard.press("Enter");
-  const selected = () =>
+  const countSelected = () =>
     field.evaluate((input: HTMLTextAreaElement) => input.selectionEnd! - input.selectionStart!);
-  await expect.poll(selected).toBe(10);
+  await expect.poll(countSelected).toBe(10);
   await page.keyboard.press("Alt+E");
   await page.getByRole("menuitem", { name: "Delete" }).dispatchEvent("click");
   expect(await field.inputValue()).toBe("B0EXAMPLE2");
@@ -103,7 +106,7 @@ test("the menu bar edits the focused field, ignores clicks by scripts, and keeps
 });
 
 test("closes developer tools that the browser opens", async () => {
-  const { devtools, target } = window.contents.connection!;
+  const { devtools, targetId: target } = window.contents.connection!;
   const closed = vi.fn();
   devtools.on("Target.targetDestroyed", ({ targetId }) => closed(targetId));
   const tools = await devtools.send("Target.openDevTools", { targetId: target });

@@ -7,7 +7,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { PEOPLE } from "#service/kernel/service.ts";
 import { type RunningService, startService } from "#service/server.ts";
 import type { ZanquillBridge } from "#shared/ipc.ts";
-import { type Launched, launch } from "./launch.ts";
+import { type LaunchedApp, launch } from "./launch.ts";
 
 declare const zanquill: ZanquillBridge;
 
@@ -17,27 +17,29 @@ let folder: string;
 let service: RunningService;
 let bus: ChildProcess;
 let env: NodeJS.ProcessEnv;
-let app: Launched | undefined;
+let app: LaunchedApp | undefined;
 
 /** Starts a desktop session with an unlocked key store, and a browser that signs in immediately. */
 beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), "zq-session-"));
   mkdirSync(join(folder, "page"));
   writeFileSync(join(folder, "page/index.html"), "<!doctype html><h1>Page</h1>");
-  const visit = `fetch(process.argv[1], process.argv[1].includes("/authorize") ?
+  const browserScript = `fetch(process.argv[1], process.argv[1].includes("/authorize") ?
     { method: "POST", body: new URLSearchParams({ email: "${PEOPLE.owner.email}" }) } : {})`;
   const browser = join(folder, "browser");
-  writeFileSync(browser, `#!/bin/sh\nexec "${process.execPath}" -e '${visit}' "$1"\n`, { mode: 0o755 });
+  writeFileSync(browser, `#!/bin/sh\nexec "${process.execPath}" -e '${browserScript}' "$1"\n`, {
+    mode: 0o755,
+  });
 
   bus = spawn("dbus-daemon", ["--session", "--print-address", "--nofork"], {
     stdio: ["ignore", "pipe", "ignore"],
   });
   const [address] = await once(bus.stdout!, "data");
-  const home = { XDG_DATA_HOME: folder, DBUS_SESSION_BUS_ADDRESS: String(address).trim() };
-  env = { ...home, BROWSER: browser, XDG_CURRENT_DESKTOP: "" };
+  const sessionEnv = { XDG_DATA_HOME: folder, DBUS_SESSION_BUS_ADDRESS: String(address).trim() };
+  env = { ...sessionEnv, BROWSER: browser, XDG_CURRENT_DESKTOP: "" };
   spawnSync("gnome-keyring-daemon", ["--unlock", "--components=secrets"], {
     input: "secret",
-    env: { ...process.env, ...home },
+    env: { ...process.env, ...sessionEnv },
     stdio: ["pipe", "ignore", "ignore"],
   });
   service = await startService({ port: 0, authMode: "oidc" });
@@ -52,13 +54,13 @@ afterEach(async () => {
 
 async function start() {
   const userData = join(folder, "user");
-  app = await launch({ service: service.origin, pages: join(folder, "page"), userData, env });
+  app = await launch({ service: service.origin, pageFolder: join(folder, "page"), userData, env });
   return app.page;
 }
 
-const state = () => app!.page.evaluate(() => zanquill.auth.state());
+const getAuthState = () => app!.page.evaluate(() => zanquill.auth.state());
 /** Returns the status of a request that needs the session, or the name of its error. */
-const ask = () =>
+const sendRequest = () =>
   app!.page.evaluate(
     (url) =>
       zanquill.api.request({ method: "GET", url }).then(
@@ -78,23 +80,23 @@ test.skipIf(!hasKeyring)(
       ok: true,
       state: { email: PEOPLE.owner.email },
     });
-    expect(await ask()).toBe(200);
+    expect(await sendRequest()).toBe(200);
 
     const port = Number(new URL(service.origin).port);
     await service.close();
-    expect(await ask()).toBe("AuthError");
+    expect(await sendRequest()).toBe("AuthError");
     await app!.close();
     await start();
-    await expect.poll(state).toMatchObject({ signedIn: true });
-    expect(await ask()).toBe("AuthError");
+    await expect.poll(getAuthState).toMatchObject({ signedIn: true });
+    expect(await sendRequest()).toBe("AuthError");
     service = await startService({ port, authMode: "oidc" });
-    expect(await ask()).toBe(200);
+    expect(await sendRequest()).toBe(200);
 
     await app!.page.evaluate(() => zanquill.auth.signOut());
-    expect(await ask()).toBe(401);
+    expect(await sendRequest()).toBe(401);
     expect(existsSync(join(folder, "user/session.bin"))).toBe(false);
     await app!.close();
     await start();
-    expect(await state()).toMatchObject({ signedIn: false });
+    expect(await getAuthState()).toMatchObject({ signedIn: false });
   },
 );

@@ -7,26 +7,26 @@ import type { Page } from "playwright-core";
 import { describe, expect, test, vi } from "vitest";
 import type { ZanquillBridge } from "#shared/ipc.ts";
 import { connect, startHost } from "./launch.ts";
-import { shellStage } from "./shell-stage.ts";
+import { createShellStage } from "./shell-stage.ts";
 
 declare const zanquill: ZanquillBridge;
 
 const MIB = 1024 * 1024;
 
-const stage = shellStage();
-const { open, opened } = stage;
+const stage = createShellStage();
+const { open, getOpenedUrls } = stage;
 
 /** Evaluates an expression in an isolated JavaScript world, where no browser APIs have been removed. */
-async function withEverything(page: Page, expression: string): Promise<unknown> {
+async function evaluateIsolated(page: Page, expression: string): Promise<unknown> {
   const inspector = await page.context().newCDPSession(page);
   const frameId = (await inspector.send("Page.getFrameTree")).frameTree.frame.id;
   const { executionContextId: contextId } = await inspector.send("Page.createIsolatedWorld", { frameId });
-  const how = { contextId, awaitPromise: true, userGesture: true };
-  return (await inspector.send("Runtime.evaluate", { expression, ...how })).result.value;
+  const options = { contextId, awaitPromise: true, userGesture: true };
+  return (await inspector.send("Runtime.evaluate", { expression, ...options })).result.value;
 }
 
 test("transfers bytes correctly in both directions, and the window keeps its title", async () => {
-  stage.answer(async (request, response) => {
+  stage.respondWith(async (request, response) => {
     const body = await buffer(request);
     const start = body.indexOf("\r\n\r\n") + 4;
     response.end(body.subarray(start, body.lastIndexOf("\r\n--")));
@@ -52,16 +52,16 @@ test("transfers bytes correctly in both directions, and the window keeps its tit
 
 describe("a hostile page", () => {
   test("can't make the host send forbidden requests", async () => {
-    const seen: (string | undefined)[] = [];
+    const receivedHeaders: (string | undefined)[] = [];
     const { origin } = stage;
-    stage.answer((request, response) => {
+    stage.respondWith((request, response) => {
       if (request.url === "/api/v1/away") return response.writeHead(302, { location: "/api/v1/seen" }).end();
       if (request.url === "/api/v1/large") response.setHeader("content-length", 60 * MIB);
-      else seen.push(request.headers.authorization, request.headers.cookie);
+      else receivedHeaders.push(request.headers.authorization, request.headers.cookie);
       response.end();
     });
     const { page } = await open();
-    const ask = (url: string, headers = {}) =>
+    const sendRequest = (url: string, headers = {}) =>
       page.evaluate(
         ([url, headers]) =>
           zanquill.api.request({ method: "GET", url, headers }).then(
@@ -70,24 +70,26 @@ describe("a hostile page", () => {
           ),
         [url, headers] as const,
       );
-    expect(await ask("https://elsewhere.example/api/v1/me")).toBe(
+    expect(await sendRequest("https://elsewhere.example/api/v1/me")).toBe(
       "Request to a host other than the Zanquill API",
     );
-    expect(await ask(`${origin}/internal`)).toBe("Only /api/v1/ paths are allowed");
-    expect(await ask(`${origin}/api/v1/../../internal`)).toBe("Only /api/v1/ paths are allowed");
-    expect(await ask(`${origin}/api/v1/away`)).toMatch(/fetch failed|redirect/);
-    expect(await ask(`${origin}/api/v1/large`)).toBe("Response too large");
-    expect(await ask(`${origin}/api/v1/seen`, { authorization: "Bearer forged", cookie: "a=b" })).toBe("200");
-    expect(seen).toEqual([undefined, undefined]);
+    expect(await sendRequest(`${origin}/internal`)).toBe("Only /api/v1/ paths are allowed");
+    expect(await sendRequest(`${origin}/api/v1/../../internal`)).toBe("Only /api/v1/ paths are allowed");
+    expect(await sendRequest(`${origin}/api/v1/away`)).toMatch(/fetch failed|redirect/);
+    expect(await sendRequest(`${origin}/api/v1/large`)).toBe("Response too large");
+    expect(
+      await sendRequest(`${origin}/api/v1/seen`, { authorization: "Bearer forged", cookie: "a=b" }),
+    ).toBe("200");
+    expect(receivedHeaders).toEqual([undefined, undefined]);
   });
 
   test("can't access the network, or the host from a foreign frame", async () => {
-    stage.answer((_request, response) =>
+    stage.respondWith((_request, response) =>
       response.writeHead(200, { "access-control-allow-origin": "*" }).end("x"),
     );
     const { page } = await open();
     const result = await page.evaluate(async (origin) => {
-      const outcome = (work: Promise<unknown>) =>
+      const getOutcome = (work: Promise<unknown>) =>
         work.then(
           () => "reached",
           (error: Error) => error.message,
@@ -100,9 +102,9 @@ describe("a hostile page", () => {
       await new Promise((loaded) => frame.addEventListener("load", loaded));
       const { zanquill: inFrame } = frame.contentWindow as unknown as { zanquill: ZanquillBridge };
       return {
-        fetch: await outcome(fetch(origin)),
-        image: await outcome(image.decode()),
-        frame: await outcome(inFrame.auth.state()),
+        fetch: await getOutcome(fetch(origin)),
+        image: await getOutcome(image.decode()),
+        frame: await getOutcome(inFrame.auth.state()),
         globals: Object.keys(globalThis).filter((name) => /^(send|receive)/.test(name)),
       };
     }, stage.origin);
@@ -117,7 +119,7 @@ describe("a hostile page", () => {
   test("only has the allowed APIs, even in new frames and windows", async () => {
     const alone = Promise.withResolvers<void>();
     const found = Promise.withResolvers<string[][]>();
-    stage.answer(async (request, response) => {
+    stage.respondWith(async (request, response) => {
       const said = new URL(request.url!, stage.origin).searchParams.get("found");
       if (said) found.resolve(JSON.parse(said));
       await alone.promise;
@@ -125,19 +127,19 @@ describe("a hostile page", () => {
     });
     const { page, browser } = await open();
     await page.evaluate((origin) => {
-      const ask = (query: string) =>
+      const sendQuery = (query: string) =>
         zanquill.api.request({ method: "GET", url: `${origin}/api/v1/x?${query}` });
-      const frameIn = (one: Window) =>
+      const addFrame = (one: Window) =>
         one.document.body.appendChild(document.createElement("iframe")).contentWindow!;
       const names = ["usb", "serial", "hid", "mediaDevices", "wakeLock", "credentials", "clipboard"];
       names.push("showDirectoryPicker", "documentPictureInPicture", "RTCPeerConnection");
       names.push("webkitRTCPeerConnection", "WebTransport", "Accelerometer", "confirm", "FileReader");
-      void ask("wait").then(() => {
+      void sendQuery("wait").then(() => {
         const popup = window.open()!;
-        const has = [window, frameIn(window), popup, frameIn(popup)].map((one) =>
+        const has = [window, addFrame(window), popup, addFrame(popup)].map((one) =>
           names.filter((name) => name in one || name in one.navigator),
         );
-        return ask(`found=${encodeURIComponent(JSON.stringify(has))}`);
+        return sendQuery(`found=${encodeURIComponent(JSON.stringify(has))}`);
       });
     }, stage.origin);
     // Disconnect the test's debugger, which would let new windows run before the host has prepared them.
@@ -149,13 +151,13 @@ describe("a hostile page", () => {
   test("can't use WebRTC or ask for devices, the screen or folders, even if it gets these APIs back", async () => {
     const socket = createSocket("udp4");
     await once(socket.bind(0, "127.0.0.1"), "listening");
-    const heard = vi.fn();
-    socket.on("message", heard);
+    const handlePacket = vi.fn();
+    socket.on("message", handlePacket);
     const { page } = await open();
 
     // The browser must refuse each attempt without showing a dialog. Otherwise, the test would wait forever.
     const outcomes = [];
-    for (const ask of [
+    for (const attempt of [
       `new Promise((found) => {
         const peer = new RTCPeerConnection({ iceServers: [{ urls: "stun:127.0.0.1:${socket.address().port}" }] });
         peer.onicecandidate = ({ candidate }) => found(!!candidate);
@@ -168,7 +170,7 @@ describe("a hostile page", () => {
       "navigator.mediaDevices.getDisplayMedia()",
       "showDirectoryPicker()",
     ]) {
-      outcomes.push(await withEverything(page, `${ask}.catch((error) => error.name)`));
+      outcomes.push(await evaluateIsolated(page, `${attempt}.catch((error) => error.name)`));
     }
     socket.close();
     expect(outcomes).toEqual([
@@ -179,11 +181,11 @@ describe("a hostile page", () => {
       "NotAllowedError",
       "NotAllowedError",
     ]);
-    expect(heard).not.toHaveBeenCalled();
+    expect(handlePacket).not.toHaveBeenCalled();
   });
 
   test("can't stop the host with an invalid message", async () => {
-    const { page, output } = await open();
+    const { page, getOutput } = await open();
     const refusal = await page.evaluate(() => {
       Object.defineProperty(URL.prototype, "href", { get: () => 5 });
       window.open("https://a.example/");
@@ -192,7 +194,7 @@ describe("a hostile page", () => {
       return zanquill.api.request(circle as never).catch((error: Error) => error.message);
     });
     expect(refusal).toBe("Only plain data can be sent to the host");
-    await expect.poll(output).toContain("failed: TypeError");
+    await expect.poll(getOutput).toContain("failed: TypeError");
     expect(await page.evaluate(() => zanquill.auth.state())).toMatchObject({ signedIn: false });
   });
 
@@ -208,8 +210,12 @@ describe("a hostile page", () => {
       }
       location.href = "https://a.example/2";
     });
-    await expect.poll(opened).toHaveLength(3);
-    expect(opened().sort()).toEqual(["https://a.example/1", "https://a.example/1", "https://a.example/2"]);
+    await expect.poll(getOpenedUrls).toHaveLength(3);
+    expect(getOpenedUrls().sort()).toEqual([
+      "https://a.example/1",
+      "https://a.example/1",
+      "https://a.example/2",
+    ]);
     await page.evaluate(() => {
       location.href = "http://b.example/";
     });
@@ -240,15 +246,15 @@ test("a file created by the page opens in its own window, and never replaces the
     document.body.append(Object.assign(document.createElement("a"), { href, textContent: "File" }));
     return href;
   });
-  const show = async (ask: () => Promise<unknown>) => {
-    const [popup] = await Promise.all([page.context().waitForEvent("page"), ask()]);
+  const expectInvoiceWindow = async (openFile: () => Promise<unknown>) => {
+    const [popup] = await Promise.all([page.context().waitForEvent("page"), openFile()]);
     await popup.getByText("Invoice").waitFor();
     await popup.close();
   };
-  await show(() => page.getByRole("link").click());
+  await expectInvoiceWindow(() => page.getByRole("link").click());
   await page.evaluate((file) => location.assign(file), file);
   // Open a window on the click, and load the file into it later. The application opens PDFs this way.
-  await show(() =>
+  await expectInvoiceWindow(() =>
     page.evaluate(async (file) => {
       const popup = window.open();
       await zanquill.app.info();
@@ -274,11 +280,11 @@ test("a hidden frame prints", async () => {
 });
 
 test("offers to reload the page after a crash", async () => {
-  const { page, userData, output } = await open();
+  const { page, userData, getOutput } = await open();
   await page.evaluate(() => history.pushState(null, "", "/leads"));
   const inspector = await page.context().newCDPSession(page);
   inspector.send("Page.crash").catch(() => {});
-  await expect.poll(output).toContain("renderer process gone: reason=crashed");
+  await expect.poll(getOutput).toContain("renderer process gone: reason=crashed");
   const again = await connect(userData);
   await again.page.getByRole("button", { name: "Reload window" }).click();
   await again.page.waitForURL("**/leads");
@@ -305,7 +311,7 @@ test("menus, shortcuts, dialogs, notifications and downloads work", async () => 
   await page.getByRole("button", { name: "OK" }).click();
 
   await page.evaluate(() => zanquill.notify("Title", "Body"));
-  await expect.poll(() => withEverything(page, "Notification.permission")).toBe("denied");
+  await expect.poll(() => evaluateIsolated(page, "Notification.permission")).toBe("denied");
 
   const save = () =>
     page.evaluate(() => {

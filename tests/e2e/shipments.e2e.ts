@@ -2,8 +2,8 @@ import { PDFDocument } from "pdf-lib";
 import { type Browser, chromium, type Locator } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { WORKSPACES } from "#service/kernel/samples.ts";
-import { accountOf } from "#service/shop/account.ts";
-import { barcodesIn } from "#testing/read-barcodes.ts";
+import { getAccount } from "#service/shop/account.ts";
+import { readBarcodeTexts } from "#testing/read-barcodes.ts";
 import { ensureBrowser } from "../../scripts/lib/browser.ts";
 import { openDemo } from "./demo.ts";
 
@@ -24,23 +24,23 @@ async function openPlan(name: string | RegExp) {
   await page.getByRole("navigation", { name: "Shipment steps" }).waitFor();
 }
 
-const press = (name: string | RegExp) => demo.page.getByRole("button", { name, exact: true }).click();
+const pressButton = (name: string | RegExp) => demo.page.getByRole("button", { name, exact: true }).click();
 
 /**
  * Prints the labels in the last print frame. Returns the paper size, the labels' positions in mm and the
  * scanned barcodes.
  */
-async function printed() {
+async function readPrintedLabels() {
   const frames = demo.page.locator('iframe[title="Print labels"]');
   const html = await frames
     .last()
     .evaluate((frame: HTMLIFrameElement) => frame.contentDocument?.documentElement.outerHTML);
   await frames.evaluateAll((all) => all.map((frame) => frame.remove()));
   // The resolution of a thermal printer.
-  const paper = await printer.newPage({ deviceScaleFactor: 203 / 96 });
-  await paper.setContent(`<!doctype html>${html}`);
-  const pages = (await PDFDocument.load(await paper.pdf({ preferCSSPageSize: true }))).getPages();
-  const labels = await paper.locator(".zq-label").evaluateAll((all) =>
+  const printPage = await printer.newPage({ deviceScaleFactor: 203 / 96 });
+  await printPage.setContent(`<!doctype html>${html}`);
+  const pages = (await PDFDocument.load(await printPage.pdf({ preferCSSPageSize: true }))).getPages();
+  const labels = await printPage.locator(".zq-label").evaluateAll((all) =>
     all.map((label) => {
       const [x, y] = [label.getBoundingClientRect().x, label.getBoundingClientRect().y].map(
         (px) => (px / 96) * 25.4,
@@ -54,8 +54,8 @@ async function printed() {
       };
     }),
   );
-  const scanned = await barcodesIn(await paper.locator(".zq-label").first().screenshot());
-  await paper.close();
+  const scanned = await readBarcodeTexts(await printPage.locator(".zq-label").first().screenshot());
+  await printPage.close();
   const size = [pages[0]!.getWidth(), pages[0]!.getHeight()].map((points) => (points / 72) * INCH);
   return { pages: pages.length, size, labels, scanned };
 }
@@ -63,7 +63,7 @@ async function printed() {
 test("prints scannable labels in the right size, on all seven label stocks", async () => {
   const { page } = demo;
   await openPlan("Weekend buys");
-  await press("Settings");
+  await pressButton("Settings");
   const stocks = {
     avery_5160: [8.5 * INCH, 11 * INCH],
     dymo_30334: [2.25 * INCH, 1.25 * INCH],
@@ -75,8 +75,8 @@ test("prints scannable labels in the right size, on all seven label stocks", asy
   };
   for (const [stock, size] of Object.entries(stocks)) {
     await page.getByLabel("FNSKU label stock").selectOption(stock);
-    await press("Print a test label");
-    const result = await printed();
+    await pressButton("Print a test label");
+    const result = await readPrintedLabels();
     expect(result, stock).toMatchObject({
       pages: 1,
       size: size.map((mm) => expect.closeTo(mm, 0)),
@@ -85,29 +85,29 @@ test("prints scannable labels in the right size, on all seven label stocks", asy
     });
   }
   await page.keyboard.press("Escape");
-  await press("Discard changes");
+  await pressButton("Discard changes");
 
-  await press("Print FNSKU labels");
-  await press("Print");
-  const { pages, labels } = await printed();
+  await pressButton("Print FNSKU labels");
+  await pressButton("Print");
+  const { pages, labels } = await readPrintedLabels();
   expect(pages).toBe(Math.ceil(labels.length / 30));
   expect(labels[29]).toMatchObject({ x: expect.closeTo(5.6875 * INCH, 1), y: expect.closeTo(9.5 * INCH, 1) });
 });
 
 test("keyboard navigation continues through a long grid, even after labels were printed automatically", async () => {
   const { page } = demo;
-  const focused = () => page.evaluate(() => document.activeElement?.getAttribute("aria-label"));
+  const getFocusedLabel = () => page.evaluate(() => document.activeElement?.getAttribute("aria-label"));
   await openPlan("Best sellers top-up");
-  await press("Settings");
+  await pressButton("Settings");
   await page.getByLabel("Print labels as I add units").click();
-  await press("Save settings");
+  await pressButton("Save settings");
   await page.getByText("Label printer settings saved").waitFor();
   await page.keyboard.press("Escape");
-  await press("Continue to packing");
+  await pressButton("Continue to packing");
   await page.getByLabel("Group identical boxes").uncheck();
-  await press("Add boxes like box 1");
+  await pressButton("Add boxes like box 1");
   await page.keyboard.type("200\n");
-  await expect.poll(focused).toBe("Length of box 201");
+  await expect.poll(getFocusedLabel).toBe("Length of box 201");
 
   for (const _ of Array(4)) await page.keyboard.press("Tab");
   await page.keyboard.press("ArrowUp");
@@ -118,23 +118,23 @@ test("keyboard navigation continues through a long grid, even after labels were 
   for (const _ of Array(59)) await page.keyboard.press("ArrowUp");
   await page.keyboard.type("7");
   await page.getByText("Saved", { exact: true }).waitFor();
-  expect(await focused()).toMatch(/ in box 141$/);
+  expect(await getFocusedLabel()).toMatch(/ in box 141$/);
   expect(await page.locator("input:focus").inputValue()).toBe("7");
 });
 
 test("Amazon's labels open in their own window", async () => {
   await openPlan(/^Restock/);
-  const [viewer] = await Promise.all([demo.page.waitForEvent("popup"), press("Open to print")]);
+  const [viewer] = await Promise.all([demo.page.waitForEvent("popup"), pressButton("Open to print")]);
   await expect.poll(() => viewer.url()).toMatch(/^blob:/);
   await viewer.close();
 });
 
 test("shows the end of long SKUs while packing", async () => {
   const { page, service } = demo;
-  const account = accountOf(service.control.service.workspaces.get(WORKSPACES.live.id)!);
+  const account = getAccount(service.control.service.workspaces.get(WORKSPACES.live.id)!);
   const skus = ["NEW", "USED"].map((end) => `CAROLINAWHOLESALE-THERMOMETER-ROSE-${end}`);
   for (const [i, sku] of skus.entries())
-    account.list({
+    account.saveListing({
       sku,
       asin: "B0SB000001",
       condition: ["new_new", "used_good"][i]!,
@@ -147,7 +147,7 @@ test("shows the end of long SKUs while packing", async () => {
     await page.getByLabel("Search your products").fill(sku);
     await page.getByLabel(`Units of ${sku}`).press("Enter");
   }
-  await press("Continue to packing");
+  await pressButton("Continue to packing");
   for (const sku of skus) {
     const name = page.getByRole("columnheader").getByText(sku);
     expect(await name.evaluate((it) => it.scrollWidth - it.clientWidth), sku).toBe(0);
@@ -165,7 +165,7 @@ test("an incomplete date is marked as invalid, and only discarded after asking",
   await page.keyboard.press("ArrowRight");
   await page.keyboard.type("2027");
   await details.click();
-  await press("Keep editing");
+  await pressButton("Keep editing");
   await page.getByText("Use a valid date").waitFor();
   expect(await isHalfTyped()).toBe(true);
 
@@ -201,10 +201,10 @@ test("a double click counts as one click on buttons, switches and sections", asy
     }
   };
   await openPlan("Weekend buys");
-  const bins = page.getByRole("button", { name: /^Remove / });
-  const before = await bins.count();
-  await doubleClick(bins.first());
-  await expect.poll(() => bins.count()).toBe(before - 1);
+  const removeButtons = page.getByRole("button", { name: /^Remove / });
+  const before = await removeButtons.count();
+  await doubleClick(removeButtons.first());
+  await expect.poll(() => removeButtons.count()).toBe(before - 1);
   // Close the message about cartons that still contain the product, because it doesn't disappear
   // automatically.
   await page.getByRole("button", { name: "Close toast" }).click();

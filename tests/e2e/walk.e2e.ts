@@ -4,8 +4,8 @@ import type { Page } from "playwright-core";
 import { beforeAll, describe, test } from "vitest";
 import { PEOPLE, WORKSPACES } from "#service/kernel/service.ts";
 import type { RunningService } from "#service/server.ts";
-import { EXAMPLE } from "#service/world/products.ts";
-import { accessibilityFaults } from "./accessibility.ts";
+import { EXAMPLE_PRODUCT } from "#service/world/products.ts";
+import { findAccessibilityProblems } from "./accessibility.ts";
 import { openDemo } from "./demo.ts";
 
 /** The route of every page module, such as "/sellers/[seller]". */
@@ -15,18 +15,18 @@ const ROUTES = globSync("**/page.tsx", { cwd: join(import.meta.dirname, "../../w
 
 /** For each route, a function that returns a value for the route's parameter. */
 const PARAMETERS: Record<string, (service: RunningService) => string | Promise<string>> = {
-  "/research/[asin]": () => EXAMPLE.asin,
-  "/brands/[brand]": (service) => someProduct(service).brand,
+  "/research/[asin]": () => EXAMPLE_PRODUCT.asin,
+  "/brands/[brand]": (service) => getAnyProduct(service).brand,
   "/sellers/[seller]": ({ control }) => control.service.world.sellers[1]!.id,
-  "/competitors/[id]": (service) => firstId(service, "/keepa/competitors"),
-  "/repricer/listings/[id]": (service) => firstId(service, "/repricer/dashboard", "settings_id"),
-  "/shipments/[id]": (service) => firstId(service, "/shipments"),
+  "/competitors/[id]": (service) => fetchFirstId(service, "/keepa/competitors"),
+  "/repricer/listings/[id]": (service) => fetchFirstId(service, "/repricer/dashboard", "settings_id"),
+  "/shipments/[id]": (service) => fetchFirstId(service, "/shipments"),
 };
 
-const someProduct = ({ control }: RunningService) => control.service.world.products[0]!;
+const getAnyProduct = ({ control }: RunningService) => control.service.world.products[0]!;
 
 /** Returns the id of the first record in a list, or a random one if the service doesn't have this list. */
-async function firstId({ origin }: RunningService, path: string, key = "id"): Promise<string> {
+async function fetchFirstId({ origin }: RunningService, path: string, key = "id"): Promise<string> {
   const signIn = await fetch(`${origin}/api/v1/auth/dev-token`, {
     method: "POST",
     body: JSON.stringify(PEOPLE.owner),
@@ -36,15 +36,13 @@ async function firstId({ origin }: RunningService, path: string, key = "id"): Pr
     headers: { authorization, "x-organization-id": WORKSPACES.live.id },
   });
   if (response.status === 404) return crypto.randomUUID();
-  const answer = await response.json();
-  const id = [answer, ...Object.values(answer)].find((list) => Array.isArray(list) && list[0]?.[key])?.[0][
-    key
-  ];
+  const body = await response.json();
+  const id = [body, ...Object.values(body)].find((list) => Array.isArray(list) && list[0]?.[key])?.[0][key];
   if (!id) throw new Error(`${path} has no record with this key`);
   return id;
 }
 
-async function addressOf(route: string, service: RunningService): Promise<string> {
+async function getAddress(route: string, service: RunningService): Promise<string> {
   if (!route.includes("[")) return route;
   const value = await PARAMETERS[route]?.(service);
   if (!value) throw new Error(`PARAMETERS has no value for ${route}`);
@@ -55,14 +53,14 @@ async function addressOf(route: string, service: RunningService): Promise<string
  * Runs in the page. Navigates in the same way as the Back button, and waits until nothing loads, changes or
  * moves anymore.
  */
-async function arriveAt(address: string): Promise<void> {
+async function navigateTo(address: string): Promise<void> {
   const STILL_MS = 200;
   const deadline = performance.now() + 45_000;
-  const heading = () => document.querySelector("#main h1");
-  const left = location.pathname === address ? null : heading();
-  let changed = performance.now();
+  const findHeading = () => document.querySelector("#main h1");
+  const previousHeading = location.pathname === address ? null : findHeading();
+  let changedAt = performance.now();
   const observer = new MutationObserver(() => {
-    changed = performance.now();
+    changedAt = performance.now();
   });
   observer.observe(document.body, { childList: true, subtree: true });
   history.pushState({ idx: history.length }, "", address);
@@ -70,9 +68,9 @@ async function arriveAt(address: string): Promise<void> {
   const isMoving = (it: Animation) =>
     it.playState === "running" && it.effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY;
   while (
-    performance.now() - changed < STILL_MS ||
-    !heading() ||
-    heading() === left ||
+    performance.now() - changedAt < STILL_MS ||
+    !findHeading() ||
+    findHeading() === previousHeading ||
     document.querySelector("[aria-busy=true]") ||
     document.getAnimations().some(isMoving)
   ) {
@@ -82,7 +80,7 @@ async function arriveAt(address: string): Promise<void> {
   observer.disconnect();
 }
 
-const sidewaysScroll = (page: Page) =>
+const measureSidewaysScroll = (page: Page) =>
   page.evaluate(() => document.documentElement.scrollWidth - document.documentElement.clientWidth);
 
 describe.concurrent.each([
@@ -112,12 +110,12 @@ describe.concurrent.each([
 
   test.for(ROUTES)("%s has no errors and is accessible", { concurrent: false }, async (route, { expect }) => {
     const { page, service } = demo;
-    await page.evaluate(arriveAt, await addressOf(route, service));
+    await page.evaluate(navigateTo, await getAddress(route, service));
     expect({
       layout: (await page.locator("html").getAttribute("data-ui")) === "aura" ? "aura" : "sleek",
       failures: await page.locator("[data-slot=state-block][data-tone=danger]").allInnerTexts(),
-      sidewaysScroll: await sidewaysScroll(page),
-      accessibility: await accessibilityFaults(page),
+      sidewaysScroll: await measureSidewaysScroll(page),
+      accessibility: await findAccessibilityProblems(page),
       errors: errors.splice(0),
     }).toEqual({ layout, failures: [], sidewaysScroll: 0, accessibility: [], errors: [] });
   });

@@ -1,72 +1,75 @@
 import { z } from "zod";
 import type { DeletionPreview, MeRecord, OrganizationDeletionResult } from "#core/api/records/account.ts";
-import { linkedAccounts } from "#service/areas/integrations/connections.ts";
-import { forgetUser, openPrivateWorkspace } from "#service/identity/users.ts";
-import { recordEvent } from "#service/kernel/audit.ts";
-import { refuse } from "#service/kernel/refusal.ts";
+import { getLinkedAccounts } from "#service/areas/integrations/connections.ts";
+import { createPrivateWorkspace, deleteUser } from "#service/identity/users.ts";
+import { recordAuditEvent } from "#service/kernel/audit.ts";
+import { rejectRequest } from "#service/kernel/refusal.ts";
 import { type Context, del, get } from "#service/kernel/route.ts";
-import { closeWorkspace, workspacesOf } from "#service/kernel/service.ts";
-import { stateOf } from "#service/kernel/state.ts";
-import { switchOf } from "#service/kernel/switches.ts";
+import { getUserWorkspaces, removeWorkspace } from "#service/kernel/service.ts";
+import { defineState } from "#service/kernel/state.ts";
+import { defineSwitch } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 
-const outcome = switchOf("settings.deletion", ["finishes", "stops"]);
+const getDeletionOutcome = defineSwitch("settings.deletion", ["finishes", "stops"]);
 
 /** The progress of a workspace deletion that stopped partway. It's part of the user's record. */
-export const deletionProgress = stateOf(
+export const getDeletionProgress = defineState(
   "account.deletion",
   (_: Workspace): Pick<MeRecord, "workspace_deletion"> => ({}),
 );
 
 function deleteWorkspace({ service, user, now }: Context, workspace: Workspace): void {
-  const completed = deletionProgress(workspace).workspace_deletion?.completed ?? [];
-  if (linkedAccounts(workspace).delete("google_sheets")) completed.push("integrations_revoked");
-  if (outcome(workspace) === "stops") {
-    deletionProgress(workspace).workspace_deletion = { completed };
-    recordEvent({ workspace, user, now }, "workspace.deletion_stopped", { details: { completed } });
-    refuse(503, `Deleting ${workspace.name} stopped partway. Try again to finish.`);
+  const completed = getDeletionProgress(workspace).workspace_deletion?.completed ?? [];
+  if (getLinkedAccounts(workspace).delete("google_sheets")) completed.push("integrations_revoked");
+  if (getDeletionOutcome(workspace) === "stops") {
+    getDeletionProgress(workspace).workspace_deletion = { completed };
+    recordAuditEvent({ workspace, user, now }, "workspace.deletion_stopped", { details: { completed } });
+    rejectRequest(503, `Deleting ${workspace.name} stopped partway. Try again to finish.`);
   }
-  closeWorkspace(service, workspace);
+  removeWorkspace(service, workspace);
 }
 
-const ownedOnlyBy = ({ service, user }: Context) =>
-  workspacesOf(service, user).filter(({ members }) =>
+const findSoleOwnedWorkspaces = ({ service, user }: Context) =>
+  getUserWorkspaces(service, user).filter(({ members }) =>
     [...members].every(([id, role]) => (role === "owner") === (id === user.id)),
   );
 
 export const deletionRoutes = [
-  get("/me/deletion-preview", "member", (member): DeletionPreview => {
-    const going = ownedOnlyBy(member);
+  get("/me/deletion-preview", "member", (context): DeletionPreview => {
+    const soleOwnedWorkspaces = findSoleOwnedWorkspaces(context);
     return {
-      sole_owned: going.map(({ name, mode, members }) => ({
+      sole_owned: soleOwnedWorkspaces.map(({ name, mode, members }) => ({
         name,
         is_demo: mode === "demo",
         other_members: members.size - 1,
       })),
-      other_workspaces: workspacesOf(member.service, member.user).length - going.length,
+      other_workspaces: getUserWorkspaces(context.service, context.user).length - soleOwnedWorkspaces.length,
     };
   }),
   // There is no audit event, because the workspace's audit log is deleted too.
-  del("/organization", { right: "team.delete", audit: false }, (member): OrganizationDeletionResult => {
-    const { service, workspace, user } = member;
-    if (member.query(z.object({ confirm: z.string() })).confirm !== workspace.name)
-      refuse(400, "Type the workspace's name to confirm.");
-    deleteWorkspace(member, workspace);
-    const other = workspacesOf(service, user).find(({ mode }) => mode !== "demo");
-    const { id, name } = other ?? openPrivateWorkspace(service, user);
-    return { provisioned: !other, next_organization_id: id, next_organization_name: name };
+  del("/organization", { permission: "team.delete", audit: false }, (context): OrganizationDeletionResult => {
+    const { service, workspace, user } = context;
+    if (context.parseQuery(z.object({ confirm: z.string() })).confirm !== workspace.name)
+      rejectRequest(400, "Type the workspace's name to confirm.");
+    deleteWorkspace(context, workspace);
+    const otherWorkspace = getUserWorkspaces(service, user).find(({ mode }) => mode !== "demo");
+    const { id, name } = otherWorkspace ?? createPrivateWorkspace(service, user);
+    return { provisioned: !otherWorkspace, next_organization_id: id, next_organization_name: name };
   }),
   // The handler records the event itself, in every remaining workspace and not just in the current one.
-  del("/me", { right: "member", audit: false }, (member) => {
-    const { service, user, now, search } = member;
-    const going = ownedOnlyBy(member);
-    if (going.length > 0 && search.get("delete_workspaces") !== "true")
-      refuse(409, "You're the only owner of a workspace. Delete it too, or make someone else an owner.");
-    for (const workspace of going) deleteWorkspace(member, workspace);
-    for (const workspace of workspacesOf(service, user)) {
+  del("/me", { permission: "member", audit: false }, (context) => {
+    const { service, user, now, searchParams } = context;
+    const soleOwnedWorkspaces = findSoleOwnedWorkspaces(context);
+    if (soleOwnedWorkspaces.length > 0 && searchParams.get("delete_workspaces") !== "true")
+      rejectRequest(
+        409,
+        "You're the only owner of a workspace. Delete it too, or make someone else an owner.",
+      );
+    for (const workspace of soleOwnedWorkspaces) deleteWorkspace(context, workspace);
+    for (const workspace of getUserWorkspaces(service, user)) {
       workspace.members.delete(user.id);
-      recordEvent({ workspace, user, now }, "account.delete", { target: user.email });
+      recordAuditEvent({ workspace, user, now }, "account.delete", { target: user.email });
     }
-    forgetUser(service, user);
+    deleteUser(service, user);
   }),
 ];

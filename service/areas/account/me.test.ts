@@ -1,14 +1,22 @@
 import { expect, test } from "vitest";
 import type { Lead } from "#core/api/records/sourcing.ts";
-import { devToken } from "#service/identity/identity.ts";
+import { signInDeveloper } from "#service/identity/identity.ts";
 import { testService } from "#service/testing.ts";
 
-const { ask, control } = testService();
+const { fetchBody, control } = testService();
 
 test("a new user's demo workspace has sample leads", async () => {
-  const authorization = `Bearer ${devToken(control.service, { email: "kim@example.com" }).access_token}`;
+  const authorization = `Bearer ${signInDeveloper(control.service, { email: "kim@example.com" }).access_token}`;
   const signedIn = (id: string) => ({ headers: { authorization, "x-organization-id": id } });
-  const demo = await ask<{ organization_id: string }>("POST /organizations/demo", undefined, signedIn(""));
-  const { items } = await ask<{ items: Lead[] }>("GET /leads", undefined, signedIn(demo.organization_id));
+  const demo = await fetchBody<{ organization_id: string }>(
+    "POST /organizations/demo",
+    undefined,
+    signedIn(""),
+  );
+  const { items } = await fetchBody<{ items: Lead[] }>(
+    "GET /leads",
+    undefined,
+    signedIn(demo.organization_id),
+  );
   expect(items).not.toEqual([]);
 });

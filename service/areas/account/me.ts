@@ -1,21 +1,21 @@
 import { z } from "zod";
 import type { MeRecord } from "#core/api/records/account.ts";
-import { amazonProgress } from "#service/areas/integrations/amazon.ts";
-import { uuidOf } from "#service/kernel/random.ts";
+import { getAmazonProgress } from "#service/areas/integrations/amazon.ts";
+import { createUuid } from "#service/kernel/random.ts";
 import { get, patch, post, put } from "#service/kernel/route.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
-import { openWorkspace, workspacesOf } from "#service/kernel/service.ts";
-import { switchOf } from "#service/kernel/switches.ts";
-import { deletionProgress } from "./deletion.ts";
+import { getUserWorkspaces, openWorkspace } from "#service/kernel/service.ts";
+import { defineSwitch } from "#service/kernel/switches.ts";
+import { getDeletionProgress } from "./deletion.ts";
 
 /** Whether lists show Amazon and Keepa records together. */
-const planeLists = switchOf("lists", ["separate", "combined"]);
+const getListMode = defineSwitch("lists", ["separate", "combined"]);
 
-const interfacePreference = z.object({
+const interfaceSchema = z.object({
   layout: z.enum(["sleek", "aura"]),
   changed_at: z.iso.datetime({ offset: true }),
 });
-const profile = z.object({ display_name: z.string().trim().min(1).max(80) });
+const profileSchema = z.object({ display_name: z.string().trim().min(1).max(80) });
 
 export const meRoutes = [
   get("/me", "member", ({ service, user, role, workspace }): MeRecord => {
@@ -29,7 +29,7 @@ export const meRoutes = [
       organization_name: workspace.name,
       role,
       currency: workspace.marketplace.currency,
-      organizations: workspacesOf(service, user).map(({ id, name, mode }) => ({
+      organizations: getUserWorkspaces(service, user).map(({ id, name, mode }) => ({
         id,
         name,
         is_demo: mode === "demo",
@@ -38,9 +38,9 @@ export const meRoutes = [
       demo_workspaces_available: true,
       demo_mode: isDemo,
       data_mode: workspace.mode,
-      ...amazonProgress(workspace),
-      ...deletionProgress(workspace),
-      combined_source_lists: planeLists(workspace) === "combined",
+      ...getAmazonProgress(workspace),
+      ...getDeletionProgress(workspace),
+      combined_source_lists: getListMode(workspace) === "combined",
       settings_setup_pending: user.isNew,
       auth_mode: service.authMode,
       app_env: "development",
@@ -48,23 +48,23 @@ export const meRoutes = [
       ui_layout_changed_at: user.interface.changed_at,
     };
   }),
-  patch("/me/profile", { right: "member", audit: "profile.update" }, ({ user, body }) => {
-    user.name = body(profile).display_name;
+  patch("/me/profile", { permission: "member", audit: "profile.update" }, ({ user, parseBody }) => {
+    user.name = parseBody(profileSchema).display_name;
     return { user_id: user.id, email: user.email, display_name: user.name };
   }),
-  post("/me/settings-setup", { right: "member", audit: false }, ({ user }) => {
+  post("/me/settings-setup", { permission: "member", audit: false }, ({ user }) => {
     user.isNew = false;
   }),
   get("/me/interface", "member", ({ user }) => user.interface),
-  put("/me/interface", { right: "member", audit: false }, ({ user, body }) => {
-    user.interface = body(interfacePreference);
+  put("/me/interface", { permission: "member", audit: false }, ({ user, parseBody }) => {
+    user.interface = parseBody(interfaceSchema);
     return user.interface;
   }),
-  post("/organizations/demo", { right: "member", audit: false }, ({ service, user }) => {
-    const demo =
-      workspacesOf(service, user).find(({ mode }) => mode === "demo") ??
-      openWorkspace(service, { ...WORKSPACES.demo, sample: "demo", id: uuidOf(`demo of ${user.id}`) });
-    if (!demo.members.has(user.id)) demo.members.set(user.id, "owner");
-    return { organization_id: demo.id };
+  post("/organizations/demo", { permission: "member", audit: false }, ({ service, user }) => {
+    const demoWorkspace =
+      getUserWorkspaces(service, user).find(({ mode }) => mode === "demo") ??
+      openWorkspace(service, { ...WORKSPACES.demo, sample: "demo", id: createUuid(`demo of ${user.id}`) });
+    if (!demoWorkspace.members.has(user.id)) demoWorkspace.members.set(user.id, "owner");
+    return { organization_id: demoWorkspace.id };
   }),
 ];

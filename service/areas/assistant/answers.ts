@@ -1,13 +1,13 @@
 import { randomUUID } from "node:crypto";
 import type { AssistantToolUse, ChatAnswer, ProposedAction } from "#core/api/records/assistant.ts";
-import { bullets } from "#service/kernel/bullets.ts";
-import { iso } from "#service/kernel/clock.ts";
-import { Refusal, refuse } from "#service/kernel/refusal.ts";
+import { formatBullets } from "#service/kernel/bullets.ts";
+import { toIsoString } from "#service/kernel/clock.ts";
+import { HttpError, rejectRequest } from "#service/kernel/refusal.ts";
 import type { Context } from "#service/kernel/route.ts";
-import { memberStateOf } from "#service/kernel/state.ts";
+import { defineMemberState } from "#service/kernel/state.ts";
 import type { Product } from "#service/world/world.ts";
-import { sumOf } from "#shared/arithmetic.ts";
-import { MOST_EXAMPLES, type Summary, TOPICS } from "./topics.ts";
+import { sumBy } from "#shared/arithmetic.ts";
+import { MAX_EXAMPLES, type Summary, TOPICS } from "./topics.ts";
 
 /** An answer, with the facts that its figures should come from. */
 interface Finding extends Partial<Omit<ChatAnswer, "answer">> {
@@ -22,141 +22,156 @@ interface Proposal {
   isDone: boolean;
 }
 /** The lookups that were suggested to a member, by token. */
-export const proposals = memberStateOf("assistant.proposals", () => new Map<string, Proposal>());
+export const getProposals = defineMemberState("assistant.proposals", () => new Map<string, Proposal>());
 
-const LOOKUPS = { offers: offersOf, stock: stockOf };
+const LOOKUPS = { offers: describeOffers, stock: describeStock };
 
-function propose(member: Context, label: string, lookup: Proposal["lookup"], asin: string): ProposedAction {
+function createProposal(
+  context: Context,
+  label: string,
+  lookup: Proposal["lookup"],
+  asin: string,
+): ProposedAction {
   const token = randomUUID();
-  proposals(member).set(token, { lookup, asin, tries: 0, isDone: false });
+  getProposals(context).set(token, { lookup, asin, tries: 0, isDone: false });
   return { token, label };
 }
 
 /** The stock lookup fails on the first try, to show what an error looks like. */
-export function runLookup(member: Context, proposal: Proposal): string {
+export function runLookup(context: Context, proposal: Proposal): string {
   if (proposal.tries++ === 0 && proposal.lookup === "stock") {
-    refuse(503, "Amazon took too long to answer. Try again.");
+    rejectRequest(503, "Amazon took too long to answer. Try again.");
   }
   proposal.isDone = true;
-  return LOOKUPS[proposal.lookup](member, member.world.product(proposal.asin)!);
+  return LOOKUPS[proposal.lookup](context, context.world.findProduct(proposal.asin)!);
 }
 
-const money = (amount: number) => `$${amount.toFixed(2)}`;
-const count = (amount: number) => amount.toLocaleString("en-US");
-const plural = (amount: number, one: string, more: string) => `${count(amount)} ${amount === 1 ? one : more}`;
+const formatMoney = (amount: number) => `$${amount.toFixed(2)}`;
+const formatNumber = (amount: number) => amount.toLocaleString("en-US");
+const formatPlural = (amount: number, singular: string, pluralForm: string) =>
+  `${formatNumber(amount)} ${amount === 1 ? singular : pluralForm}`;
 
 /** Describes a product. The answer includes revenue or fees if the question asks for them. */
-export function aboutProduct(member: Context, asin: string, message: string): Finding {
-  const { world, now } = member;
-  const product = world.product(asin);
-  const page = { href: `/research/${asin}`, label: "Product Research" };
-  const lookup = (name: string, what: Partial<AssistantToolUse> = {}) => {
-    return { name, input: { asin }, ok: true, withheld: false, proposed: false, ...what };
+export function describeProduct(context: Context, asin: string, message: string): Finding {
+  const { world, now } = context;
+  const product = world.findProduct(asin);
+  const pageLink = { href: `/research/${asin}`, label: "Product Research" };
+  const createToolUse = (name: string, details: Partial<AssistantToolUse> = {}) => {
+    return { name, input: { asin }, ok: true, withheld: false, proposed: false, ...details };
   };
   if (!product) {
     return {
       answer: `I found no product with the ASIN ${asin}, so I can't say anything about it.`,
-      tools_used: [lookup("product_facts", { ok: false, note: "No such product" })],
-      links: [page],
+      tools_used: [createToolUse("product_facts", { ok: false, note: "No such product" })],
+      links: [pageLink],
     };
   }
 
-  const { price, rank, offerCount, monthlySales } = world.market(product);
-  const prices = world.history(asin, 90).flatMap((day) => day.price ?? []);
+  const { price, rank, offerCount, monthlySales } = world.getMarket(product);
+  const prices = world.getHistory(asin, 90).flatMap((day) => day.price ?? []);
   const [low, high] = [Math.min(...prices), Math.max(...prices)];
   const lines = [
     price === null
       ? "No one is selling it right now."
-      : `It sells at **${money(price)}** [product.price]. Over the last 90 days, the price ranged from ${money(low)} to ${money(high)}.`,
-    rank !== null && `It ranks ${count(rank)} in ${product.category.name}.`,
-    price !== null && `${plural(offerCount, "seller offers", "sellers offer")} it.`,
-    price !== null && `About ${count(monthlySales)} are sold a month.`,
+      : `It sells at **${formatMoney(price)}** [product.price]. Over the last 90 days, the price ranged from ${formatMoney(low)} to ${formatMoney(high)}.`,
+    rank !== null && `It ranks ${formatNumber(rank)} in ${product.category.name}.`,
+    price !== null && `${formatPlural(offerCount, "seller offers", "sellers offer")} it.`,
+    price !== null && `About ${formatNumber(monthlySales)} are sold a month.`,
     product.hazmat && "It's classed as dangerous goods: check the storage rules first.",
   ];
   const finding: Finding = {
     facts: [product.title, { price, rank, offerCount, monthlySales, low, high, days: 90 }],
-    tools_used: [lookup("product_facts"), lookup("price_history", { input: { asin, days: 90 } })],
-    sources: [
-      { tool: "product_facts", label: "marketplace figures", as_of: iso(now), source: "marketplace" },
+    tools_used: [
+      createToolUse("product_facts"),
+      createToolUse("price_history", { input: { asin, days: 90 } }),
     ],
-    links: [page],
+    sources: [
+      { tool: "product_facts", label: "marketplace figures", as_of: toIsoString(now), source: "marketplace" },
+    ],
+    links: [pageLink],
     proposed_actions: [
-      propose(member, "Read today's offers", "offers", asin),
-      propose(member, "Count the sellers' stock", "stock", asin),
+      createProposal(context, "Read today's offers", "offers", asin),
+      createProposal(context, "Count the sellers' stock", "stock", asin),
     ],
     answer: "",
   };
   if (/revenue|turnover|earn/i.test(message) && price !== null) {
     // This figure isn't in the facts, so the answer marks it as unverified.
-    lines.push(`All sellers together take in roughly $${count(Math.round(price * monthlySales))} a month.`);
+    lines.push(
+      `All sellers together take in roughly $${formatNumber(Math.round(price * monthlySales))} a month.`,
+    );
   }
   if (/\b(fees?|profit|eligib\w*)\b/i.test(message)) {
-    finding.tools_used?.push(lookup("account_fees", { withheld: true }));
+    finding.tools_used?.push(createToolUse("account_fees", { withheld: true }));
     finding.sources?.push({ tool: "account_fees", label: "your fees", as_of: null, source: "amazon_spapi" });
-    finding.not_shared = [{ what: "Fees and selling eligibility", ...page }];
+    finding.not_shared = [{ what: "Fees and selling eligibility", ...pageLink }];
     finding.policy_notes = ["Figures from your Amazon account were left out of this answer."];
   }
-  finding.answer = `**${product.title}**\n${bullets(lines)}`;
+  finding.answer = `**${product.title}**\n${formatBullets(lines)}`;
   return finding;
 }
 
-function offersOf({ world }: Context, product: Product): string {
-  const offers = world.offers(product).slice(0, 5);
+function describeOffers({ world }: Context, product: Product): string {
+  const offers = world.getOffers(product).slice(0, 5);
   if (!offers.length) return "No one is selling it right now.";
-  return bullets(
+  return formatBullets(
     offers.map(
       ({ seller, price, fulfillment, buyBox }) =>
-        `${seller.name ?? seller.id}: **${money(price)}**, ${fulfillment}${buyBox ? ", holds the Buy Box" : ""}`,
+        `${seller.name ?? seller.id}: **${formatMoney(price)}**, ${fulfillment}${buyBox ? ", holds the Buy Box" : ""}`,
     ),
   );
 }
 
-function stockOf({ world }: Context, product: Product): string {
-  const offers = world.offers(product);
-  const stock = sumOf(offers, (offer) => offer.stock);
-  return `${plural(offers.length, "seller has", "sellers have")} ${count(stock)} in stock.`;
+function describeStock({ world }: Context, product: Product): string {
+  const offers = world.getOffers(product);
+  const stock = sumBy(offers, (offer) => offer.stock);
+  return `${formatPlural(offers.length, "seller has", "sellers have")} ${formatNumber(stock)} in stock.`;
 }
 
 /** Answers a question about the workspace's records, such as leads or shipments. */
-export async function aboutRecords(member: Context, message: string): Promise<Finding> {
-  const topic = TOPICS.find(({ words }) => words.test(message));
+export async function describeRecords(context: Context, message: string): Promise<Finding> {
+  const topic = TOPICS.find(({ pattern }) => pattern.test(message));
   if (!topic) {
-    const things = new Set(TOPICS.flatMap((it) => (it.summarize ? it.things : [])));
-    const known = new Intl.ListFormat("en").format(things);
-    return { answer: `I can't answer that. I can look up a product by its ASIN, and your ${known}.` };
+    const subjects = new Set(TOPICS.flatMap((it) => (it.summarize ? it.subject : [])));
+    const subjectList = new Intl.ListFormat("en").format(subjects);
+    return { answer: `I can't answer that. I can look up a product by its ASIN, and your ${subjectList}.` };
   }
-  const { things, link, summarize } = topic;
+  const { subject, link, summarize } = topic;
   const links = [link];
-  if (!summarize) return { answer: `You'll find your ${things} under ${link.label}.`, links };
+  if (!summarize) return { answer: `You'll find your ${subject} under ${link.label}.`, links };
 
-  const lookup = { name: things.toLowerCase().replaceAll(" ", "_"), withheld: false, proposed: false };
+  const lookup = { name: subject.toLowerCase().replaceAll(" ", "_"), withheld: false, proposed: false };
   try {
-    const summary = await summarize(member, message);
+    const summary = await summarize(context, message);
     return {
-      answer: summaryText(things, summary),
-      facts: [summary, summary.examples.length - MOST_EXAMPLES],
+      answer: formatSummary(subject, summary),
+      facts: [summary, summary.examples.length - MAX_EXAMPLES],
       tools_used: [{ ...lookup, ok: true }],
-      sources: [{ tool: lookup.name, label: things, as_of: iso(member.now), source: "workspace_db" }],
+      sources: [
+        { tool: lookup.name, label: subject, as_of: toIsoString(context.now), source: "workspace_db" },
+      ],
       links,
     };
   } catch (error) {
-    if (!(error instanceof Refusal)) throw error;
+    if (!(error instanceof HttpError)) throw error;
     return {
-      answer: `I couldn't read your ${things} just now.`,
+      answer: `I couldn't read your ${subject} just now.`,
       tools_used: [{ ...lookup, ok: false }],
       links,
     };
   }
 }
 
-function summaryText(things: string, { total, counts, heading, examples }: Summary): string {
-  const parts = counts.flatMap(([state, amount]) => (amount ? `${count(amount)} ${state}` : [])).join(", ");
+function formatSummary(subject: string, { total, counts, heading, examples }: Summary): string {
+  const countText = counts
+    .flatMap(([state, amount]) => (amount ? `${formatNumber(amount)} ${state}` : []))
+    .join(", ");
   return [
-    `Your ${things}:${total === undefined ? "" : ` **${count(total)}**`}${parts && ` (${parts})`}`,
+    `Your ${subject}:${total === undefined ? "" : ` **${formatNumber(total)}**`}${countText && ` (${countText})`}`,
     heading && examples.length > 0 && `\n${heading}:`,
-    bullets([
-      ...examples.slice(0, MOST_EXAMPLES),
-      examples.length > MOST_EXAMPLES && `and ${count(examples.length - MOST_EXAMPLES)} more`,
+    formatBullets([
+      ...examples.slice(0, MAX_EXAMPLES),
+      examples.length > MAX_EXAMPLES && `and ${formatNumber(examples.length - MAX_EXAMPLES)} more`,
     ]),
   ]
     .filter(Boolean)

@@ -7,31 +7,33 @@ import type { LeadListPage } from "#core/api/records/sourcing.ts";
 import { testService } from "#service/testing.ts";
 import { formatCurrency } from "#shared/format.ts";
 
-const { call, world } = testService();
+const { sendRequest, getWorld } = testService();
 
-const ask = async (message: string, history: unknown[] = []) =>
-  (await call<ChatAnswer>("POST /ai/chat", { message, history })).body;
+const askAssistant = async (message: string, history: unknown[] = []) =>
+  (await sendRequest<ChatAnswer>("POST /ai/chat", { message, history })).body;
 
 test("an answer about a product lists its sources, and the figures that couldn't be verified", async () => {
-  const product = world().products.find((it) => world().market(it).price)!;
-  const plain = await ask(`What about ${product.asin.toLowerCase()}?`);
+  const product = getWorld().products.find((it) => getWorld().getMarket(it).price)!;
+  const plain = await askAssistant(`What about ${product.asin.toLowerCase()}?`);
   expect(plain.answer).toContain(product.title);
   expect(plain).toMatchObject({ ungrounded_numbers: [], not_shared: [], is_demo_data: false });
   expect(plain.sources).toHaveLength(1);
 
   const history = [{ role: "assistant", text: plain.answer, signature: plain.answer_signature }];
-  expect((await ask("What are its fees?", history)).not_shared).toHaveLength(0);
+  expect((await askAssistant("What are its fees?", history)).not_shared).toHaveLength(0);
   const reminded = [{ role: "user", text: `What about ${product.asin}?` }, ...history];
-  const more = await ask("What revenue does it make, and what are its fees?", reminded);
+  const more = await askAssistant("What revenue does it make, and what are its fees?", reminded);
   expect(more.ungrounded_numbers).toHaveLength(1);
   expect(more.not_shared).toHaveLength(1);
   expect(more.tools_used?.some(({ withheld }) => withheld)).toBe(true);
 });
 
 test("an answer about the workspace matches its pages", async () => {
-  await call("POST /lead-tags", { name: "Only here", color: null });
-  expect((await ask("Which tags do I have?")).answer).toMatch(/^Your lead tags: \*\*5\*\*\n.*- Only here$/s);
-  const unknown = await ask("What about B0NOSUCH00?");
+  await sendRequest("POST /lead-tags", { name: "Only here", color: null });
+  expect((await askAssistant("Which tags do I have?")).answer).toMatch(
+    /^Your lead tags: \*\*5\*\*\n.*- Only here$/s,
+  );
+  const unknown = await askAssistant("What about B0NOSUCH00?");
   expect(unknown.tools_used).toMatchObject([{ ok: false }]);
 });
 
@@ -43,8 +45,8 @@ test.for([
 ])(
   "“%s” is answered with the number of all records, not just one page",
   async ([question = "", path, state]) => {
-    const { total } = (await call<{ total: number }>(`GET ${path}`)).body;
-    const { answer, ungrounded_numbers } = await ask(question);
+    const { total } = (await sendRequest<{ total: number }>(`GET ${path}`)).body;
+    const { answer, ungrounded_numbers } = await askAssistant(question);
     expect(total).toBeGreaterThan(0);
     expect(answer).toContain(state ? `(${total}${state})` : `**${total.toLocaleString("en-US")}**`);
     expect(ungrounded_numbers).toEqual([]);
@@ -52,24 +54,24 @@ test.for([
 );
 
 test("answers about stock, shipments and profit match the figures on their pages", async () => {
-  const { rows, kpis } = (await call<Required<InventoryOverview>>("GET /inventory/overview")).body;
+  const { rows, kpis } = (await sendRequest<Required<InventoryOverview>>("GET /inventory/overview")).body;
   const soldOut = rows.find(({ hidden, status }) => !hidden && status === "out_of_stock")!;
-  const { answer } = await ask("Which SKUs are out of stock?");
+  const { answer } = await askAssistant("Which SKUs are out of stock?");
   expect(answer).toMatch(`${kpis.out_of_stock} out of stock`);
   expect(answer).toMatch(`Out of stock:\n- ${soldOut.seller_sku}`);
 
-  const { plans } = (await call<Required<ShipmentList>>("GET /shipments?status=IN_TRANSIT")).body;
-  expect((await ask("Which shipments are still in transit?")).answer).toMatch(
+  const { plans } = (await sendRequest<Required<ShipmentList>>("GET /shipments?status=IN_TRANSIT")).body;
+  expect((await askAssistant("Which shipments are still in transit?")).answer).toMatch(
     `transit:\n- ${plans[0]!.name}`,
   );
 
   const month = "/business/overview?period=custom&start=2026-02-01&end=2026-02-28";
-  const { metrics } = (await call<BusinessOverview>(`GET ${month}`)).body;
+  const { metrics } = (await sendRequest<BusinessOverview>(`GET ${month}`)).body;
   const { value, note } = metrics.find(({ key }) => key === "net_profit")!;
-  const profit = await ask("What was my profit last month?");
+  const profit = await askAssistant("What was my profit last month?");
   expect(profit.answer).toMatch(`- Last month: **${formatCurrency(value)}**. ${note}\n- This month so far: `);
   expect(profit.ungrounded_numbers).toEqual([]);
-  expect((await ask("Will it rain?")).answer).toMatch(/^I can't answer that\. I can look up/);
+  expect((await askAssistant("Will it rain?")).answer).toMatch(/^I can't answer that\. I can look up/);
 });
 
 test.for([
@@ -80,33 +82,44 @@ test.for([
 ] as const)(
   "after a question about a product, “%s” refers to that product: %s",
   async ([question, isAboutIt]) => {
-    const { asin, title } = world().products[0]!;
-    const { answer } = await ask(question, [{ role: "user", text: asin }]);
+    const { asin, title } = getWorld().products[0]!;
+    const { answer } = await askAssistant(question, [{ role: "user", text: asin }]);
     expect(answer.startsWith(`**${title}**`)).toBe(isAboutIt);
   },
 );
 
 test("counts Amazon and Keepa alert rules, and lists the leads at the requested stage", async () => {
-  const rules = await Promise.all(["", "/keepa"].map((at) => call<unknown[]>(`GET ${at}/alerts/rules`)));
-  expect((await ask("My alerts?")).answer).toContain(`**${rules.flatMap(({ body }) => body).length}**`);
-  const { body } = await call<LeadListPage>("GET /leads?status=rejected&sort=-roi_pct");
-  expect((await ask("Which leads were rejected?")).answer).toContain(`Rejected:\n- ${body.items[0]!.title}`);
+  const rules = await Promise.all(
+    ["", "/keepa"].map((prefix) => sendRequest<unknown[]>(`GET ${prefix}/alerts/rules`)),
+  );
+  expect((await askAssistant("My alerts?")).answer).toContain(
+    `**${rules.flatMap(({ body }) => body).length}**`,
+  );
+  const { body } = await sendRequest<LeadListPage>("GET /leads?status=rejected&sort=-roi_pct");
+  expect((await askAssistant("Which leads were rejected?")).answer).toContain(
+    `Rejected:\n- ${body.items[0]!.title}`,
+  );
 });
 
 test("a campaign that is no longer authorized doesn't count as on", async () => {
-  const { campaigns_active } = (await call<{ campaigns_active: number }>("GET /reviews/overview")).body;
-  expect((await ask("Summarise my review request campaigns.")).answer).toContain(`${campaigns_active} on`);
+  const { campaigns_active } = (await sendRequest<{ campaigns_active: number }>("GET /reviews/overview"))
+    .body;
+  expect((await askAssistant("Summarise my review request campaigns.")).answer).toContain(
+    `${campaigns_active} on`,
+  );
 });
 
 test("a suggested lookup runs only once, but can be retried after an error", async () => {
-  const { asin } = world().products[0]!;
-  const [offers, stock] = (await ask(asin)).proposed_actions!;
-  const run = async (action: unknown) => (await call("POST /ai/chat/confirm", { action })).status;
+  const { asin } = getWorld().products[0]!;
+  const [offers, stock] = (await askAssistant(asin)).proposed_actions!;
+  const run = async (action: unknown) => (await sendRequest("POST /ai/chat/confirm", { action })).status;
   expect([await run(offers), await run(offers)]).toEqual([200, 409]);
   expect([await run(stock), await run(stock), await run(stock)]).toEqual([503, 200, 409]);
   expect(await run({ ...offers, token: "made up" })).toBe(404);
 });
 
 test("viewers can't ask questions", async () => {
-  expect((await call("POST /ai/chat", { message: "Hello", history: [] }, { as: "viewer" })).status).toBe(403);
+  expect(
+    (await sendRequest("POST /ai/chat", { message: "Hello", history: [] }, { as: "viewer" })).status,
+  ).toBe(403);
 });

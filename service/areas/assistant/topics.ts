@@ -6,14 +6,14 @@ import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import type { SubmissionList } from "#core/api/records/listings.ts";
 import type { ShipmentList } from "#core/api/records/shipments.ts";
 import type { LeadListPage } from "#core/api/records/sourcing.ts";
-import { listingsOf } from "#service/areas/repricer/listings.ts";
-import { limitsOf } from "#service/areas/repricer/pricing/limits.ts";
-import { stagesIn } from "#service/areas/sourcing/leads/described.ts";
-import { demand } from "#service/kernel/access.ts";
-import { DAY, isoDate } from "#service/kernel/clock.ts";
+import { getRepricedListings } from "#service/areas/repricer/listings.ts";
+import { getLimits } from "#service/areas/repricer/pricing/limits.ts";
+import { findStages } from "#service/areas/sourcing/leads/parse-description.ts";
+import { requirePermission } from "#service/kernel/access.ts";
+import { DAY, toIsoDate } from "#service/kernel/clock.ts";
 import type { Context } from "#service/kernel/route.ts";
-import { tally } from "#service/kernel/statistics.ts";
-import { countOf, formatCurrency, formatPercent } from "#shared/format.ts";
+import { countNames } from "#service/kernel/statistics.ts";
+import { formatCount, formatCurrency, formatPercent } from "#shared/format.ts";
 import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#ui/product/lead-status.ts";
 
 export interface Summary {
@@ -26,20 +26,20 @@ export interface Summary {
 }
 
 interface Topic {
-  things: string;
-  words: RegExp;
+  subject: string;
+  pattern: RegExp;
   link: { href: string; label: string };
   /** If undefined, the answer only links to the page. */
-  summarize?: (member: Context, question: string) => Promise<Summary>;
+  summarize?: (context: Context, question: string) => Promise<Summary>;
 }
 
-export const MOST_EXAMPLES = 5;
-const PENDING: readonly ApprovalState[] = ["not_started", "gathering_documents", "submitted"];
+export const MAX_EXAMPLES = 5;
+const PENDING_STATES: readonly ApprovalState[] = ["not_started", "gathering_documents", "submitted"];
 
-const read = <Answer>(member: Context, path: string) => member.read(path) as Promise<Answer>;
-const inWords = (code: string) => code.replaceAll("_", " ");
+const fetchData = <Data>(context: Context, path: string) => context.fetchPath(path) as Promise<Data>;
+const formatCode = (code: string) => code.replaceAll("_", " ");
 
-interface Named {
+interface NamedRecord {
   name: string;
   status?: string;
   enabled?: boolean;
@@ -50,40 +50,46 @@ interface Named {
   amazon_authorized?: boolean;
 }
 
-function standingOf({ status, enabled, active, ...granted }: Named): string | null {
+function describeStatus({ status, enabled, active, ...authorization }: NamedRecord): string | null {
   const isOn = enabled ?? active;
-  if (isOn && (granted.authorized ?? granted.amazon_authorized) === false) return "not authorized";
-  if (status) return inWords(status);
+  if (isOn && (authorization.authorized ?? authorization.amazon_authorized) === false)
+    return "not authorized";
+  if (status) return formatCode(status);
   if (isOn === undefined) return null;
   return isOn ? "on" : "off";
 }
 
 /** Summarizes lists that aren't paginated. */
-const named =
+const createListSummarizer =
   (...paths: string[]) =>
-  async (member: Context) => {
-    const answers = await Promise.all(paths.map((path) => read<Named[] | { items: Named[] }>(member, path)));
-    const all = answers.flatMap((answer) => (Array.isArray(answer) ? answer : answer.items));
+  async (context: Context) => {
+    const responses = await Promise.all(
+      paths.map((path) => fetchData<NamedRecord[] | { items: NamedRecord[] }>(context, path)),
+    );
+    const records = responses.flatMap((response) => (Array.isArray(response) ? response : response.items));
     return {
-      total: all.length,
-      counts: tally(all.flatMap((it) => standingOf(it) ?? [])),
-      examples: all.map((it) => [it.name, standingOf(it)].filter(Boolean).join(": ")),
+      total: records.length,
+      counts: countNames(records.flatMap((it) => describeStatus(it) ?? [])),
+      examples: records.map((it) => [it.name, describeStatus(it)].filter(Boolean).join(": ")),
     };
   };
 
-const alertRules = (member: Context) =>
-  named("/alerts/rules", ...(member.workspace.hasKeepa ? ["/keepa/alerts/rules"] : []))(member);
+const summarizeAlertRules = (context: Context) =>
+  createListSummarizer(
+    "/alerts/rules",
+    ...(context.workspace.hasKeepa ? ["/keepa/alerts/rules"] : []),
+  )(context);
 
-async function leads(member: Context, question: string): Promise<Summary> {
-  const ofAmazon = await read<LeadListPage>(member, "/leads?limit=1");
-  const plane = ofAmazon.total ? "" : "/keepa";
+async function summarizeLeads(context: Context, question: string): Promise<Summary> {
+  const amazonLeads = await fetchData<LeadListPage>(context, "/leads?limit=1");
+  const plane = amazonLeads.total ? "" : "/keepa";
   const { total, stage_counts } = plane
-    ? await read<LeadListPage>(member, `${plane}/leads?limit=1`)
-    : ofAmazon;
-  const [asked] = stagesIn(question);
-  const { items } = await read<LeadListPage>(
-    member,
-    `${plane}/leads?sort=-roi_pct&limit=${MOST_EXAMPLES}${asked ? `&status=${asked}` : ""}`,
+    ? await fetchData<LeadListPage>(context, `${plane}/leads?limit=1`)
+    : amazonLeads;
+  const [requestedStage] = findStages(question);
+  const { items } = await fetchData<LeadListPage>(
+    context,
+    `${plane}/leads?sort=-roi_pct&limit=${MAX_EXAMPLES}${requestedStage ? `&status=${requestedStage}` : ""}`,
   );
   return {
     total,
@@ -91,43 +97,43 @@ async function leads(member: Context, question: string): Promise<Summary> {
       LEAD_STATUS_LABELS[stage].replace(/^./, (first) => first.toLowerCase()),
       Number(stage_counts?.[stage] ?? 0),
     ]),
-    heading: asked ? `The best ROI in ${LEAD_STATUS_LABELS[asked]}` : "The best ROI",
+    heading: requestedStage ? `The best ROI in ${LEAD_STATUS_LABELS[requestedStage]}` : "The best ROI",
     examples: items.flatMap(({ title, asin, roi_pct }) =>
       roi_pct === null ? [] : `${title ?? asin}: **${formatPercent(roi_pct)}**`,
     ),
   };
 }
 
-async function approvals(member: Context): Promise<Summary> {
-  const all = await read<Required<ApprovalRecord>[]>(member, "/approvals");
+async function summarizeApprovals(context: Context): Promise<Summary> {
+  const records = await fetchData<Required<ApprovalRecord>[]>(context, "/approvals");
   return {
-    total: all.length,
-    counts: tally(all.map(({ state }) => inWords(state))),
+    total: records.length,
+    counts: countNames(records.map(({ state }) => formatCode(state))),
     heading: "Still pending, the latest first",
-    examples: all
-      .filter(({ state }) => PENDING.includes(state))
-      .map(({ scope_value, state }) => `${scope_value}: ${inWords(state)}`),
+    examples: records
+      .filter(({ state }) => PENDING_STATES.includes(state))
+      .map(({ scope_value, state }) => `${scope_value}: ${formatCode(state)}`),
   };
 }
 
-async function shipments(member: Context, question: string): Promise<Summary> {
+async function summarizeShipments(context: Context, question: string): Promise<Summary> {
   const [status, state] = /\btransit\b/i.test(question)
     ? ["IN_TRANSIT", "in transit"]
     : ["draft", "in draft"];
-  const all = await read<Required<ShipmentList>>(member, "/shipments");
-  const asked = await read<Required<ShipmentList>>(member, `/shipments?status=${status}`);
+  const allShipments = await fetchData<Required<ShipmentList>>(context, "/shipments");
+  const matchingShipments = await fetchData<Required<ShipmentList>>(context, `/shipments?status=${status}`);
   return {
-    total: all.total,
-    counts: [[state, asked.total]],
+    total: allShipments.total,
+    counts: [[state, matchingShipments.total]],
     heading: `The latest ${state}`,
-    examples: asked.plans.map(({ name }) => name),
+    examples: matchingShipments.plans.map(({ name }) => name),
   };
 }
 
-async function stock(member: Context, question: string): Promise<Summary> {
-  const { rows = [], kpis } = await read<InventoryOverview>(member, "/inventory/overview");
+async function summarizeStock(context: Context, question: string): Promise<Summary> {
+  const { rows = [], kpis } = await fetchData<InventoryOverview>(context, "/inventory/overview");
   const isAboutOrders = /order|restock/i.test(question);
-  const asked = rows.filter(
+  const matchingRows = rows.filter(
     ({ hidden, reorder_now, status }) => !hidden && (isAboutOrders ? reorder_now : status === "out_of_stock"),
   );
   return {
@@ -137,101 +143,122 @@ async function stock(member: Context, question: string): Promise<Summary> {
       ["to reorder now", kpis?.reorder_now ?? 0],
     ],
     heading: isAboutOrders ? "To reorder now" : "Out of stock",
-    examples: asked.map(({ seller_sku, reorder_qty }) =>
-      isAboutOrders && reorder_qty ? `${seller_sku}: **${countOf(reorder_qty, "unit")}**` : seller_sku,
+    examples: matchingRows.map(({ seller_sku, reorder_qty }) =>
+      isAboutOrders && reorder_qty ? `${seller_sku}: **${formatCount(reorder_qty, "unit")}**` : seller_sku,
     ),
   };
 }
 
-async function profit(member: Context): Promise<Summary> {
-  const thisMonth = await read<BusinessOverview>(member, "/business/overview?period=mtd");
-  const end = isoDate(Date.parse(thisMonth.start!) - DAY);
-  const lastMonth = await read<BusinessOverview>(
-    member,
-    `/business/overview?period=custom&start=${end.slice(0, 7)}-01&end=${end}`,
+async function summarizeProfit(context: Context): Promise<Summary> {
+  const thisMonth = await fetchData<BusinessOverview>(context, "/business/overview?period=mtd");
+  const lastMonthEnd = toIsoDate(Date.parse(thisMonth.start!) - DAY);
+  const lastMonth = await fetchData<BusinessOverview>(
+    context,
+    `/business/overview?period=custom&start=${lastMonthEnd.slice(0, 7)}-01&end=${lastMonthEnd}`,
   );
-  const line = (when: string, { metrics, currency }: BusinessOverview) => {
+  const formatMonth = (label: string, { metrics, currency }: BusinessOverview) => {
     const { value = null, note } = metrics.find(({ key }) => key === "net_profit") ?? {};
     const amount = value !== null && `**${formatCurrency(value, currency)}**.`;
-    return `${when}: ${[amount, note].filter(Boolean).join(" ")}`;
+    return `${label}: ${[amount, note].filter(Boolean).join(" ")}`;
   };
-  return { counts: [], examples: [line("Last month", lastMonth), line("This month so far", thisMonth)] };
+  return {
+    counts: [],
+    examples: [formatMonth("Last month", lastMonth), formatMonth("This month so far", thisMonth)],
+  };
 }
 
-async function costs(member: Context): Promise<Summary> {
-  const { rows = [], currency } = await read<InventoryOverview>(member, "/inventory/overview");
-  const shown = rows.filter(({ hidden }) => !hidden);
-  const withCost = shown.filter(({ landed_unit_cost }) => landed_unit_cost !== null);
+async function summarizeCosts(context: Context): Promise<Summary> {
+  const { rows = [], currency } = await fetchData<InventoryOverview>(context, "/inventory/overview");
+  const visibleRows = rows.filter(({ hidden }) => !hidden);
+  const rowsWithCost = visibleRows.filter(({ landed_unit_cost }) => landed_unit_cost !== null);
   return {
-    total: shown.length,
+    total: visibleRows.length,
     counts: [
-      ["with a saved cost", withCost.length],
-      ["without one", shown.length - withCost.length],
+      ["with a saved cost", rowsWithCost.length],
+      ["without one", visibleRows.length - rowsWithCost.length],
     ],
     heading: "Some with their landed cost",
-    examples: withCost
-      .slice(0, MOST_EXAMPLES)
+    examples: rowsWithCost
+      .slice(0, MAX_EXAMPLES)
       .map((row) => `${row.seller_sku}: **${formatCurrency(row.landed_unit_cost, currency)}**`),
   };
 }
 
-async function repriced(member: Context): Promise<Summary> {
-  demand(member, "repricer.see");
-  const all = listingsOf(member.workspace);
-  const open = all.filter((listing) => {
-    const { min, max } = limitsOf(listing);
+async function summarizeRepricing(context: Context): Promise<Summary> {
+  requirePermission(context, "repricer.see");
+  const listings = getRepricedListings(context.workspace);
+  const incompleteListings = listings.filter((listing) => {
+    const { min, max } = getLimits(listing);
     return min === null || max === null;
   });
   return {
-    total: all.length,
+    total: listings.length,
     counts: [
-      ["with a min and a max", all.length - open.length],
-      ["missing one", open.length],
+      ["with a min and a max", listings.length - incompleteListings.length],
+      ["missing one", incompleteListings.length],
     ],
     heading: "Missing a min or max",
-    examples: open.map(({ settings }) => settings.sku),
+    examples: incompleteListings.map(({ settings }) => settings.sku),
   };
 }
 
-async function submissions(member: Context): Promise<Summary> {
-  const { counts: { all = 0, ...byStatus } = {}, items } = await read<SubmissionList>(
-    member,
+async function summarizeSubmissions(context: Context): Promise<Summary> {
+  const { counts: { all = 0, ...byStatus } = {}, items } = await fetchData<SubmissionList>(
+    context,
     "/listings/submissions?status=needs_attention",
   );
   return {
     total: all,
-    counts: Object.entries(byStatus).map(([status, count]) => [inWords(status), count]),
+    counts: Object.entries(byStatus).map(([status, count]) => [formatCode(status), count]),
     heading: "Needs attention",
     examples: items.map(({ sku }) => sku),
   };
 }
 
-const topic = (
-  things: string,
-  words: RegExp,
+const createTopic = (
+  subject: string,
+  pattern: RegExp,
   href: string,
   label: string,
   summarize?: Topic["summarize"],
 ): Topic => ({
-  things,
-  words,
+  subject,
+  pattern,
   link: { href, label },
   summarize,
 });
 
 /** The first topic that matches the question is used. */
 export const TOPICS = [
-  topic("lead tags", /\btags?\b/i, "/leads", "Leads", named("/lead-tags")),
-  topic("leads", /\b(leads?|pipeline)\b/i, "/leads", "Leads", leads),
-  topic("approvals", /\bapprovals?\b/i, "/ungating", "Ungating", approvals),
-  topic("shipments", /\bshipments?\b/i, "/shipments", "Shipments", shipments),
-  topic("review campaigns", /\breview/i, "/reviews", "Review requests", named("/reviews/campaigns")),
-  topic("SKUs", /\b(in|of|on|my) stock\b|\bre-?order|\brestock/i, "/inventory", "Inventory", stock),
-  topic("SKUs", /\b(costs?|skus?)\b/i, "/inventory", "Inventory", costs),
-  topic("alert rules", /\b(alerts?|rules?)\b/i, "/alerts", "Alert rules", alertRules),
-  topic("connections", /\bconnect/i, "/integrations", "Integrations", named("/integrations")),
-  topic("repriced listings", /\brepric/i, "/repricer", "Repricer", repriced),
-  topic("listing submissions", /\bsubmissions?\b/i, "/listings", "Listings", submissions),
-  topic("listings", /\blistings?\b/i, "/listings", "Listings"),
-  topic("profit", /\bprofit\b/i, "/profit-analytics", "Profit Analytics", profit),
+  createTopic("lead tags", /\btags?\b/i, "/leads", "Leads", createListSummarizer("/lead-tags")),
+  createTopic("leads", /\b(leads?|pipeline)\b/i, "/leads", "Leads", summarizeLeads),
+  createTopic("approvals", /\bapprovals?\b/i, "/ungating", "Ungating", summarizeApprovals),
+  createTopic("shipments", /\bshipments?\b/i, "/shipments", "Shipments", summarizeShipments),
+  createTopic(
+    "review campaigns",
+    /\breview/i,
+    "/reviews",
+    "Review requests",
+    createListSummarizer("/reviews/campaigns"),
+  ),
+  createTopic(
+    "SKUs",
+    /\b(in|of|on|my) stock\b|\bre-?order|\brestock/i,
+    "/inventory",
+    "Inventory",
+    summarizeStock,
+  ),
+  createTopic("SKUs", /\b(costs?|skus?)\b/i, "/inventory", "Inventory", summarizeCosts),
+  createTopic("alert rules", /\b(alerts?|rules?)\b/i, "/alerts", "Alert rules", summarizeAlertRules),
+  createTopic(
+    "connections",
+    /\bconnect/i,
+    "/integrations",
+    "Integrations",
+    createListSummarizer("/integrations"),
+  ),
+  createTopic("repriced listings", /\brepric/i, "/repricer", "Repricer", summarizeRepricing),
+  createTopic("listing submissions", /\bsubmissions?\b/i, "/listings", "Listings", summarizeSubmissions),
+  createTopic("listings", /\blistings?\b/i, "/listings", "Listings"),
+  createTopic("profit", /\bprofit\b/i, "/profit-analytics", "Profit Analytics", summarizeProfit),
 ];

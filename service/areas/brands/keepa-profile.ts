@@ -4,23 +4,29 @@
  */
 
 import type { KeepaBrandProduct, KeepaBrandProfile } from "#core/api/records/brands.ts";
-import { Day, lastDays, type Reader } from "#service/areas/keepa/days.ts";
-import { amazonPresence, boughtBracket } from "#service/areas/keepa/rows.ts";
+import { Day, getLastDays, type MarketContext } from "#service/areas/keepa/days.ts";
+import { getAmazonPresence, roundBoughtCount } from "#service/areas/keepa/rows.ts";
 import {
-  amazonFactor,
-  competitionFactor,
-  demandFactor,
-  factor,
-  factorScore,
-  stabilityFactor,
+  calculateScore,
+  scoreAmazonPresence,
+  scoreCompetition,
+  scoreDemand,
+  scoreFactor,
+  scoreStability,
 } from "#service/areas/research/factor-score.ts";
-import { priceBuckets } from "#service/areas/research/observed-groups.ts";
-import { dayOf, iso, isoDate, MONTH_NAME } from "#service/kernel/clock.ts";
-import { sorted } from "#service/kernel/lists.ts";
-import { averageOf, roundedMedian, shareOf, statisticsOf, tally } from "#service/kernel/statistics.ts";
+import { getPriceBuckets } from "#service/areas/research/observed-groups.ts";
+import { MONTH_FORMAT, toIsoDate, toIsoString, toUtcDay } from "#service/kernel/clock.ts";
+import { sortBy } from "#service/kernel/lists.ts";
+import {
+  calculateStatistics,
+  countNames,
+  getPercentage,
+  getRoundedAverage,
+  getRoundedMedian,
+} from "#service/kernel/statistics.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { meanOf, sumOf } from "#shared/arithmetic.ts";
-import { brandNamed } from "./names.ts";
+import { getMean, sumBy } from "#shared/arithmetic.ts";
+import { getBrand } from "./names.ts";
 
 export const SAMPLE_SIZE = 40;
 
@@ -30,63 +36,64 @@ export interface KeepaRun {
   tokens: number;
 }
 
-const pricesOn = (days: readonly Day[]) => days.flatMap(({ price }) => price ?? []);
-const holdersOf = (days: readonly Day[]) => days.flatMap(({ offers }) => offers[0]?.seller.id ?? []);
+const getPrices = (days: readonly Day[]) => days.flatMap(({ price }) => price ?? []);
+const getBuyBoxSellers = (days: readonly Day[]) => days.flatMap(({ offers }) => offers[0]?.seller.id ?? []);
 
-function insightsOf(reader: Reader, all: readonly Day[]): KeepaBrandProfile["insights"] {
-  const markets = all.map(({ market }) => market);
+function calculateInsights(context: MarketContext, snapshots: readonly Day[]): KeepaBrandProfile["insights"] {
+  const markets = snapshots.map(({ market }) => market);
   const ranks = markets.flatMap(({ rank }) => rank ?? []).sort((a, b) => a - b);
-  const pastPrices = (count: number, step: number) =>
-    all
-      .map(({ product }) => pricesOn(lastDays(reader, product, count, step)))
+  const getPastPrices = (dayCount: number, dayInterval: number) =>
+    snapshots
+      .map(({ product }) => getPrices(getLastDays(context, product, dayCount, dayInterval)))
       .filter(({ length }) => length > 0);
   /** Positive if the price fell. */
-  const priceFall = (count: number) =>
-    averageOf(
-      all.flatMap(({ product, number, price }) => {
-        const before = new Day(reader, product, number - count).price;
-        return price && before ? (100 * (before - price)) / before : [];
+  const getAveragePriceDrop = (dayCount: number) =>
+    getRoundedAverage(
+      snapshots.flatMap(({ product, dayNumber, price }) => {
+        const previousPrice = new Day(context, product, dayNumber - dayCount).price;
+        return price && previousPrice ? (100 * (previousPrice - price)) / previousPrice : [];
       }),
       2,
     );
-  const deviationOf = (prices: number[]) => meanOf(prices.map((price) => Math.abs(price - meanOf(prices))));
+  const getDeviation = (prices: number[]) =>
+    getMean(prices.map((price) => Math.abs(price - getMean(prices))));
   return {
-    avg_buy_box: averageOf(pricesOn(all), 2),
-    avg_buy_box_90d: averageOf(pastPrices(90, 3).map(meanOf), 2),
-    avg_buy_box_365d: averageOf(pastPrices(365, 7).map(meanOf), 2),
-    avg_buy_box_deviation: averageOf(pastPrices(30, 1).map(deviationOf), 2),
-    avg_rating: averageOf(
+    avg_buy_box: getRoundedAverage(getPrices(snapshots), 2),
+    avg_buy_box_90d: getRoundedAverage(getPastPrices(90, 3).map(getMean), 2),
+    avg_buy_box_365d: getRoundedAverage(getPastPrices(365, 7).map(getMean), 2),
+    avg_buy_box_deviation: getRoundedAverage(getPastPrices(30, 1).map(getDeviation), 2),
+    avg_rating: getRoundedAverage(
       markets.flatMap(({ rating }) => rating ?? []),
       1,
     ),
-    avg_review_count: averageOf(markets.map(({ reviewCount }) => reviewCount)),
-    seller_count: new Set(all.flatMap(({ offers }) => offers.map(({ seller }) => seller.id))).size,
-    fba_pct: shareOf(
-      all.flatMap(({ offers }) => offers[0] ?? []),
+    avg_review_count: getRoundedAverage(markets.map(({ reviewCount }) => reviewCount)),
+    seller_count: new Set(snapshots.flatMap(({ offers }) => offers.map(({ seller }) => seller.id))).size,
+    fba_pct: getPercentage(
+      snapshots.flatMap(({ offers }) => offers[0] ?? []),
       ({ fulfillment }) => fulfillment !== "FBM",
     ),
-    sold_by_amazon_pct: shareOf(all, ({ hasAmazon }) => hasAmazon),
-    price_change_30d_pct: priceFall(30),
-    price_change_90d_pct: priceFall(90),
-    avg_offers_new: averageOf(
+    sold_by_amazon_pct: getPercentage(snapshots, ({ hasAmazon }) => hasAmazon),
+    price_change_30d_pct: getAveragePriceDrop(30),
+    price_change_90d_pct: getAveragePriceDrop(90),
+    avg_offers_new: getRoundedAverage(
       markets.map(({ offerCount }) => offerCount),
       1,
     ),
-    avg_offers_fba: averageOf(
+    avg_offers_fba: getRoundedAverage(
       markets.map(({ fbaCount }) => fbaCount),
       1,
     ),
-    avg_offers_fbm: averageOf(
+    avg_offers_fbm: getRoundedAverage(
       markets.map(({ offerCount, fbaCount }) => offerCount - fbaCount),
       1,
     ),
     best_rank: ranks.at(0) ?? null,
     worst_rank: ranks.at(-1) ?? null,
-    related_categories: [...new Set(all.map(({ product }) => product.leaf.id))].slice(0, 8),
+    related_categories: [...new Set(snapshots.map(({ product }) => product.leaf.id))].slice(0, 8),
   };
 }
 
-const productRow = (reader: Reader, { product, market, offers }: Day): KeepaBrandProduct => ({
+const createProductRow = (context: MarketContext, { product, market, offers }: Day): KeepaBrandProduct => ({
   asin: product.asin,
   title: product.title,
   category: product.leaf.name,
@@ -96,65 +103,68 @@ const productRow = (reader: Reader, { product, market, offers }: Day): KeepaBran
   offers: market.offerCount,
   rating: market.rating,
   reviews: market.reviewCount,
-  monthly_sold: boughtBracket(market.monthlySales),
-  amazon_presence_90d_pct: amazonPresence(lastDays(reader, product, 90)),
-  listed_since: isoDate(product.listedAt),
+  monthly_sold: roundBoughtCount(market.monthlySales),
+  amazon_presence_90d_pct: getAmazonPresence(getLastDays(context, product, 90)),
+  listed_since: toIsoDate(product.listedAt),
   buy_box_seller: offers[0]?.seller.id ?? null,
 });
 
-function trendsOf(reader: Reader, sample: readonly Day[]): KeepaBrandProfile["trends"] {
-  const today = new Date(reader.now);
-  const moments = Array.from({ length: sample.length > 0 ? 12 : 0 }, (_, i) =>
-    i === 11 ? reader.now : Date.UTC(today.getUTCFullYear(), today.getUTCMonth() - 11 + i, 15),
+function calculateTrends(context: MarketContext, sample: readonly Day[]): KeepaBrandProfile["trends"] {
+  const today = new Date(context.now);
+  const times = Array.from({ length: sample.length > 0 ? 12 : 0 }, (_, i) =>
+    i === 11 ? context.now : Date.UTC(today.getUTCFullYear(), today.getUTCMonth() - 11 + i, 15),
   );
-  const months = moments.map((at) =>
+  const marketsByMonth = times.map((time) =>
     sample.flatMap(({ product }) =>
-      product.listedAt <= at ? new Day(reader, product, dayOf(at)).market : [],
+      product.listedAt <= time ? new Day(context, product, toUtcDay(time)).market : [],
     ),
   );
   return {
-    months: moments.map((at) => MONTH_NAME.format(at)),
-    buy_box_median: months.map((month) =>
-      roundedMedian(
-        month.flatMap(({ price }) => price ?? []),
+    months: times.map((time) => MONTH_FORMAT.format(time)),
+    buy_box_median: marketsByMonth.map((markets) =>
+      getRoundedMedian(
+        markets.flatMap(({ price }) => price ?? []),
         2,
       ),
     ),
-    sales_rank_median: months.map((month) => roundedMedian(month.flatMap(({ rank }) => rank ?? []))),
-    offers_median: months.map((month) =>
-      roundedMedian(
-        month.map(({ offerCount }) => offerCount),
+    sales_rank_median: marketsByMonth.map((markets) =>
+      getRoundedMedian(markets.flatMap(({ rank }) => rank ?? [])),
+    ),
+    offers_median: marketsByMonth.map((markets) =>
+      getRoundedMedian(
+        markets.map(({ offerCount }) => offerCount),
         1,
       ),
     ),
-    bought_past_month_sum: months.map(
-      (month) => sumOf(month, ({ monthlySales }) => boughtBracket(monthlySales) ?? 0) || null,
+    bought_past_month_sum: marketsByMonth.map(
+      (markets) => sumBy(markets, ({ monthlySales }) => roundBoughtCount(monthlySales) ?? 0) || null,
     ),
     note: "Each point shows the sampled products in mid-month, the last one on the day of the research. “Bought in past month” adds up Amazon's own brackets, so it's a minimum, not a sales estimate.",
   };
 }
 
-function buyBoxHolders(all: readonly Day[], sample: readonly Day[]): KeepaBrandProfile["sellers"] {
-  const top = new Map(tally(holdersOf(all)).slice(0, 5));
-  const sampled = new Map(tally(holdersOf(sample)));
-  return [...new Set([...top.keys(), ...sampled.keys()])].map((seller_id) => ({
+function countBuyBoxHolders(snapshots: readonly Day[], sample: readonly Day[]): KeepaBrandProfile["sellers"] {
+  const topCounts = new Map(countNames(getBuyBoxSellers(snapshots)).slice(0, 5));
+  const sampleCounts = new Map(countNames(getBuyBoxSellers(sample)));
+  return [...new Set([...topCounts.keys(), ...sampleCounts.keys()])].map((seller_id) => ({
     seller_id,
-    buy_box_products_brand: top.get(seller_id) ?? null,
-    buy_box_products_sample: sampled.get(seller_id) ?? 0,
+    buy_box_products_brand: topCounts.get(seller_id) ?? null,
+    buy_box_products_sample: sampleCounts.get(seller_id) ?? 0,
   }));
 }
 
-function scoreOf(reader: Reader, sample: readonly Day[], insights: KeepaBrandProfile["insights"]) {
+function scoreBrand(context: MarketContext, sample: readonly Day[], insights: KeepaBrandProfile["insights"]) {
   const variations = sample.flatMap(
-    ({ product }) => statisticsOf(pricesOn(lastDays(reader, product, 90, 3)))?.volatility_pct ?? [],
+    ({ product }) =>
+      calculateStatistics(getPrices(getLastDays(context, product, 90, 3)))?.volatility_pct ?? [],
   );
-  return factorScore(
+  return calculateScore(
     [
-      demandFactor(0.3, roundedMedian(sample.flatMap(({ rank }) => rank ?? []))),
-      competitionFactor(0.25, insights.avg_offers_new),
-      amazonFactor(0.2, insights.sold_by_amazon_pct),
-      stabilityFactor(0.15, roundedMedian(variations, 1)),
-      factor(
+      scoreDemand(0.3, getRoundedMedian(sample.flatMap(({ rank }) => rank ?? []))),
+      scoreCompetition(0.25, insights.avg_offers_new),
+      scoreAmazonPresence(0.2, insights.sold_by_amazon_pct),
+      scoreStability(0.15, getRoundedMedian(variations, 1)),
+      scoreFactor(
         {
           key: "reviews",
           label: "Ratings",
@@ -169,42 +179,42 @@ function scoreOf(reader: Reader, sample: readonly Day[], insights: KeepaBrandPro
   );
 }
 
-export function keepaProfile(workspace: Workspace, { brand, at, tokens }: KeepaRun): KeepaBrandProfile {
-  const reader = { workspace, now: at };
-  const { key, products } = brandNamed(workspace.world, brand);
-  const all = sorted(
-    products.map((product) => new Day(reader, product)),
+export function createKeepaProfile(workspace: Workspace, { brand, at, tokens }: KeepaRun): KeepaBrandProfile {
+  const context = { workspace, now: at };
+  const { key, products } = getBrand(workspace.world, brand);
+  const snapshots = sortBy(
+    products.map((product) => new Day(context, product)),
     ({ rank }) => rank,
   );
-  const sample = all.slice(0, SAMPLE_SIZE);
-  const insights = insightsOf(reader, all);
-  const prices = pricesOn(sample).sort((a, b) => a - b);
-  const categories = (level: "root" | "leaf") =>
-    tally(sample.map(({ product }) => (level === "root" ? product.category : product.leaf).name)).map(
+  const sample = snapshots.slice(0, SAMPLE_SIZE);
+  const insights = calculateInsights(context, snapshots);
+  const prices = getPrices(sample).sort((a, b) => a - b);
+  const countCategories = (level: "root" | "leaf") =>
+    countNames(sample.map(({ product }) => (level === "root" ? product.category : product.leaf).name)).map(
       ([category, count]) => ({ level, category, products: count }),
     );
   return {
     brand,
     brand_key: key,
-    main_category: tally(products.map(({ category }) => category.name))[0]?.[0] ?? null,
-    researched_at: iso(at),
+    main_category: countNames(products.map(({ category }) => category.name))[0]?.[0] ?? null,
+    researched_at: toIsoString(at),
     tokens,
-    asin_total: all.length,
+    asin_total: snapshots.length,
     coverage_note:
       "Brand figures cover every product that Keepa tracks under this name. Listings that Keepa has never seen are missing.",
     sample_note: `Products, trends and price ranges come from the best-ranked products, ${SAMPLE_SIZE} at most.`,
-    score: scoreOf(reader, sample, insights),
+    score: scoreBrand(context, sample, insights),
     insights,
-    products: sample.map((day) => productRow(reader, day)),
-    trends: trendsOf(reader, sample),
+    products: sample.map((day) => createProductRow(context, day)),
+    trends: calculateTrends(context, sample),
     price_range: {
       min: prices.at(0) ?? null,
-      median: roundedMedian(prices, 2),
+      median: getRoundedMedian(prices, 2),
       max: prices.at(-1) ?? null,
       avg_all_products: insights.avg_buy_box,
-      buckets: prices.length > 0 ? priceBuckets(prices) : [],
+      buckets: prices.length > 0 ? getPriceBuckets(prices) : [],
     },
-    sellers: buyBoxHolders(all, sample),
-    categories: [...categories("root"), ...categories("leaf")],
+    sellers: countBuyBoxHolders(snapshots, sample),
+    categories: [...countCategories("root"), ...countCategories("leaf")],
   };
 }

@@ -1,40 +1,51 @@
-import { KEEPA_READ } from "#service/areas/keepa/reads.ts";
-import { found } from "#service/kernel/refusal.ts";
+import { KEEPA_ACCESS } from "#service/areas/keepa/reads.ts";
+import { requireFound } from "#service/kernel/refusal.ts";
 import { del, get, post } from "#service/kernel/route.ts";
 import { researchInCatalog } from "./catalog-research.ts";
 import {
-  keptProfile,
-  recentBrands,
+  findCurrentProfile,
+  listRecentBrands,
+  listStarredBrands,
   researchWithKeepa,
-  star,
-  starredBrands,
+  starBrand,
   suggestBrands,
-  unstar,
-} from "./known.ts";
-import { listBrands, observedBrand } from "./observed.ts";
+  unstarBrand,
+} from "./known-brands.ts";
+import { getObservedBrand, listBrands } from "./observed.ts";
 import { searchCatalog, searchKeepa } from "./search.ts";
 
 export const brandRoutes = [
   get("/brands", "member", listBrands),
-  get("/brands/:brand", "member", (member) => observedBrand(member, member.params.brand)),
-  post("/brands/research", { right: "work", needs: ["amazon"], audit: "brand.research" }, researchInCatalog),
-  post("/discover/brands/search/amazon", { right: "member", needs: ["amazon"], audit: false }, searchCatalog),
+  get("/brands/:brand", "member", (context) => getObservedBrand(context, context.params.brand)),
+  post(
+    "/brands/research",
+    { permission: "work", requirements: ["amazon"], audit: "brand.research" },
+    researchInCatalog,
+  ),
+  post(
+    "/discover/brands/search/amazon",
+    { permission: "member", requirements: ["amazon"], audit: false },
+    searchCatalog,
+  ),
 
-  post("/keepa/discover/brands/search/keepa", KEEPA_READ, searchKeepa),
+  post("/keepa/discover/brands/search/keepa", KEEPA_ACCESS, searchKeepa),
   get("/keepa/discover/brands/autocomplete", "member", suggestBrands),
-  get("/keepa/discover/brands/recent", "member", recentBrands),
+  get("/keepa/discover/brands/recent", "member", listRecentBrands),
   post(
     "/keepa/discover/brands/research",
-    { ...KEEPA_READ, audit: "brand.keepa_research" },
+    { ...KEEPA_ACCESS, audit: "brand.keepa_research" },
     researchWithKeepa,
   ),
-  get("/keepa/discover/brands/:brand", KEEPA_READ, (member) =>
-    found(keptProfile(member, member.params.brand), "This brand hasn't been researched through Keepa."),
+  get("/keepa/discover/brands/:brand", KEEPA_ACCESS, (context) =>
+    requireFound(
+      findCurrentProfile(context, context.params.brand),
+      "This brand hasn't been researched through Keepa.",
+    ),
   ),
 
-  get("/keepa/discover/brands/watchlist", "member", starredBrands),
-  post("/keepa/discover/brands/watchlist", { right: "work", audit: "brand.watch" }, star),
-  del("/keepa/discover/brands/watchlist/:brand", { right: "work", audit: "brand.unwatch" }, (member) =>
-    unstar(member, member.params.brand),
+  get("/keepa/discover/brands/watchlist", "member", listStarredBrands),
+  post("/keepa/discover/brands/watchlist", { permission: "work", audit: "brand.watch" }, starBrand),
+  del("/keepa/discover/brands/watchlist/:brand", { permission: "work", audit: "brand.unwatch" }, (context) =>
+    unstarBrand(context, context.params.brand),
   ),
 ];

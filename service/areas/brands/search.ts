@@ -9,112 +9,117 @@ import type {
   KeepaBrandSearchResult,
 } from "#core/api/records/brands.ts";
 import { normalizeBrandKey } from "#features/brands/brand-key.ts";
-import { rowsRead } from "#service/areas/keepa/reads.ts";
-import { isoOrNull } from "#service/kernel/clock.ts";
+import { createRowsRead } from "#service/areas/keepa/reads.ts";
+import { toIsoStringOrNull } from "#service/kernel/clock.ts";
 import { flag } from "#service/kernel/fields.ts";
-import { refuseField } from "#service/kernel/refusal.ts";
+import { rejectField } from "#service/kernel/refusal.ts";
 import type { Context } from "#service/kernel/route.ts";
-import { tally } from "#service/kernel/statistics.ts";
+import { countNames } from "#service/kernel/statistics.ts";
 import { spendTokens } from "#service/kernel/tokens.ts";
 import type { Product } from "#service/world/world.ts";
-import { keptRun, knownBrands, observedCounts } from "./known.ts";
-import { bestRankedFirst, brandNamed, searchedName } from "./names.ts";
+import { countObservedProducts, findCurrentRun, getKnownBrands } from "./known-brands.ts";
+import { getBrand, searchNameSchema, sortByRank } from "./names.ts";
 
-const KEEPA_PAGE = 50;
-const CATALOG_PAGE = 20;
-const TOP_BRANDS = 5;
+const KEEPA_PAGE_SIZE = 50;
+const CATALOG_PAGE_SIZE = 20;
+const MAX_TOP_BRANDS = 5;
 
-const brandsBy = (products: readonly Product[]) =>
-  tally(products.map(({ brand }) => brand)).map(([brand]) => brand);
+const getBrandsByFrequency = (products: readonly Product[]) =>
+  countNames(products.map(({ brand }) => brand)).map(([brand]) => brand);
 
-/** Returns the products' brands, most frequent first, followed by any other brands in `also`. */
-function hitsOf(
-  member: Context,
+/** Returns the products' brands, most frequent first, followed by any other brands in `extraBrands`. */
+function createHits(
+  context: Context,
   products: readonly Product[],
-  also: readonly string[] = [],
+  extraBrands: readonly string[] = [],
 ): BrandSearchHit[] {
-  const observed = observedCounts(member.workspace);
-  const { stars } = knownBrands(member.workspace);
-  return [...new Set([...brandsBy(products), ...also])].map((brand) => {
-    const own = products.filter((product) => product.brand === brand);
+  const countByBrand = countObservedProducts(context.workspace);
+  const { stars } = getKnownBrands(context.workspace);
+  return [...new Set([...getBrandsByFrequency(products), ...extraBrands])].map((brand) => {
+    const brandProducts = products.filter((product) => product.brand === brand);
     const brand_key = normalizeBrandKey(brand);
-    const run = keptRun(member, brand);
+    const run = findCurrentRun(context, brand);
     return {
       brand_key,
       brand,
       asin_total: null,
-      in_results: own.length,
-      sample: own.slice(0, 3).map(({ asin, title, image }) => ({ asin, title, image })),
-      categories: [...new Set(own.map(({ subcategory }) => subcategory))].slice(0, 3),
-      observed_products: observed.get(brand) ?? 0,
-      researched_at: isoOrNull(run?.at),
+      in_results: brandProducts.length,
+      sample: brandProducts.slice(0, 3).map(({ asin, title, image }) => ({ asin, title, image })),
+      categories: [...new Set(brandProducts.map(({ subcategory }) => subcategory))].slice(0, 3),
+      observed_products: countByBrand.get(brand) ?? 0,
+      researched_at: toIsoStringOrNull(run?.at),
       watched: stars.has(brand_key),
     };
   });
 }
 
-const paging = { page: z.number().int().min(0).default(0), confirm: flag };
-const keepaSearch = z.discriminatedUnion("mode", [
-  z.object({ mode: z.literal("name"), query: searchedName, ...paging }),
-  z.object({ mode: z.literal("category"), category_id: z.number().positive(), ...paging }),
+const pagingFields = { page: z.number().int().min(0).default(0), confirm: flag };
+const keepaSearchSchema = z.discriminatedUnion("mode", [
+  z.object({ mode: z.literal("name"), query: searchNameSchema, ...pagingFields }),
+  z.object({ mode: z.literal("category"), category_id: z.number().positive(), ...pagingFields }),
 ]);
 
-export function searchKeepa(member: Context): KeepaBrandSearchResult {
-  const { world } = member;
-  const asked = member.body(keepaSearch);
-  const { mode, page } = asked;
-  const subject = asked.mode === "name" ? normalizeBrandKey(asked.query) : asked.category_id;
-  const all = bestRankedFirst(
-    typeof subject === "string"
-      ? world.search(subject)
-      : world.productsIn(
-          world.category(subject) ?? refuseField("body", "category_id", "Keepa doesn't have this category."),
+export function searchKeepa(context: Context): KeepaBrandSearchResult {
+  const { world } = context;
+  const request = context.parseBody(keepaSearchSchema);
+  const { mode, page } = request;
+  const nameOrCategoryId = request.mode === "name" ? normalizeBrandKey(request.query) : request.category_id;
+  const matches = sortByRank(
+    typeof nameOrCategoryId === "string"
+      ? world.searchProducts(nameOrCategoryId)
+      : world.getCategoryProducts(
+          world.findCategory(nameOrCategoryId) ??
+            rejectField("body", "category_id", "Keepa doesn't have this category."),
         ),
   );
-  const shown = all.slice(page * KEEPA_PAGE, (page + 1) * KEEPA_PAGE);
+  const pageProducts = matches.slice(page * KEEPA_PAGE_SIZE, (page + 1) * KEEPA_PAGE_SIZE);
   const { tokens_consumed, tokens_left } = spendTokens(
-    member,
-    asked.confirm,
-    { kind: "product_finder", keys: [`brands ${mode} ${subject} ${page}`], purpose: "brand_search" },
-    rowsRead(shown, "brand_search"),
+    context,
+    request.confirm,
+    { kind: "product_finder", keys: [`brands ${mode} ${nameOrCategoryId} ${page}`], purpose: "brand_search" },
+    createRowsRead(pageProducts, "brand_search"),
   );
 
-  const brands = brandsBy(all);
-  const named = brands.filter((brand) => normalizeBrandKey(brand) === subject);
-  const hits = hitsOf(member, shown, mode === "category" ? brands.slice(0, TOP_BRANDS) : named);
-  const exact = hits.find(({ brand_key }) => brand_key === subject) ?? null;
-  if (exact) exact.asin_total = brandNamed(world, exact.brand).products.length;
+  const brands = getBrandsByFrequency(matches);
+  const exactBrands = brands.filter((brand) => normalizeBrandKey(brand) === nameOrCategoryId);
+  const hits = createHits(
+    context,
+    pageProducts,
+    mode === "category" ? brands.slice(0, MAX_TOP_BRANDS) : exactBrands,
+  );
+  const exact = hits.find(({ brand_key }) => brand_key === nameOrCategoryId) ?? null;
+  if (exact) exact.asin_total = getBrand(world, exact.brand).products.length;
   return {
     mode,
     page,
-    has_more: all.length > (page + 1) * KEEPA_PAGE,
+    has_more: matches.length > (page + 1) * KEEPA_PAGE_SIZE,
     exact,
     hits,
     brand_count: mode === "category" ? brands.length : null,
     tokens: { consumed: tokens_consumed, estimated: null, tokens_left },
-    coverage_note: `Each page shows the brands behind ${KEEPA_PAGE} products that Keepa tracks, best-ranked first. A brand can appear on more than one page.`,
+    coverage_note: `Each page shows the brands behind ${KEEPA_PAGE_SIZE} products that Keepa tracks, best-ranked first. A brand can appear on more than one page.`,
   };
 }
 
-const catalogSearch = z.object({
-  query: searchedName,
+const catalogSearchSchema = z.object({
+  query: searchNameSchema,
   page_token: z
     .string()
     .regex(/^from-\d+$/)
     .nullish(),
 });
 
-export function searchCatalog(member: Context): AmazonBrandSearchResult {
-  const { query, page_token } = member.body(catalogSearch);
-  const all = bestRankedFirst(member.world.search(query));
+export function searchCatalog(context: Context): AmazonBrandSearchResult {
+  const { query, page_token } = context.parseBody(catalogSearchSchema);
+  const matches = sortByRank(context.world.searchProducts(query));
   const from = Number(page_token?.slice("from-".length) ?? 0);
-  const to = from + CATALOG_PAGE;
-  const shown = all.slice(from, to);
+  const to = from + CATALOG_PAGE_SIZE;
+  const pageProducts = matches.slice(from, to);
   return {
-    hits: hitsOf(member, shown).map((hit) => ({ ...hit, researched_at: null })),
-    items: shown.length,
+    hits: createHits(context, pageProducts).map((hit) => ({ ...hit, researched_at: null })),
+    items: pageProducts.length,
     api_calls: { catalog_search: 1 },
-    next_page_token: to < all.length ? `from-${to}` : null,
+    next_page_token: to < matches.length ? `from-${to}` : null,
     coverage_note: "The brands of the listings that Amazon's catalog returns for these words.",
   };
 }

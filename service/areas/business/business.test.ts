@@ -20,81 +20,88 @@ import type {
 import type { RepricerAnalytics } from "#core/api/records/repricer.ts";
 import { REPORT_TYPE_FIELDS } from "#features/business/report-definition.ts";
 import type { Inventory } from "#service/areas/inventory/inventory.ts";
-import { observationsOf } from "#service/areas/research/observations.ts";
+import { getObservations } from "#service/areas/research/observations.ts";
 import { DAY, MINUTE } from "#service/kernel/clock.ts";
-import { accountOf } from "#service/shop/account.ts";
-import { dayText, FIRST_DAY, parseDay } from "#service/shop/days.ts";
-import { addUp, figuresOf } from "#service/shop/sums.ts";
+import { getAccount } from "#service/shop/account.ts";
+import { FIRST_DAY, formatDay, parseDay } from "#service/shop/days.ts";
+import { addSums, calculateFigures } from "#service/shop/sums.ts";
 import { testService } from "#service/testing.ts";
 import { formatDate } from "#shared/format.ts";
 import type { ChartStep } from "#ui/money/profit-period.ts";
-import { MEASURES, type Measure, measuredBefore } from "./figures.ts";
-import { bucketsOf, comparedBuckets, comparedSpan, type Preset, spanOf } from "./periods.ts";
-import { reportWorkbook } from "./reports/files.ts";
+import { evaluatePreviousMeasure, MEASURES, type Measure } from "./figures.ts";
+import {
+  createBuckets,
+  createComparisonBuckets,
+  getComparisonSpan,
+  type Preset,
+  resolveSpan,
+} from "./periods.ts";
+import { createReportWorkbook } from "./reports/files.ts";
 
-const { ask, call, control, workspace } = testService();
+const { fetchBody, sendRequest, control, getWorkspace } = testService();
 
-const cents = (...amounts: unknown[]) =>
+const sumCents = (...amounts: unknown[]) =>
   amounts.reduce((sum: number, it) => sum + Math.round(Number(it) * 100), 0);
-const profit = <Answer>(view: string, query: string) => ask<Answer>(`GET /analytics/profit/${view}?${query}`);
-const recordsOf = (text: string) => parse<Record<string, string>>(text, { bom: true, columns: true });
+const fetchProfit = <Answer>(view: string, query: string) =>
+  fetchBody<Answer>(`GET /analytics/profit/${view}?${query}`);
+const parseCsv = (text: string) => parse<Record<string, string>>(text, { bom: true, columns: true });
 
 const DAYS = "start=2025-07-01&end=2025-09-30";
 const QUARTER = `preset=custom&${DAYS}`;
 
 test("all views and exports of a period add up to exactly the same amounts", async () => {
-  const { totals, kpis } = await profit<ProfitDashboard>("dashboard", QUARTER);
-  const expected = { revenue: cents(totals.revenue), profit: cents(totals.net_profit_partial) };
+  const { totals, kpis } = await fetchProfit<ProfitDashboard>("dashboard", QUARTER);
+  const expected = { revenue: sumCents(totals.revenue), profit: sumCents(totals.net_profit_partial) };
   expect(totals).toMatchObject({ net_profit: null, cogs_complete: false });
   expect(kpis.find(({ key }) => key === "net_profit")).toMatchObject({
     value: totals.net_profit_partial,
     status: "partial",
   });
-  const sumOf = (rows: { revenue?: unknown; net_profit_partial?: unknown }[]) => ({
-    revenue: cents(...rows.map((row) => row.revenue)),
-    profit: cents(...rows.map((row) => row.net_profit_partial)),
+  const sumRows = (rows: { revenue?: unknown; net_profit_partial?: unknown }[]) => ({
+    revenue: sumCents(...rows.map((row) => row.revenue)),
+    profit: sumCents(...rows.map((row) => row.net_profit_partial)),
   });
 
   for (const step of ["day", "week", "month"]) {
-    expect(sumOf((await profit<ProfitTrend>("trend", `${QUARTER}&granularity=${step}`)).points)).toEqual(
-      expected,
-    );
+    expect(
+      sumRows((await fetchProfit<ProfitTrend>("trend", `${QUARTER}&granularity=${step}`)).points),
+    ).toEqual(expected);
   }
   for (const dimension of ["sku", "asin", "category", "brand", "channel", "marketplace"]) {
     expect(
-      sumOf((await profit<ProfitBreakdown>("breakdown", `${QUARTER}&dimension=${dimension}`)).rows),
+      sumRows((await fetchProfit<ProfitBreakdown>("breakdown", `${QUARTER}&dimension=${dimension}`)).rows),
     ).toEqual(expected);
   }
   for (const table of ["trend", "breakdown"]) {
-    const rows = recordsOf(await profit<string>("export.csv", `table=${table}&${QUARTER}`));
+    const rows = parseCsv(await fetchProfit<string>("export.csv", `table=${table}&${QUARTER}`));
     const lines = ["revenue", "refunds", "fees", "advertising", "promotions", "reimbursements", "other"];
-    expect(sumOf(rows)).toEqual(expected);
-    expect(cents(...rows.flatMap((row) => [...lines.map((line) => row[line]), -row.cost_of_goods!]))).toBe(
+    expect(sumRows(rows)).toEqual(expected);
+    expect(sumCents(...rows.flatMap((row) => [...lines.map((line) => row[line]), -row.cost_of_goods!]))).toBe(
       expected.profit,
     );
   }
 
-  const pnl = await ask<ProfitAndLoss>(`GET /finance/pnl?${DAYS}`);
+  const pnl = await fetchBody<ProfitAndLoss>(`GET /finance/pnl?${DAYS}`);
   const { revenue, refunds, amazon_fees, advertising, promotions, reimbursements, other, cogs } = pnl;
-  expect(cents(revenue, refunds, amazon_fees, advertising, promotions, reimbursements, other, cogs)).toBe(
+  expect(sumCents(revenue, refunds, amazon_fees, advertising, promotions, reimbursements, other, cogs)).toBe(
     expected.profit,
   );
-  expect(cents(pnl.accrual_profit)).toBe(expected.profit);
-  expect(cents(pnl.posted_net_movement, pnl.inventory_purchases)).toBe(cents(pnl.cash_flow));
+  expect(sumCents(pnl.accrual_profit)).toBe(expected.profit);
+  expect(sumCents(pnl.posted_net_movement, pnl.inventory_purchases)).toBe(sumCents(pnl.cash_flow));
 
-  const overview = await ask<BusinessOverview>(`GET /business/overview?period=custom&${DAYS}`);
-  expect(cents(overview.metrics.find(({ key }) => key === "net_profit")?.value)).toBe(expected.profit);
-  expect(cents(...Object.values(overview.fee_breakdown!))).toBe(cents(amazon_fees));
-  const { series } = await ask<BusinessAnalytics>(`GET /business/analytics?period=custom&${DAYS}`);
-  expect(cents(...series.map((day) => day.profit_partial))).toBe(expected.profit);
+  const overview = await fetchBody<BusinessOverview>(`GET /business/overview?period=custom&${DAYS}`);
+  expect(sumCents(overview.metrics.find(({ key }) => key === "net_profit")?.value)).toBe(expected.profit);
+  expect(sumCents(...Object.values(overview.fee_breakdown!))).toBe(sumCents(amazon_fees));
+  const { series } = await fetchBody<BusinessAnalytics>(`GET /business/analytics?period=custom&${DAYS}`);
+  expect(sumCents(...series.map((day) => day.profit_partial))).toBe(expected.profit);
 
   const period = { period: "custom", start: "2025-07-01", end: "2025-09-30" };
-  const report = recordsOf(
-    await ask<string>("POST /reports/product_profitability/export?format=csv", period),
+  const report = parseCsv(
+    await fetchBody<string>("POST /reports/product_profitability/export?format=csv", period),
   );
   const columns = ["Revenue", "Refunds", "Amazon fees", "Ads and other", "Cost of goods"];
-  expect(cents(...report.flatMap((row) => columns.map((column) => row[column])))).toBe(expected.profit);
-  expect(cents(...report.map((row) => row["Profit at known costs"]))).toBe(expected.profit);
+  expect(sumCents(...report.flatMap((row) => columns.map((column) => row[column])))).toBe(expected.profit);
+  expect(sumCents(...report.map((row) => row["Profit at known costs"]))).toBe(expected.profit);
 });
 
 test.each(["seller_performance", "product_profitability"])(
@@ -102,7 +109,7 @@ test.each(["seller_performance", "product_profitability"])(
   async (type) => {
     const columnsUntil = async (end: string) => {
       const options = { period: "custom", start: "2025-07-01", end };
-      const { sections } = await ask<Report>(`POST /reports/${type}`, options);
+      const { sections } = await fetchBody<Report>(`POST /reports/${type}`, options);
       return sections.map(({ columns }) => columns ?? []);
     };
     const [lacking, complete] = [await columnsUntil("2025-09-30"), await columnsUntil("2025-07-01")];
@@ -114,8 +121,8 @@ test.each(["seller_performance", "product_profitability"])(
 test.each(["periods", "trend"])(
   "the export of %s has empty cells for days that aren't posted yet",
   async (table) => {
-    const rows = recordsOf(
-      await ask<string>(`GET /analytics/profit/export.csv?table=${table}&preset=30d`, undefined, {
+    const rows = parseCsv(
+      await fetchBody<string>(`GET /analytics/profit/export.csv?table=${table}&preset=30d`, undefined, {
         in: "quiet",
       }),
     );
@@ -126,19 +133,19 @@ test.each(["periods", "trend"])(
 );
 
 test("sales by period end with the last posted day", async () => {
-  const { periods } = await ask<ProfitSales>("GET /analytics/profit/sales");
-  const { today, postedThrough } = accountOf(workspace());
-  const endOf = (preset: string) => periods.find((it) => it.preset === preset)?.end;
-  expect(postedThrough).toBeLessThan(today);
-  expect([endOf("today"), endOf("7d"), endOf("last_year")]).toEqual([
-    dayText(today),
-    dayText(postedThrough),
+  const { periods } = await fetchBody<ProfitSales>("GET /analytics/profit/sales");
+  const { today, lastPostedDay } = getAccount(getWorkspace());
+  const getEnd = (preset: string) => periods.find((it) => it.preset === preset)?.end;
+  expect(lastPostedDay).toBeLessThan(today);
+  expect([getEnd("today"), getEnd("7d"), getEnd("last_year")]).toEqual([
+    formatDay(today),
+    formatDay(lastPostedDay),
     "2025-12-31",
   ]);
 });
 
 test("a business in two marketplaces only adds up amounts in the same currency", async () => {
-  const { provenance, rows } = await ask<ProfitBreakdown>(
+  const { provenance, rows } = await fetchBody<ProfitBreakdown>(
     `GET /analytics/profit/breakdown?dimension=marketplace&${QUARTER}`,
     undefined,
     { in: "europe" },
@@ -148,52 +155,58 @@ test("a business in two marketplaces only adds up amounts in the same currency",
 });
 
 test("compares the current period with as many earlier days as it has posted", async () => {
-  const { today, postedThrough } = accountOf(workspace());
-  const posted = `preset=custom&start=${dayText(today - 59)}&end=${dayText(postedThrough - 30)}`;
-  const { totals } = await profit<ProfitDashboard>("dashboard", posted);
-  const { previous_totals, comparison } = await profit<ProfitDashboard>("dashboard", "preset=30d");
-  expect(postedThrough).toBeLessThan(today);
+  const { today, lastPostedDay } = getAccount(getWorkspace());
+  const posted = `preset=custom&start=${formatDay(today - 59)}&end=${formatDay(lastPostedDay - 30)}`;
+  const { totals } = await fetchProfit<ProfitDashboard>("dashboard", posted);
+  const { previous_totals, comparison } = await fetchProfit<ProfitDashboard>("dashboard", "preset=30d");
+  expect(lastPostedDay).toBeLessThan(today);
   expect(previous_totals).toEqual(totals);
-  expect((await profit<ProfitSales>("sales", "preset=30d")).comparison).toEqual(comparison);
-  const notesTo = async (end: number) =>
-    (await ask<ProfitAndLoss>(`GET /finance/pnl?start=2025-12-01&end=${dayText(end)}`)).notes.join();
-  expect(await notesTo(today - 1)).toContain(`Posted up to ${formatDate(dayText(postedThrough))}:`);
-  expect(await notesTo(postedThrough)).not.toContain("Posted up to");
+  expect((await fetchProfit<ProfitSales>("sales", "preset=30d")).comparison).toEqual(comparison);
+  const fetchNotes = async (end: number) =>
+    (await fetchBody<ProfitAndLoss>(`GET /finance/pnl?start=2025-12-01&end=${formatDay(end)}`)).notes.join();
+  expect(await fetchNotes(today - 1)).toContain(`Posted up to ${formatDate(formatDay(lastPostedDay))}:`);
+  expect(await fetchNotes(lastPostedDay)).not.toContain("Posted up to");
 });
 
 test("shows no drops for a period that Amazon hasn't posted yet", async () => {
-  const { today, postedThrough } = accountOf(workspace());
-  const drops = async (start: number) =>
-    (await profit<ProfitSales>("sales", `preset=custom&start=${dayText(start)}&end=${dayText(today)}`))
-      .decliners;
-  expect(await drops(postedThrough + 1)).toEqual([]);
-  expect(await drops(postedThrough)).not.toEqual([]);
+  const { today, lastPostedDay } = getAccount(getWorkspace());
+  const fetchDrops = async (start: number) =>
+    (
+      await fetchProfit<ProfitSales>(
+        "sales",
+        `preset=custom&start=${formatDay(start)}&end=${formatDay(today)}`,
+      )
+    ).decliners;
+  expect(await fetchDrops(lastPostedDay + 1)).toEqual([]);
+  expect(await fetchDrops(lastPostedDay)).not.toEqual([]);
 });
 
 test("the repricer has the same revenue as the analytics, except for the SKUs that it leaves out", async () => {
-  const { totals, notes } = await ask<RepricerAnalytics>(`GET /repricer/analytics?period=custom&${DAYS}`);
-  const leftOut = /another \$([\d,.]+), /.exec(notes.join())?.[1]?.replaceAll(",", "");
-  const whole = await profit<ProfitDashboard>("dashboard", QUARTER);
-  expect(cents(totals.revenue, leftOut)).toBe(cents(whole.totals.revenue));
+  const { totals, notes } = await fetchBody<RepricerAnalytics>(
+    `GET /repricer/analytics?period=custom&${DAYS}`,
+  );
+  const excludedRevenue = /another \$([\d,.]+), /.exec(notes.join())?.[1]?.replaceAll(",", "");
+  const whole = await fetchProfit<ProfitDashboard>("dashboard", QUARTER);
+  expect(sumCents(totals.revenue, excludedRevenue)).toBe(sumCents(whole.totals.revenue));
 });
 
 test("the repricer's revenue, fees, COGS and notes add up to its profit", async () => {
   control.advance(60 * DAY);
-  const { totals, notes } = await ask<RepricerAnalytics>("GET /repricer/analytics?period=30d");
+  const { totals, notes } = await fetchBody<RepricerAnalytics>("GET /repricer/analytics?period=30d");
   const { revenue, fees, cogs, net_profit } = totals;
   const others = /in total -\$([\d,.]+)\.$/m.exec(notes.join("\n"))?.[1]?.replaceAll(",", "");
-  expect(cents(net_profit, others, cogs, fees)).toBe(cents(revenue));
+  expect(sumCents(net_profit, others, cogs, fees)).toBe(sumCents(revenue));
 });
 
 test("caches a response for two minutes, unless a new buy cost changes the profit", async () => {
-  const dashboard = () => profit<ProfitDashboard>("dashboard", QUARTER);
-  await dashboard();
-  expect((await dashboard()).provenance.cached).toBe(true);
+  const fetchDashboard = () => fetchProfit<ProfitDashboard>("dashboard", QUARTER);
+  await fetchDashboard();
+  expect((await fetchDashboard()).provenance.cached).toBe(true);
   control.advance(3 * MINUTE);
-  expect((await dashboard()).provenance.cached).toBe(false);
+  expect((await fetchDashboard()).provenance.cached).toBe(false);
 
-  const { missing_costs } = await profit<ProfitSales>("sales", QUARTER);
-  accountOf(workspace()).addLots(
+  const { missing_costs } = await fetchProfit<ProfitSales>("sales", QUARTER);
+  getAccount(getWorkspace()).addLots(
     missing_costs.map(({ sku }) => ({
       sku,
       day: FIRST_DAY,
@@ -203,7 +216,7 @@ test("caches a response for two minutes, unless a new buy cost changes the profi
       supplier: null,
     })),
   );
-  const { totals, provenance } = await dashboard();
+  const { totals, provenance } = await fetchDashboard();
   expect([totals.net_profit, provenance.cached]).toEqual([totals.net_profit_partial, false]);
 });
 
@@ -213,35 +226,44 @@ test.each([
 ])(
   "with %i of 100 units without a cost before, and %i now, the previous profit is %j",
   (before, now, profit) => {
-    const withMissing = (withoutCost: number) =>
-      figuresOf({ ...addUp([]), lines: 1, revenue: 1000, units: 100, withoutCost });
-    const valueBefore = (measure: Measure) =>
-      measuredBefore(measure, withMissing(before), withMissing(now)).value;
-    expect([valueBefore(MEASURES.revenue), valueBefore(MEASURES.net_profit)]).toEqual([1000, profit]);
+    const createFigures = (withoutCost: number) =>
+      calculateFigures({
+        ...addSums([]),
+        lines: 1,
+        revenue: 1000,
+        units: 100,
+        unitsWithoutCost: withoutCost,
+      });
+    const getPreviousValue = (measure: Measure) =>
+      evaluatePreviousMeasure(measure, createFigures(before), createFigures(now)).value;
+    expect([getPreviousValue(MEASURES.revenue), getPreviousValue(MEASURES.net_profit)]).toEqual([
+      1000,
+      profit,
+    ]);
   },
 );
 
 test("a report mentions missing buy costs in either period", async () => {
-  const notesOf = async (start: string, end: string) => {
-    const { sections } = await ask<Report>("POST /reports/seller_performance", {
+  const fetchReportNotes = async (start: string, end: string) => {
+    const { sections } = await fetchBody<Report>("POST /reports/seller_performance", {
       period: "custom",
       start,
       end,
     });
     return sections[0]!.notes;
   };
-  const [before] = (await notesOf("2025-07-01", "2025-09-30"))!;
+  const [before] = (await fetchReportNotes("2025-07-01", "2025-09-30"))!;
   expect(before).toMatch(/^\d+ sold units have no buy cost/);
-  expect((await notesOf("2025-10-01", "2025-12-31"))?.at(-1)).toBe(`Previous period: ${before}`);
+  expect((await fetchReportNotes("2025-10-01", "2025-12-31"))?.at(-1)).toBe(`Previous period: ${before}`);
 });
 
 test("returns an empty report and an empty comparison for days that Amazon hasn't posted yet", async () => {
-  const { sections } = await ask<Report>("POST /reports/seller_performance", { period: "yesterday" });
+  const { sections } = await fetchBody<Report>("POST /reports/seller_performance", { period: "yesterday" });
   expect(sections.find(({ title }) => title === "Daily trend")).toMatchObject({
     rows: [],
     empty_message: "Amazon posted nothing in this period.",
   });
-  const { items } = await profit<ProfitComparison>(
+  const { items } = await fetchProfit<ProfitComparison>(
     "compare",
     "preset=today&dimension=channel&keys=FBA&keys=FBM",
   );
@@ -249,9 +271,9 @@ test("returns an empty report and an empty comparison for days that Amazon hasn'
 });
 
 test("shows no growth if the comparison period starts before the data", async () => {
-  const since = accountOf(workspace()).postedSince!;
-  const days = `start=${dayText(since + 20)}&end=${dayText(since + 49)}`;
-  const { comparison, kpis, previous_totals } = await profit<ProfitDashboard>(
+  const since = getAccount(getWorkspace()).firstPostedDay!;
+  const days = `start=${formatDay(since + 20)}&end=${formatDay(since + 49)}`;
+  const { comparison, kpis, previous_totals } = await fetchProfit<ProfitDashboard>(
     "dashboard",
     `preset=custom&${days}`,
   );
@@ -261,44 +283,50 @@ test("shows no growth if the comparison period starts before the data", async ()
 });
 
 test("compares a year with the previous one, even if that one's data only starts on January 4", async () => {
-  const { comparison, previous_totals } = await profit<ProfitDashboard>("dashboard", "preset=last_year");
+  const { comparison, previous_totals } = await fetchProfit<ProfitDashboard>("dashboard", "preset=last_year");
   expect(comparison!.label).toBe("Previous period, from Jan 4");
   expect(previous_totals).not.toBeNull();
 });
 
 test("only says that buy costs are used up if no units are left", async () => {
-  const account = accountOf(workspace());
-  const told = (name: string) => account.skus.find(({ story }) => story === name)!.sku;
+  const account = getAccount(getWorkspace());
+  const findSkuByStory = (name: string) => account.skus.find(({ story }) => story === name)!.name;
   const day = parseDay("2025-09-30");
-  account.addLots([{ sku: told("no-cost"), day, units: 999, landed: 100, extra: 0, supplier: null }]);
-  const { missing_costs } = await profit<ProfitSales>("sales", QUARTER);
+  account.addLots([
+    { sku: findSkuByStory("no-cost"), day, units: 999, landed: 100, extra: 0, supplier: null },
+  ]);
+  const { missing_costs } = await fetchProfit<ProfitSales>("sales", QUARTER);
   const isUsedUp = new Map(missing_costs.map(({ sku, has_any_lot }) => [sku, has_any_lot]));
-  expect(["used-up", "no-cost"].map((name) => isUsedUp.get(told(name)))).toEqual([true, false]);
+  expect(["used-up", "no-cost"].map((name) => isUsedUp.get(findSkuByStory(name)))).toEqual([true, false]);
 });
 
 test("the overview compares the current week with the same days as the analytics", async () => {
-  const { metrics } = await ask<BusinessOverview>("GET /business/overview?period=7d");
-  const { kpis } = await ask<ProfitDashboard>("GET /analytics/profit/dashboard?preset=7d&compare=previous");
-  const before = (rows: { key: string; previous: unknown }[]) =>
+  const { metrics } = await fetchBody<BusinessOverview>("GET /business/overview?period=7d");
+  const { kpis } = await fetchBody<ProfitDashboard>(
+    "GET /analytics/profit/dashboard?preset=7d&compare=previous",
+  );
+  const getPreviousRevenue = (rows: { key: string; previous: unknown }[]) =>
     Number(rows.find(({ key }) => key === "revenue")!.previous);
-  expect(before(metrics)).toBeGreaterThan(0);
-  expect(before(metrics)).toBe(before(kpis));
+  expect(getPreviousRevenue(metrics)).toBeGreaterThan(0);
+  expect(getPreviousRevenue(metrics)).toBe(getPreviousRevenue(kpis));
 });
 
 test("products that were only refunded are listed with their loss, but not ranked", async () => {
   const days = "period=custom&start=2026-01-11&end=2026-01-11";
-  const products = await ask<ProductProfitRow[]>(`GET /business/products?${days}`);
+  const products = await fetchBody<ProductProfitRow[]>(`GET /business/products?${days}`);
   const refunded = products.filter(({ units }) => units === 0);
   expect(refunded.length).toBeGreaterThan(0);
   expect(refunded.filter(({ net_profit }) => Number(net_profit) >= 0)).toEqual([]);
-  const { top_products, worst_products } = await ask<BusinessOverview>(`GET /business/overview?${days}`);
+  const { top_products, worst_products } = await fetchBody<BusinessOverview>(
+    `GET /business/overview?${days}`,
+  );
   expect([...top_products, ...worst_products].filter(({ units }) => units === 0)).toEqual([]);
 });
 
 test("the overview shows the same stock figures as the inventory", async () => {
-  const { metrics } = await ask<BusinessOverview>("GET /business/overview");
+  const { metrics } = await fetchBody<BusinessOverview>("GET /business/overview");
   const value = Object.fromEntries(metrics.map((it) => [it.key, Number(it.value)]));
-  const { kpis, rows } = await ask<Inventory>("GET /inventory/overview");
+  const { kpis, rows } = await fetchBody<Inventory>("GET /inventory/overview");
   expect(value.active_listings! - value.in_stock!).toBe(kpis.out_of_stock);
   expect(value.low_stock).toBe(
     kpis.out_of_stock + rows.filter((row) => row.status === "low" && !row.hidden).length,
@@ -313,9 +341,9 @@ test.each<[Preset, "previous" | "last_year", string, string]>([
   ["qtd", "previous", "2024-01-01 2024-02-29", "2023-11-02 2023-12-31"],
   ["last_year", "last_year", "2023-01-01 2023-12-31", "2022-01-01 2022-12-31"],
 ])("on a leap day, compares %s with %s", (period, compare, ...expected) => {
-  const span = spanOf({ period }, parseDay("2024-02-29"));
+  const span = resolveSpan({ period }, parseDay("2024-02-29"));
   expect(
-    [span, comparedSpan(span, compare)].map(({ from, to }) => `${dayText(from)} ${dayText(to)}`),
+    [span, getComparisonSpan(span, compare)].map(({ from, to }) => `${formatDay(from)} ${formatDay(to)}`),
   ).toEqual(expected);
 });
 
@@ -330,7 +358,7 @@ test.each<[start: string, end: string, compare: "previous" | "last_year", step: 
   "splits the comparison for %s to %s (%s) by %s, to match the period itself",
   (start, end, compare, step, pieces) => {
     const span = { from: parseDay(start), to: parseDay(end), label: "" };
-    const buckets = comparedBuckets(span, compare, step);
+    const buckets = createComparisonBuckets(span, compare, step);
     expect(
       buckets.map(({ label, from, to }) => (step === "week" ? `${label} ${to - from + 1}` : label)),
     ).toEqual(pieces);
@@ -339,17 +367,21 @@ test.each<[start: string, end: string, compare: "previous" | "last_year", step: 
 
 test.each([365, 366, 800])("all labels for %i days are different", (days) => {
   const from = parseDay("2025-01-01");
-  expect(new Set(bucketsOf({ from, to: from + days - 1 }, "day").map(({ label }) => label)).size).toBe(days);
+  expect(new Set(createBuckets({ from, to: from + days - 1 }, "day").map(({ label }) => label)).size).toBe(
+    days,
+  );
 });
 
 test.each(Object.keys(REPORT_TYPE_FIELDS))("a viewer can create and export the report %s", async (type) => {
-  const [product] = observationsOf(workspace()).products();
+  const [product] = getObservations(getWorkspace()).getProducts();
   const options = { brand: product!.brand.toLowerCase(), asins: [product!.asin] };
-  const { sections } = await ask<Report>(`POST /reports/${type}`, options, { as: "viewer" });
+  const { sections } = await fetchBody<Report>(`POST /reports/${type}`, options, { as: "viewer" });
   expect(sections[0]!.rows!.length).toBeGreaterThan(0);
   for (const { columns, rows } of sections)
     for (const row of rows ?? []) expect(row).toHaveLength(columns!.length);
-  const workbook = await ask<Blob>(`POST /reports/${type}/export?format=xlsx`, options, { as: "viewer" });
+  const workbook = await fetchBody<Blob>(`POST /reports/${type}/export?format=xlsx`, options, {
+    as: "viewer",
+  });
   expect(await workbook.slice(0, 2).text()).toBe("PK");
 });
 
@@ -368,8 +400,8 @@ test.each([
     column_types: ["usd", "date", "date", "datetime"],
     rows: [["1250.5", saved, "2026-03-02", saved]],
   };
-  const report = { ...(await ask<Report>("POST /reports/inventory", {})), sections: [table] };
-  const workbook = Buffer.from(await (await reportWorkbook("r.xlsx", report)).arrayBuffer());
+  const report = { ...(await fetchBody<Report>("POST /reports/inventory", {})), sections: [table] };
+  const workbook = Buffer.from(await (await createReportWorkbook("r.xlsx", report)).arrayBuffer());
   const [, cells = []] = await readSheet(workbook);
   const inUtc = new Intl.DateTimeFormat("en-US", { dateStyle: "medium", timeZone: "UTC" });
   expect(cells.map((cell) => (cell instanceof Date ? inUtc.format(cell) : cell))).toEqual([
@@ -384,7 +416,7 @@ test.each([
 
 test("rejects a half-typed year with a clear message", async () => {
   expect(
-    await call("GET /analytics/profit/dashboard?preset=custom&start=0202-01-01&end=2026-01-01"),
+    await sendRequest("GET /analytics/profit/dashboard?preset=custom&start=0202-01-01&end=2026-01-01"),
   ).toMatchObject({
     status: 422,
     body: { detail: "A custom period can be at most twenty years." },
@@ -396,7 +428,7 @@ test.each([
   ["comparison", { asins: Array.from({ length: 51 }, (_, i) => `B0000000${10 + i}`) }, "asins"],
   ["brand", { brand: "No Such Brand" }, "brand"],
 ])("shows the error for %s at its field", async (type, options, field) => {
-  expect(await call(`POST /reports/${type}`, options)).toMatchObject({
+  expect(await sendRequest(`POST /reports/${type}`, options)).toMatchObject({
     status: 422,
     body: { detail: [{ loc: ["body", field] }] },
   });

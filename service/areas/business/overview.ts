@@ -4,26 +4,26 @@ import type {
   ProductProfitRow,
   RankedProduct,
 } from "#core/api/records/business.ts";
-import { sorted } from "#service/kernel/lists.ts";
+import { sortBy } from "#service/kernel/lists.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Account } from "#service/shop/account.ts";
-import { dayText } from "#service/shop/days.ts";
-import { money } from "#service/shop/money.ts";
+import { formatDay } from "#service/shop/days.ts";
+import { centsToAmount } from "#service/shop/money.ts";
 import { isListed } from "#service/shop/sku.ts";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 import {
-  bySku,
-  changePct,
+  evaluateMeasure,
+  evaluatePreviousMeasure,
+  getChangePct,
+  getComparisonFigures,
+  getFiguresBySku,
+  getTotalFigures,
   isComparable,
   MEASURES,
-  measured,
-  measuredBefore,
-  totalBefore,
-  totalOf,
-  written,
+  serializeValue,
 } from "./figures.ts";
-import { likeForLike, type Span } from "./periods.ts";
-import { stockOf } from "./stock.ts";
+import { getPostedComparisonSpan, type Span } from "./periods.ts";
+import { getStockSummary } from "./stock.ts";
 
 const MONEY_METRICS = {
   net_profit: MEASURES.net_profit,
@@ -39,36 +39,36 @@ const MONEY_METRICS = {
 };
 
 /** Returns the SKUs that were sold or refunded in the period. */
-export const productsOf = (account: Account, span: Span): (ProductProfitRow & RankedProduct)[] =>
-  bySku(account, span)
+export const getProducts = (account: Account, span: Span): (ProductProfitRow & RankedProduct)[] =>
+  getFiguresBySku(account, span)
     .filter(({ figures }) => figures.units > 0 || figures.refunds !== 0)
     .map(({ sku, figures }) => ({
-      seller_sku: sku.sku,
+      seller_sku: sku.name,
       asin: sku.asin,
       title: sku.title,
       brand: sku.product?.brand ?? null,
       image: sku.product?.image ?? null,
       units: figures.units,
-      revenue: money(figures.revenue),
-      net_profit: money(figures.profit),
+      revenue: centsToAmount(figures.revenue),
+      net_profit: centsToAmount(figures.profit),
       margin_pct: figures.marginPct,
       roi_pct: figures.roiPct,
       return_rate_pct: figures.refundRatePct,
-      price: isListed(sku) ? money(sku.offer.price) : null,
+      price: isListed(sku) ? centsToAmount(sku.offer.price) : null,
       available: sku.available,
       currency: sku.marketplace.currency,
     }));
 
-function stockMetrics({
-  atCost,
-  uncosted,
+function createStockMetrics({
+  valueAtCost,
+  uncostedCount,
   kpis,
-  active,
+  activeCount,
   inStock,
-  short,
+  lowStockRows,
   medianDays,
-}: ReturnType<typeof stockOf>): BusinessMetric[] {
-  const metric = (key: string, value: BusinessMetric["value"]): BusinessMetric => ({
+}: ReturnType<typeof getStockSummary>): BusinessMetric[] {
+  const createMetric = (key: string, value: BusinessMetric["value"]): BusinessMetric => ({
     key,
     value,
     previous: null,
@@ -78,57 +78,60 @@ function stockMetrics({
   });
   return [
     {
-      ...metric("inventory_value", atCost),
-      ...(atCost === null
+      ...createMetric("inventory_value", valueAtCost),
+      ...(valueAtCost === null
         ? { note: "No buy costs recorded yet." }
-        : uncosted > 0 && {
+        : uncostedCount > 0 && {
             status: "partial",
-            note: `Leaves out ${countOf(uncosted, "SKU")} without a buy cost.`,
+            note: `Leaves out ${formatCount(uncostedCount, "SKU")} without a buy cost.`,
           }),
     },
-    metric("active_listings", active),
-    metric("in_stock", inStock),
-    metric("low_stock", short.length),
-    metric("reorder_now", kpis.reorder_now),
-    metric("days_of_supply", medianDays),
+    createMetric("active_listings", activeCount),
+    createMetric("in_stock", inStock),
+    createMetric("low_stock", lowStockRows.length),
+    createMetric("reorder_now", kpis.reorder_now),
+    createMetric("days_of_supply", medianDays),
   ];
 }
 
-export function overviewOf(workspace: Workspace, account: Account, span: Span): BusinessOverview {
+export function getOverview(workspace: Workspace, account: Account, span: Span): BusinessOverview {
   const { currency } = workspace.marketplace;
-  const comparison = likeForLike(span, "previous", account.postedThrough);
-  const [now, before] = [totalOf(account, span), totalBefore(account, comparison)];
-  const stock = stockOf(workspace);
-  const ranked = sorted(
-    productsOf(account, span).filter(({ units, net_profit }) => Number(units) > 0 && net_profit !== null),
+  const comparison = getPostedComparisonSpan(span, "previous", account.lastPostedDay);
+  const [currentFigures, previousFigures] = [
+    getTotalFigures(account, span),
+    getComparisonFigures(account, comparison),
+  ];
+  const stock = getStockSummary(workspace);
+  const rankedProducts = sortBy(
+    getProducts(account, span).filter(({ units, net_profit }) => Number(units) > 0 && net_profit !== null),
     ({ net_profit }) => Number(net_profit),
     "desc",
   );
   const moneyMetrics = Object.entries(MONEY_METRICS).map(([key, measure]): BusinessMetric => {
-    const { value, ...state } = measured(measure, now);
-    const previous = measuredBefore(measure, before, now).value;
+    const { value, ...state } = evaluateMeasure(measure, currentFigures);
+    const previous = evaluatePreviousMeasure(measure, previousFigures, currentFigures).value;
     return {
       key,
-      value: written(measure, value),
-      previous: written(measure, previous),
-      change_pct: changePct(value, previous),
+      value: serializeValue(measure, value),
+      previous: serializeValue(measure, previous),
+      change_pct: getChangePct(value, previous),
       available: value !== null,
       ...state,
     };
   });
   return {
-    has_data: account.hasBusiness || account.postedSince !== null,
-    ledger: account.source(span.from, span.to),
-    start: dayText(span.from),
-    ...(isComparable(account, comparison) && { previous_start: dayText(comparison.from) }),
-    end: dayText(span.to),
-    posted_through: dayText(account.postedThrough),
+    has_data: account.hasBusiness || account.firstPostedDay !== null,
+    ledger: account.getSource(span.from, span.to),
+    start: formatDay(span.from),
+    ...(isComparable(account, comparison) && { previous_start: formatDay(comparison.from) }),
+    end: formatDay(span.to),
+    posted_through: formatDay(account.lastPostedDay),
     timezone: account.calendar.timeZone,
     currency,
-    metrics: [...moneyMetrics, ...stockMetrics(stock)].map((metric) => ({ ...metric, currency })),
-    top_products: ranked.slice(0, 10),
-    worst_products: ranked.slice(-10).reverse(),
-    low_stock: stock.short.slice(0, 20).map((row) => ({
+    metrics: [...moneyMetrics, ...createStockMetrics(stock)].map((metric) => ({ ...metric, currency })),
+    top_products: rankedProducts.slice(0, 10),
+    worst_products: rankedProducts.slice(-10).reverse(),
+    low_stock: stock.lowStockRows.slice(0, 20).map((row) => ({
       seller_sku: row.seller_sku,
       asin: row.asin,
       title: row.title,
@@ -137,10 +140,10 @@ export function overviewOf(workspace: Workspace, account: Account, span: Span): 
       days_of_supply: row.days_left,
     })),
     fee_breakdown: {
-      referral: money(now.referral),
-      fba_fulfillment: money(now.fulfilment),
-      storage: money(now.storage),
-      other: money(now.otherFees),
+      referral: centsToAmount(currentFigures.referral),
+      fba_fulfillment: centsToAmount(currentFigures.fulfilment),
+      storage: centsToAmount(currentFigures.storage),
+      other: centsToAmount(currentFigures.otherFees),
     },
   };
 }

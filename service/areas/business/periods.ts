@@ -1,8 +1,8 @@
 import { z } from "zod";
-import type { LabelledDays } from "#core/api/records/business-analytics.ts";
-import { DAY, MONTH_NAME } from "#service/kernel/clock.ts";
-import { refuse, refuseField } from "#service/kernel/refusal.ts";
-import { type Day, dayText, parseDay } from "#service/shop/days.ts";
+import type { LabelledPeriod } from "#core/api/records/business-analytics.ts";
+import { DAY, MONTH_FORMAT } from "#service/kernel/clock.ts";
+import { rejectField, rejectRequest } from "#service/kernel/refusal.ts";
+import { type Day, formatDay, parseDay } from "#service/shop/days.ts";
 import { shortDayLabel } from "#ui/filter/date-range.ts";
 import { formatDayRange } from "#ui/money/money.ts";
 import { type ChartStep, PROFIT_PERIOD_PRESETS } from "#ui/money/profit-period.ts";
@@ -14,114 +14,117 @@ export interface Span {
   label: string;
 }
 
-export const preset = z.enum(["yesterday", ...PROFIT_PERIOD_PRESETS.map(({ value }) => value)]);
-export type Preset = z.output<typeof preset>;
+export const presetSchema = z.enum(["yesterday", ...PROFIT_PERIOD_PRESETS.map(({ value }) => value)]);
+export type Preset = z.output<typeof presetSchema>;
 
-const day = z.iso.date("Enter a date as YYYY-MM-DD.").transform(parseDay).nullish();
-export const dayFields = { start: day, end: day };
+const dateField = z.iso.date("Enter a date as YYYY-MM-DD.").transform(parseDay).nullish();
+export const dayFields = { start: dateField, end: dateField };
 
 /** The period options of the overview, the product list and the reports. */
-export const periodFields = z.object({ period: preset.default("30d"), ...dayFields });
+export const periodSchema = z.object({ period: presetSchema.default("30d"), ...dayFields });
 
 /** The longest custom period. Without a limit, a half-typed year would request centuries of data. */
-const LONGEST = { days: 7305, words: "twenty years" };
+const MAX_PERIOD = { days: 7305, label: "twenty years" };
 
-const dateOf = (day: Day) => new Date(day * DAY);
+const toDate = (day: Day) => new Date(day * DAY);
 
 /** Returns the first day of the month, or of the month that is `months` later. */
-function monthStart(day: Day, months = 0): Day {
-  const date = dateOf(day);
+function getMonthStart(day: Day, months = 0): Day {
+  const date = toDate(day);
   return date.setUTCMonth(date.getUTCMonth() + months, 1) / DAY;
 }
 
-function presetDays(name: Exclude<Preset, "custom">, today: Day): [from: Day, to: Day] {
-  const month = dateOf(today).getUTCMonth();
-  const newYear = monthStart(today, -month);
+function getPresetDays(name: Exclude<Preset, "custom">, today: Day): [from: Day, to: Day] {
+  const month = toDate(today).getUTCMonth();
+  const yearStart = getMonthStart(today, -month);
   switch (name) {
     case "today":
       return [today, today];
     case "yesterday":
       return [today - 1, today - 1];
     case "mtd":
-      return [monthStart(today), today];
+      return [getMonthStart(today), today];
     case "qtd":
-      return [monthStart(today, -(month % 3)), today];
+      return [getMonthStart(today, -(month % 3)), today];
     case "ytd":
-      return [newYear, today];
+      return [yearStart, today];
     case "last_year":
-      return [monthStart(newYear, -12), newYear - 1];
+      return [getMonthStart(yearStart, -12), yearStart - 1];
     default:
       return [today - Number.parseInt(name, 10) + 1, today];
   }
 }
 
-export const rangeText = ({ from, to }: Omit<Span, "label">) => formatDayRange(dayText(from), dayText(to))!;
+export const formatSpan = ({ from, to }: Omit<Span, "label">) =>
+  formatDayRange(formatDay(from), formatDay(to))!;
 
-export function spanOf(
-  { period, start, end }: z.output<typeof periodFields>,
+export function resolveSpan(
+  { period, start, end }: z.output<typeof periodSchema>,
   today: Day,
-  place: "query" | "body" = "query",
-  longest = LONGEST,
+  source: "query" | "body" = "query",
+  maxPeriod = MAX_PERIOD,
 ): Span {
   if (period !== "custom") {
-    const [from, to] = presetDays(period, today);
+    const [from, to] = getPresetDays(period, today);
     const label = PROFIT_PERIOD_PRESETS.find(({ value }) => value === period)?.label ?? "Yesterday";
     return { from, to, label };
   }
   // Refuses with an error at the field, but only for forms. Other pages would show "query.end: " before the message.
-  const refuseAt = (field: string, words: string): never =>
-    place === "body" ? refuseField(place, field, words) : refuse(422, words);
-  const from = start ?? refuseAt("start", "Choose a start date.");
-  const to = end ?? refuseAt("end", "Choose an end date.");
-  if (to < from) refuseAt("end", "The end date is before the start date.");
-  if (to - from > longest.days) refuseAt("end", `A custom period can be at most ${longest.words}.`);
-  return { from, to, label: rangeText({ from, to }) };
+  const rejectAt = (field: string, message: string): never =>
+    source === "body" ? rejectField(source, field, message) : rejectRequest(422, message);
+  const from = start ?? rejectAt("start", "Choose a start date.");
+  const to = end ?? rejectAt("end", "Choose an end date.");
+  if (to < from) rejectAt("end", "The end date is before the start date.");
+  if (to - from > maxPeriod.days) rejectAt("end", `A custom period can be at most ${maxPeriod.label}.`);
+  return { from, to, label: formatSpan({ from, to }) };
 }
 
 /** Returns the same date a year earlier. February 29 becomes February 28. */
-const yearBefore = (day: Day) =>
-  Math.min(monthStart(day, -12) + day - monthStart(day), monthStart(day, -11) - 1);
+const getDayLastYear = (day: Day) =>
+  Math.min(getMonthStart(day, -12) + day - getMonthStart(day), getMonthStart(day, -11) - 1);
 
-type Compared = "previous" | "last_year";
+type ComparisonKind = "previous" | "last_year";
 
 /** Returns the matching day in the comparison period. */
-const comparedDay = (day: Day, { from, to }: Span, compare: Compared) =>
-  compare === "previous" ? day - (to - from + 1) : yearBefore(day);
+const getComparisonDay = (day: Day, { from, to }: Span, compare: ComparisonKind) =>
+  compare === "previous" ? day - (to - from + 1) : getDayLastYear(day);
 
-export const comparedSpan = (span: Span, compare: Compared): Span => ({
-  from: comparedDay(span.from, span, compare),
-  to: comparedDay(span.to, span, compare),
+export const getComparisonSpan = (span: Span, compare: ComparisonKind): Span => ({
+  from: getComparisonDay(span.from, span, compare),
+  to: getComparisonDay(span.to, span, compare),
   label: compare === "previous" ? "Previous period" : "Same period last year",
 });
 
 /** Returns the posted part of a period, or the whole period if nothing is posted yet. */
-export const postedDays = (span: Span, postedThrough: Day): Span =>
-  span.from <= postedThrough && postedThrough < span.to ? { ...span, to: postedThrough } : span;
+export const getPostedSpan = (span: Span, lastPostedDay: Day): Span =>
+  span.from <= lastPostedDay && lastPostedDay < span.to ? { ...span, to: lastPostedDay } : span;
 
 /**
  * Returns the comparison period for totals. It's only as long as the posted part of the current period. Otherwise,
  * every current period would seem to have declined.
  */
-export function likeForLike(span: Span, compare: Compared, postedThrough: Day): Span {
-  const whole = comparedSpan(span, compare);
-  const posted = postedDays(span, postedThrough);
-  return posted === span ? whole : { ...whole, to: Math.min(whole.to, whole.from + posted.to - span.from) };
+export function getPostedComparisonSpan(span: Span, compare: ComparisonKind, lastPostedDay: Day): Span {
+  const fullSpan = getComparisonSpan(span, compare);
+  const postedSpan = getPostedSpan(span, lastPostedDay);
+  return postedSpan === span
+    ? fullSpan
+    : { ...fullSpan, to: Math.min(fullSpan.to, fullSpan.from + postedSpan.to - span.from) };
 }
 
 /** Formats a period for file names. */
-export const spanInName = ({ from, to }: Span) => `${dayText(from)}-to-${dayText(to)}`;
+export const formatSpanForFilename = ({ from, to }: Span) => `${formatDay(from)}-to-${formatDay(to)}`;
 
-export const labelledDays = ({ from, to, label }: Span): LabelledDays => ({
-  start: dayText(from),
-  end: dayText(to),
+export const toLabelledPeriod = ({ from, to, label }: Span): LabelledPeriod => ({
+  start: formatDay(from),
+  end: formatDay(to),
   label,
 });
 
 /** If the data starts during the comparison period, the label names the first day with data. */
-export const labelledComparison = (span: Span, postedSince: Day | null) =>
-  labelledDays(
-    postedSince !== null && span.from < postedSince && postedSince <= span.to
-      ? { ...span, label: `${span.label}, from ${shortDayLabel(dayText(postedSince))}` }
+export const toLabelledComparison = (span: Span, firstPostedDay: Day | null) =>
+  toLabelledPeriod(
+    firstPostedDay !== null && span.from < firstPostedDay && firstPostedDay <= span.to
+      ? { ...span, label: `${span.label}, from ${shortDayLabel(formatDay(firstPostedDay))}` }
       : span,
   );
 
@@ -130,25 +133,30 @@ export interface Bucket extends Span {
   partial: boolean;
 }
 
-const WHOLE: Record<ChartStep, (day: Day) => [first: Day, last: Day]> = {
+const BUCKET_BOUNDS_GETTERS: Record<ChartStep, (day: Day) => [first: Day, last: Day]> = {
   day: (day) => [day, day],
   week(day) {
-    const monday = day - ((dateOf(day).getUTCDay() + 6) % 7);
+    const monday = day - ((toDate(day).getUTCDay() + 6) % 7);
     return [monday, monday + 6];
   },
-  month: (day) => [monthStart(day), monthStart(day, 1) - 1],
+  month: (day) => [getMonthStart(day), getMonthStart(day, 1) - 1],
 };
 
 /** Labels must be unique within a period, because charts use them as positions. */
-const labelOf = (day: Day, step: ChartStep, { from, to }: Omit<Span, "label">) =>
-  step === "month" ? MONTH_NAME.format(day * DAY) : shortDayLabel(dayText(day), to - from >= 365);
+const formatBucketLabel = (day: Day, step: ChartStep, { from, to }: Omit<Span, "label">) =>
+  step === "month" ? MONTH_FORMAT.format(day * DAY) : shortDayLabel(formatDay(day), to - from >= 365);
 
-export function bucketsOf(span: Omit<Span, "label">, step: ChartStep): Bucket[] {
+export function createBuckets(span: Omit<Span, "label">, step: ChartStep): Bucket[] {
   const buckets: Bucket[] = [];
   for (let from = span.from; from <= span.to; ) {
-    const [first, last] = WHOLE[step](from);
+    const [first, last] = BUCKET_BOUNDS_GETTERS[step](from);
     const to = Math.min(last, span.to);
-    buckets.push({ from, to, label: labelOf(from, step, span), partial: from > first || to < last });
+    buckets.push({
+      from,
+      to,
+      label: formatBucketLabel(from, step, span),
+      partial: from > first || to < last,
+    });
     from = to + 1;
   }
   return buckets;
@@ -158,18 +166,18 @@ export function bucketsOf(span: Omit<Span, "label">, step: ChartStep): Bucket[] 
  * Returns the buckets of the comparison period. Each one matches the bucket at the same position in the period itself,
  * and together they cover every day once.
  */
-export function comparedBuckets(span: Span, compare: Compared, step: ChartStep): Bucket[] {
-  const firsts = bucketsOf(span, step).map(({ from }) => comparedDay(from, span, compare));
-  const { to: end } = comparedSpan(span, compare);
-  return firsts.map((from, i) => {
-    const to = i + 1 < firsts.length ? firsts[i + 1]! - 1 : end;
-    const [first, last] = WHOLE[step](from);
+export function createComparisonBuckets(span: Span, compare: ComparisonKind, step: ChartStep): Bucket[] {
+  const startDays = createBuckets(span, step).map(({ from }) => getComparisonDay(from, span, compare));
+  const { to: end } = getComparisonSpan(span, compare);
+  return startDays.map((from, i) => {
+    const to = i + 1 < startDays.length ? startDays[i + 1]! - 1 : end;
+    const [first, last] = BUCKET_BOUNDS_GETTERS[step](from);
     const partial = from !== first || to !== last;
     const days = { from, to };
     return {
       ...days,
       partial,
-      label: step === "month" && partial ? rangeText(days) : labelOf(from, step, span),
+      label: step === "month" && partial ? formatSpan(days) : formatBucketLabel(from, step, span),
     };
   });
 }

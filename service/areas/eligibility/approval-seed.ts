@@ -5,19 +5,19 @@ import type {
   ApprovalState,
   DocumentKind,
 } from "#core/api/records/eligibility.ts";
-import { HOUR, iso } from "#service/kernel/clock.ts";
-import { type Random, random } from "#service/kernel/random.ts";
+import { HOUR, toIsoString } from "#service/kernel/clock.ts";
+import { createRandom, type Random } from "#service/kernel/random.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { calendarOf, type Day, dayText } from "#service/shop/days.ts";
+import { type Day, formatDay, getCalendar } from "#service/shop/days.ts";
 import { SUPPLIERS } from "#service/shop/habits.ts";
-import { checklistOf, INVOICE_STEPS, RECOMMENDED_STEPS } from "./checklists.ts";
-import { measure, samplePdf } from "./documents.ts";
-import { pastChecks } from "./past.ts";
+import { createChecklist, INVOICE_STEPS, RECOMMENDED_STEPS } from "./checklists.ts";
+import { createSamplePdf, getFileDetails } from "./documents.ts";
+import { getPastChecks } from "./past.ts";
 import {
-  approvalUrl,
-  brandVerdict,
+  getApprovalUrl,
+  getBrandVerdict,
+  getOrigin,
   isCategoryGated,
-  originOf,
   VERDICTS,
   wasSelling,
 } from "./restrictions.ts";
@@ -25,7 +25,7 @@ import {
 export type Approval = Required<ApprovalRecord>;
 
 /** The sample records. `expiresIn` is the number of days until the approval expires. */
-const STORIES: [
+const SAMPLE_RECORDS: [
   ApprovalScope,
   ApprovalState,
   done: number,
@@ -54,72 +54,87 @@ const STORIES: [
  * Returns the products, brands and categories for the sample records. Approved records are about products that the
  * account can sell, and the others about products that need approval.
  */
-function subjectsOf(workspace: Workspace) {
+function getSubjects(workspace: Workspace) {
   const { products } = workspace.world;
   const brands = [...new Set(products.map(({ brand }) => brand))];
   const categories = [...new Set(products.map(({ subcategory }) => subcategory))];
   const needsApproval = (asin: string) =>
-    VERDICTS[pastChecks(workspace, asin).at(-1)?.verdict ?? "open"].state === "approval_required";
+    VERDICTS[getPastChecks(workspace, asin).at(-1)?.verdict ?? "open"].state === "approval_required";
   const asins = products.map(({ asin }) => asin);
-  const stocked = asins.filter((it) => wasSelling(workspace, it) && needsApproval(it));
+  const stockedAsins = asins.filter((it) => wasSelling(workspace, it) && needsApproval(it));
   return {
-    asin: () => (stocked.length >= 4 ? stocked : asins.filter(needsApproval)),
+    asin: () => (stockedAsins.length >= 4 ? stockedAsins : asins.filter(needsApproval)),
     brand: (isOpen: boolean) =>
-      brands.filter((it) => brandVerdict(workspace, it) === (isOpen ? "open" : "brand-gated")),
+      brands.filter((it) => getBrandVerdict(workspace, it) === (isOpen ? "open" : "brand-gated")),
     category: (isOpen: boolean) => categories.filter((it) => isCategoryGated(workspace, it) !== isOpen),
   };
 }
 
-function seedDocument(dice: Random, kind: DocumentKind, day: Day, expires: Day | null): ApprovalDocument {
-  const name = `${kind === "loa" ? "authorization" : "invoice"}-${dice.int(10_000, 99_999)}.pdf`;
+function createSampleDocument(
+  rng: Random,
+  kind: DocumentKind,
+  day: Day,
+  expiryDay: Day | null,
+): ApprovalDocument {
+  const name = `${kind === "loa" ? "authorization" : "invoice"}-${rng.int(10_000, 99_999)}.pdf`;
   return {
-    id: dice.uuid(),
+    id: rng.uuid(),
     original_filename: name,
     kind,
-    supplier_name: dice.pick(SUPPLIERS).name,
-    document_date: dayText(day),
-    expires_on: expires === null ? null : dayText(expires),
-    ...measure(samplePdf(name)),
+    supplier_name: rng.pick(SUPPLIERS).name,
+    document_date: formatDay(day),
+    expires_on: expiryDay === null ? null : formatDay(expiryDay),
+    ...getFileDetails(createSamplePdf(name)),
   };
 }
 
-export function seedApprovals(workspace: Workspace): Approval[] {
-  const { at, hasPast } = originOf(workspace);
+export function createSampleApprovals(workspace: Workspace): Approval[] {
+  const { at, hasPast } = getOrigin(workspace);
   if (!hasPast) return [];
-  const dice = random(`${workspace.id} approvals`);
-  const subjects = subjectsOf(workspace);
-  const taken = new Set<string>();
-  const stories = workspace.world.size === "large" ? [...STORIES, ...STORIES] : STORIES;
+  const rng = createRandom(`${workspace.id} approvals`);
+  const subjects = getSubjects(workspace);
+  const usedSubjects = new Set<string>();
+  const sampleRecords =
+    workspace.world.size === "large" ? [...SAMPLE_RECORDS, ...SAMPLE_RECORDS] : SAMPLE_RECORDS;
 
-  return stories.flatMap(([scope, state, done, expiresIn, notes], i) => {
-    const subject = dice.pick(subjects[scope](state === "approved").filter((it) => !taken.has(it)));
+  return sampleRecords.flatMap(([scope, state, doneCount, expiresIn, notes], i) => {
+    const subject = rng.pick(subjects[scope](state === "approved").filter((it) => !usedSubjects.has(it)));
     if (!subject) return [];
-    taken.add(subject);
-    const isRepeat = i >= STORIES.length;
-    const updated = at - (3 + i * i * 9) * HOUR;
-    const expires =
-      expiresIn === null ? null : calendarOf(workspace).dayAt(at) + expiresIn * (isRepeat ? 2 : 1);
+    usedSubjects.add(subject);
+    const isRepeat = i >= SAMPLE_RECORDS.length;
+    const updatedAt = at - (3 + i * i * 9) * HOUR;
+    const expiryDay =
+      expiresIn === null ? null : getCalendar(workspace).getDayAt(at) + expiresIn * (isRepeat ? 2 : 1);
     const product = workspace.world.products.find((it) =>
       [it.asin, it.brand, it.subcategory].includes(subject),
     );
-    const caseId = done > 3 && `Case ${dice.text(11, "123456789")}`;
+    const caseId = doneCount > 3 && `Case ${rng.text(11, "123456789")}`;
     return {
-      id: dice.uuid(),
+      id: rng.uuid(),
       scope,
       scope_value: subject,
       state,
-      approval_link: product && done > 0 ? approvalUrl(workspace, product.asin) : null,
-      expires_on: expires === null ? null : dayText(expires),
-      remind_on: expires === null ? null : dayText(expires - 7),
+      approval_link: product && doneCount > 0 ? getApprovalUrl(workspace, product.asin) : null,
+      expires_on: expiryDay === null ? null : formatDay(expiryDay),
+      remind_on: expiryDay === null ? null : formatDay(expiryDay - 7),
       notes: [caseId, !isRepeat && notes].filter(Boolean).join("\n") || null,
-      checklist: checklistOf(scope === "asin" ? INVOICE_STEPS : RECOMMENDED_STEPS, done),
+      checklist: createChecklist(scope === "asin" ? INVOICE_STEPS : RECOMMENDED_STEPS, doneCount),
       documents: [
-        ...(done > 1
-          ? [seedDocument(dice, "invoice", calendarOf(workspace).dayAt(updated) - dice.int(5, 60), null)]
+        ...(doneCount > 1
+          ? [
+              createSampleDocument(
+                rng,
+                "invoice",
+                getCalendar(workspace).getDayAt(updatedAt) - rng.int(5, 60),
+                null,
+              ),
+            ]
           : []),
-        ...(expires !== null && scope === "brand" ? [seedDocument(dice, "loa", expires - 365, expires)] : []),
+        ...(expiryDay !== null && scope === "brand"
+          ? [createSampleDocument(rng, "loa", expiryDay - 365, expiryDay)]
+          : []),
       ],
-      updated_at: iso(updated),
+      updated_at: toIsoString(updatedAt),
     };
   });
 }

@@ -6,80 +6,84 @@ import type {
   ApprovalWorkflowResult,
 } from "#core/api/records/eligibility.ts";
 import { notify } from "#service/areas/notifications/notify.ts";
-import { HOUR, iso } from "#service/kernel/clock.ts";
-import { routine } from "#service/kernel/due.ts";
+import { HOUR, toIsoString } from "#service/kernel/clock.ts";
+import { defineRoutine } from "#service/kernel/due.ts";
 import { asin, typedDate } from "#service/kernel/fields.ts";
-import { file } from "#service/kernel/files.ts";
-import { found, parse, refuse, refuseField } from "#service/kernel/refusal.ts";
-import { type Context, created, del, get, patch, post } from "#service/kernel/route.ts";
-import { stateOf } from "#service/kernel/state.ts";
+import { createFileResponse } from "#service/kernel/files.ts";
+import { parseOrReject, rejectField, rejectRequest, requireFound } from "#service/kernel/refusal.ts";
+import { type Context, del, get, patch, post, respondCreated } from "#service/kernel/route.ts";
+import { defineState } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { calendarOf, dayText, parseDay } from "#service/shop/days.ts";
+import { formatDay, getCalendar, parseDay } from "#service/shop/days.ts";
 import { formatDate } from "#shared/format.ts";
 import { FILE_DROP_MAX_BYTES } from "#ui/limits.ts";
-import { type Approval, seedApprovals } from "./approval-seed.ts";
-import { checklistOf, INVOICE_STEPS, RECOMMENDED_STEPS } from "./checklists.ts";
-import { measure, samplePdf, typeOfFile, uploadedBytes } from "./documents.ts";
+import { type Approval, createSampleApprovals } from "./approval-seed.ts";
+import { createChecklist, INVOICE_STEPS, RECOMMENDED_STEPS } from "./checklists.ts";
+import { createSamplePdf, getContentType, getFileDetails, getUploadedBytes } from "./documents.ts";
 
 /** Newest first. */
-export const approvals = stateOf("eligibility.approvals", seedApprovals);
+export const getApprovals = defineState("eligibility.approvals", createSampleApprovals);
 
-const approvalOf = (workspace: Workspace, id: string) =>
-  found(
-    approvals(workspace).find((it) => it.id === id),
+const requireApproval = (workspace: Workspace, id: string) =>
+  requireFound(
+    getApprovals(workspace).find((it) => it.id === id),
     "This approval record no longer exists.",
   );
 
-const link = z
+const nullableLink = z
   .string()
   .regex(/^https:\/\/\S+$/i, "Enter a full https:// link")
   .nullable();
-const day = typedDate.nullable();
+const nullableDate = typedDate.nullable();
 
-const changes = z
+const approvalFields = z
   .strictObject({
     state: z.enum(["not_started", "gathering_documents", "submitted", "approved", "denied", "expired"]),
-    approval_link: link,
-    expires_on: day,
-    remind_on: day,
+    approval_link: nullableLink,
+    expires_on: nullableDate,
+    remind_on: nullableDate,
     notes: z.string().max(5000).nullable(),
     checklist: z.array(z.object({ label: z.string().trim().min(1), done: z.boolean() })).nullable(),
   })
   .partial();
 
-const newApproval = changes.extend({
+const newApprovalFields = approvalFields.extend({
   scope: z.enum(["asin", "brand", "category"]),
   scope_value: z.string().trim().min(1).max(200),
 });
 
-const workflow = z.object({ asin, approval_url: link.default(null), reason: z.string().max(2000).nullish() });
+const workflowFields = z.object({
+  asin,
+  approval_url: nullableLink.default(null),
+  reason: z.string().max(2000).nullish(),
+});
 
 const documentFields = z.object({
   kind: z.enum(["invoice", "loa", "other"]),
   supplier_name: z.string().trim().max(200).nullable().default(null),
-  document_date: day.default(null),
-  expires_on: day.default(null),
+  document_date: nullableDate.default(null),
+  expires_on: nullableDate.default(null),
 });
 
-function checkDates({ expires_on, remind_on }: Approval): void {
+function requireValidDates({ expires_on, remind_on }: Approval): void {
   if (expires_on && remind_on && remind_on > expires_on)
-    refuseField("body", "remind_on", "Set the reminder before the expiry date");
+    rejectField("body", "remind_on", "Set the reminder before the expiry date");
 }
 
 /** Whether a reminder is due: on the chosen day, and a week before the approval expires. */
-const remindsOn = ({ remind_on, expires_on }: Approval, day: string) =>
-  remind_on === day || (expires_on && dayText(parseDay(expires_on) - 7)) === day;
+const isReminderDay = ({ remind_on, expires_on }: Approval, day: string) =>
+  remind_on === day || (expires_on && formatDay(parseDay(expires_on) - 7)) === day;
 
-const EVERY = 6 * HOUR;
+const REMINDER_INTERVAL = 6 * HOUR;
 
-routine("eligibility.remind", { every: EVERY, most: 1600 }, (workspace, at) => {
-  const { dayAt } = calendarOf(workspace);
+defineRoutine("eligibility.remind", { every: REMINDER_INTERVAL, maxMissedRuns: 1600 }, (workspace, at) => {
+  const { getDayAt } = getCalendar(workspace);
   // The routine runs every six hours, but reminders are only sent once a day.
-  if (dayAt(at - EVERY) === dayAt(at)) return;
-  const today = dayText(dayAt(at));
-  for (const approval of approvals(workspace)) {
+  if (getDayAt(at - REMINDER_INTERVAL) === getDayAt(at)) return;
+  const today = formatDay(getDayAt(at));
+  for (const approval of getApprovals(workspace)) {
     const { id, scope_value, expires_on } = approval;
-    if (!remindsOn(approval, today)) continue;
+    if (!isReminderDay(approval, today)) continue;
     notify(workspace, {
       plane: "amazon",
       category: "restrictions",
@@ -91,7 +95,10 @@ routine("eligibility.remind", { every: EVERY, most: 1600 }, (workspace, at) => {
   }
 });
 
-function add({ workspace, now, note }: Context, { checklist, ...fields }: ApprovalInput): Approval {
+function addApproval(
+  { workspace, now, addAuditDetails }: Context,
+  { checklist, ...fields }: ApprovalInput,
+): Approval {
   const approval: Approval = {
     id: randomUUID(),
     state: "not_started",
@@ -100,20 +107,20 @@ function add({ workspace, now, note }: Context, { checklist, ...fields }: Approv
     remind_on: null,
     notes: null,
     ...fields,
-    checklist: checklist ?? checklistOf(RECOMMENDED_STEPS),
+    checklist: checklist ?? createChecklist(RECOMMENDED_STEPS),
     documents: [],
-    updated_at: iso(now),
+    updated_at: toIsoString(now),
   };
-  checkDates(approval);
-  approvals(workspace).unshift(approval);
-  note({ target: approval.scope_value });
+  requireValidDates(approval);
+  getApprovals(workspace).unshift(approval);
+  addAuditDetails({ target: approval.scope_value });
   return approval;
 }
 
 /** Maps each ASIN to its newest approval record. Records for brands and categories aren't included. */
-export const productApprovals = (workspace: Workspace) =>
+export const getProductApprovals = (workspace: Workspace) =>
   new Map(
-    approvals(workspace)
+    getApprovals(workspace)
       .filter(({ scope }) => scope === "asin")
       .map((approval) => [approval.scope_value, approval] as const)
       .reverse(),
@@ -122,77 +129,90 @@ export const productApprovals = (workspace: Workspace) =>
 /** Whether one of the subjects has been approved. Ignores case, because users type brand names themselves. */
 export function isApproved(workspace: Workspace, subjects: string[]): boolean {
   const names = subjects.map((it) => it.toLowerCase());
-  return approvals(workspace).some(
+  return getApprovals(workspace).some(
     ({ state, scope_value }) => state === "approved" && names.includes(scope_value.toLowerCase()),
   );
 }
 
-const right = "ungating.approvals";
+const permission = "ungating.approvals";
 
 export const approvalRoutes = [
-  get("/approvals", "ungating.see", ({ workspace }) => approvals(workspace)),
-  post("/approvals", { right, audit: "approval.create" }, (context) => {
-    const fields = context.body(newApproval);
+  get("/approvals", "ungating.see", ({ workspace }) => getApprovals(workspace)),
+  post("/approvals", { permission, audit: "approval.create" }, (context) => {
+    const fields = context.parseBody(newApprovalFields);
     if (fields.scope === "asin")
-      fields.scope_value = parse(z.object({ scope_value: asin }), fields, "body").scope_value;
-    return created(add(context, fields));
+      fields.scope_value = parseOrReject(z.object({ scope_value: asin }), fields, "body").scope_value;
+    return respondCreated(addApproval(context, fields));
   }),
-  patch("/approvals/:id", { right, audit: "approval.update" }, ({ workspace, params, body, now, note }) => {
-    const approval = approvalOf(workspace, params.id);
-    const changed = body(changes);
-    checkDates({ ...approval, ...changed });
-    note({ target: approval.scope_value });
-    return Object.assign(approval, changed, { updated_at: iso(now) });
-  }),
-  del("/approvals/:id", { right, audit: "approval.delete" }, ({ workspace, params, note }) => {
-    const approval = approvalOf(workspace, params.id);
-    approvals(workspace).splice(approvals(workspace).indexOf(approval), 1);
-    for (const { id } of approval.documents) uploadedBytes(workspace).delete(id);
-    note({ target: approval.scope_value });
-  }),
+  patch(
+    "/approvals/:id",
+    { permission, audit: "approval.update" },
+    ({ workspace, params, parseBody, now, addAuditDetails }) => {
+      const approval = requireApproval(workspace, params.id);
+      const changedFields = parseBody(approvalFields);
+      requireValidDates({ ...approval, ...changedFields });
+      addAuditDetails({ target: approval.scope_value });
+      return Object.assign(approval, changedFields, { updated_at: toIsoString(now) });
+    },
+  ),
+  del(
+    "/approvals/:id",
+    { permission, audit: "approval.delete" },
+    ({ workspace, params, addAuditDetails }) => {
+      const approval = requireApproval(workspace, params.id);
+      getApprovals(workspace).splice(getApprovals(workspace).indexOf(approval), 1);
+      for (const { id } of approval.documents) getUploadedBytes(workspace).delete(id);
+      addAuditDetails({ target: approval.scope_value });
+    },
+  ),
 
-  post("/approvals/:id/documents", { right, audit: "approval.upload" }, async (context) => {
+  post("/approvals/:id/documents", { permission, audit: "approval.upload" }, async (context) => {
     const { workspace, params, form, now } = context;
-    const fields = parse(documentFields, Object.fromEntries(form), "body");
-    const sent = context.upload();
-    if (!typeOfFile(sent.name)) refuse(422, "Only PDF, PNG and JPEG files can be uploaded.");
-    if (sent.size === 0) refuse(422, "This file is empty.");
-    if (sent.size > FILE_DROP_MAX_BYTES) refuse(413, "A document can be up to 10 MB.");
-    const bytes = await sent.bytes();
-    const approval = approvalOf(workspace, params.id);
+    const fields = parseOrReject(documentFields, Object.fromEntries(form), "body");
+    const uploadedFile = context.getUpload();
+    if (!getContentType(uploadedFile.name))
+      rejectRequest(422, "Only PDF, PNG and JPEG files can be uploaded.");
+    if (uploadedFile.size === 0) rejectRequest(422, "This file is empty.");
+    if (uploadedFile.size > FILE_DROP_MAX_BYTES) rejectRequest(413, "A document can be up to 10 MB.");
+    const bytes = await uploadedFile.bytes();
+    const approval = requireApproval(workspace, params.id);
     const document: ApprovalDocument = {
       id: randomUUID(),
-      original_filename: sent.name,
+      original_filename: uploadedFile.name,
       ...fields,
-      ...measure(bytes),
+      ...getFileDetails(bytes),
     };
-    uploadedBytes(workspace).set(document.id, bytes);
+    getUploadedBytes(workspace).set(document.id, bytes);
     approval.documents.push(document);
-    approval.updated_at = iso(now);
-    context.note({ target: approval.scope_value });
-    return created(document);
+    approval.updated_at = toIsoString(now);
+    context.addAuditDetails({ target: approval.scope_value });
+    return respondCreated(document);
   }),
   get("/approvals/:id/documents/:document", "ungating.see", ({ workspace, params }) => {
-    const { documents } = approvalOf(workspace, params.id);
-    const { id, original_filename: name } = found(documents.find((it) => it.id === params.document));
-    return file(name, uploadedBytes(workspace).get(id) ?? samplePdf(name), found(typeOfFile(name)));
+    const { documents } = requireApproval(workspace, params.id);
+    const { id, original_filename: name } = requireFound(documents.find((it) => it.id === params.document));
+    return createFileResponse(
+      name,
+      getUploadedBytes(workspace).get(id) ?? createSamplePdf(name),
+      requireFound(getContentType(name)),
+    );
   }),
 
   post(
     "/ungating/approval-workflow",
-    { right, audit: "approval.track" },
+    { permission, audit: "approval.track" },
     (context): ApprovalWorkflowResult => {
-      const { asin, approval_url, reason } = context.body(workflow);
-      context.note({ target: asin });
-      const existing = productApprovals(context.workspace).get(asin);
+      const { asin, approval_url, reason } = context.parseBody(workflowFields);
+      context.addAuditDetails({ target: asin });
+      const existing = getProductApprovals(context.workspace).get(asin);
       const { id } =
         existing ??
-        add(context, {
+        addApproval(context, {
           scope: "asin",
           scope_value: asin,
           approval_link: approval_url,
           notes: reason ? `Amazon's reason: ${reason}` : null,
-          checklist: checklistOf(INVOICE_STEPS),
+          checklist: createChecklist(INVOICE_STEPS),
         });
       return { created: !existing, record_id: id };
     },

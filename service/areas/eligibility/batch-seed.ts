@@ -1,12 +1,20 @@
 import type { BulkCheckItem, EligibilityBatch } from "#core/api/records/eligibility.ts";
-import { iso } from "#service/kernel/clock.ts";
-import { random } from "#service/kernel/random.ts";
+import { toIsoString } from "#service/kernel/clock.ts";
+import { createRandom } from "#service/kernel/random.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { accountOf } from "#service/shop/account.ts";
+import { getAccount } from "#service/shop/account.ts";
 import { SUPPLIERS } from "#service/shop/habits.ts";
-import { countOf } from "#shared/format.ts";
-import { BULK_CHECK, type Check, isOfInventory, pastChecks, ROUNDS, roundSource, roundTime } from "./past.ts";
-import { originOf } from "./restrictions.ts";
+import { formatCount } from "#shared/format.ts";
+import {
+  BULK_CHECK,
+  type Check,
+  getPastChecks,
+  getRoundSource,
+  getRoundTime,
+  isInventorySource,
+  ROUNDS,
+} from "./past.ts";
+import { getOrigin } from "./restrictions.ts";
 
 export interface Batch extends Omit<EligibilityBatch, "total" | "checked" | "counts"> {
   /** The products, with their results from this check. */
@@ -14,42 +22,46 @@ export interface Batch extends Omit<EligibilityBatch, "total" | "checked" | "cou
 }
 
 /** The rounds whose bulk check was stopped halfway. */
-const STOPPED = [1, 8, 22];
-const UNNAMED = 4;
+const STOPPED_ROUNDS = [1, 8, 22];
+const UNNAMED_ROUND = 4;
 
 /** Generates the bulk checks that appear in the products' histories, newest first. */
-export function seedBatches(workspace: Workspace): Batch[] {
-  if (!originOf(workspace).hasPast) return [];
-  const dice = random(`${workspace.id} batches`);
-  const account = accountOf(workspace);
+export function createSampleBatches(workspace: Workspace): Batch[] {
+  if (!getOrigin(workspace).hasPast) return [];
+  const rng = createRandom(`${workspace.id} batches`);
+  const account = getAccount(workspace);
   const rounds = Array.from({ length: ROUNDS }, (): Batch["items"] => []);
   const neverChecked: string[] = [];
   for (const { asin } of workspace.world.products) {
-    const checks = pastChecks(workspace, asin);
+    const checks = getPastChecks(workspace, asin);
     if (checks.length === 0) neverChecked.push(asin);
     for (const { round, ...check } of checks.filter(({ source }) => source === BULK_CHECK)) {
-      const seller_sku = isOfInventory(roundSource(round)) ? (account.skusOf(asin)[0]?.sku ?? null) : null;
+      const seller_sku = isInventorySource(getRoundSource(round))
+        ? (account.getSkusByAsin(asin)[0]?.name ?? null)
+        : null;
       rounds[round]?.push({ asin, seller_sku, check });
     }
   }
 
-  return rounds.flatMap((answered, round) => {
-    const rest = STOPPED.includes(round) ? dice.sample(neverChecked, answered.length + 30) : [];
-    const items = [...answered, ...rest.map((asin) => ({ asin, seller_sku: null }))];
-    const source = roundSource(round);
-    const created_at = iso(roundTime(workspace, round));
-    const supplier = dice.pick(SUPPLIERS).name;
+  return rounds.flatMap((checkedItems, round) => {
+    const uncheckedAsins = STOPPED_ROUNDS.includes(round)
+      ? rng.sample(neverChecked, checkedItems.length + 30)
+      : [];
+    const items = [...checkedItems, ...uncheckedAsins.map((asin) => ({ asin, seller_sku: null }))];
+    const source = getRoundSource(round);
+    const created_at = toIsoString(getRoundTime(workspace, round));
+    const supplier = rng.pick(SUPPLIERS).name;
     const label = {
       csv: `${supplier.split(" ")[0]?.toLowerCase()}-prices-${created_at.slice(0, 10)}.csv`,
-      paste: round % 2 ? `${supplier} offer` : `Pasted list (${countOf(items.length, "ASIN")})`,
-      inventory: `Check selling eligibility (${countOf(items.length, "product")})`,
-      recheck: `Re-check (${countOf(items.length, "product")})`,
+      paste: round % 2 ? `${supplier} offer` : `Pasted list (${formatCount(items.length, "ASIN")})`,
+      inventory: `Check selling eligibility (${formatCount(items.length, "product")})`,
+      recheck: `Re-check (${formatCount(items.length, "product")})`,
     }[source];
-    const id = dice.uuid();
+    const id = rng.uuid();
     if (items.length === 0) return [];
     return {
       id,
-      label: round === UNNAMED ? null : label,
+      label: round === UNNAMED_ROUND ? null : label,
       source,
       recheck: source === "recheck",
       created_at,

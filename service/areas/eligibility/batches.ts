@@ -12,48 +12,51 @@ import {
   ELIGIBILITY_STATE_LABELS,
   eligibilityStateOf,
 } from "#features/eligibility/vocabulary.ts";
-import { need } from "#service/kernel/access.ts";
-import { iso, SECOND } from "#service/kernel/clock.ts";
+import { assertRequirements } from "#service/kernel/access.ts";
+import { SECOND, toIsoString } from "#service/kernel/clock.ts";
 import { asin, flag } from "#service/kernel/fields.ts";
-import { csv } from "#service/kernel/files.ts";
-import { job } from "#service/kernel/jobs.ts";
-import { cursorPage, cursorQuery } from "#service/kernel/lists.ts";
-import { found, refuseField } from "#service/kernel/refusal.ts";
-import { created, del, get, post } from "#service/kernel/route.ts";
-import { stateOf } from "#service/kernel/state.ts";
+import { createCsvResponse } from "#service/kernel/files.ts";
+import { defineJob } from "#service/kernel/jobs.ts";
+import { cursorQuery, getCursorPage } from "#service/kernel/lists.ts";
+import { rejectField, requireFound } from "#service/kernel/refusal.ts";
+import { del, get, post, respondCreated } from "#service/kernel/route.ts";
+import { defineState } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { type Batch, seedBatches } from "./batch-seed.ts";
-import { answerOf, eligibilityOf } from "./eligibility.ts";
-import { asinChunk, resultOf, waitForAmazon } from "./live-checks.ts";
+import { type Batch, createSampleBatches } from "./batch-seed.ts";
+import { createEligibilityChecker, toEligibilityItem } from "./eligibility.ts";
+import { asinChunk, createCheckResult, waitForAmazon } from "./live-checks.ts";
 import { BULK_CHECK } from "./past.ts";
 import { VERDICTS } from "./restrictions.ts";
 
-const RETENTION = 100;
+const MAX_BATCHES = 100;
 
 /** Newest first. `number` counts from the oldest check, and is used for paging. */
-const batches = stateOf("eligibility.batches", (workspace: Workspace) =>
-  seedBatches(workspace).map((batch, i, all) => ({ number: all.length - i, batch })),
+const getBatches = defineState("eligibility.batches", (workspace: Workspace) =>
+  createSampleBatches(workspace).map((batch, i, all) => ({ number: all.length - i, batch })),
 );
 
-const batchOf = (workspace: Workspace, id: string): Batch =>
-  found(batches(workspace).find(({ batch }) => batch.id === id)?.batch, "This check isn't in the history.");
+const requireBatch = (workspace: Workspace, id: string): Batch =>
+  requireFound(
+    getBatches(workspace).find(({ batch }) => batch.id === id)?.batch,
+    "This check isn't in the history.",
+  );
 
-function summaryOf({ items, ...batch }: Batch): EligibilityBatch {
+function summarizeBatch({ items, ...batch }: Batch): EligibilityBatch {
   const { all, ...counts } = countByEligibility(items, ({ check }) =>
     check ? VERDICTS[check.verdict].state : "not_checked",
   );
   return { ...batch, total: all, checked: all - counts.not_checked, counts };
 }
 
-const detailOf = (workspace: Workspace, batch: Batch): EligibilityBatchDetail => ({
-  ...summaryOf(batch),
+const getBatchDetail = (workspace: Workspace, batch: Batch): EligibilityBatchDetail => ({
+  ...summarizeBatch(batch),
   items: batch.items.map(({ asin, seller_sku, check }) => ({
-    ...answerOf(workspace, asin, check),
+    ...toEligibilityItem(workspace, asin, check),
     seller_sku,
   })),
 });
 
-const newBatch = z.object({
+const newBatchFields = z.object({
   source: z.enum(["inventory", "recheck", "paste", "csv"]),
   recheck: flag,
   label: z.string().trim().max(255).nullable().default(null),
@@ -63,27 +66,28 @@ const newBatch = z.object({
     .max(BULK_CHECK_MAX),
 });
 
-const checkChunk = job(
+const checkChunk = defineJob(
   "eligibility.chunk",
   2 * SECOND,
   ({ workspace }, { id, asins }: { id: string; asins: string[] }): ChunkResult => {
-    need(workspace, "amazon");
-    const batch = batchOf(workspace, id);
-    const eligibility = eligibilityOf(workspace);
-    const answers = asins.map((it) => eligibility.check(it, BULK_CHECK, { fresh: batch.recheck }));
-    for (const item of batch.items) if (asins.includes(item.asin)) item.check = eligibility.latest(item.asin);
-    return { ...resultOf(workspace, answers), batch: { checked: summaryOf(batch).checked } };
+    assertRequirements(workspace, "amazon");
+    const batch = requireBatch(workspace, id);
+    const eligibility = createEligibilityChecker(workspace);
+    const results = asins.map((it) => eligibility.check(it, BULK_CHECK, { fresh: batch.recheck }));
+    for (const item of batch.items)
+      if (asins.includes(item.asin)) item.check = eligibility.getLatestCheck(item.asin);
+    return { ...createCheckResult(workspace, results), batch: { checked: summarizeBatch(batch).checked } };
   },
 );
 
-function exportOf(workspace: Workspace, batch: Batch): Response {
-  const response = csv(
+function createBatchCsv(workspace: Workspace, batch: Batch): Response {
+  const response = createCsvResponse(
     `zanquill-eligibility-${batch.created_at.slice(0, 10)}.csv`,
     ["ASIN", "SKU", "Title", "Result", "Reason", "Approval link", "Checked at (UTC)"],
-    detailOf(workspace, batch).items.map((item) => [
+    getBatchDetail(workspace, batch).items.map((item) => [
       item.asin,
       item.seller_sku,
-      workspace.world.product(item.asin)?.title,
+      workspace.world.findProduct(item.asin)?.title,
       ELIGIBILITY_STATE_LABELS[eligibilityStateOf(item)],
       item.reason,
       item.approval_url,
@@ -95,63 +99,71 @@ function exportOf(workspace: Workspace, batch: Batch): Response {
   return response;
 }
 
-const right = "ungating.bulk_check";
+const permission = "ungating.bulk_check";
 
 export const batchRoutes = [
-  get("/ungating/batches", "ungating.see", ({ workspace, query }): EligibilityBatchPage => {
-    const all = batches(workspace);
-    const { items, next_cursor } = cursorPage(all, query(cursorQuery), ({ number }) =>
+  get("/ungating/batches", "ungating.see", ({ workspace, parseQuery }): EligibilityBatchPage => {
+    const allBatches = getBatches(workspace);
+    const { items, next_cursor } = getCursorPage(allBatches, parseQuery(cursorQuery), ({ number }) =>
       String(number).padStart(9, "0"),
     );
     return {
-      items: items.map(({ batch }) => summaryOf(batch)),
+      items: items.map(({ batch }) => summarizeBatch(batch)),
       next_cursor,
-      total: all.length,
-      retention: RETENTION,
+      total: allBatches.length,
+      retention: MAX_BATCHES,
     };
   }),
   // Saving a list doesn't require an Amazon account. The check can continue once an account is connected.
-  post("/ungating/batches", { right, audit: "eligibility_batch.create" }, ({ workspace, body, now }) => {
-    const { items, ...fields } = body(newBatch);
-    const seen = new Set<string>();
-    const distinct = items.filter((item) => !seen.has(item.asin) && seen.add(item.asin));
-    const batch = { id: randomUUID(), created_at: iso(now), ...fields, items: distinct };
-    const all = batches(workspace);
-    all.unshift({ number: (all[0]?.number ?? 0) + 1, batch });
-    all.splice(RETENTION);
-    return created(detailOf(workspace, batch));
-  }),
-  get("/ungating/batches/:id", "ungating.see", ({ workspace, params }) =>
-    detailOf(workspace, batchOf(workspace, params.id)),
+  post(
+    "/ungating/batches",
+    { permission, audit: "eligibility_batch.create" },
+    ({ workspace, parseBody, now }) => {
+      const { items, ...fields } = parseBody(newBatchFields);
+      const seen = new Set<string>();
+      const distinctItems = items.filter((item) => !seen.has(item.asin) && seen.add(item.asin));
+      const batch = { id: randomUUID(), created_at: toIsoString(now), ...fields, items: distinctItems };
+      const allBatches = getBatches(workspace);
+      allBatches.unshift({ number: (allBatches[0]?.number ?? 0) + 1, batch });
+      allBatches.splice(MAX_BATCHES);
+      return respondCreated(getBatchDetail(workspace, batch));
+    },
   ),
-  post("/ungating/batches/:id/check", { right, needs: ["amazon"], audit: false }, async (context) => {
-    const { id, items, recheck } = batchOf(context.workspace, context.params.id);
-    const asins = [...new Set(context.body(z.object({ asins: asinChunk })).asins)];
-    const stranger = asins.find((it) => !items.some((item) => item.asin === it));
-    if (stranger) refuseField("body", "asins", `${stranger} isn't in this check.`);
-    await waitForAmazon(context.workspace, { asins, fresh: recheck });
-    return checkChunk.orAtOnce(context, { id, asins });
-  }),
+  get("/ungating/batches/:id", "ungating.see", ({ workspace, params }) =>
+    getBatchDetail(workspace, requireBatch(workspace, params.id)),
+  ),
+  post(
+    "/ungating/batches/:id/check",
+    { permission, requirements: ["amazon"], audit: false },
+    async (context) => {
+      const { id, items, recheck } = requireBatch(context.workspace, context.params.id);
+      const asins = [...new Set(context.parseBody(z.object({ asins: asinChunk })).asins)];
+      const unknownAsin = asins.find((it) => !items.some((item) => item.asin === it));
+      if (unknownAsin) rejectField("body", "asins", `${unknownAsin} isn't in this check.`);
+      await waitForAmazon(context.workspace, { asins, fresh: recheck });
+      return checkChunk.runImmediately(context, { id, asins });
+    },
+  ),
   del(
     "/ungating/batches/:id",
-    { right, audit: "eligibility_batch.delete" },
-    ({ workspace, params, note }) => {
-      const doomed = batchOf(workspace, params.id);
-      const all = batches(workspace);
-      all.splice(
-        all.findIndex(({ batch }) => batch === doomed),
+    { permission, audit: "eligibility_batch.delete" },
+    ({ workspace, params, addAuditDetails }) => {
+      const deletedBatch = requireBatch(workspace, params.id);
+      const allBatches = getBatches(workspace);
+      allBatches.splice(
+        allBatches.findIndex(({ batch }) => batch === deletedBatch),
         1,
       );
-      const { label, items } = doomed;
-      note({
-        target: label ?? doomed.id,
+      const { label, items } = deletedBatch;
+      addAuditDetails({
+        target: label ?? deletedBatch.id,
         details: { removed: { label, asins: items.map(({ asin }) => asin) } },
       });
     },
   ),
   get(
     "/ungating/batches/:id/export.csv",
-    { right: "ungating.see", audit: "eligibility_batch.export" },
-    ({ workspace, params }) => exportOf(workspace, batchOf(workspace, params.id)),
+    { permission: "ungating.see", audit: "eligibility_batch.export" },
+    ({ workspace, params }) => createBatchCsv(workspace, requireBatch(workspace, params.id)),
   ),
 ];

@@ -17,5 +17,5 @@ export const INVOICE_STEPS = [
   "Apply in Seller Central and note the case ID",
 ];
 
-export const checklistOf = (labels: readonly string[], done = 0): ChecklistStep[] =>
-  labels.map((label, i) => ({ label, done: i < done }));
+export const createChecklist = (labels: readonly string[], doneCount = 0): ChecklistStep[] =>
+  labels.map((label, i) => ({ label, done: i < doneCount }));

@@ -2,7 +2,7 @@
 import type { BulkCheckSource } from "#core/api/records/eligibility.ts";
 import { DAY, MINUTE } from "#service/kernel/clock.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { luck, originOf, type Verdict, verdictOf, wasSelling } from "./restrictions.ts";
+import { getOrigin, getSeededRandom, getVerdict, type Verdict, wasSelling } from "./restrictions.ts";
 
 export interface Check {
   verdict: Verdict;
@@ -19,36 +19,37 @@ export const PRODUCT_ANALYSIS = "Product analysis";
  * checks on the same day.
  */
 export const ROUNDS = 64;
-const SOURCES: BulkCheckSource[] = ["csv", "paste", "inventory", "csv", "paste", "recheck", "csv"];
+const ROUND_SOURCES: BulkCheckSource[] = ["csv", "paste", "inventory", "csv", "paste", "recheck", "csv"];
 
-export const roundSource = (round: number) => SOURCES[round % SOURCES.length]!;
+export const getRoundSource = (round: number) => ROUND_SOURCES[round % ROUND_SOURCES.length]!;
 
-export const isOfInventory = (source: BulkCheckSource) => source === "inventory" || source === "recheck";
+export const isInventorySource = (source: BulkCheckSource) => source === "inventory" || source === "recheck";
 
-export const roundTime = (workspace: Workspace, round: number) =>
-  originOf(workspace).at -
+export const getRoundTime = (workspace: Workspace, round: number) =>
+  getOrigin(workspace).at -
   40 * MINUTE -
-  Math.floor(round * (2.5 * DAY + luck(workspace, `round ${round}`) * 30 * MINUTE));
+  Math.floor(round * (2.5 * DAY + getSeededRandom(workspace, `round ${round}`) * 30 * MINUTE));
 
 /** Returns the past checks of a product, oldest first. About a third of the products have none. */
-export function pastChecks(workspace: Workspace, asin: string): (Check & { round: number })[] {
-  if (!originOf(workspace).hasPast || !workspace.world.product(asin)) return [];
-  const count = Math.floor(luck(workspace, `checks ${asin}`) * 3.3);
+export function getPastChecks(workspace: Workspace, asin: string): (Check & { round: number })[] {
+  if (!getOrigin(workspace).hasPast || !workspace.world.findProduct(asin)) return [];
+  const count = Math.floor(getSeededRandom(workspace, `checks ${asin}`) * 3.3);
   const rounds = Array.from({ length: count }, (_, n) =>
-    Math.floor(luck(workspace, `check ${n} ${asin}`) * ROUNDS),
+    Math.floor(getSeededRandom(workspace, `check ${n} ${asin}`) * ROUNDS),
   );
   return [...new Set(rounds)]
     .sort((a, b) => b - a)
     .map((round) => {
-      const at = roundTime(workspace, round);
-      const isListed = isOfInventory(roundSource(round))
+      const at = getRoundTime(workspace, round);
+      const isInBulkCheck = isInventorySource(getRoundSource(round))
         ? wasSelling(workspace, asin)
-        : luck(workspace, `list ${round} ${asin}`) < 0.15 + luck(workspace, `size ${round}`);
+        : getSeededRandom(workspace, `list ${round} ${asin}`) <
+          0.15 + getSeededRandom(workspace, `size ${round}`);
       return {
         round,
         at,
-        verdict: verdictOf(workspace, asin, at),
-        source: isListed ? BULK_CHECK : "Single check",
+        verdict: getVerdict(workspace, asin, at),
+        source: isInBulkCheck ? BULK_CHECK : "Single check",
       };
     });
 }

@@ -2,9 +2,9 @@ import type { PastEligibilityCheck, RegatingSummary } from "#core/api/records/el
 import { DAY } from "#service/kernel/clock.ts";
 
 /** Finds out whether a product ever went from eligible to restricted. `history` is newest first. */
-export function regatingOf(history: readonly PastEligibilityCheck[], quickDays = 30): RegatingSummary {
-  const settled = history.filter(({ status }) => status !== "unknown");
-  if (settled.length < 2) {
+export function summarizeRegating(history: readonly PastEligibilityCheck[], quickDays = 30): RegatingSummary {
+  const knownChecks = history.filter(({ status }) => status !== "unknown");
+  if (knownChecks.length < 2) {
     return {
       level: "unknown",
       label: "Not enough checks",
@@ -12,18 +12,21 @@ export function regatingOf(history: readonly PastEligibilityCheck[], quickDays =
         "It takes at least two checks with a result to see whether Amazon has restricted this product again.",
     };
   }
-  const at = settled.findIndex(
-    ({ status }, i) => status === "restricted" && settled[i + 1]?.status === "eligible",
+  const index = knownChecks.findIndex(
+    ({ status }, i) => status === "restricted" && knownChecks[i + 1]?.status === "eligible",
   );
-  const [after, before] = at < 0 ? [] : settled.slice(at);
-  if (!after || !before) {
+  const [restrictedCheck, eligibleCheck] = index < 0 ? [] : knownChecks.slice(index);
+  if (!restrictedCheck || !eligibleCheck) {
     return {
       level: "none_observed",
       label: "None observed",
-      summary: `In ${settled.length} checks, this product never went from eligible to restricted.`,
+      summary: `In ${knownChecks.length} checks, this product never went from eligible to restricted.`,
     };
   }
-  const days = Math.max(1, Math.ceil((Date.parse(after.checked_at) - Date.parse(before.checked_at)) / DAY));
+  const days = Math.max(
+    1,
+    Math.ceil((Date.parse(restrictedCheck.checked_at) - Date.parse(eligibleCheck.checked_at)) / DAY),
+  );
   return {
     level: "verified",
     label: days <= quickDays ? "Re-gated quickly" : "Re-gated",

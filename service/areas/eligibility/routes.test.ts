@@ -14,111 +14,119 @@ import type { NotificationPage } from "#core/api/records/notifications.ts";
 import { ELIGIBILITY_STATES } from "#features/eligibility/vocabulary.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
-import { eligibilityOf } from "./eligibility.ts";
-import { regatingOf } from "./regating.ts";
+import { createEligibilityChecker } from "./eligibility.ts";
+import { summarizeRegating } from "./regating.ts";
 
-const { ask, call, control, workspace, world } = testService();
+const { fetchBody, sendRequest, control, getWorkspace, getWorld } = testService();
 
 const CHECK = "POST /products/eligibility/check";
-const inventory = async () => (await ask<InventoryEligibilityList>("GET /ungating/inventory")).items;
-const saveList = (items: object[], how?: { in: "setup" }) =>
-  ask<EligibilityBatchDetail>("POST /ungating/batches", { source: "paste", label: "List", items }, how);
+const fetchInventory = async () =>
+  (await fetchBody<InventoryEligibilityList>("GET /ungating/inventory")).items;
+const saveList = (items: object[], options?: { in: "setup" }) =>
+  fetchBody<EligibilityBatchDetail>(
+    "POST /ungating/batches",
+    { source: "paste", label: "List", items },
+    options,
+  );
 
 test("the sample data has all five states, and workspaces get different results", () => {
-  const states = (name: "live" | "quiet") =>
-    world().products.map(({ asin }) => eligibilityOf(workspace(name)).stored(asin).state);
-  expect(new Set(states("live"))).toEqual(new Set(ELIGIBILITY_STATES));
-  expect(states("quiet")).not.toEqual(states("live"));
+  const getStates = (name: "live" | "quiet") =>
+    getWorld().products.map(
+      ({ asin }) => createEligibilityChecker(getWorkspace(name)).getStoredResult(asin).state,
+    );
+  expect(new Set(getStates("live"))).toEqual(new Set(ELIGIBILITY_STATES));
+  expect(getStates("quiet")).not.toEqual(getStates("live"));
 });
 
 test("an account can sell nearly everything in its inventory, and most other products", async () => {
-  const { atAmazon } = eligibilityOf(workspace());
-  const openShare = (items: readonly { asin: string }[]) =>
-    items.filter(({ asin }) => atAmazon(asin).state === "eligible").length / items.length;
-  expect(openShare(await inventory())).toBeGreaterThan(0.94);
-  expect(openShare(world().products)).toBeGreaterThan(0.8);
+  const { getLiveResult } = createEligibilityChecker(getWorkspace());
+  const getEligibleShare = (items: readonly { asin: string }[]) =>
+    items.filter(({ asin }) => getLiveResult(asin).state === "eligible").length / items.length;
+  expect(getEligibleShare(await fetchInventory())).toBeGreaterThan(0.94);
+  expect(getEligibleShare(getWorld().products)).toBeGreaterThan(0.8);
 });
 
 test("stores a viewer's check, and uses it again on the same day", async () => {
-  const { stored, atAmazon, history } = eligibilityOf(workspace());
-  const { asin } = world().products.find(
-    ({ asin }) => stored(asin).state === "not_checked" && atAmazon(asin).state === "eligible",
+  const { getStoredResult, getLiveResult, getHistory } = createEligibilityChecker(getWorkspace());
+  const { asin } = getWorld().products.find(
+    ({ asin }) => getStoredResult(asin).state === "not_checked" && getLiveResult(asin).state === "eligible",
   )!;
-  const read = () => ask<EligibilityCheckResult>(`GET /products/eligibility?asins=${asin.toLowerCase()}`);
-  const checked = await ask<EligibilityCheckResult>(CHECK, { asins: [asin] }, { as: "viewer" });
+  const fetchStoredChecks = () =>
+    fetchBody<EligibilityCheckResult>(`GET /products/eligibility?asins=${asin.toLowerCase()}`);
+  const checked = await fetchBody<EligibilityCheckResult>(CHECK, { asins: [asin] }, { as: "viewer" });
   expect(checked.items).toMatchObject([{ state: "eligible", fresh: true }]);
-  expect(await read()).toEqual(checked);
-  await ask(CHECK, { asins: [asin] });
-  await ask(CHECK, { asins: [asin], fresh: true });
-  expect(history(asin).map(({ source }) => source)).toEqual(["Recheck", "Product table"]);
+  expect(await fetchStoredChecks()).toEqual(checked);
+  await fetchBody(CHECK, { asins: [asin] });
+  await fetchBody(CHECK, { asins: [asin], fresh: true });
+  expect(getHistory(asin).map(({ source }) => source)).toEqual(["Recheck", "Product table"]);
   control.advance(DAY);
-  expect((await read()).items[0]?.fresh).toBe(false);
+  expect((await fetchStoredChecks()).items[0]?.fresh).toBe(false);
 });
 
 test("checks a list in chunks, updates the inventory, and rejects invalid chunks", async () => {
-  const unchecked = (await inventory()).filter(({ state }) => state === "not_checked").slice(0, 26);
+  const unchecked = (await fetchInventory()).filter(({ state }) => state === "not_checked").slice(0, 26);
   const asins = unchecked.map(({ asin }) => asin);
   const { id } = await saveList([...asins, "B0NOWHERE1"].map((asin) => ({ asin, seller_sku: "=1+1" })));
   const chunk = `POST /ungating/batches/${id}/check`;
-  await ask(chunk, { asins: [asins[0]] });
-  const { items, batch } = await ask<ChunkResult>(chunk, { asins: [asins[0], "B0NOWHERE1"] });
+  await fetchBody(chunk, { asins: [asins[0]] });
+  const { items, batch } = await fetchBody<ChunkResult>(chunk, { asins: [asins[0], "B0NOWHERE1"] });
   expect(batch.checked).toBe(2);
   expect(items[1]).toMatchObject({ state: "unknown", reason: expect.any(String) });
-  expect(await inventory()).toContainEqual(expect.objectContaining(items[0]));
-  expect(await ask(`GET /ungating/batches/${id}/export.csv`)).toContain("B0NOWHERE1,'=1+1,,Unknown");
+  expect(await fetchInventory()).toContainEqual(expect.objectContaining(items[0]));
+  expect(await fetchBody(`GET /ungating/batches/${id}/export.csv`)).toContain("B0NOWHERE1,'=1+1,,Unknown");
 
-  expect((await call(chunk, { asins })).status).toBe(422);
-  expect((await call(chunk, { asins: ["B0STRANGER"] })).status).toBe(422);
-  expect((await call(chunk, { asins: [asins[1]] }, { as: "viewer" })).status).toBe(403);
+  expect((await sendRequest(chunk, { asins })).status).toBe(422);
+  expect((await sendRequest(chunk, { asins: ["B0STRANGER"] })).status).toBe(422);
+  expect((await sendRequest(chunk, { asins: [asins[1]] }, { as: "viewer" })).status).toBe(403);
   control.flip({ jobs: ["always", "always", "failing"] });
-  expect((await call(chunk, { asins: [asins[1]] })).body).toMatchObject({ batch: { checked: 3 } });
-  expect((await call(chunk, { asins: [asins[2]] })).status).toBe(424);
-  await ask(`DELETE /ungating/batches/${id}`);
-  expect((await call(`DELETE /ungating/batches/${id}`)).status).toBe(404);
+  expect((await sendRequest(chunk, { asins: [asins[1]] })).body).toMatchObject({ batch: { checked: 3 } });
+  expect((await sendRequest(chunk, { asins: [asins[2]] })).status).toBe(424);
+  await fetchBody(`DELETE /ungating/batches/${id}`);
+  expect((await sendRequest(`DELETE /ungating/batches/${id}`)).status).toBe(404);
 });
 
 test("the history keeps the newest hundred checks", async () => {
   const ids: string[] = [];
   for (let n = 0; n < 101; n++) ids.unshift((await saveList([{ asin: "B0SB000001" }], { in: "setup" })).id);
-  const read = (query: string) =>
-    ask<EligibilityBatchPage>(`GET /ungating/batches${query}`, undefined, { in: "setup" });
-  const first = await read("");
-  const second = await read(`?cursor=${first.next_cursor}`);
+  const fetchPage = (query: string) =>
+    fetchBody<EligibilityBatchPage>(`GET /ungating/batches${query}`, undefined, { in: "setup" });
+  const first = await fetchPage("");
+  const second = await fetchPage(`?cursor=${first.next_cursor}`);
   expect([...first.items, ...second.items].map(({ id }) => id)).toEqual(ids.slice(0, 100));
   expect(second).toMatchObject({ total: 100, next_cursor: null });
 });
 
 test("an inventory item shows the state of its approval record until the record is deleted", async () => {
-  const { asin } = (await inventory()).find((item) => !item.approval_record_id)!;
-  const item = async () => (await inventory()).find((it) => it.asin === asin);
-  const open = () => ask<ApprovalWorkflowResult>("POST /ungating/approval-workflow", { asin });
-  const { record_id, created } = await open();
-  expect([created, await open()]).toEqual([true, { record_id, created: false }]);
-  await ask(`PATCH /approvals/${record_id}`, { state: "submitted" });
-  expect(await item()).toMatchObject({ approval_record_id: record_id, approval_state: "submitted" });
-  await ask(`DELETE /approvals/${record_id}`);
-  expect(await item()).toMatchObject({ approval_record_id: null, approval_state: null });
+  const { asin } = (await fetchInventory()).find((item) => !item.approval_record_id)!;
+  const fetchItem = async () => (await fetchInventory()).find((it) => it.asin === asin);
+  const openRecord = () => fetchBody<ApprovalWorkflowResult>("POST /ungating/approval-workflow", { asin });
+  const { record_id, created } = await openRecord();
+  expect([created, await openRecord()]).toEqual([true, { record_id, created: false }]);
+  await fetchBody(`PATCH /approvals/${record_id}`, { state: "submitted" });
+  expect(await fetchItem()).toMatchObject({ approval_record_id: record_id, approval_state: "submitted" });
+  await fetchBody(`DELETE /approvals/${record_id}`);
+  expect(await fetchItem()).toMatchObject({ approval_record_id: null, approval_state: null });
 });
 
 test("a brand's products can be listed while its record is marked as approved", async () => {
-  const { atAmazon } = eligibilityOf(workspace());
-  const { asin, brand } = world().products.find(
-    ({ asin, brand }) => atAmazon(asin).reason === `You need approval to list ${brand} products.`,
+  const { getLiveResult } = createEligibilityChecker(getWorkspace());
+  const { asin, brand } = getWorld().products.find(
+    ({ asin, brand }) => getLiveResult(asin).reason === `You need approval to list ${brand} products.`,
   )!;
-  const { id } = await ask<ApprovalRecord>("POST /approvals", {
+  const { id } = await fetchBody<ApprovalRecord>("POST /approvals", {
     scope: "brand",
     scope_value: brand.toUpperCase(),
   });
-  const offer = async () =>
-    (await ask<ListingSubmission>("POST /listings/offers", { asin, price: "9.99", mode: "validate" }))
+  const fetchPreviewStatus = async () =>
+    (await fetchBody<ListingSubmission>("POST /listings/offers", { asin, price: "9.99", mode: "validate" }))
       .preview_status;
-  const answers: unknown[] = [];
+  const results: unknown[] = [];
   for (const state of ["submitted", "approved", "expired"]) {
-    await ask(`PATCH /approvals/${id}`, { state });
-    const { items } = await ask<EligibilityCheckResult>(CHECK, { asins: [asin] });
-    answers.push([items[0]?.state, await offer()]);
+    await fetchBody(`PATCH /approvals/${id}`, { state });
+    const { items } = await fetchBody<EligibilityCheckResult>(CHECK, { asins: [asin] });
+    results.push([items[0]?.state, await fetchPreviewStatus()]);
   }
-  expect(answers).toEqual([
+  expect(results).toEqual([
     ["approval_required", "INVALID"],
     ["eligible", "VALID"],
     ["approval_required", "INVALID"],
@@ -126,17 +134,17 @@ test("a brand's products can be listed while its record is marked as approved", 
 });
 
 test("a downloaded document is identical to the uploaded one, even after a restart", async () => {
-  const records = await ask<ApprovalRecord[]>("GET /approvals");
+  const records = await fetchBody<ApprovalRecord[]>("GET /approvals");
   expect(new Set(records.map(({ state }) => state)).size).toBe(6);
   const documents = `/approvals/${records[0]?.id}/documents`;
   const form = new FormData();
   form.set("kind", "invoice");
   form.set("file", new File(["abc"], "Rechnung März.PDF"));
-  const { id, ...document } = await ask<ApprovalDocument>(`POST ${documents}`, form);
+  const { id, ...document } = await fetchBody<ApprovalDocument>(`POST ${documents}`, form);
   // The example hash from the SHA-256 standard.
   expect(document).toMatchObject({ size_bytes: 3, sha256: expect.stringMatching(/^ba7816bf8f01cfea/) });
   control.restart();
-  expect(await (await ask<Blob>(`GET ${documents}/${id}`)).text()).toBe("abc");
+  expect(await (await fetchBody<Blob>(`GET ${documents}/${id}`)).text()).toBe("abc");
 });
 
 test.each([
@@ -150,12 +158,12 @@ test.each([
     source: "",
     checked_at: new Date(-n * 20 * DAY).toISOString(),
   }));
-  expect(regatingOf(history).label).toBe(label);
+  expect(summarizeRegating(history).label).toBe(label);
 });
 
 test.each(["expires_on", "remind_on"])("rejects a two-digit year in %s", async (field) => {
   const record = { scope: "brand", scope_value: "Lumen Trail", [field]: "0027-11-30" };
-  const { status, body } = await call("POST /approvals", record);
+  const { status, body } = await sendRequest("POST /approvals", record);
   expect([status, JSON.stringify(body)]).toEqual([422, expect.stringContaining("Check the year")]);
 });
 
@@ -163,20 +171,23 @@ test.each([
   ["on the chosen day", { remind_on: "2026-03-09", expires_on: "2026-04-20" }, 1],
   ["a week before it expires", { expires_on: "2026-03-16" }, 60],
 ])("sends one reminder %s, and another one after a renewal", async (_, dates, daysToRenewal) => {
-  const reminders = async () => {
-    const { items } = await ask<NotificationPage>("GET /notifications?group=alerts&limit=200");
+  const fetchReminders = async () => {
+    const { items } = await fetchBody<NotificationPage>("GET /notifications?group=alerts&limit=200");
     return items.filter(({ title }) => title.includes("Lumen Trail"));
   };
   const record = { scope: "brand", scope_value: "Lumen Trail" };
-  const { id } = await ask<ApprovalRecord>("POST /approvals", { ...record, ...dates });
-  await ask("POST /approvals", record);
+  const { id } = await fetchBody<ApprovalRecord>("POST /approvals", { ...record, ...dates });
+  await fetchBody("POST /approvals", record);
   control.advance(7 * DAY);
-  expect(await reminders()).toEqual([]);
+  expect(await fetchReminders()).toEqual([]);
   control.advance(daysToRenewal * DAY);
-  const told = await reminders();
-  expect(told).toMatchObject([{ category: "restrictions", link: `/ungating?record=${id}` }]);
-  expect(told[0]!.created_at).toMatch(/^2026-03-09/);
-  await ask(`PATCH /approvals/${id}`, { ...dates, expires_on: "2026-07-20" });
+  const sentReminders = await fetchReminders();
+  expect(sentReminders).toMatchObject([{ category: "restrictions", link: `/ungating?record=${id}` }]);
+  expect(sentReminders[0]!.created_at).toMatch(/^2026-03-09/);
+  await fetchBody(`PATCH /approvals/${id}`, { ...dates, expires_on: "2026-07-20" });
   control.advance(130 * DAY);
-  expect((await reminders()).map((it) => it.created_at.slice(0, 10))).toEqual(["2026-07-13", "2026-03-09"]);
+  expect((await fetchReminders()).map((it) => it.created_at.slice(0, 10))).toEqual([
+    "2026-07-13",
+    "2026-03-09",
+  ]);
 });

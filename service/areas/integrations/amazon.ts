@@ -3,15 +3,15 @@
  * then to "live".
  */
 import type { SpapiCheck, SpapiCheckReport } from "#core/api/records/integrations.ts";
-import { syncedOf } from "#service/areas/inventory/sync.ts";
-import { missingRoles } from "#service/kernel/access.ts";
-import { HOUR, iso, SECOND } from "#service/kernel/clock.ts";
-import { routine, task } from "#service/kernel/due.ts";
-import { job } from "#service/kernel/jobs.ts";
-import { stateOf } from "#service/kernel/state.ts";
-import { switchOf } from "#service/kernel/switches.ts";
+import { getSyncState } from "#service/areas/inventory/sync.ts";
+import { getMissingRoles } from "#service/kernel/access.ts";
+import { HOUR, SECOND, toIsoString } from "#service/kernel/clock.ts";
+import { defineRoutine, defineTask } from "#service/kernel/due.ts";
+import { defineJob } from "#service/kernel/jobs.ts";
+import { defineState } from "#service/kernel/state.ts";
+import { defineSwitch } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { accountOf } from "#service/shop/account.ts";
+import { getAccount } from "#service/shop/account.ts";
 
 const OPERATIONS = [
   ["catalog", "Product catalog", "searchCatalogItems", "Product Listing"],
@@ -22,110 +22,133 @@ const OPERATIONS = [
   ["orders", "Orders", "getOrders", "Inventory and Order Tracking"],
   ["finance", "Payouts", "listTransactions", "Finance and Accounting"],
 ] as const;
-const STEP = 3 * SECOND;
+const STEP_MS = 3 * SECOND;
 
-const WITHHELD = { granted: null, optional_missing: "Finance and Accounting", required_missing: "Pricing" };
-const roles = switchOf("integrations.roles", ["granted", "optional_missing", "required_missing"]);
-const activation = switchOf("integrations.activation", ["started", "manual", "dispatch_failed"]);
+const DENIED_ROLES = {
+  granted: null,
+  optional_missing: "Finance and Accounting",
+  required_missing: "Pricing",
+};
+const getRolesOutcome = defineSwitch("integrations.roles", [
+  "granted",
+  "optional_missing",
+  "required_missing",
+]);
+const getActivationOutcome = defineSwitch("integrations.activation", [
+  "started",
+  "manual",
+  "dispatch_failed",
+]);
 
-/** Returns the report after the first `tried` operations have been checked. */
-function reportOf(at: number, withheld: string | null, tried: number = OPERATIONS.length): SpapiCheckReport {
-  const checks = OPERATIONS.slice(0, tried).map(([key, label, operation, role]) => ({
+/** Returns the report after the first `checkedCount` operations have been checked. */
+function createReport(
+  checkedAt: number,
+  deniedRole: string | null,
+  checkedCount: number = OPERATIONS.length,
+): SpapiCheckReport {
+  const checks = OPERATIONS.slice(0, checkedCount).map(([key, label, operation, role]) => ({
     key,
     label,
     operation,
     role,
     required: key !== "finance",
-    ok: role !== withheld,
-    detail: role === withheld ? "Access denied" : "Answered",
+    ok: role !== deniedRole,
+    detail: role === deniedRole ? "Access denied" : "Answered",
   }));
-  const failed = checks.filter(({ ok }) => !ok);
-  const next = OPERATIONS[tried];
-  const ready = !next && !failed.some(({ required }) => required);
-  const problem = ready ? null : "Amazon refused an operation that Zanquill needs.";
+  const failedChecks = checks.filter(({ ok }) => !ok);
+  const nextOperation = OPERATIONS[checkedCount];
+  const isReady = !nextOperation && !failedChecks.some(({ required }) => required);
+  const failureText = isReady ? null : "Amazon refused an operation that Zanquill needs.";
   return {
-    checked_at: iso(at),
+    checked_at: toIsoString(checkedAt),
     sandbox: false,
-    status: ready ? "ready" : next ? "running" : "failed",
-    ready,
-    detail: next ? `Checking ${tried + 1} of ${OPERATIONS.length}: ${next[1]}` : problem,
-    missing_roles: [...new Set(failed.map(({ role }) => role))],
+    status: isReady ? "ready" : nextOperation ? "running" : "failed",
+    ready: isReady,
+    detail: nextOperation
+      ? `Checking ${checkedCount + 1} of ${OPERATIONS.length}: ${nextOperation[1]}`
+      : failureText,
+    missing_roles: [...new Set(failedChecks.map(({ role }) => role))],
     checks,
   };
 }
 
 /** Increasing `run` cancels the running checks. */
-const connection = stateOf("integrations.amazon", ({ mode, clock }: Workspace) => ({
+const getConnection = defineState("integrations.amazon", ({ mode, clock }: Workspace) => ({
   run: 0,
-  report: mode === "live" ? reportOf(clock.now() - 6 * HOUR, null) : null,
+  report: mode === "live" ? createReport(clock.now() - 6 * HOUR, null) : null,
 }));
 
-export const storedCheck = (workspace: Workspace): SpapiCheck => ({ report: connection(workspace).report });
+export const getStoredCheck = (workspace: Workspace): SpapiCheck => ({
+  report: getConnection(workspace).report,
+});
 
-function keepReport(workspace: Workspace, report: SpapiCheckReport | null): void {
-  connection(workspace).report = report;
-  const missing = missingRoles(workspace);
-  missing.clear();
-  for (const role of report?.missing_roles ?? []) missing.add(role);
+function storeReport(workspace: Workspace, report: SpapiCheckReport | null): void {
+  getConnection(workspace).report = report;
+  const missingRoleSet = getMissingRoles(workspace);
+  missingRoleSet.clear();
+  for (const role of report?.missing_roles ?? []) missingRoleSet.add(role);
 }
 
-function keep(workspace: Workspace, report: SpapiCheckReport): void {
-  keepReport(workspace, { ...report, sandbox: workspace.mode === "demo" });
+function applyReport(workspace: Workspace, report: SpapiCheckReport): void {
+  storeReport(workspace, { ...report, sandbox: workspace.mode === "demo" });
   if (!report.ready || workspace.mode !== "connecting") return;
   workspace.mode = "live";
-  syncedOf(workspace).at = workspace.clock.now();
+  getSyncState(workspace).at = workspace.clock.now();
 }
 
 type Step = { run: number; tried: number };
 
-const check = (workspace: Workspace, at: number, tried?: number) =>
-  keep(workspace, reportOf(at, WITHHELD[roles(workspace)], tried));
+const runCheck = (workspace: Workspace, checkedAt: number, checkedCount?: number) =>
+  applyReport(workspace, createReport(checkedAt, DENIED_ROLES[getRolesOutcome(workspace)], checkedCount));
 
-const tryNext = task("integrations.activate", (workspace, { run, tried }: Step, at) => {
-  if (run === connection(workspace).run) check(workspace, at, tried);
-});
+const scheduleCheck = defineTask(
+  "integrations.activate",
+  (workspace, { run, tried: checkedCount }: Step, now) => {
+    if (run === getConnection(workspace).run) runCheck(workspace, now, checkedCount);
+  },
+);
 
 /**
  * Runs a new check every hour while a role is missing. Nothing else can show that Amazon has granted the role, because
  * requests that need it aren't sent.
  */
-routine("integrations.missing-roles", { every: HOUR }, (workspace, at) => {
-  if (missingRoles(workspace).size > 0 && connection(workspace).report?.status !== "running")
-    check(workspace, at);
+defineRoutine("integrations.missing-roles", { every: HOUR }, (workspace, now) => {
+  if (getMissingRoles(workspace).size > 0 && getConnection(workspace).report?.status !== "running")
+    runCheck(workspace, now);
 });
 
-export const checkAmazon = job("integrations.check", STEP, ({ workspace, now }) => {
-  connection(workspace).run++;
-  check(workspace, now);
-  return storedCheck(workspace);
+export const checkAmazon = defineJob("integrations.check", STEP_MS, ({ workspace, now }) => {
+  getConnection(workspace).run++;
+  runCheck(workspace, now);
+  return getStoredCheck(workspace);
 });
 
 export function disconnectAmazon(workspace: Workspace): void {
   workspace.mode = "setup";
   // Load the account now, so that it registers the disconnection and adds no new data.
-  accountOf(workspace);
-  connection(workspace).run++;
-  keepReport(workspace, null);
+  getAccount(workspace);
+  getConnection(workspace).run++;
+  storeReport(workspace, null);
 }
 
 /** Returns "started" if the checks have started. Otherwise, returns the reason that the user has to start them. */
 export function connectAmazon(workspace: Workspace, now: number) {
   disconnectAmazon(workspace);
   workspace.mode = "connecting";
-  const how = activation(workspace);
-  if (how === "started") {
-    const { run } = connection(workspace);
-    for (let tried = 0; tried <= OPERATIONS.length; tried++)
-      tryNext(workspace, now + tried * STEP, { run, tried });
+  const outcome = getActivationOutcome(workspace);
+  if (outcome === "started") {
+    const { run } = getConnection(workspace);
+    for (let checkedCount = 0; checkedCount <= OPERATIONS.length; checkedCount++)
+      scheduleCheck(workspace, now + checkedCount * STEP_MS, { run, tried: checkedCount });
   }
-  return how;
+  return outcome;
 }
 
 /** The state of the connection, for the user's record. */
-export function amazonProgress(workspace: Workspace) {
-  const detail = connection(workspace).report?.detail ?? "Waiting for the connection check";
+export function getAmazonProgress(workspace: Workspace) {
+  const detail = getConnection(workspace).report?.detail ?? "Waiting for the connection check";
   return {
     data_mode_detail: workspace.mode === "connecting" ? detail : null,
-    missing_amazon_roles: [...missingRoles(workspace)],
+    missing_amazon_roles: [...getMissingRoles(workspace)],
   };
 }

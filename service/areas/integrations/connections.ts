@@ -1,23 +1,23 @@
 import type { Integration } from "#core/api/records/integrations.ts";
-import { found } from "#service/kernel/refusal.ts";
-import { stateOf } from "#service/kernel/state.ts";
+import { requireFound } from "#service/kernel/refusal.ts";
+import { defineState } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 
 /** The connected services, except for Amazon. The Amazon connection is stored as the workspace's mode. */
-export const linkedAccounts = stateOf(
+export const getLinkedAccounts = defineState(
   "integrations.linked",
   ({ sample }: Workspace) => new Set<string>(sample === "live" ? ["google_sheets"] : []),
 );
 
-type Standing = Pick<Integration, "status"> & Partial<Integration>;
+type IntegrationState = Pick<Integration, "status"> & Partial<Integration>;
 
-function amazonStanding({ mode }: Workspace): Standing {
+function getAmazonState({ mode }: Workspace): IntegrationState {
   if (mode === "demo")
     return { status: "demo", reason: "Switch to your own workspace to connect your seller account." };
   return { status: mode === "setup" ? "available" : "connected" };
 }
 
-function keepaStanding({ mode, hasKeepa }: Workspace): Standing {
+function getKeepaState({ mode, hasKeepa }: Workspace): IntegrationState {
   if (hasKeepa) return { status: mode === "demo" ? "demo" : "connected" };
   return {
     status: "disabled",
@@ -26,17 +26,17 @@ function keepaStanding({ mode, hasKeepa }: Workspace): Standing {
   };
 }
 
-const sampleStanding = ({ mode }: Workspace): Standing =>
+const getSampleState = ({ mode }: Workspace): IntegrationState =>
   mode === "demo" ? { status: "demo" } : { status: "disabled", reason: "Shown only in the Demo Workspace." };
 
 /** Integrations that the user authorizes in the browser. */
-export const PROVIDERS = ["amazon_spapi", "google_sheets"];
+export const OAUTH_PROVIDERS = ["amazon_spapi", "google_sheets"];
 
-const entry = (
+const createIntegration = (
   key: string,
   name: string,
   category: string,
-  standing: Standing,
+  state: IntegrationState,
   capabilities: string[],
 ): Integration => ({
   key,
@@ -46,20 +46,23 @@ const entry = (
   reason: null,
   reason_kind: null,
   connect_url:
-    standing.status === "available" && PROVIDERS.includes(key)
+    state.status === "available" && OAUTH_PROVIDERS.includes(key)
       ? `/api/v1/integrations/${key}/authorize`
       : null,
-  ...standing,
+  ...state,
 });
 
-export function integrations(workspace: Workspace): Integration[] {
-  const linked = (key: string) => ({
-    status: linkedAccounts(workspace).has(key) ? "connected" : "available",
+export function getIntegrations(workspace: Workspace): Integration[] {
+  const getLinkedState = (key: string) => ({
+    status: getLinkedAccounts(workspace).has(key) ? "connected" : "available",
   });
-  const provided = { status: "connected" };
-  const assistant = { ...provided, reason: "Answers questions about your data. Provided by Zanquill." };
+  const connectedState = { status: "connected" };
+  const assistantState = {
+    ...connectedState,
+    reason: "Answers questions about your data. Provided by Zanquill.",
+  };
   return [
-    entry("amazon_spapi", "Amazon Seller Account", "Marketplace", amazonStanding(workspace), [
+    createIntegration("amazon_spapi", "Amazon Seller Account", "Marketplace", getAmazonState(workspace), [
       "Fees",
       "Eligibility",
       "Offers",
@@ -67,24 +70,32 @@ export function integrations(workspace: Workspace): Integration[] {
       "Orders",
       "Payouts",
     ]),
-    entry("keepa", "Keepa", "Product data", keepaStanding(workspace), [
+    createIntegration("keepa", "Keepa", "Product data", getKeepaState(workspace), [
       "Price history",
       "Sales rank",
       "Offers",
     ]),
-    entry("google_sheets", "Google Sheets", "Export", linked("google_sheets"), ["Lead export"]),
-    entry("discord", "Discord", "Notifications", linked("discord"), ["Alert delivery"]),
-    entry("openai", "AI assistant", "Assistant", assistant, [
+    createIntegration("google_sheets", "Google Sheets", "Export", getLinkedState("google_sheets"), [
+      "Lead export",
+    ]),
+    createIntegration("discord", "Discord", "Notifications", getLinkedState("discord"), ["Alert delivery"]),
+    createIntegration("openai", "AI assistant", "Assistant", assistantState, [
       "Answers about your data",
       "Search in plain words",
     ]),
-    entry("sample", "Sample data", "Development", sampleStanding(workspace), ["Products", "Sales", "Stock"]),
-    entry("supplier_csv", "Supplier price lists", "Sourcing", provided, ["Product matching"]),
+    createIntegration("sample", "Sample data", "Development", getSampleState(workspace), [
+      "Products",
+      "Sales",
+      "Stock",
+    ]),
+    createIntegration("supplier_csv", "Supplier price lists", "Sourcing", connectedState, [
+      "Product matching",
+    ]),
   ];
 }
 
-export const integration = (workspace: Workspace, key: string) =>
-  found(
-    integrations(workspace).find((it) => it.key === key),
+export const requireIntegration = (workspace: Workspace, key: string) =>
+  requireFound(
+    getIntegrations(workspace).find((it) => it.key === key),
     "Unknown integration",
   );

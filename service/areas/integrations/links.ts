@@ -2,35 +2,35 @@ import { randomBytes } from "node:crypto";
 import { z } from "zod";
 import type { AuthorizeLink, IntegrationCompletion } from "#core/api/records/integrations.ts";
 import { notify } from "#service/areas/notifications/notify.ts";
-import { need } from "#service/kernel/access.ts";
+import { assertRequirements } from "#service/kernel/access.ts";
 import { MINUTE } from "#service/kernel/clock.ts";
-import { refuse } from "#service/kernel/refusal.ts";
+import { rejectRequest } from "#service/kernel/refusal.ts";
 import { get, post } from "#service/kernel/route.ts";
 import type { Service } from "#service/kernel/service.ts";
-import { derivedOf } from "#service/kernel/state.ts";
+import { defineCache } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { connectAmazon } from "./amazon.ts";
-import { integration, linkedAccounts, PROVIDERS } from "./connections.ts";
-import { consentAddress } from "./consent.ts";
+import { getLinkedAccounts, OAUTH_PROVIDERS, requireIntegration } from "./connections.ts";
+import { buildConsentUrl } from "./consent.ts";
 
-interface Link {
+interface PendingLink {
   provider: string;
   userId: string;
   workspaceId: string;
-  until: number;
+  expiresAt: number;
 }
 
 /** The authorizations that users have started, by code. The codes are secret, so they are never saved. */
-const links = derivedOf((_: Service) => new Map<string, Link>());
+const getPendingLinks = defineCache((_: Service) => new Map<string, PendingLink>());
 
-const completion = z.object({ link_code: z.string().regex(/^[\w-]{16,128}$/) });
+const completionSchema = z.object({ link_code: z.string().regex(/^[\w-]{16,128}$/) });
 
-function checkProvider(workspace: Workspace, provider: string): void {
-  if (!PROVIDERS.includes(provider)) refuse(404, "This integration doesn't need authorization.");
-  if (provider === "amazon_spapi") need(workspace, "real");
+function assertCanConnect(workspace: Workspace, provider: string): void {
+  if (!OAUTH_PROVIDERS.includes(provider)) rejectRequest(404, "This integration doesn't need authorization.");
+  if (provider === "amazon_spapi") assertRequirements(workspace, "real");
 }
 
-function tellOfCancelled({ workspaces }: Service, { workspaceId, userId }: Link): void {
+function notifyLinkCancelled({ workspaces }: Service, { workspaceId, userId }: PendingLink): void {
   const workspace = workspaces.get(workspaceId);
   if (!workspace) return;
   notify(workspace, {
@@ -49,34 +49,42 @@ export const linkRoutes = [
     "/integrations/:provider/authorize",
     "team.connections",
     ({ service, workspace, user, now, params: { provider } }): AuthorizeLink => {
-      checkProvider(workspace, provider);
+      assertCanConnect(workspace, provider);
       const code = randomBytes(24).toString("base64url");
-      links(service).set(code, {
+      getPendingLinks(service).set(code, {
         provider,
         userId: user.id,
         workspaceId: workspace.id,
-        until: now + 10 * MINUTE,
+        expiresAt: now + 10 * MINUTE,
       });
-      return { authorize_url: consentAddress(provider, code) };
+      return { authorize_url: buildConsentUrl(provider, code) };
     },
   ),
   post(
     "/integrations/:provider/complete",
-    { right: "team.connections", audit: "integration.connect" },
-    ({ service, workspace, user, now, body, note, params: { provider } }): IntegrationCompletion => {
-      const code = body(completion).link_code;
-      const link = links(service).get(code);
-      links(service).delete(code);
-      if (link?.provider !== provider || link.until < now)
-        refuse(400, "This link has expired or has already been used.");
+    { permission: "team.connections", audit: "integration.connect" },
+    ({
+      service,
+      workspace,
+      user,
+      now,
+      parseBody,
+      addAuditDetails,
+      params: { provider },
+    }): IntegrationCompletion => {
+      const code = parseBody(completionSchema).link_code;
+      const link = getPendingLinks(service).get(code);
+      getPendingLinks(service).delete(code);
+      if (link?.provider !== provider || link.expiresAt < now)
+        rejectRequest(400, "This link has expired or has already been used.");
       if (link.userId !== user.id || link.workspaceId !== workspace.id) {
-        tellOfCancelled(service, link);
-        refuse(403, "Another person or workspace started this link.");
+        notifyLinkCancelled(service, link);
+        rejectRequest(403, "Another person or workspace started this link.");
       }
 
-      note({ target: integration(workspace, provider).name });
+      addAuditDetails({ target: requireIntegration(workspace, provider).name });
       if (provider === "amazon_spapi") return { activation: connectAmazon(workspace, now) };
-      linkedAccounts(workspace).add(provider);
+      getLinkedAccounts(workspace).add(provider);
       return { activation: "none" };
     },
   ),

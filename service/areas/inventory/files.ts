@@ -2,20 +2,20 @@
  * Exports the inventory and the restock plan, and imports restock settings. A restock export can be imported unchanged.
  */
 import { z } from "zod";
-import { decimalCell } from "#core/api/csv.ts";
+import { formatDecimalCell } from "#core/api/csv.ts";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
-import { iso } from "#service/kernel/clock.ts";
-import { flag, moment } from "#service/kernel/fields.ts";
-import { csv, sellerInName } from "#service/kernel/files.ts";
+import { toIsoString } from "#service/kernel/clock.ts";
+import { flag, timestamp } from "#service/kernel/fields.ts";
+import { createCsvResponse, getWorkspaceSlug } from "#service/kernel/files.ts";
 import { get, post } from "#service/kernel/route.ts";
 import type { Column } from "#service/kernel/tables.ts";
-import { importRows, wholeCell } from "./import.ts";
-import { inventoryOf } from "./inventory.ts";
-import { changeSkuSettings, skuName, skuSettingFields, skuSettingsOf } from "./settings.ts";
+import { createNumberCellSchema, importRows } from "./import.ts";
+import { getInventory } from "./inventory.ts";
+import { changeSkuSettings, getSkuSettings, skuSchema, skuSettingsSchema } from "./settings.ts";
 
-const { shape } = skuSettingFields;
+const { shape } = skuSettingsSchema;
 
-const settingCells = z.object({
+const settingCellsSchema = z.object({
   source_name: shape.source_name,
   source_url: shape.source_url,
   source_price: shape.source_price,
@@ -23,9 +23,9 @@ const settingCells = z.object({
   cashback_pct: shape.cashback_pct,
   gift_card_pct: shape.gift_card_pct,
   roi_target_pct: shape.roi_target_pct,
-  lead_days: wholeCell(shape.lead_days).optional(),
-  target_days: wholeCell(shape.target_days).optional(),
-  alert_days: wholeCell(shape.alert_days).optional(),
+  lead_days: createNumberCellSchema(shape.lead_days).optional(),
+  target_days: createNumberCellSchema(shape.target_days).optional(),
+  alert_days: createNumberCellSchema(shape.alert_days).optional(),
   prep_cost: shape.prep_cost,
   labeling_cost: shape.labeling_cost,
   freight_cost: shape.freight_cost,
@@ -33,40 +33,40 @@ const settingCells = z.object({
   hidden: z.stringbool("Enter yes or no").optional(),
 });
 
-const restockRow = settingCells.extend({
-  sku: skuName,
+const restockRowSchema = settingCellsSchema.extend({
+  sku: skuSchema,
   asin: z.string().optional(),
-  exported_at: moment.optional(),
+  exported_at: timestamp.optional(),
 });
 
-const RESTOCK_COLUMNS: Record<keyof z.output<typeof restockRow>, Column> = {
+const RESTOCK_COLUMNS: Record<keyof z.output<typeof restockRowSchema>, Column> = {
   sku: {},
   asin: {},
   source_name: {},
   source_url: {},
-  source_price: { holds: "amount" },
-  coupon_pct: { holds: "percentage" },
-  cashback_pct: { holds: "percentage" },
-  gift_card_pct: { holds: "percentage" },
-  roi_target_pct: { holds: "percentage" },
-  lead_days: { holds: "count" },
-  target_days: { holds: "count" },
-  alert_days: { holds: "count" },
-  prep_cost: { holds: "amount" },
-  labeling_cost: { holds: "amount" },
-  freight_cost: { holds: "amount" },
-  other_cost: { holds: "amount" },
+  source_price: { type: "amount" },
+  coupon_pct: { type: "percentage" },
+  cashback_pct: { type: "percentage" },
+  gift_card_pct: { type: "percentage" },
+  roi_target_pct: { type: "percentage" },
+  lead_days: { type: "count" },
+  target_days: { type: "count" },
+  alert_days: { type: "count" },
+  prep_cost: { type: "amount" },
+  labeling_cost: { type: "amount" },
+  freight_cost: { type: "amount" },
+  other_cost: { type: "amount" },
   hidden: {},
   exported_at: {},
 };
 
-const SETTINGS = settingCells.keyof().options;
+const SETTING_NAMES = settingCellsSchema.keyof().options;
 
 /** Compares numbers by value, because spreadsheets turn 20.00 into 20. */
-const plain = (setting: (typeof SETTINGS)[number], value: unknown) =>
-  RESTOCK_COLUMNS[setting].holds && value != null ? Number(value) : value;
+const toComparableValue = (setting: (typeof SETTING_NAMES)[number], value: unknown) =>
+  RESTOCK_COLUMNS[setting].type && value != null ? Number(value) : value;
 
-const PLAN = [
+const PLAN_COLUMNS = [
   "asin",
   "title",
   "status",
@@ -78,12 +78,12 @@ const PLAN = [
   "reorder_qty",
 ] as const;
 
-const VIEWS = {
+const EXPORT_VIEWS = {
   stock: {
     subject: "inventory",
     settings: [],
     figures: [
-      ...PLAN,
+      ...PLAN_COLUMNS,
       "channel",
       "fnsku",
       "reserved",
@@ -102,9 +102,9 @@ const VIEWS = {
   },
   restock: {
     subject: "restock",
-    settings: SETTINGS,
+    settings: SETTING_NAMES,
     figures: [
-      ...PLAN,
+      ...PLAN_COLUMNS,
       "price",
       "landed_unit_cost",
       "effective_source_cost",
@@ -114,49 +114,61 @@ const VIEWS = {
   },
 } satisfies Record<string, { subject: string; settings: string[]; figures: (keyof InventoryRow)[] }>;
 
-const exportQuery = z.object({ view: z.enum(["stock", "restock"]).default("stock"), include_hidden: flag });
+const exportQuerySchema = z.object({
+  view: z.enum(["stock", "restock"]).default("stock"),
+  include_hidden: flag,
+});
 
 export const fileRoutes = [
   get(
     "/inventory/export.csv",
-    { right: "inventory.see", audit: "inventory.export" },
-    ({ workspace, query, now }) => {
-      const { view, include_hidden } = query(exportQuery);
-      const { subject, settings, figures } = VIEWS[view];
-      const stored = skuSettingsOf(workspace);
-      const lines = inventoryOf(workspace)
+    { permission: "inventory.see", audit: "inventory.export" },
+    ({ workspace, parseQuery, now }) => {
+      const { view, include_hidden } = parseQuery(exportQuerySchema);
+      const { subject, settings, figures } = EXPORT_VIEWS[view];
+      const settingsBySku = getSkuSettings(workspace);
+      const lines = getInventory(workspace)
         .rows.filter(({ hidden }) => include_hidden || !hidden)
         .map((row) => {
           // Export the SKU's own settings. The row's settings include the plan's defaults, and importing those would
           // save them for every SKU.
-          const own = { ...stored.get(row.seller_sku), hidden: row.hidden };
+          const ownSettings = { ...settingsBySku.get(row.seller_sku), hidden: row.hidden };
           // Export a surplus as 0, so that it doesn't reduce the sum of the column.
-          const shown = { ...row, reorder_qty: row.reorder_qty && Math.max(0, row.reorder_qty) };
+          const exportedRow = { ...row, reorder_qty: row.reorder_qty && Math.max(0, row.reorder_qty) };
           const cells = [
             row.seller_sku,
-            ...settings.map((key) => (RESTOCK_COLUMNS[key].holds ? decimalCell(own[key]) : own[key])),
-            ...figures.map((key) => shown[key]),
-            iso(now),
+            ...settings.map((key) =>
+              RESTOCK_COLUMNS[key].type ? formatDecimalCell(ownSettings[key]) : ownSettings[key],
+            ),
+            ...figures.map((key) => exportedRow[key]),
+            toIsoString(now),
           ];
           return cells.map((cell) => (cell === true ? "yes" : cell === false ? "no" : cell));
         });
-      const name = `zanquill-${subject}-${sellerInName(workspace)}.csv`;
-      return csv(name, ["sku", ...settings, ...figures, "exported_at"], lines);
+      const name = `zanquill-${subject}-${getWorkspaceSlug(workspace)}.csv`;
+      return createCsvResponse(name, ["sku", ...settings, ...figures, "exported_at"], lines);
     },
   ),
 
-  post("/inventory/restock/import", { right: "inventory.edit", audit: "inventory.import" }, (context) =>
+  post("/inventory/restock/import", { permission: "inventory.edit", audit: "inventory.import" }, (context) =>
     importRows(
       context,
-      { columns: RESTOCK_COLUMNS, required: ["sku"], figures: VIEWS.restock.figures, row: restockRow },
+      {
+        columns: RESTOCK_COLUMNS,
+        required: ["sku"],
+        infoColumns: EXPORT_VIEWS.restock.figures,
+        rowSchema: restockRowSchema,
+      },
       (rows) => {
-        const overtaken = rows.flatMap(({ sku, exported_at, ...cells }) => {
-          const own = { hidden: false, ...skuSettingsOf(context.workspace).get(sku) };
-          const edited = SETTINGS.filter((it) => plain(it, cells[it]) !== plain(it, own[it]));
-          const change = Object.fromEntries(edited.map((it) => [it, cells[it]]));
+        const skusWithNewerSettings = rows.flatMap(({ sku, exported_at, ...cells }) => {
+          const ownSettings = { hidden: false, ...getSkuSettings(context.workspace).get(sku) };
+          const editedNames = SETTING_NAMES.filter(
+            (it) => toComparableValue(it, cells[it]) !== toComparableValue(it, ownSettings[it]),
+          );
+          const change = Object.fromEntries(editedNames.map((it) => [it, cells[it]]));
           return changeSkuSettings(context.workspace, sku, change, exported_at) ? sku : [];
         });
-        return { imported: rows.length, overtaken };
+        return { imported: rows.length, overtaken: skusWithNewerSettings };
       },
     ),
   ),

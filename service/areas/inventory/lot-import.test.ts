@@ -3,12 +3,12 @@ import type { CostLot, ImportMatch, InventoryImportResult } from "#core/api/reco
 import { DAY } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
 
-const { ask, control } = testService();
+const { fetchBody, control } = testService();
 
 const upload = (...lines: string[]) =>
-  ask<InventoryImportResult>("POST /finance/cost-lots/import", new File([lines.join("\n")], "a.csv"));
+  fetchBody<InventoryImportResult>("POST /finance/cost-lots/import", new File([lines.join("\n")], "a.csv"));
 
-const lotsOf = (sku: string) => ask<CostLot[]>(`GET /finance/cost-lots?seller_sku=${sku}`);
+const fetchLots = (sku: string) => fetchBody<CostLot[]>(`GET /finance/cost-lots?seller_sku=${sku}`);
 
 /**
  * Imports rows written as "SKU day units cost", with days in February. If the day is "-", the file has no date
@@ -26,7 +26,7 @@ function importFile(text: string) {
 }
 
 /** Shows the units and cost of each row, and of the purchase on record that it matches. */
-const named = (matches: ImportMatch[] = []) =>
+const formatMatches = (matches: ImportMatch[] = []) =>
   matches.map(({ listed, recorded }) =>
     [listed, recorded].map((it) => `${it.units} ${Number(it.landed_unit_cost)}`).join(" and "),
   );
@@ -45,32 +45,33 @@ test.each([
   await importFile(first);
   control.advance(DAY);
   const { known, corrected, similar } = await importFile(second);
-  expect({ known, corrected: named(corrected), similar: named(similar) }).toEqual({
+  expect({ known, corrected: formatMatches(corrected), similar: formatMatches(similar) }).toEqual({
     ...{ known: 0, corrected: [], similar: [] },
     ...notes,
   });
-  const lots = (await lotsOf("A")).map((it) => `${it.units} ${Number(it.landed_unit_cost)}`);
+  const lots = (await fetchLots("A")).map((it) => `${it.units} ${Number(it.landed_unit_cost)}`);
   expect(lots.sort().join(", ")).toBe(purchases);
 });
 
 test("doesn't import a deleted purchase again, even after a restart", async () => {
   await importFile("A 2 10 5");
-  await ask(`DELETE /finance/cost-lots/${(await lotsOf("A"))[0]!.id}`);
+  await fetchBody(`DELETE /finance/cost-lots/${(await fetchLots("A"))[0]!.id}`);
   control.restart();
   expect(await importFile("A 2 10 5, A 2 10 6")).toMatchObject({ imported: 1, known: 1, similar: [] });
-  expect(await lotsOf("A")).toMatchObject([{ unit_cost: "6.00" }]);
+  expect(await fetchLots("A")).toMatchObject([{ unit_cost: "6.00" }]);
 });
 
 test("keeps a purchase's extra costs unless the file contains others", async () => {
-  const prep = (prep_cost: string) => ask("PUT /inventory/sku-settings", { seller_sku: "A", prep_cost });
-  const file = (heading: string, values: string) =>
+  const savePrepCost = (prep_cost: string) =>
+    fetchBody("PUT /inventory/sku-settings", { seller_sku: "A", prep_cost });
+  const uploadPurchase = (heading: string, values: string) =>
     upload(`sku,purchase_date,units,${heading}`, `A,2026-02-02,10,${values}`);
-  await prep("0.50");
-  await file("unit_cost", "5");
-  await prep("0.80");
-  expect(await file("unit_cost", "5")).toMatchObject({ known: 1 });
-  await file("unit_cost", "6");
-  expect(await lotsOf("A")).toMatchObject([{ landed_unit_cost: "6.50" }]);
-  await file("unit_cost,prep", "6,1");
-  expect(await lotsOf("A")).toMatchObject([{ landed_unit_cost: "7.00" }]);
+  await savePrepCost("0.50");
+  await uploadPurchase("unit_cost", "5");
+  await savePrepCost("0.80");
+  expect(await uploadPurchase("unit_cost", "5")).toMatchObject({ known: 1 });
+  await uploadPurchase("unit_cost", "6");
+  expect(await fetchLots("A")).toMatchObject([{ landed_unit_cost: "6.50" }]);
+  await uploadPurchase("unit_cost,prep", "6,1");
+  expect(await fetchLots("A")).toMatchObject([{ landed_unit_cost: "7.00" }]);
 });

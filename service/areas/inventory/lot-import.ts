@@ -17,7 +17,7 @@ import { isClaim, type Lot } from "#service/shop/sku.ts";
 export interface PurchaseRow {
   lot: NewLot;
   /** Whether the file specifies the extra costs. If it doesn't, a purchase on record keeps its own. */
-  namesExtras: boolean;
+  hasExtraCosts: boolean;
 }
 
 interface Match {
@@ -26,51 +26,55 @@ interface Match {
 }
 
 /** In days. */
-const MONTH = 30;
+const MONTH_DAYS = 30;
 
 /** Returns the purchase on record, with the cost from the row. */
-function corrected({ lot, namesExtras }: PurchaseRow, recorded: Lot) {
-  const extra = namesExtras ? lot.extra : recorded.extra;
-  return { ...recorded, sku: lot.sku, extra, landed: lot.landed - lot.extra + extra };
+function correctCost({ lot, hasExtraCosts }: PurchaseRow, recordedLot: Lot) {
+  const extra = hasExtraCosts ? lot.extra : recordedLot.extra;
+  return { ...recordedLot, sku: lot.sku, extra, landed: lot.landed - lot.extra + extra };
 }
 
-const isSame = (row: PurchaseRow, recorded: Lot) =>
-  row.lot.units === recorded.units && corrected(row, recorded).landed === recorded.landed;
+const isSamePurchase = (row: PurchaseRow, recordedLot: Lot) =>
+  row.lot.units === recordedLot.units && correctCost(row, recordedLot).landed === recordedLot.landed;
 
 const isDeleted = ({ removedOn }: Lot) => removedOn !== undefined;
 
-export function compareRows(account: Account, file: readonly PurchaseRow[]) {
-  let rows = file;
+export function comparePurchases(account: Account, fileRows: readonly PurchaseRow[]) {
+  let rows = fileRows;
   const purchases = new Map(
-    [...new Set(file.map(({ lot }) => lot.sku))].map((name): [string, Lot[]] => {
-      const { lots = [], removedLots = [] } = account.sku(name) ?? {};
+    [...new Set(fileRows.map(({ lot }) => lot.sku))].map((name): [string, Lot[]] => {
+      const { lots = [], removedLots = [] } = account.findSku(name) ?? {};
       return [name, [...lots.filter((lot) => !isClaim(lot)), ...removedLots]];
     }),
   );
 
   /** Removes and returns the rows that match a purchase on record. Each purchase can only match once. */
-  function take(isMatch: (row: PurchaseRow, recorded: Lot) => boolean): Match[] {
+  function takeMatches(isMatch: (row: PurchaseRow, recorded: Lot) => boolean): Match[] {
     const matches: Match[] = [];
     rows = rows.filter((row) => {
-      const open = purchases.get(row.lot.sku)!;
-      const place = open.findIndex((recorded) => isMatch(row, recorded));
-      if (place >= 0) matches.push({ row, recorded: open.splice(place, 1)[0]! });
-      return place < 0;
+      const unmatchedLots = purchases.get(row.lot.sku)!;
+      const index = unmatchedLots.findIndex((recorded) => isMatch(row, recorded));
+      if (index >= 0) matches.push({ row, recorded: unmatchedLots.splice(index, 1)[0]! });
+      return index < 0;
     });
     return matches;
   }
 
-  const known = [
-    ...take((row, it) => isSame(row, it) && row.lot.day === it.day),
-    ...take((row, it) => isSame(row, it) && Boolean(row.lot.isDayGuessed || it.isDayGuessed)),
+  const duplicates = [
+    ...takeMatches((row, recordedLot) => isSamePurchase(row, recordedLot) && row.lot.day === recordedLot.day),
+    ...takeMatches(
+      (row, recordedLot) =>
+        isSamePurchase(row, recordedLot) && Boolean(row.lot.isDayGuessed || recordedLot.isDayGuessed),
+    ),
   ];
-  const corrections = take(
-    ({ lot }, it) => !isDeleted(it) && lot.day === it.day && lot.units === it.units,
-  ).map(({ row, recorded }) => ({ listed: corrected(row, recorded), recorded }));
+  const corrections = takeMatches(
+    ({ lot }, recordedLot) =>
+      !isDeleted(recordedLot) && lot.day === recordedLot.day && lot.units === recordedLot.units,
+  ).map(({ row, recorded }) => ({ listed: correctCost(row, recorded), recorded }));
   const added = rows.map(({ lot }) => lot);
-  const similar = take(({ lot }, it) => {
-    const isNear = lot.units === it.units && Math.abs(lot.day - it.day) < MONTH;
-    return !isDeleted(it) && (lot.day === it.day || isNear);
+  const similar = takeMatches(({ lot }, recordedLot) => {
+    const isNear = lot.units === recordedLot.units && Math.abs(lot.day - recordedLot.day) < MONTH_DAYS;
+    return !isDeleted(recordedLot) && (lot.day === recordedLot.day || isNear);
   }).map(({ row, recorded }) => ({ listed: row.lot, recorded }));
-  return { known, corrections, added, similar };
+  return { duplicates, corrections, added, similar };
 }

@@ -1,25 +1,25 @@
 import { z } from "zod";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
-import { isoOrNull } from "#service/kernel/clock.ts";
-import { offsetPage, offsetQuery } from "#service/kernel/lists.ts";
+import { toIsoStringOrNull } from "#service/kernel/clock.ts";
+import { getOffsetPage, offsetQuery } from "#service/kernel/lists.ts";
 import { get, post, put } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { accountOf } from "#service/shop/account.ts";
-import { sumOf } from "#shared/arithmetic.ts";
+import { getAccount } from "#service/shop/account.ts";
+import { sumBy } from "#shared/arithmetic.ts";
 import { agingRoutes } from "./aging.ts";
-import { bundleAnswers, bundleRoutes } from "./bundles.ts";
+import { bundleRoutes, getBundlesWithStock } from "./bundles.ts";
 import { costLotRoutes } from "./cost-lots.ts";
 import { fileRoutes } from "./files.ts";
-import { type Inventory, inventoryOf } from "./inventory.ts";
+import { getInventory, type Inventory } from "./inventory.ts";
 import {
   changeSkuSettings,
-  planFields,
-  planOf,
-  skuName,
-  skuSettingFields,
-  skuSettingsOf,
+  getPlanSettings,
+  getSkuSettings,
+  planSchema,
+  skuSchema,
+  skuSettingsSchema,
 } from "./settings.ts";
-import { stockSyncedAt, syncedOf, syncRoutes } from "./sync.ts";
+import { getStockSyncTime, getSyncState, syncRoutes } from "./sync.ts";
 
 const NOTES = [
   "Value at cost covers available, reserved and inbound units. The oldest units sell first, so those you hold are valued from your newest cost lot backwards.",
@@ -28,63 +28,63 @@ const NOTES = [
   "Hidden SKUs are left out of every total and of the restock plan.",
 ];
 
-function overviewOf(workspace: Workspace): InventoryOverview & Inventory {
-  const account = accountOf(workspace);
-  const { rows, kpis } = inventoryOf(workspace);
+function getOverview(workspace: Workspace): InventoryOverview & Inventory {
+  const account = getAccount(workspace);
+  const { rows, kpis } = getInventory(workspace);
   const { currency } = workspace.marketplace;
-  const others = new Set(account.skus.map(({ marketplace }) => marketplace.currency));
-  others.delete(currency);
-  const foreign = `Some SKUs sell in ${[...others].join(" or ")}. Zanquill doesn't convert currencies, so they have no price, fees or profit here.`;
+  const otherCurrencies = new Set(account.skus.map(({ marketplace }) => marketplace.currency));
+  otherCurrencies.delete(currency);
+  const currencyNote = `Some SKUs sell in ${[...otherCurrencies].join(" or ")}. Zanquill doesn't convert currencies, so they have no price, fees or profit here.`;
   return {
     rows,
     kpis,
     currency,
     is_demo: workspace.mode === "demo",
-    fba_as_of: isoOrNull(stockSyncedAt(workspace)),
-    notes: others.size > 0 ? [...NOTES, foreign] : NOTES,
-    future_lots: sumOf(account.skus, (sku) => account.stock(sku).futureLots),
-    listings_status: syncedOf(workspace).listings,
-    preferences: planOf(workspace),
-    bundles: bundleAnswers(workspace, rows),
+    fba_as_of: toIsoStringOrNull(getStockSyncTime(workspace)),
+    notes: otherCurrencies.size > 0 ? [...NOTES, currencyNote] : NOTES,
+    future_lots: sumBy(account.skus, (sku) => account.getStock(sku).futureLots),
+    listings_status: getSyncState(workspace).listings,
+    preferences: getPlanSettings(workspace),
+    bundles: getBundlesWithStock(workspace, rows),
   };
 }
 
 export const inventoryRoutes = [
-  get("/inventory", "inventory.see", ({ workspace, query }) =>
-    offsetPage(inventoryOf(workspace).rows, query(offsetQuery)),
+  get("/inventory", "inventory.see", ({ workspace, parseQuery }) =>
+    getOffsetPage(getInventory(workspace).rows, parseQuery(offsetQuery)),
   ),
-  get("/inventory/overview", "inventory.see", ({ workspace }) => overviewOf(workspace)),
+  get("/inventory/overview", "inventory.see", ({ workspace }) => getOverview(workspace)),
 
   put(
     "/inventory/preferences",
-    { right: "inventory.edit", audit: "inventory.preferences" },
-    ({ workspace, body }) => Object.assign(planOf(workspace), body(planFields)),
+    { permission: "inventory.edit", audit: "inventory.preferences" },
+    ({ workspace, parseBody }) => Object.assign(getPlanSettings(workspace), parseBody(planSchema)),
   ),
 
   put(
     "/inventory/sku-settings",
-    { right: "inventory.edit", audit: "inventory.sku_settings" },
-    ({ workspace, body, note }) => {
-      const { seller_sku, ...change } = body(skuSettingFields.extend({ seller_sku: skuName }));
-      note({ target: seller_sku });
+    { permission: "inventory.edit", audit: "inventory.sku_settings" },
+    ({ workspace, parseBody, addAuditDetails }) => {
+      const { seller_sku, ...change } = parseBody(skuSettingsSchema.extend({ seller_sku: skuSchema }));
+      addAuditDetails({ target: seller_sku });
       changeSkuSettings(workspace, seller_sku, change);
     },
   ),
 
   post(
     "/inventory/hide",
-    { right: "inventory.edit", audit: "inventory.hide" },
-    ({ workspace, body, note }) => {
-      const { skus, hidden } = body(z.object({ skus: z.array(skuName).min(1), hidden: z.boolean() }));
-      const account = accountOf(workspace);
-      const settings = skuSettingsOf(workspace);
-      const changed = [...new Set(skus)].filter(
-        (sku) => account.sku(sku) && (settings.get(sku)?.hidden ?? false) !== hidden,
+    { permission: "inventory.edit", audit: "inventory.hide" },
+    ({ workspace, parseBody, addAuditDetails }) => {
+      const { skus, hidden } = parseBody(z.object({ skus: z.array(skuSchema).min(1), hidden: z.boolean() }));
+      const account = getAccount(workspace);
+      const settings = getSkuSettings(workspace);
+      const changedSkus = [...new Set(skus)].filter(
+        (sku) => account.findSku(sku) && (settings.get(sku)?.hidden ?? false) !== hidden,
       );
-      const answer = { hidden, updated: changed.length };
-      for (const sku of changed) changeSkuSettings(workspace, sku, { hidden });
-      note({ details: answer });
-      return answer;
+      const response = { hidden, updated: changedSkus.length };
+      for (const sku of changedSkus) changeSkuSettings(workspace, sku, { hidden });
+      addAuditDetails({ details: response });
+      return response;
     },
   ),
 

@@ -1,14 +1,14 @@
 /** The suppliers named in buy costs. */
 import type { Supplier } from "#core/api/records/eligibility.ts";
-import { uuidOf } from "#service/kernel/random.ts";
+import { createUuid } from "#service/kernel/random.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { accountOf } from "#service/shop/account.ts";
+import { getAccount } from "#service/shop/account.ts";
 
-export const supplierId = (name: string) => uuidOf(`supplier ${name}`);
+export const createSupplierId = (name: string) => createUuid(`supplier ${name}`);
 
-export function suppliersOf(workspace: Workspace): Supplier[] {
-  const names = accountOf(workspace).skus.flatMap(({ lots }) => lots.flatMap((lot) => lot.supplier ?? []));
+export function getSuppliers(workspace: Workspace): Supplier[] {
+  const names = getAccount(workspace).skus.flatMap(({ lots }) => lots.flatMap((lot) => lot.supplier ?? []));
   return [...new Set(names)]
     .sort((a, b) => a.localeCompare(b))
-    .map((name) => ({ id: supplierId(name), name }));
+    .map((name) => ({ id: createSupplierId(name), name }));
 }

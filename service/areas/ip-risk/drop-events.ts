@@ -1,79 +1,79 @@
 import type { IpRiskSensitivity } from "#core/api/records/ip-risk.ts";
-import { DAY, HOUR, iso, MINUTE } from "#service/kernel/clock.ts";
-import { countOf } from "#shared/format.ts";
-import type { Happening } from "./happening.ts";
-import { type History, tenth } from "./history.ts";
-import { sellerName } from "./participation.ts";
-import { type Drop, STRONG, THRESHOLDS } from "./patterns.ts";
-import { percentText, those } from "./words.ts";
+import { DAY, HOUR, MINUTE, toIsoString } from "#service/kernel/clock.ts";
+import { formatCount } from "#shared/format.ts";
+import type { EventDraft } from "./event-draft.ts";
+import { type History, roundToTenth } from "./history.ts";
+import { getSellerName } from "./participation.ts";
+import { type Drop, STRONG_DROP, THRESHOLDS } from "./patterns.ts";
+import { filterTexts, formatPercentage } from "./words.ts";
 
 export const isPriceCut = ({ before, after }: Drop) =>
   before.price !== null && after.price !== null && after.price < 0.85 * before.price;
 
 export const isAmazonEntry = ({ before, after }: Drop) => !before.hasAmazon && after.hasAmazon;
 
-const winnerAt = ({ world, product }: History, at: number) => world.offers(product, at)[0]?.seller;
+const findBuyBoxWinner = ({ world, product }: History, at: number) => world.getOffers(product, at)[0]?.seller;
 
 export const shiftsBuyBox = (history: History, { before, after }: Drop) =>
-  winnerAt(history, before.at)?.id !== winnerAt(history, after.at)?.id;
+  findBuyBoxWinner(history, before.at)?.id !== findBuyBoxWinner(history, after.at)?.id;
 
-export const outcomeOf = ({ recovery, daysDown }: Drop) =>
-  recovery ? `Most were back after ${countOf(daysDown, "day")}.` : "The count has not recovered since.";
+export const describeOutcome = ({ recovery, daysDown }: Drop) =>
+  recovery ? `Most were back after ${formatCount(daysDown, "day")}.` : "The count has not recovered since.";
 
 /**
  * Returns the event for a drop. If the drop is a finding, also returns what followed it. Only `enrich` reveals which
  * sellers left.
  */
-export function dropEvents(
+export function createDropEvents(
   history: History,
   drop: Drop,
   sensitivity: IpRiskSensitivity,
   enrich: boolean,
-): Happening[] {
+): EventDraft[] {
   const { world, product } = history;
-  const { kind, before, after, lost, percent, recovery, daysDown, finding, strength } = drop;
-  const least = THRESHOLDS[sensitivity];
-  const hours = tenth((after.at - before.at) / HOUR);
+  const { kind, before, after, lost, percent, recovery, daysDown, isFinding, strength } = drop;
+  const thresholds = THRESHOLDS[sensitivity];
+  const hours = roundToTenth((after.at - before.at) / HOUR);
   const isSlow = kind === "decline" || kind === "gradual";
-  const stayed = new Set(world.offers(product, after.at).map(({ seller }) => seller.id));
-  const left = world
-    .offers(product, before.at)
-    .filter(({ seller, fulfillment }) => fulfillment !== "AMZ" && !stayed.has(seller.id));
-  const winner = winnerAt(history, after.at);
-  const shift = winner && shiftsBuyBox(history, drop) && `The Buy Box went to ${sellerName(winner)}.`;
+  const remainingIds = new Set(world.getOffers(product, after.at).map(({ seller }) => seller.id));
+  const departedOffers = world
+    .getOffers(product, before.at)
+    .filter(({ seller, fulfillment }) => fulfillment !== "AMZ" && !remainingIds.has(seller.id));
+  const winner = findBuyBoxWinner(history, after.at);
+  const shiftText = winner && shiftsBuyBox(history, drop) && `The Buy Box went to ${getSellerName(winner)}.`;
   const detail = `${lost} of ${before.count} third-party sellers left ${isSlow ? "one after another" : "between two of Keepa's readings"}.`;
 
-  const events: Happening[] = [
+  const events: EventDraft[] = [
     {
       type: enrich && kind === "crash" ? "coordinated_exit" : "seller_drop",
       kind,
       title: `Sellers fell from ${before.count} to ${after.count}`,
       detail,
-      explanation: `${detail} ${outcomeOf(drop)} Keepa shows that they left, not why.`,
+      explanation: `${detail} ${describeOutcome(drop)} Keepa shows that they left, not why.`,
       // The event starts right after the last reading with the old count.
       start: before.at + MINUTE,
       at: after.at,
       strength,
-      finding,
-      timing: isSlow ? null : { after: iso(before.at), by: iso(after.at), max_hours: hours },
-      why: those(
-        `${percentText(percent)} of the sellers left. At this sensitivity, a drop counts if at least ${least.percent}% and ${least.lost} sellers leave.`,
+      finding: isFinding,
+      timing: isSlow ? null : { after: toIsoString(before.at), by: toIsoString(after.at), max_hours: hours },
+      why: filterTexts(
+        `${formatPercentage(percent)} of the sellers left. At this sensitivity, a drop counts if at least ${thresholds.percent}% and ${thresholds.lost} sellers leave.`,
         recovery &&
-          `The count stayed down for ${countOf(daysDown, "day")}${finding || percent < least.percent ? "" : ", too briefly to count"}.`,
+          `The count stayed down for ${formatCount(daysDown, "day")}${isFinding || percent < thresholds.percent ? "" : ", too briefly to count"}.`,
         strength === "strong" &&
-          `Losing at least ${STRONG.percent}% and ${STRONG.lost} sellers at once is rated strong.`,
+          `Losing at least ${STRONG_DROP.percent}% and ${STRONG_DROP.lost} sellers at once is rated strong.`,
         kind === "uncertain" && "Keepa didn't check the listing for days, so this can't be rated as sudden.",
       ),
-      supporting: those(
+      supporting: filterTexts(
         enrich &&
-          `Gone: ${left
+          `Gone: ${departedOffers
             .slice(0, 4)
-            .map(({ seller }) => sellerName(seller))
-            .join(", ")}${left.length > 4 ? ` and ${left.length - 4} more` : ""}.`,
-        shift,
+            .map(({ seller }) => getSellerName(seller))
+            .join(", ")}${departedOffers.length > 4 ? ` and ${departedOffers.length - 4} more` : ""}.`,
+        shiftText,
         after.hasAmazon && "Amazon kept its own offer.",
       ),
-      counterevidence: those(
+      counterevidence: filterTexts(
         isPriceCut(drop) &&
           "The Buy Box price fell sharply at the same time, so sellers may have pulled out.",
         isAmazonEntry(drop) && "Amazon started selling at the same time.",
@@ -85,7 +85,7 @@ export function dropEvents(
         lost_pct: percent,
         ...(hours < 48 ? { hours: Math.round(hours) } : { days: Math.round(hours / 24) }),
       },
-      alternatives: those(
+      alternatives: filterTexts(
         "brand_policy",
         "supply",
         isPriceCut(drop) && "price",
@@ -94,20 +94,20 @@ export function dropEvents(
       ),
     },
   ];
-  if (shift && strength === "strong") {
+  if (shiftText && strength === "strong") {
     events.push({
       type: "buy_box_shift",
       title: "The Buy Box changed hands",
-      detail: shift,
+      detail: shiftText,
       at: after.at,
       alternatives: ["price"],
     });
   }
-  if (recovery && finding) {
+  if (recovery && isFinding) {
     events.push({
       type: "seller_return",
       title: `Sellers rose to ${recovery.count} again`,
-      detail: `Over half of the lost offers were back ${countOf(daysDown, "day")} after the drop.`,
+      detail: `Over half of the lost offers were back ${formatCount(daysDown, "day")} after the drop.`,
       at: recovery.at,
       values: {
         before: after.count,

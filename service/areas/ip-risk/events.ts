@@ -1,40 +1,40 @@
 import type { IpRiskEvent, IpRiskSensitivity } from "#core/api/records/ip-risk.ts";
-import { DAY, iso, MINUTE } from "#service/kernel/clock.ts";
-import { countOf } from "#shared/format.ts";
-import { dropEvents } from "./drop-events.ts";
-import type { Happening } from "./happening.ts";
-import { endOfDay, type History, isGapBetween, pairsOf, tenth } from "./history.ts";
+import { DAY, MINUTE, toIsoString } from "#service/kernel/clock.ts";
+import { formatCount } from "#shared/format.ts";
+import { createDropEvents } from "./drop-events.ts";
+import type { EventDraft } from "./event-draft.ts";
+import { getAdjacentPairs, getEndOfDay, type History, isGapBetween, roundToTenth } from "./history.ts";
 import { type Drop, findStockouts, findVisits, THRESHOLDS } from "./patterns.ts";
-import { snippetsOf } from "./snippets.ts";
+import { createSnippetBuilder } from "./snippets.ts";
 
-const MOST_EVENTS = 30;
+const MAX_EVENTS = 30;
 
 /**
  * Returns the events in chronological order. If there are too many, it keeps findings first, then other patterns, then
  * the newest events.
  */
-export function eventsOf(
+export function buildEvents(
   history: History,
   drops: readonly Drop[],
   sensitivity: IpRiskSensitivity,
   enrich: boolean,
 ) {
-  const all = [
-    ...drops.flatMap((drop) => dropEvents(history, drop, sensitivity, enrich)),
-    ...visitEvents(history, sensitivity),
-    ...contextEvents(history),
+  const allEvents = [
+    ...drops.flatMap((drop) => createDropEvents(history, drop, sensitivity, enrich)),
+    ...createVisitEvents(history, sensitivity),
+    ...createContextEvents(history),
   ];
-  const weightOf = ({ strength, finding, kind }: Happening) =>
+  const getWeight = ({ strength, finding, kind }: EventDraft) =>
     [strength === "strong", finding, kind].filter(Boolean).length;
-  const snippetOf = snippetsOf(history, all);
-  const events = all
-    .toSorted((a, b) => weightOf(b) - weightOf(a) || b.at - a.at)
-    .slice(0, MOST_EVENTS)
+  const buildSnippet = createSnippetBuilder(history, allEvents);
+  const events = allEvents
+    .toSorted((a, b) => getWeight(b) - getWeight(a) || b.at - a.at)
+    .slice(0, MAX_EVENTS)
     .sort((a, b) => a.at - b.at)
-    .map((happening): IpRiskEvent => {
-      const { at, start = at, end = at, ...told } = happening;
+    .map((draft): IpRiskEvent => {
+      const { at, start = at, end = at, ...details } = draft;
       return {
-        id: `${told.type}-${at}`,
+        id: `${details.type}-${at}`,
         kind: "context",
         explanation: "",
         strength: "weak",
@@ -45,48 +45,48 @@ export function eventsOf(
         counterevidence: [],
         values: {},
         alternatives: [],
-        ...told,
-        at: iso(at).replace(".000", ""),
-        start: iso(start),
-        end: iso(end),
-        snippet: snippetOf(happening),
+        ...details,
+        at: toIsoString(at).replace(".000", ""),
+        start: toIsoString(start),
+        end: toIsoString(end),
+        snippet: buildSnippet(draft),
       };
     });
-  return { events, unlisted: all.length - events.length };
+  return { events, unlistedCount: allEvents.length - events.length };
 }
 
-const daysBetween = (start: number, end: number) => tenth((end - start) / DAY);
+const getDaysBetween = (start: number, end: number) => roundToTenth((end - start) / DAY);
 
-const visitEvents = (history: History, sensitivity: IpRiskSensitivity) =>
-  findVisits(history, sensitivity).map(({ visits, finding }): Happening => {
+const createVisitEvents = (history: History, sensitivity: IpRiskSensitivity) =>
+  findVisits(history, sensitivity).map(({ visits, isFinding }): EventDraft => {
     const blips = visits.flatMap(({ blip }) => blip ?? []);
     const [first, last] = [blips[0]!, blips.at(-1)!];
     const minutes = Math.max(...blips.map(({ start, end }) => (end - start) / MINUTE));
-    const isOnce = blips.length === 1;
+    const isSingle = blips.length === 1;
     return {
-      type: isOnce ? "short_lived_entrant" : "oscillation",
+      type: isSingle ? "short_lived_entrant" : "oscillation",
       kind: "rapid_churn",
-      title: isOnce
+      title: isSingle
         ? "An offer came and went"
         : `Offers came and went ${blips.length === 2 ? "twice" : `${blips.length} times`}`,
-      detail: `The seller count rose and fell straight back${isOnce ? "" : ", each time"} within ${countOf(minutes, "minute")}.`,
+      detail: `The seller count rose and fell straight back${isSingle ? "" : ", each time"} within ${formatCount(minutes, "minute")}.`,
       start: first.start,
       at: last.start,
       end: last.end,
-      strength: finding ? "moderate" : "weak",
-      finding,
+      strength: isFinding ? "moderate" : "weak",
+      finding: isFinding,
       why: [
         `At this sensitivity it takes ${THRESHOLDS[sensitivity].visits} short visits close together to count.`,
       ],
       counterevidence: ["A seller who tries out a listing or sells a single unit causes the same pattern."],
-      values: isOnce
-        ? { stay: countOf(minutes, "minute") }
-        : { days: daysBetween(first.start, last.end), swings: blips.length },
+      values: isSingle
+        ? { stay: formatCount(minutes, "minute") }
+        : { days: getDaysBetween(first.start, last.end), swings: blips.length },
       alternatives: ["repricing"],
     };
   });
 
-function* contextEvents(history: History): Generator<Happening> {
+function* createContextEvents(history: History): Generator<EventDraft> {
   for (const { before, after, end } of findStockouts(history)) {
     yield {
       type: "stockout",
@@ -97,20 +97,20 @@ function* contextEvents(history: History): Generator<Happening> {
       values: {
         before: before.count,
         after: 0,
-        lasted: countOf(Math.max(1, Math.round((end - after.at) / DAY)), "day"),
+        lasted: formatCount(Math.max(1, Math.round((end - after.at) / DAY)), "day"),
       },
       alternatives: ["supply"],
     };
   }
-  for (const [before, after] of pairsOf(history.readings)) {
+  for (const [before, after] of getAdjacentPairs(history.readings)) {
     if (isGapBetween(before, after)) {
       yield {
         type: "coverage_gap",
         title: "Keepa didn't read the listing",
         detail: "Sellers may have come and gone during this time.",
-        at: endOfDay(before),
+        at: getEndOfDay(before),
         end: after.at,
-        values: { days: daysBetween(endOfDay(before), after.at) },
+        values: { days: getDaysBetween(getEndOfDay(before), after.at) },
         alternatives: ["data_gap"],
       };
     }

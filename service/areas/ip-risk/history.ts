@@ -1,6 +1,6 @@
 import type { StepPoints } from "#core/api/records/ip-risk.ts";
-import { DAY, dayOf } from "#service/kernel/clock.ts";
-import { type Blip, blipOn, readAt, wasRead } from "#service/world/readings.ts";
+import { DAY, toUtcDay } from "#service/kernel/clock.ts";
+import { type Blip, findBlip, getCheckTime, wasChecked } from "#service/world/readings.ts";
 import type { Market, Product, World } from "#service/world/world.ts";
 
 export interface Reading extends Market {
@@ -26,55 +26,58 @@ export type Point = [at: number, value: StepPoints[number][1]];
  * Listings younger than this are too new to judge. For them, the days before they existed count as days without a
  * reading.
  */
-const NEW_FOR_DAYS = 30;
+const NEW_LISTING_DAYS = 30;
 
 /** If `days` is 0, reads the whole history. */
 export function readHistory(world: World, product: Product, days: number, now: number): History {
-  const today = dayOf(now);
-  const first = Math.max(dayOf(product.listedAt), days ? today - days + 1 : 0);
-  const listed = today - first + 1;
-  const daysToCover = listed < NEW_FOR_DAYS ? days || NEW_FOR_DAYS : listed;
+  const today = toUtcDay(now);
+  const firstDay = Math.max(toUtcDay(product.listedAt), days ? today - days + 1 : 0);
+  const listedDays = today - firstDay + 1;
+  const daysToCover = listedDays < NEW_LISTING_DAYS ? days || NEW_LISTING_DAYS : listedDays;
   const readings: Reading[] = [];
-  for (let day = first; day <= today; day++) {
-    if (day < today && !wasRead(product, day)) continue;
-    const market = world.market(product, day * DAY);
+  for (let day = firstDay; day <= today; day++) {
+    if (day < today && !wasChecked(product, day)) continue;
+    const market = world.getMarket(product, day * DAY);
     const hasAmazon = market.amazonPrice !== null;
     readings.push({
       ...market,
-      at: Math.min(now, readAt(product, day)),
+      at: Math.min(now, getCheckTime(product, day)),
       count: market.offerCount - Number(hasAmazon),
       hasAmazon,
-      blip: day < today && market.offerCount > 0 ? blipOn(product, day) : undefined,
+      blip: day < today && market.offerCount > 0 ? findBlip(product, day) : undefined,
     });
   }
-  return { world, product, now, readings, coverage: share(readings.length, daysToCover) };
+  return { world, product, now, readings, coverage: getPercentage(readings.length, daysToCover) };
 }
 
-export const pairsOf = <Item>(items: readonly Item[]) =>
+export const getAdjacentPairs = <Item>(items: readonly Item[]) =>
   items.slice(1).map((item, i) => [items[i]!, item] as const);
 
-export const isGapBetween = (before: Reading, after: Reading) => dayOf(after.at) - dayOf(before.at) > 1;
+export const isGapBetween = (before: Reading, after: Reading) => toUtcDay(after.at) - toUtcDay(before.at) > 1;
 
 /** Returns the end of a reading's day. Until then, the reading is valid even if there is none on the next day. */
-export const endOfDay = ({ at }: Reading) => (dayOf(at) + 1) * DAY;
+export const getEndOfDay = ({ at }: Reading) => (toUtcDay(at) + 1) * DAY;
 
 /** Returns a point for each change, null at the start of each gap, and the last reading. */
-export function pointsOf(
+export function buildPoints(
   { readings }: History,
-  figureOf: (reading: Reading) => number | null,
-  withBlips = false,
+  getValue: (reading: Reading) => number | null,
+  includeBlips = false,
 ): Point[] {
-  const all = readings.flatMap((reading, i) => {
+  const allPoints = readings.flatMap((reading, i) => {
     const { at, blip } = reading;
-    const value = figureOf(reading);
+    const value = getValue(reading);
     const points: Point[] = [[at, value]];
-    if (withBlips && blip) points.push([blip.start, reading.count + blip.added], [blip.end, value]);
+    if (includeBlips && blip) points.push([blip.start, reading.count + blip.added], [blip.end, value]);
     const next = readings[i + 1];
-    if (next && isGapBetween(reading, next)) points.push([endOfDay(reading), null]);
+    if (next && isGapBetween(reading, next)) points.push([getEndOfDay(reading), null]);
     return points;
   });
-  return all.filter(([, value], i) => i === 0 || i === all.length - 1 || value !== all[i - 1]![1]);
+  return allPoints.filter(
+    ([, value], i) => i === 0 || i === allPoints.length - 1 || value !== allPoints[i - 1]![1],
+  );
 }
 
-export const tenth = (value: number) => Math.round(value * 10) / 10;
-export const share = (part: number, whole: number) => (whole > 0 ? tenth((100 * part) / whole) : 0);
+export const roundToTenth = (value: number) => Math.round(value * 10) / 10;
+export const getPercentage = (part: number, whole: number) =>
+  whole > 0 ? roundToTenth((100 * part) / whole) : 0;

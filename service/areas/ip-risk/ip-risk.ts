@@ -8,14 +8,14 @@ import {
   IP_RISK_SENSITIVITIES,
   IP_RISK_WINDOW_DAYS,
 } from "#features/ip-risk/settings.ts";
-import { HOUR, iso } from "#service/kernel/clock.ts";
+import { HOUR, toIsoString } from "#service/kernel/clock.ts";
 import { flag } from "#service/kernel/fields.ts";
 import type { Context } from "#service/kernel/route.ts";
 import type { Product } from "#service/world/world.ts";
-import { assessmentOf, ipRiskSummaryOf } from "./assessment.ts";
-import { checkedCategories, checkKey, checkTimes } from "./checks.ts";
+import { assessIpRisk, getIpRiskSummary } from "./assessment.ts";
+import { getCheckedCategories, getCheckKey, getCheckTimes } from "./checks.ts";
 
-export { assessmentOf, ipRiskSummaryOf };
+export { assessIpRisk, getIpRiskSummary };
 
 const windowDays = z.coerce
   .number()
@@ -33,34 +33,41 @@ export const checkQuery = z.object({
   confirm: flag,
 });
 
-type Asker = Pick<Context, "workspace" | "now">;
+type CheckContext = Pick<Context, "workspace" | "now">;
 
 /** Returns the time of the cached check if it's still valid. */
-export function storedCheckTime(
-  { workspace, now }: Asker,
+export function findCachedCheckTime(
+  { workspace, now }: CheckContext,
   product: Product,
   options: IpRiskQuery,
 ): number | undefined {
-  const at = checkTimes(workspace).get(checkKey(product, options));
+  const at = getCheckTimes(workspace).get(getCheckKey(product, options));
   return at !== undefined && now - at < options.cache_hours * HOUR ? at : undefined;
 }
 
-/** Returns the cached check, or runs a new one. `pay` spends the tokens for it. */
+/** Returns the cached check, or runs a new one. `payForCheck` spends the tokens for it. */
 export function checkIpRisk(
-  asker: Asker,
+  context: CheckContext,
   product: Product,
   options: IpRiskQuery,
-  pay: () => Payment,
+  payForCheck: () => Payment,
 ): IpRiskAssessment {
-  const { workspace, now } = asker;
-  const stored = storedCheckTime(asker, product, options);
-  const paid = stored === undefined ? pay() : { tokens_consumed: 0, cached: true, cached_at: iso(stored) };
-  const assessment = assessmentOf({ workspace, now: stored ?? now }, product, options);
-  checkTimes(workspace).set(checkKey(product, options), stored ?? now);
-  checkedCategories(workspace).set(product.asin, assessment.category);
+  const { workspace, now } = context;
+  const cachedAt = findCachedCheckTime(context, product, options);
+  const payment =
+    cachedAt === undefined
+      ? payForCheck()
+      : { tokens_consumed: 0, cached: true, cached_at: toIsoString(cachedAt) };
+  const assessment = assessIpRisk({ workspace, now: cachedAt ?? now }, product, options);
+  getCheckTimes(workspace).set(getCheckKey(product, options), cachedAt ?? now);
+  getCheckedCategories(workspace).set(product.asin, assessment.category);
   return {
     ...assessment,
-    cost: { tokens_spent: paid.tokens_consumed, cached: paid.cached, cached_at: paid.cached_at ?? null },
+    cost: {
+      tokens_spent: payment.tokens_consumed,
+      cached: payment.cached,
+      cached_at: payment.cached_at ?? null,
+    },
   };
 }
 
@@ -78,11 +85,15 @@ const embedQuery = z.object({
 });
 
 /**
- * Returns the IP risk for a product analysis, or null if the request doesn't ask for it. `paid` is what `spendTokens`
- * returned for the analysis.
+ * Returns the IP risk for a product analysis, or null if the request doesn't ask for it. `payment` is what
+ * `spendTokens` returned for the analysis.
  */
-export function embeddedIpRisk(context: Context, product: Product, paid: Payment): IpRiskAssessment | null {
-  const { ip_risk, ip_window_days, ip_sensitivity, ip_cache_hours } = context.query(embedQuery);
+export function getEmbeddedIpRisk(
+  context: Context,
+  product: Product,
+  payment: Payment,
+): IpRiskAssessment | null {
+  const { ip_risk, ip_window_days, ip_sensitivity, ip_cache_hours } = context.parseQuery(embedQuery);
   const options = {
     window_days: ip_window_days,
     sensitivity: ip_sensitivity,
@@ -90,7 +101,7 @@ export function embeddedIpRisk(context: Context, product: Product, paid: Payment
     enrich: false,
     brand_level: false,
   };
-  return ip_risk ? checkIpRisk(context, product, options, () => paid) : null;
+  return ip_risk ? checkIpRisk(context, product, options, () => payment) : null;
 }
 
 /** The fields of a list's request that `filterByIpRisk` reads. */
@@ -105,16 +116,16 @@ export const ipFilterFields = {
  * unchanged.
  */
 export function filterByIpRisk<Row extends { asin: string }>(
-  asker: Asker,
+  context: CheckContext,
   rows: Row[],
   { ip_filter, ip_window_days, ip_sensitivity }: z.output<z.ZodObject<typeof ipFilterFields>>,
 ): { rows: Row[]; ip_filter?: { hidden: number } } {
   if (!ipRiskFilterActive(ip_filter)) return { rows };
-  const marked = rows.map((row) => {
-    const product = asker.workspace.world.product(row.asin);
-    const lens = { window_days: ip_window_days, sensitivity: ip_sensitivity };
-    return { ...row, ip_risk_summary: product ? ipRiskSummaryOf(asker, product, lens) : null };
+  const rowsWithRisk = rows.map((row) => {
+    const product = context.workspace.world.findProduct(row.asin);
+    const options = { window_days: ip_window_days, sensitivity: ip_sensitivity };
+    return { ...row, ip_risk_summary: product ? getIpRiskSummary(context, product, options) : null };
   });
-  const { visible, hidden } = splitByIpRiskFilter(marked, ip_filter);
+  const { visible, hidden } = splitByIpRiskFilter(rowsWithRisk, ip_filter);
   return { rows: visible, ip_filter: { hidden: hidden.length } };
 }

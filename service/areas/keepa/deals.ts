@@ -1,68 +1,87 @@
 import { z } from "zod";
 import type { KeepaPriceDrop, KeepaPriceDropScan } from "#core/api/records/keepa.ts";
 import { filterByIpRisk, ipFilterFields } from "#service/areas/ip-risk/ip-risk.ts";
-import { iso } from "#service/kernel/clock.ts";
+import { toIsoString } from "#service/kernel/clock.ts";
 import { amount, flag } from "#service/kernel/fields.ts";
-import { sorted } from "#service/kernel/lists.ts";
+import { sortBy } from "#service/kernel/lists.ts";
 import { type Context, post } from "#service/kernel/route.ts";
-import { changePct } from "#service/kernel/statistics.ts";
+import { getChangePct } from "#service/kernel/statistics.ts";
 import { spendTokens } from "#service/kernel/tokens.ts";
-import { typedBody } from "#service/kernel/typed-values.ts";
-import { readAt } from "#service/world/readings.ts";
+import { parseTypedBody } from "#service/kernel/typed-values.ts";
+import { getCheckTime } from "#service/world/readings.ts";
 import type { Product } from "#service/world/world.ts";
-import { ungrouped } from "#ui/controls/typed-number.ts";
-import { Day, lastDays } from "./days.ts";
-import { KEEPA_READ } from "./reads.ts";
-import { SERIES, valuesOf } from "./series.ts";
+import { removeThousandsCommas } from "#ui/controls/typed-number.ts";
+import { Day, getLastDays } from "./days.ts";
+import { KEEPA_ACCESS } from "./reads.ts";
+import { getSeriesValues, SERIES } from "./series.ts";
 
 const PRICE_TYPES = { 0: SERIES.AMAZON, 1: SERIES.NEW, 18: SERIES.BUY_BOX_SHIPPING };
-const PAGE = 150;
-const SINCE_DAYS = 7;
+const MAX_PRICE_DROPS = 150;
+const COMPARED_DAYS = 7;
 
-const price = z.preprocess(
-  (typed) => (typeof typed === "string" ? ungrouped(typed.replace(/[$\s]/g, "")) || null : typed),
+const priceSchema = z.preprocess(
+  (input) => (typeof input === "string" ? removeThousandsCommas(input.replace(/[$\s]/g, "")) || null : input),
   amount.transform(Number).nullish(),
 );
-const scan = z.object({
+const scanSchema = z.object({
   price_type: z.literal([0, 1, 18]).default(0),
   min_drop_pct: z.number().positive().max(100).default(20),
   max_rank: z.number().positive().nullish(),
-  min_price: price.optional(),
-  max_price: price.optional(),
+  min_price: priceSchema.optional(),
+  max_price: priceSchema.optional(),
   near_low: flag,
 });
 
-function dropOf(member: Context, product: Product, asked: z.output<typeof scan>): KeepaPriceDrop | null {
-  const series = PRICE_TYPES[asked.price_type];
-  const today = new Day(member, product);
-  const now = series.on(today);
-  if (now === null || now < (asked.min_price ?? 0) || now > (asked.max_price ?? Infinity)) return null;
-  if (asked.max_rank && (today.rank ?? Infinity) > asked.max_rank) return null;
-  const before = series.on(new Day(member, product, today.number - SINCE_DAYS));
-  const drop_pct = before ? -changePct(before, now) : 0;
-  if (drop_pct < asked.min_drop_pct) return null;
-  if (asked.near_low && now > Math.min(...valuesOf(series, lastDays(member, product, 90)))) return null;
+function getPriceDrop(
+  context: Context,
+  product: Product,
+  settings: z.output<typeof scanSchema>,
+): KeepaPriceDrop | null {
+  const series = PRICE_TYPES[settings.price_type];
+  const today = new Day(context, product);
+  const currentPrice = series.getValue(today);
+  if (
+    currentPrice === null ||
+    currentPrice < (settings.min_price ?? 0) ||
+    currentPrice > (settings.max_price ?? Infinity)
+  )
+    return null;
+  if (settings.max_rank && (today.rank ?? Infinity) > settings.max_rank) return null;
+  const previousPrice = series.getValue(new Day(context, product, today.dayNumber - COMPARED_DAYS));
+  const drop_pct = previousPrice ? -getChangePct(previousPrice, currentPrice) : 0;
+  if (drop_pct < settings.min_drop_pct) return null;
+  if (
+    settings.near_low &&
+    currentPrice > Math.min(...getSeriesValues(series, getLastDays(context, product, 90)))
+  )
+    return null;
   const { asin, title, image } = product;
-  const last_update = iso(Math.min(member.now, readAt(product, today.number)));
-  return { asin, title, image, current_price: now, drop_pct, last_update };
+  const last_update = toIsoString(Math.min(context.now, getCheckTime(product, today.dayNumber)));
+  return { asin, title, image, current_price: currentPrice, drop_pct, last_update };
 }
 
-function priceDrops(member: Context): KeepaPriceDropScan {
-  const asked = typedBody(member, scan);
-  const { confirm, ...ipFilter } = member.body(z.object({ confirm: flag, ...ipFilterFields }));
-  const meta = spendTokens(member, confirm, {
+function scanPriceDrops(context: Context): KeepaPriceDropScan {
+  const settings = parseTypedBody(context, scanSchema);
+  const { confirm, ...ipFilter } = context.parseBody(z.object({ confirm: flag, ...ipFilterFields }));
+  const meta = spendTokens(context, confirm, {
     kind: "deals_page",
-    keys: [JSON.stringify(asked)],
+    keys: [JSON.stringify(settings)],
     purpose: "price_drops",
   });
-  const drops = member.world.products.flatMap((product) => dropOf(member, product, asked) ?? []);
-  const cut =
-    drops.length > PAGE ? ` These are the ${PAGE} biggest of ${drops.length.toLocaleString("en-US")}.` : "";
+  const drops = context.world.products.flatMap((product) => getPriceDrop(context, product, settings) ?? []);
+  const limitNote =
+    drops.length > MAX_PRICE_DROPS
+      ? ` These are the ${MAX_PRICE_DROPS} biggest of ${drops.length.toLocaleString("en-US")}.`
+      : "";
   return {
-    ...filterByIpRisk(member, sorted(drops, ({ drop_pct }) => drop_pct, "desc").slice(0, PAGE), ipFilter),
-    note: `Each drop is measured against the price ${SINCE_DAYS} days ago.${cut}`,
+    ...filterByIpRisk(
+      context,
+      sortBy(drops, ({ drop_pct }) => drop_pct, "desc").slice(0, MAX_PRICE_DROPS),
+      ipFilter,
+    ),
+    note: `Each drop is measured against the price ${COMPARED_DAYS} days ago.${limitNote}`,
     meta,
   };
 }
 
-export const dealRoutes = [post("/keepa/deals", KEEPA_READ, priceDrops)];
+export const dealRoutes = [post("/keepa/deals", KEEPA_ACCESS, scanPriceDrops)];

@@ -1,62 +1,64 @@
 import type { KeepaRow, KeepaScorePart } from "#core/api/records/keepa.ts";
 import { ipRiskFilterActive } from "#features/ip-risk/list-filter.ts";
 import { normalizeIpRiskSettings } from "#features/ip-risk/settings.ts";
-import { ipRiskSummaryOf } from "#service/areas/ip-risk/ip-risk.ts";
-import { settingsOf } from "#service/areas/sourcing/criteria.ts";
+import { getIpRiskSummary } from "#service/areas/ip-risk/ip-risk.ts";
+import { getMemberSettings } from "#service/areas/sourcing/criteria.ts";
 import { isLead } from "#service/areas/sourcing/leads/leads.ts";
 import { isWatched } from "#service/areas/sourcing/watchlists.ts";
-import { dayOf } from "#service/kernel/clock.ts";
+import { toUtcDay } from "#service/kernel/clock.ts";
 import type { Context } from "#service/kernel/route.ts";
 import type { Product } from "#service/world/world.ts";
-import { clampPercent, sumOf } from "#shared/arithmetic.ts";
-import { Day, lastDays, type Reader, shareOfDays } from "./days.ts";
-import { SERIES, seriesStatistics } from "./series.ts";
+import { clampPercent, sumBy } from "#shared/arithmetic.ts";
+import { Day, getLastDays, getPercentageOfDays, type MarketContext } from "./days.ts";
+import { getSeriesStatistics, SERIES } from "./series.ts";
 
 /**
  * Rounds down the way Amazon does: to a multiple of 10,000, 1,000 or 100, or to 50. Returns null below 50, because
  * Amazon shows nothing then.
  */
-export function boughtBracket(sales: number): number | null {
+export function roundBoughtCount(sales: number): number | null {
   const step = [10_000, 1000, 100, 50].find((it) => sales >= it);
   return step ? Math.floor(sales / step) * step : null;
 }
 
 /** Keepa sees at most about two rank drops a day, no matter how many units sell. */
-const MOST_DROPS = 60;
+const MAX_MONTHLY_DROPS = 60;
 
 /** Only counts full months of 30 days. */
-export function rankDrops(reader: Reader, product: Product, days: number): number {
+export function countRankDrops(context: MarketContext, product: Product, days: number): number {
   let drops = 0;
-  for (let ago = 0; ago + 30 <= days; ago += 30) {
-    const last = dayOf(reader.now) - ago;
-    const daysListed = Math.min(30, last - dayOf(product.listedAt) + 1);
+  for (let daysAgo = 0; daysAgo + 30 <= days; daysAgo += 30) {
+    const lastDay = toUtcDay(context.now) - daysAgo;
+    const daysListed = Math.min(30, lastDay - toUtcDay(product.listedAt) + 1);
     if (daysListed <= 0) break;
-    const { monthlySales } = new Day(reader, product, last).market;
-    drops += Math.round((daysListed / 30) * MOST_DROPS * (1 - Math.exp(-monthlySales / MOST_DROPS)));
+    const { monthlySales } = new Day(context, product, lastDay).market;
+    drops += Math.round(
+      (daysListed / 30) * MAX_MONTHLY_DROPS * (1 - Math.exp(-monthlySales / MAX_MONTHLY_DROPS)),
+    );
   }
   return drops;
 }
 
-export const amazonPresence = (days: readonly Day[]) => shareOfDays(days, (day) => day.hasAmazon);
+export const getAmazonPresence = (days: readonly Day[]) => getPercentageOfDays(days, (day) => day.hasAmazon);
 
-export const outOf100 = (value: number) => Math.round(clampPercent(value));
+export const toScore = (value: number) => Math.round(clampPercent(value));
 
-export function weightedScore(parts: readonly KeepaScorePart[], kind: "score" | "risk"): number | null {
+export function getWeightedScore(parts: readonly KeepaScorePart[], kind: "score" | "risk"): number | null {
   if (parts.some((part) => part[kind] === null)) return null;
-  return Math.round(sumOf(parts, (part) => part.weight * Number(part[kind])));
+  return Math.round(sumBy(parts, (part) => part.weight * Number(part[kind])));
 }
 
-type Rivalry = Pick<KeepaRow, "offers" | "amazon_presence_90d_pct" | "volatility_90d_pct">;
+type CompetitionFigures = Pick<KeepaRow, "offers" | "amazon_presence_90d_pct" | "volatility_90d_pct">;
 
-export const competitionParts = ({
+export const getCompetitionParts = ({
   offers,
   amazon_presence_90d_pct: amazon,
   volatility_90d_pct: volatility,
-}: Rivalry): KeepaScorePart[] => [
+}: CompetitionFigures): KeepaScorePart[] => [
   {
     key: "offers",
     label: "Few offers",
-    score: offers ? outOf100(106 - 6 * offers) : null,
+    score: offers ? toScore(106 - 6 * offers) : null,
     weight: 0.4,
     explanation: offers
       ? `Each offer after the first costs 6 points; there are ${offers}.`
@@ -65,14 +67,14 @@ export const competitionParts = ({
   {
     key: "amazon",
     label: "Amazon absent",
-    score: amazon === null ? null : outOf100(100 - amazon),
+    score: amazon === null ? null : toScore(100 - amazon),
     weight: 0.35,
     explanation: "The share of the last 90 days on which Amazon didn't sell it.",
   },
   {
     key: "price",
     label: "Stable prices",
-    score: volatility === null ? null : outOf100(100 - 5 * volatility),
+    score: volatility === null ? null : toScore(100 - 5 * volatility),
     weight: 0.25,
     explanation:
       "Sellers who undercut each other move the Buy Box price; each percent of volatility costs 5 points.",
@@ -80,15 +82,15 @@ export const competitionParts = ({
 ];
 
 /** Returns a product as all Keepa lists show it. The caller spends the tokens. */
-export function keepaRow(reader: Reader, product: Product): KeepaRow {
+export function createKeepaRow(context: MarketContext, product: Product): KeepaRow {
   const { asin, title, brand, category, image } = product;
-  const days = lastDays(reader, product, 90);
-  const { price, rank, offerCount, monthlySales } = new Day(reader, product).market;
-  const prices = seriesStatistics(SERIES.BUY_BOX_SHIPPING, days);
-  const rivalry = {
+  const days = getLastDays(context, product, 90);
+  const { price, rank, offerCount, monthlySales } = new Day(context, product).market;
+  const priceStatistics = getSeriesStatistics(SERIES.BUY_BOX_SHIPPING, days);
+  const competitionFigures = {
     offers: offerCount,
-    amazon_presence_90d_pct: amazonPresence(days),
-    volatility_90d_pct: prices?.volatility_pct ?? null,
+    amazon_presence_90d_pct: getAmazonPresence(days),
+    volatility_90d_pct: priceStatistics?.volatility_pct ?? null,
   };
   return {
     asin,
@@ -97,15 +99,15 @@ export function keepaRow(reader: Reader, product: Product): KeepaRow {
     category: category.name,
     image,
     buy_box: price,
-    buy_box_avg_90d: prices?.average ?? null,
+    buy_box_avg_90d: priceStatistics?.average ?? null,
     bsr: rank,
-    monthly_sold: boughtBracket(monthlySales),
-    rank_drops_30d: rankDrops(reader, product, 30),
-    rank_drops_90d: rankDrops(reader, product, 90),
-    ...rivalry,
-    competition_score: weightedScore(competitionParts(rivalry), "score"),
-    in_leads: isLead(reader.workspace, asin),
-    in_watchlist: isWatched(reader.workspace, asin),
+    monthly_sold: roundBoughtCount(monthlySales),
+    rank_drops_30d: countRankDrops(context, product, 30),
+    rank_drops_90d: countRankDrops(context, product, 90),
+    ...competitionFigures,
+    competition_score: getWeightedScore(getCompetitionParts(competitionFigures), "score"),
+    in_leads: isLead(context.workspace, asin),
+    in_watchlist: isWatched(context.workspace, asin),
   };
 }
 
@@ -113,12 +115,12 @@ export function keepaRow(reader: Reader, product: Product): KeepaRow {
  * Returns the products' rows. If the member filters by IP risk, the rows include it, so that the page can hide the
  * risky ones.
  */
-export function markedRows(member: Context, products: readonly Product[]): KeepaRow[] {
-  const settings = normalizeIpRiskSettings(settingsOf(member).ip_risk);
+export function getRowsWithIpRisk(context: Context, products: readonly Product[]): KeepaRow[] {
+  const settings = normalizeIpRiskSettings(getMemberSettings(context).ip_risk);
   return products.map((product) => ({
-    ...keepaRow(member, product),
+    ...createKeepaRow(context, product),
     ...(ipRiskFilterActive(settings.filter) && {
-      ip_risk_summary: ipRiskSummaryOf(member, product, settings),
+      ip_risk_summary: getIpRiskSummary(context, product, settings),
     }),
   }));
 }

@@ -3,24 +3,24 @@ import type { KeepaRow, KeepaStorefrontCriterion, KeepaStorefrontReport } from "
 import { sellerIdFromInput } from "#features/sellers/seller-search.ts";
 import { isLead } from "#service/areas/sourcing/leads/leads.ts";
 import { isWatched } from "#service/areas/sourcing/watchlists.ts";
-import { dayOf, iso } from "#service/kernel/clock.ts";
+import { toIsoString, toUtcDay } from "#service/kernel/clock.ts";
 import { flag } from "#service/kernel/fields.ts";
-import { pageSize, sorted } from "#service/kernel/lists.ts";
-import { found } from "#service/kernel/refusal.ts";
+import { createPageSizeSchema, sortBy } from "#service/kernel/lists.ts";
+import { requireFound } from "#service/kernel/refusal.ts";
 import { type Context, post } from "#service/kernel/route.ts";
-import { stateOf } from "#service/kernel/state.ts";
-import { tally } from "#service/kernel/statistics.ts";
+import { defineState } from "#service/kernel/state.ts";
+import { countNames } from "#service/kernel/statistics.ts";
 import { spendTokens } from "#service/kernel/tokens.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Product, Seller } from "#service/world/world.ts";
-import { KEEPA_READ, rowsRead } from "./reads.ts";
-import { markedRows } from "./rows.ts";
+import { createRowsRead, KEEPA_ACCESS } from "./reads.ts";
+import { getRowsWithIpRisk } from "./rows.ts";
 import { MAX_BULK_ASINS } from "./tokens.ts";
 
-const MOST_NAMES = 8;
+const MAX_NAMES = 8;
 
 /** Names that start with "min" are lower limits. All others are upper limits. */
-const CRITERIA = {
+const CRITERION_FIELDS = {
   min_price: "buy_box",
   max_price: "buy_box",
   max_bsr: "bsr",
@@ -30,79 +30,83 @@ const CRITERIA = {
   max_amazon_presence_pct: "amazon_presence_90d_pct",
 } as const satisfies Record<KeepaStorefrontCriterion, keyof KeepaRow>;
 
-const request = z.object({
+const requestSchema = z.object({
   seller: z.string().trim().min(1).max(2000),
-  limit: pageSize(MAX_BULK_ASINS, 50),
+  limit: createPageSizeSchema(MAX_BULK_ASINS, 50),
   criteria: z.record(z.string(), z.number().nullable()).nullish(),
   confirm: flag,
 });
 
-const meets = (row: KeepaRow, criteria: Record<string, number | null>) =>
-  Object.entries(CRITERIA).every(([name, figure]) => {
+const meetsCriteria = (row: KeepaRow, criteria: Record<string, number | null>) =>
+  Object.entries(CRITERION_FIELDS).every(([name, figure]) => {
     const [bound = null, value] = [criteria[name], row[figure]];
     return bound === null || (value !== null && (name.startsWith("min") ? value >= bound : value <= bound));
   });
 
-const mostFrequent = (products: readonly Product[], nameOf: (product: Product) => string) =>
-  Object.fromEntries(tally(products.map(nameOf)).slice(0, MOST_NAMES));
+const countMostFrequent = (products: readonly Product[], getName: (product: Product) => string) =>
+  Object.fromEntries(countNames(products.map(getName)).slice(0, MAX_NAMES));
 
 /** For each seller ID, the time of the last storefront analysis, and of the last one on an earlier day. */
-const looks = stateOf(
+const getLastAnalyses = defineState(
   "keepa.storefront-looks",
   (_: Workspace) => new Map<string, { at: number; before?: number }>(),
 );
 
-function noteLook({ workspace, world, now }: Context, seller: Seller): KeepaStorefrontReport["changes"] {
-  const last = looks(workspace).get(seller.id);
-  const before = last && dayOf(last.at) < dayOf(now) ? last.at : last?.before;
-  looks(workspace).set(seller.id, { at: now, before });
-  if (before === undefined) return null;
-  const asinsAt = (at: number) => new Set(world.storefront(seller, at).map(({ asin }) => asin));
-  const [then, today] = [asinsAt(before), asinsAt(now)];
+function recordAnalysis(
+  { workspace, world, now }: Context,
+  seller: Seller,
+): KeepaStorefrontReport["changes"] {
+  const lastAnalysis = getLastAnalyses(workspace).get(seller.id);
+  const previousTime =
+    lastAnalysis && toUtcDay(lastAnalysis.at) < toUtcDay(now) ? lastAnalysis.at : lastAnalysis?.before;
+  getLastAnalyses(workspace).set(seller.id, { at: now, before: previousTime });
+  if (previousTime === undefined) return null;
+  const getAsinsAt = (time: number) => new Set(world.getStorefront(seller, time).map(({ asin }) => asin));
+  const [previousAsins, currentAsins] = [getAsinsAt(previousTime), getAsinsAt(now)];
   return {
-    since: iso(before),
-    new: [...today].filter((it) => !then.has(it)),
-    removed: [...then].filter((it) => !today.has(it)),
+    since: toIsoString(previousTime),
+    new: [...currentAsins].filter((it) => !previousAsins.has(it)),
+    removed: [...previousAsins].filter((it) => !currentAsins.has(it)),
   };
 }
 
-function storefront(member: Context): KeepaStorefrontReport {
-  const { workspace, world } = member;
-  const { seller: typed, limit, criteria, confirm } = member.body(request);
-  const seller = found(
-    world.seller(sellerIdFromInput(typed).toUpperCase()),
+function analyzeStorefront(context: Context): KeepaStorefrontReport {
+  const { workspace, world } = context;
+  const { seller: sellerInput, limit, criteria, confirm } = context.parseBody(requestSchema);
+  const seller = requireFound(
+    world.findSeller(sellerIdFromInput(sellerInput).toUpperCase()),
     "Keepa doesn't know this seller. Check the seller ID or the storefront URL.",
   );
-  const listed = sorted(world.storefront(seller), (product) => world.market(product).rank);
-  const analyzed = listed.slice(0, limit);
+  const listedProducts = sortBy(world.getStorefront(seller), (product) => world.getMarket(product).rank);
+  const analyzedProducts = listedProducts.slice(0, limit);
   const purpose = "storefront_analysis";
   const meta = spendTokens(
-    member,
+    context,
     confirm,
     { kind: "storefront", keys: [seller.id], purpose },
-    rowsRead(analyzed, purpose),
+    createRowsRead(analyzedProducts, purpose),
   );
 
-  const rows = markedRows(member, analyzed);
+  const rows = getRowsWithIpRisk(context, analyzedProducts);
   return {
     seller_id: seller.id,
     name: seller.name,
-    total_listed: listed.length,
+    total_listed: listedProducts.length,
     analyzed: rows.length,
     rating: seller.rating,
     rating_count: seller.ratingCount,
     overlap: {
-      leads: listed.filter(({ asin }) => isLead(workspace, asin)).length,
-      watchlists: listed.filter(({ asin }) => isWatched(workspace, asin)).length,
+      leads: listedProducts.filter(({ asin }) => isLead(workspace, asin)).length,
+      watchlists: listedProducts.filter(({ asin }) => isWatched(workspace, asin)).length,
     },
-    brands: mostFrequent(listed, ({ brand }) => brand),
-    categories: mostFrequent(listed, ({ category }) => category.name),
-    changes: noteLook(member, seller),
+    brands: countMostFrequent(listedProducts, ({ brand }) => brand),
+    categories: countMostFrequent(listedProducts, ({ category }) => category.name),
+    changes: recordAnalysis(context, seller),
     rows,
-    candidates: criteria && rows.filter((row) => meets(row, criteria)),
+    candidates: criteria && rows.filter((row) => meetsCriteria(row, criteria)),
     note: "The best-ranked listings come first. A product in this storefront isn't necessarily profitable.",
     meta,
   };
 }
 
-export const storefrontRoutes = [post("/keepa/storefronts", KEEPA_READ, storefront)];
+export const storefrontRoutes = [post("/keepa/storefronts", KEEPA_ACCESS, analyzeStorefront)];

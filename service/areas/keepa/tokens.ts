@@ -1,39 +1,42 @@
 import { z } from "zod";
 import type { KeepaTokenStatus, KeepaUsage } from "#core/api/records/keepa.ts";
-import { may, NO_KEEPA } from "#service/kernel/access.ts";
-import { dayOf } from "#service/kernel/clock.ts";
+import { hasPermission, NO_KEEPA } from "#service/kernel/access.ts";
+import { toUtcDay } from "#service/kernel/clock.ts";
 import { flag } from "#service/kernel/fields.ts";
-import { random } from "#service/kernel/random.ts";
+import { createRandom } from "#service/kernel/random.ts";
 import { type Context, get } from "#service/kernel/route.ts";
-import { stateOf } from "#service/kernel/state.ts";
+import { defineState } from "#service/kernel/state.ts";
 import {
   CONFIRM_ABOVE_TOKENS,
   DAILY_LIMITS,
+  getTokensLeft,
+  getTokensUsedToday,
+  getTokenUses,
   REFILL_PER_MINUTE,
   TOKEN_COSTS,
   type TokenUse,
-  tokensLeft,
-  tokenUses,
-  usedToday,
 } from "#service/kernel/tokens.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { sumOf } from "#shared/arithmetic.ts";
+import { sumBy } from "#shared/arithmetic.ts";
 
 export const MAX_PER_PAGE = 1000;
 export const MAX_BULK_ASINS = 100;
 const GLOBAL_LIMIT = 250_000;
 
-function statusOf(member: Context): KeepaTokenStatus {
-  const { service, workspace, now, query } = member;
-  const { live } = query(z.object({ live: flag }));
-  const used = usedToday(member);
-  const global = sumOf(
+function getTokenStatus(context: Context): KeepaTokenStatus {
+  const { service, workspace, now, parseQuery } = context;
+  const { live } = parseQuery(z.object({ live: flag }));
+  const usedTokens = getTokensUsedToday(context);
+  const globalTokens = sumBy(
     [...service.workspaces.values()],
-    (other) => usedToday({ workspace: other, user: null, now }).organization,
+    (other) => getTokensUsedToday({ workspace: other, user: null, now }).organization,
   );
-  const seesAll = may(member, "manage");
-  const paused = used.scheduled >= DAILY_LIMITS.scheduled;
-  const bucket = { tokens_left: Math.floor(tokensLeft(member)), refill_rate_per_minute: REFILL_PER_MINUTE };
+  const canSeeGlobal = hasPermission(context, "manage");
+  const isPaused = usedTokens.scheduled >= DAILY_LIMITS.scheduled;
+  const bucket = {
+    tokens_left: Math.floor(getTokensLeft(context)),
+    refill_rate_per_minute: REFILL_PER_MINUTE,
+  };
   return {
     available: workspace.hasKeepa,
     reason: workspace.hasKeepa ? null : NO_KEEPA.reason,
@@ -41,12 +44,12 @@ function statusOf(member: Context): KeepaTokenStatus {
     confirm_above_tokens: CONFIRM_ABOVE_TOKENS,
     max_per_page: MAX_PER_PAGE,
     max_bulk_asins: MAX_BULK_ASINS,
-    usage_today: { ...used, ...(seesAll && { global }) },
-    limits: { ...DAILY_LIMITS, ...(seesAll && { global: GLOBAL_LIMIT }) },
+    usage_today: { ...usedTokens, ...(canSeeGlobal && { global: globalTokens }) },
+    limits: { ...DAILY_LIMITS, ...(canSeeGlobal && { global: GLOBAL_LIMIT }) },
     scheduled: {
-      paused,
-      workspace_used_today: used.scheduled,
-      note: paused
+      paused: isPaused,
+      workspace_used_today: usedTokens.scheduled,
+      note: isPaused
         ? "They resume at 00:00 UTC."
         : "They pause for the rest of the day when the budget is used up.",
     },
@@ -55,7 +58,7 @@ function statusOf(member: Context): KeepaTokenStatus {
   };
 }
 
-const HABITS = [
+const SIMULATED_USES = [
   ["product_with_buy_box", "product_analysis", 40],
   ["product_finder", "product_finder", 8],
   ["offers_page", "competition", 6],
@@ -64,18 +67,18 @@ const HABITS = [
 ] as const;
 
 /** Simulated usage for the 90 days before the first recorded use. */
-const pastUses = stateOf("keepa.past-uses", (workspace: Workspace): TokenUse[] => {
+const getSimulatedUses = defineState("keepa.past-uses", (workspace: Workspace): TokenUse[] => {
   if (!workspace.sample || !workspace.hasKeepa || workspace.mode !== "live") return [];
-  const dice = random(`${workspace.id} token uses`);
-  const first = tokenUses(workspace)[0]?.day ?? dayOf(workspace.clock.now());
-  return Array.from({ length: 90 }, (_, i) => first - 1 - i).flatMap((day) => {
-    const use = (
+  const rng = createRandom(`${workspace.id} token uses`);
+  const firstRecordedDay = getTokenUses(workspace)[0]?.day ?? toUtcDay(workspace.clock.now());
+  return Array.from({ length: 90 }, (_, i) => firstRecordedDay - 1 - i).flatMap((day) => {
+    const createUse = (
       endpoint: keyof typeof TOKEN_COSTS,
       purpose: string,
       user: string | null,
       calls: number,
     ): TokenUse => {
-      const outcome = user && dice.chance(0.2) ? "cached" : "ok";
+      const outcome = user && rng.chance(0.2) ? "cached" : "ok";
       return {
         day,
         endpoint,
@@ -87,37 +90,43 @@ const pastUses = stateOf("keepa.past-uses", (workspace: Workspace): TokenUse[] =
       };
     };
     return [
-      use("storefront", "seller_tracking", null, dice.int(20, 60)),
-      ...dice
-        .sample(HABITS, dice.int(1, 4))
-        .map(([endpoint, purpose, most]) =>
-          use(endpoint, purpose, dice.pick([...workspace.members.keys()]), dice.int(1, most)),
+      createUse("storefront", "seller_tracking", null, rng.int(20, 60)),
+      ...rng
+        .sample(SIMULATED_USES, rng.int(1, 4))
+        .map(([endpoint, purpose, maxCalls]) =>
+          createUse(endpoint, purpose, rng.pick([...workspace.members.keys()]), rng.int(1, maxCalls)),
         ),
     ];
   });
 });
 
-function usageOf({ workspace, now, query }: Context): KeepaUsage {
-  const { days } = query(z.object({ days: z.coerce.number().int().min(1).max(90).default(7) }));
-  const uses = [...pastUses(workspace), ...tokenUses(workspace)].filter(({ day }) => day > dayOf(now) - days);
-  const sum = (of: TokenUse[], figure: "tokens" | "calls") => sumOf(of, (it) => it[figure]);
-  const by = (field: "endpoint" | "user" | "purpose" | "outcome") =>
+function getUsage({ workspace, now, parseQuery }: Context): KeepaUsage {
+  const { days } = parseQuery(z.object({ days: z.coerce.number().int().min(1).max(90).default(7) }));
+  const uses = [...getSimulatedUses(workspace), ...getTokenUses(workspace)].filter(
+    ({ day }) => day > toUtcDay(now) - days,
+  );
+  const sumUses = (group: TokenUse[], figure: "tokens" | "calls") => sumBy(group, (it) => it[figure]);
+  const summarizeBy = (field: "endpoint" | "user" | "purpose" | "outcome") =>
     Array.from(
       Map.groupBy(uses, (it) => it[field] ?? "None"),
-      ([key, own]) => ({ key, tokens: sum(own, "tokens"), calls: sum(own, "calls") }),
+      ([key, groupUses]) => ({
+        key,
+        tokens: sumUses(groupUses, "tokens"),
+        calls: sumUses(groupUses, "calls"),
+      }),
     );
   return {
-    total_tokens: sum(uses, "tokens"),
-    by_endpoint: by("endpoint"),
-    by_user: by("user"),
-    by_purpose: by("purpose"),
-    by_outcome: by("outcome"),
+    total_tokens: sumUses(uses, "tokens"),
+    by_endpoint: summarizeBy("endpoint"),
+    by_user: summarizeBy("user"),
+    by_purpose: summarizeBy("purpose"),
+    by_outcome: summarizeBy("outcome"),
   };
 }
 
 export const tokenRoutes = [
-  get("/keepa/status", "member", statusOf),
-  get("/keepa/usage", "member", usageOf),
+  get("/keepa/status", "member", getTokenStatus),
+  get("/keepa/usage", "member", getUsage),
   get("/keepa/usage/users", "member", ({ workspace: { members, users } }) =>
     Object.fromEntries([...members.keys()].map((id) => [id, users.get(id)!.name ?? users.get(id)!.email])),
   ),

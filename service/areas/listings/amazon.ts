@@ -5,64 +5,68 @@ import type {
   OfferPayload,
   PriceChange,
 } from "#core/api/records/listings.ts";
-import { recordEvent } from "#service/kernel/audit.ts";
+import { recordAuditEvent } from "#service/kernel/audit.ts";
 import type { Context } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { accountOf } from "#service/shop/account.ts";
-import { centsOf } from "#service/shop/money.ts";
-import { eligibilityOf } from "../eligibility/eligibility.ts";
-import { usualExtra } from "../inventory/settings.ts";
-import { resetForNewOffer, takeOver } from "../repricer/settings.ts";
-import { join } from "../repricer/workflows/workflows.ts";
-import { gateIssues, ISSUES } from "./issues.ts";
-import { noteListing } from "./listings.ts";
-import { GENERIC_TYPE, productTypeOf } from "./product-types.ts";
+import { getAccount } from "#service/shop/account.ts";
+import { toWholeCents } from "#service/shop/money.ts";
+import { createEligibilityChecker } from "../eligibility/eligibility.ts";
+import { getUsualExtraCost } from "../inventory/settings.ts";
+import { recordManualPrice, resetForNewOffer } from "../repricer/settings.ts";
+import { addToRepricer } from "../repricer/workflows/workflows.ts";
+import { getEligibilityIssues, ISSUES } from "./issues.ts";
+import { updateListingNotes } from "./listings.ts";
+import { GENERIC_TYPE, getProductType } from "./product-types.ts";
 
-type NewPrices = Omit<PriceChange, "validate_only">;
+type PriceFields = Omit<PriceChange, "validate_only">;
 
-export type Wish =
+export type AmazonRequest =
   | { kind: "create_offer"; payload: OfferPayload }
-  | { kind: "price"; payload: NewPrices }
+  | { kind: "price"; payload: PriceFields }
   | { kind: "delete"; payload: null };
 
-export type Submission = Omit<ListingSubmission, keyof Wish> & Wish;
+export type Submission = Omit<ListingSubmission, keyof AmazonRequest> & AmazonRequest;
 
 /** Amazon rejects offers that cost more than this many times the product's usual price. */
-const MOST_TIMES_USUAL = 5;
+const MAX_PRICE_FACTOR = 5;
 
-const cents = (amount: string | null) => (amount === null ? null : centsOf(amount));
-const pricesOf = ({ price, min_price, max_price }: NewPrices) => ({
-  price: centsOf(price),
-  min: cents(min_price),
-  max: cents(max_price),
+const toOptionalCents = (amount: string | null) => (amount === null ? null : toWholeCents(amount));
+const toCentPrices = ({ price, min_price, max_price }: PriceFields) => ({
+  price: toWholeCents(price),
+  min: toOptionalCents(min_price),
+  max: toOptionalCents(max_price),
 });
 
 /**
  * Returns the issues that Amazon finds. Also stores whether the seller may sell the product, unless Amazon's response
  * was lost.
  */
-export function judge(
+export function findIssues(
   workspace: Workspace,
   { kind, payload, asin, sku }: Submission,
-  isLost: boolean,
+  isResponseLost: boolean,
 ): ListingIssue[] {
   if (kind === "delete") return [];
-  const product = workspace.world.product(asin ?? "");
+  const product = workspace.world.findProduct(asin ?? "");
   if (!product) return [ISSUES.unknownAsin];
-  const { price, min, max } = pricesOf(payload);
-  const map =
-    kind === "create_offer" ? cents(payload.map_price) : (accountOf(workspace).sku(sku)?.offer?.map ?? null);
+  const { price, min, max } = toCentPrices(payload);
+  const minAdvertisedPrice =
+    kind === "create_offer"
+      ? toOptionalCents(payload.map_price)
+      : (getAccount(workspace).findSku(sku)?.offer?.map ?? null);
   const issues = [
     (price < (min ?? price) || price > (max ?? price)) && ISSUES.outsideLimits,
-    price > centsOf(product.basePrice) * MOST_TIMES_USUAL && ISSUES.overpriced,
-    price < (map ?? price) && ISSUES.belowMap,
+    price > toWholeCents(product.basePrice) * MAX_PRICE_FACTOR && ISSUES.overpriced,
+    price < (minAdvertisedPrice ?? price) && ISSUES.belowMap,
   ];
   if (kind === "create_offer") {
-    const { atAmazon, check } = eligibilityOf(workspace);
-    const answer = isLost ? atAmazon(product.asin) : check(product.asin, "New offer", { fresh: true });
+    const { getLiveResult, check } = createEligibilityChecker(workspace);
+    const eligibility = isResponseLost
+      ? getLiveResult(product.asin)
+      : check(product.asin, "New offer", { fresh: true });
     issues.push(
-      ...gateIssues(answer),
-      ![null, GENERIC_TYPE, productTypeOf(product)].includes(payload.product_type) && ISSUES.otherType,
+      ...getEligibilityIssues(eligibility),
+      ![null, GENERIC_TYPE, getProductType(product)].includes(payload.product_type) && ISSUES.otherType,
       product.hazmat && payload.fulfillment === "FBA" && ISSUES.hazmat,
       payload.condition !== "new_new" && !payload.condition_note && ISSUES.noNote,
     );
@@ -72,59 +76,63 @@ export function judge(
 
 export type Sender = Pick<Context, "workspace" | "user" | "now">;
 
-export function carryOut(sender: Sender, { kind, payload, sku }: Submission, issues: ListingIssue[]): void {
+export function applyRequest(
+  sender: Sender,
+  { kind, payload, sku }: Submission,
+  issues: ListingIssue[],
+): void {
   const { workspace } = sender;
-  const account = accountOf(workspace);
+  const account = getAccount(workspace);
   if (kind === "create_offer") {
     const { asin, condition, fulfillment: channel, quantity, cost, supplier } = payload;
-    account.list({
+    account.saveListing({
       sku,
       asin,
       condition,
       channel,
-      ...pricesOf(payload),
-      map: cents(payload.map_price),
+      ...toCentPrices(payload),
+      map: toOptionalCents(payload.map_price),
       quantity: quantity ?? undefined,
     });
     // Only record the cost of FBM units here. The cost of FBA units is entered with their shipment.
     if (channel === "FBM" && cost && quantity) {
-      const extra = usualExtra(workspace, sku);
+      const extraCost = getUsualExtraCost(workspace, sku);
       const [id] = account.addLots([
         {
           sku,
           day: account.today,
           units: quantity,
-          landed: centsOf(cost) + extra,
-          extra,
+          landed: toWholeCents(cost) + extraCost,
+          extra: extraCost,
           supplier: supplier || null,
           enteredWith: "offer",
         },
       ]);
-      const units = account.sku(sku)!.lots.find((lot) => lot.id === id)?.units;
+      const units = account.findSku(sku)!.lots.find((lot) => lot.id === id)?.units;
       if (units)
-        recordEvent(sender, "cost_lot.create", {
+        recordAuditEvent(sender, "cost_lot.create", {
           target: sku,
           details: { units, unit_cost: cost, supplier },
         });
     }
     resetForNewOffer(workspace, sku);
-    noteListing(workspace, sku, {
+    updateListingNotes(workspace, sku, {
       sent: { ...payload },
       sentAt: workspace.clock.now(),
       issues,
       awaits: "change",
     });
-    join(workspace, "amazon", sku);
+    addToRepricer(workspace, "amazon", sku);
   } else if (kind === "price") {
-    const own = account.sku(sku)!;
-    const prices = pricesOf(payload);
-    const { price, min, max } = own.offer ?? prices;
-    account.setPrices(own, prices);
+    const existingSku = account.findSku(sku)!;
+    const prices = toCentPrices(payload);
+    const { price, min, max } = existingSku.offer ?? prices;
+    account.setPrices(existingSku, prices);
     // Changing only the limits doesn't count as setting the price. Sending the same price and limits again does.
-    const isSentAlong = price === prices.price && !(min === prices.min && max === prices.max);
-    if (!isSentAlong) takeOver(workspace, sku, prices.price);
+    const changesOnlyLimits = price === prices.price && !(min === prices.min && max === prices.max);
+    if (!changesOnlyLimits) recordManualPrice(workspace, sku, prices.price);
   } else {
-    account.remove(account.sku(sku)!);
-    noteListing(workspace, sku, { awaits: "change" });
+    account.endListing(account.findSku(sku)!);
+    updateListingNotes(workspace, sku, { awaits: "change" });
   }
 }

@@ -1,66 +1,67 @@
 import { randomUUID } from "node:crypto";
-import { iso, SECOND } from "#service/kernel/clock.ts";
-import { job } from "#service/kernel/jobs.ts";
-import { refuse } from "#service/kernel/refusal.ts";
-import { type Context, created, get, post } from "#service/kernel/route.ts";
+import { SECOND, toIsoString } from "#service/kernel/clock.ts";
+import { defineJob } from "#service/kernel/jobs.ts";
+import { rejectRequest } from "#service/kernel/refusal.ts";
+import { type Context, get, post, respondCreated } from "#service/kernel/route.ts";
 import { readRecords } from "#service/kernel/tables.ts";
 import { BATCH_COLUMNS, checkRows } from "./batch-rows.ts";
-import { batchesOf, batchRecord, batchSummary, findBatch, runBatch, sentRows } from "./batches.ts";
+import { getBatches, getSentSkus, requireBatch, runBatch, toBatchRecord, toBatchSummary } from "./batches.ts";
 import { uploadFields } from "./fields.ts";
-import { SENDS } from "./rules.ts";
+import { SEND_RULES } from "./rules.ts";
 
-const MOST_ROWS = 5000;
+const MAX_ROWS = 5000;
 
-const runJob = job(
+const startBatchJob = defineJob(
   "listings.run",
   4 * SECOND,
-  (starter, { id, which }: { id: string; which: "new" | "failed" }) => {
-    const batch = findBatch(starter.workspace, id);
-    runBatch(starter, batch, which);
-    return batchRecord(starter.workspace, batch);
+  (context, { id, which: rowsToSend }: { id: string; which: "new" | "failed" }) => {
+    const batch = requireBatch(context.workspace, id);
+    runBatch(context, batch, rowsToSend);
+    return toBatchRecord(context.workspace, batch);
   },
 );
 
-function startRun(context: Context, batchId: string, which: "new" | "failed") {
-  const { id, filename } = findBatch(context.workspace, batchId);
-  context.note({ target: filename ?? id });
-  return runJob(context, { id, which }, { key: `${id} ${which}` });
+function startBatchRun(context: Context, batchId: string, rowsToSend: "new" | "failed") {
+  const { id, filename } = requireBatch(context.workspace, batchId);
+  context.addAuditDetails({ target: filename ?? id });
+  return startBatchJob(context, { id, which: rowsToSend }, { key: `${id} ${rowsToSend}` });
 }
 
 export const batchRoutes = [
-  get("/listings/batches", "listings.see", ({ workspace }) => batchesOf(workspace).map(batchSummary)),
+  get("/listings/batches", "listings.see", ({ workspace }) => getBatches(workspace).map(toBatchSummary)),
   get("/listings/batches/:id", "listings.see", ({ workspace, params }) =>
-    batchRecord(workspace, findBatch(workspace, params.id)),
+    toBatchRecord(workspace, requireBatch(workspace, params.id)),
   ),
   post(
     "/listings/batches",
-    { right: "listings.prepare", audit: "listing_batch.create" },
-    async ({ workspace, body, note, now }) => {
-      const { csv, filename, template_id } = body(uploadFields);
-      const { headings, records, unread } = await readRecords(new Blob([csv]), BATCH_COLUMNS, {
+    { permission: "listings.prepare", audit: "listing_batch.create" },
+    async ({ workspace, parseBody, addAuditDetails, now }) => {
+      const { csv, filename, template_id } = parseBody(uploadFields);
+      const { headings, records, ignoredHeadings } = await readRecords(new Blob([csv]), BATCH_COLUMNS, {
         ...workspace.marketplace,
-        mostRows: MOST_ROWS,
+        maxRows: MAX_ROWS,
       });
-      const missing = (["asin", "price"] as const).filter((column) => !headings[column]);
-      if (missing.length > 0) refuse(422, `The header row is missing the column ${missing.join(" and ")}.`);
+      const missingColumns = (["asin", "price"] as const).filter((column) => !headings[column]);
+      if (missingColumns.length > 0)
+        rejectRequest(422, `The header row is missing the column ${missingColumns.join(" and ")}.`);
       const batch = {
         id: randomUUID(),
         filename,
-        created_at: iso(now),
+        created_at: toIsoString(now),
         runs: 0,
         last_run_at: null,
-        ignored: unread,
-        rows: checkRows(workspace, records, template_id, sentRows(workspace), now),
+        ignored: ignoredHeadings,
+        rows: checkRows(workspace, records, template_id, getSentSkus(workspace), now),
       };
-      batchesOf(workspace).unshift(batch);
-      note({ target: filename ?? batch.id });
-      return created(batchRecord(workspace, batch));
+      getBatches(workspace).unshift(batch);
+      addAuditDetails({ target: filename ?? batch.id });
+      return respondCreated(toBatchRecord(workspace, batch));
     },
   ),
-  post("/listings/batches/:id/submit", { ...SENDS, audit: "listing_batch.submit" }, (context) =>
-    startRun(context, context.params.id, "new"),
+  post("/listings/batches/:id/submit", { ...SEND_RULES, audit: "listing_batch.submit" }, (context) =>
+    startBatchRun(context, context.params.id, "new"),
   ),
-  post("/listings/batches/:id/retry", { ...SENDS, audit: "listing_batch.retry" }, (context) =>
-    startRun(context, context.params.id, "failed"),
+  post("/listings/batches/:id/retry", { ...SEND_RULES, audit: "listing_batch.retry" }, (context) =>
+    startBatchRun(context, context.params.id, "failed"),
   ),
 ];

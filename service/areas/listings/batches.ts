@@ -1,16 +1,23 @@
 import type { ListingBatch, ListingBatchRow, ListingBatchSummary } from "#core/api/records/listings.ts";
-import { iso } from "#service/kernel/clock.ts";
-import { sorted } from "#service/kernel/lists.ts";
-import { uuidOf } from "#service/kernel/random.ts";
-import { found, Refusal } from "#service/kernel/refusal.ts";
-import { stateOf } from "#service/kernel/state.ts";
+import { toIsoString } from "#service/kernel/clock.ts";
+import { sortBy } from "#service/kernel/lists.ts";
+import { createUuid } from "#service/kernel/random.ts";
+import { HttpError, requireFound } from "#service/kernel/refusal.ts";
+import { defineState } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { calendarOf } from "#service/shop/days.ts";
+import { getCalendar } from "#service/shop/days.ts";
 import type { Sender, Submission } from "./amazon.ts";
-import { type BatchRow, contentOf, sentBefore } from "./batch-rows.ts";
-import { errorCount } from "./issues.ts";
-import { drawSku, formatFor } from "./sku-formats.ts";
-import { addOffer, fail, isOffered, knownSkus, send, submissionsOf } from "./submissions.ts";
+import { type BatchRow, describeEarlierSend, getRowKey } from "./batch-rows.ts";
+import { countErrors } from "./issues.ts";
+import { generateSku, getFormatOrDefault } from "./sku-formats.ts";
+import {
+  addOffer,
+  getSubmissions,
+  getUsedSkus,
+  isOffered,
+  markAsFailed,
+  sendSubmission,
+} from "./submissions.ts";
 
 interface Batch
   extends Pick<ListingBatch, "id" | "filename" | "created_at" | "runs" | "last_run_at" | "ignored"> {
@@ -18,12 +25,12 @@ interface Batch
 }
 
 /** Newest first. The seeded upload contains the seeded submissions. */
-export const batchesOf = stateOf("listings.batches", (workspace: Workspace): Batch[] => {
-  const sent = [...submissionsOf(workspace).values()]
+export const getBatches = defineState("listings.batches", (workspace: Workspace): Batch[] => {
+  const sentOffers = [...getSubmissions(workspace).values()]
     .filter((it) => it.kind === "create_offer")
     .filter((it) => it.batch_row);
-  const at = sent[0]?.created_at;
-  const rows = sent.map(({ id, batch_row, payload }) => ({
+  const sentAt = sentOffers[0]?.created_at;
+  const rows = sentOffers.map(({ id, batch_row, payload }) => ({
     row: batch_row ?? 0,
     offer: { ...payload },
     template: null,
@@ -31,41 +38,41 @@ export const batchesOf = stateOf("listings.batches", (workspace: Workspace): Bat
     warnings: [],
     submission: id,
   }));
-  return at
+  return sentAt
     ? [
         {
-          id: uuidOf(`first upload ${workspace.id}`),
+          id: createUuid(`first upload ${workspace.id}`),
           filename: "wholesale-order.csv",
-          created_at: at,
+          created_at: sentAt,
           runs: 1,
-          last_run_at: at,
+          last_run_at: sentAt,
           rows,
         },
       ]
     : [];
 });
 
-export const findBatch = (workspace: Workspace, id: string) =>
-  found(
-    batchesOf(workspace).find((batch) => batch.id === id),
+export const requireBatch = (workspace: Workspace, id: string) =>
+  requireFound(
+    getBatches(workspace).find((batch) => batch.id === id),
     "This upload doesn't exist.",
   );
 
-export const batchSummary = ({ id, filename, created_at, rows }: Batch): ListingBatchSummary => ({
+export const toBatchSummary = ({ id, filename, created_at, rows }: Batch): ListingBatchSummary => ({
   id,
   filename,
   created_at,
   row_count: rows.length,
 });
 
-function rowRecord(
+function toRowRecord(
   { row, offer, template, errors, warnings }: BatchRow,
-  sent: Submission | undefined,
+  submission: Submission | undefined,
 ): ListingBatchRow {
   return {
     row,
     asin: offer.asin || null,
-    sku: sent?.sku || offer.sku || null,
+    sku: submission?.sku || offer.sku || null,
     sku_source: offer.sku ? "csv" : "template",
     template,
     condition: offer.condition,
@@ -74,20 +81,20 @@ function rowRecord(
     quantity: offer.quantity,
     errors,
     warnings,
-    result: sent
+    result: submission
       ? {
-          status: sent.status,
-          amazon_status: sent.amazon_status,
-          error: sent.error,
-          errors: errorCount(sent.issues),
-          submission: sent.id,
+          status: submission.status,
+          amazon_status: submission.amazon_status,
+          error: submission.error,
+          errors: countErrors(submission.issues),
+          submission: submission.id,
         }
       : null,
   };
 }
 
 /** Moves rows that need attention to the top. Smaller groups come first, so that larger ones don't hide them. */
-function inOrder(rows: readonly BatchRow[], submissions: ReadonlyMap<string, Submission>): BatchRow[] {
+function sortRows(rows: readonly BatchRow[], submissions: ReadonlyMap<string, Submission>): BatchRow[] {
   const groups = Object.groupBy(rows, ({ errors, submission, relists }) => {
     const status = submissions.get(submission ?? "")?.status;
     if (errors.length > 0) return "refused";
@@ -96,18 +103,18 @@ function inOrder(rows: readonly BatchRow[], submissions: ReadonlyMap<string, Sub
     return relists ? "again" : "new";
   });
   const { refused = [], open = [], again = [] } = groups;
-  return [...new Set([...sorted([refused, open, again], ({ length }) => length).flat(), ...rows])];
+  return [...new Set([...sortBy([refused, open, again], ({ length }) => length).flat(), ...rows])];
 }
 
-export function batchRecord(workspace: Workspace, batch: Batch): ListingBatch {
-  const submissions = submissionsOf(workspace);
-  const rows = inOrder(batch.rows, submissions).map((row) =>
-    rowRecord(row, submissions.get(row.submission ?? "")),
+export function toBatchRecord(workspace: Workspace, batch: Batch): ListingBatch {
+  const submissions = getSubmissions(workspace);
+  const rows = sortRows(batch.rows, submissions).map((row) =>
+    toRowRecord(row, submissions.get(row.submission ?? "")),
   );
-  const valid = rows.filter(({ errors }) => errors.length === 0).length;
+  const validCount = rows.filter(({ errors }) => errors.length === 0).length;
   const counts: ListingBatch["counts"] = {
-    valid,
-    invalid: rows.length - valid,
+    valid: validCount,
+    invalid: rows.length - validCount,
     processing: 0,
     needs_attention: 0,
     failed: 0,
@@ -115,8 +122,8 @@ export function batchRecord(workspace: Workspace, batch: Batch): ListingBatch {
   };
   for (const { result } of rows) if (result) counts[result.status] = (counts[result.status] ?? 0) + 1;
   return {
-    ...batchSummary(batch),
-    valid_count: valid,
+    ...toBatchSummary(batch),
+    valid_count: validCount,
     runs: batch.runs,
     last_run_at: batch.last_run_at,
     ignored: batch.ignored,
@@ -126,62 +133,65 @@ export function batchRecord(workspace: Workspace, batch: Batch): ListingBatch {
 }
 
 /**
- * Returns the SKU of each row that was sent, keyed by the row's `contentOf`. Leaves out offers that have been deleted
+ * Returns the SKU of each row that was sent, keyed by the row's `getRowKey`. Leaves out offers that have been deleted
  * since.
  */
-export function sentRows(workspace: Workspace, except?: Batch): Map<string, string> {
-  const submissions = submissionsOf(workspace);
-  const rows = batchesOf(workspace).flatMap((batch) => (batch === except ? [] : batch.rows));
+export function getSentSkus(workspace: Workspace, excludedBatch?: Batch): Map<string, string> {
+  const submissions = getSubmissions(workspace);
+  const rows = getBatches(workspace).flatMap((batch) => (batch === excludedBatch ? [] : batch.rows));
   return new Map(
     rows.flatMap((row) => {
-      const [content, submission] = [contentOf(row), submissions.get(row.submission ?? "")];
-      return content && submission && isOffered(workspace, submission)
-        ? [[content, submission.sku] as const]
+      const [rowKey, submission] = [getRowKey(row), submissions.get(row.submission ?? "")];
+      return rowKey && submission && isOffered(workspace, submission)
+        ? [[rowKey, submission.sku] as const]
         : [];
     }),
   );
 }
 
 /** Sends new valid rows, or retries failed ones, in order. Stops if Amazon throttles a request or denies access. */
-export function runBatch(sender: Sender, batch: Batch, which: "new" | "failed"): void {
+export function runBatch(sender: Sender, batch: Batch, rowsToSend: "new" | "failed"): void {
   const { workspace, now } = sender;
-  const submissions = submissionsOf(workspace);
+  const submissions = getSubmissions(workspace);
   // Skip rows that were sent from another file since this one was uploaded.
-  const sent = sentRows(workspace, batch);
-  const due = batch.rows.filter((row) => {
-    const tried = submissions.get(row.submission ?? "");
-    const isDue = which === "new" ? !tried : tried?.status === "failed" || tried?.status === "not_sent";
+  const sentSkus = getSentSkus(workspace, batch);
+  const dueRows = batch.rows.filter((row) => {
+    const previousSubmission = submissions.get(row.submission ?? "");
+    const isDue =
+      rowsToSend === "new"
+        ? !previousSubmission
+        : previousSubmission?.status === "failed" || previousSubmission?.status === "not_sent";
     if (!isDue || row.errors.length > 0) return false;
-    const twinSku = sent.get(contentOf(row) ?? "");
-    if (twinSku) row.errors.push(sentBefore(twinSku));
+    const duplicateSku = sentSkus.get(getRowKey(row) ?? "");
+    if (duplicateSku) row.errors.push(describeEarlierSend(duplicateSku));
     return row.errors.length === 0;
   });
-  if (due.length === 0) return;
+  if (dueRows.length === 0) return;
   batch.runs++;
-  batch.last_run_at = iso(now);
+  batch.last_run_at = toIsoString(now);
 
-  const taken = knownSkus(workspace);
-  for (const { offer } of batch.rows) if (offer.sku) taken.add(offer.sku);
+  const usedSkus = getUsedSkus(workspace);
+  for (const { offer } of batch.rows) if (offer.sku) usedSkus.add(offer.sku);
   let isStopped = false;
-  for (const row of due) {
+  for (const row of dueRows) {
     const submission =
       submissions.get(row.submission ?? "") ??
       addOffer(workspace, { ...row.offer }, now, row.offer.sku ?? "");
     submission.batch_row = row.row;
     row.submission = submission.id;
     try {
-      submission.sku ||= drawSku(
-        formatFor(workspace, row.offer.template_id),
+      submission.sku ||= generateSku(
+        getFormatOrDefault(workspace, row.offer.template_id),
         row.offer,
-        taken,
-        calendarOf(workspace).dayAt(now),
+        usedSkus,
+        getCalendar(workspace).getDayAt(now),
       );
-      taken.add(submission.sku);
+      usedSkus.add(submission.sku);
       if (isStopped) Object.assign(submission, { status: "not_sent", error: null });
-      else send(sender, submission);
+      else sendSubmission(sender, submission);
     } catch (error) {
-      if (!(error instanceof Refusal)) throw error;
-      if (!submission.sku) fail(submission, "no_sku", error.message);
+      if (!(error instanceof HttpError)) throw error;
+      if (!submission.sku) markAsFailed(submission, "no_sku", error.message);
       isStopped ||= error.status === 429 || error.status === 403;
     }
   }

@@ -5,123 +5,127 @@ import type {
   ListingProvenance,
   ProductTypeDefinition,
 } from "#core/api/records/listings.ts";
-import { iso, SECOND } from "#service/kernel/clock.ts";
-import { found } from "#service/kernel/refusal.ts";
-import { stateOf } from "#service/kernel/state.ts";
+import { SECOND, toIsoString } from "#service/kernel/clock.ts";
+import { requireFound } from "#service/kernel/refusal.ts";
+import { defineState } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { accountOf } from "#service/shop/account.ts";
-import { levelIn } from "#service/shop/levels.ts";
+import { getAccount } from "#service/shop/account.ts";
+import { getMarketplacePriceFactor } from "#service/shop/levels.ts";
 import { isListed } from "#service/shop/sku.ts";
 import type { Product } from "#service/world/world.ts";
-import { importedAt, listingRecord, listingsOn, sourceOf } from "./listings.ts";
-import { definitionOf, productTypeOf } from "./product-types.ts";
+import { getImportTime, getListingsByAsin, getSource, toListingRecord } from "./listings.ts";
+import { findDefinition, getProductType } from "./product-types.ts";
 
-const readsOf = stateOf("listings.reads", (_: Workspace) => ({
+const getLatestFetches = defineState("listings.reads", (_: Workspace) => ({
   catalog: new Map<string, number>(),
   buyBoxes: new Map<string, { price: number | null; at: number }>(),
   types: new Map<string, number>(),
 }));
 
-const provenanceOf = (
+const createProvenance = (
   workspace: Workspace,
   operation: string,
-  at: number,
+  observedAt: number,
   note: string | null = null,
 ): ListingProvenance => ({
-  source: sourceOf(workspace),
+  source: getSource(workspace),
   operation,
-  observed_at: iso(at),
-  age_seconds: Math.max(0, Math.round((workspace.clock.now() - at) / SECOND)),
+  observed_at: toIsoString(observedAt),
+  age_seconds: Math.max(0, Math.round((workspace.clock.now() - observedAt) / SECOND)),
   note,
 });
 
-const productAt = ({ world }: Workspace, asin: string) =>
-  found(world.product(asin), `Amazon has no product with the ASIN ${asin}.`);
+const requireProduct = ({ world }: Workspace, asin: string) =>
+  requireFound(world.findProduct(asin), `Amazon has no product with the ASIN ${asin}.`);
 
-export function storedBuyBox(workspace: Workspace, asin: string): BuyBoxRecord | null {
-  const read = readsOf(workspace).buyBoxes.get(asin);
-  if (!read) return null;
-  const note = read.price === null ? "There was no offer in New condition." : null;
+export function getStoredBuyBox(workspace: Workspace, asin: string): BuyBoxRecord | null {
+  const latestFetch = getLatestFetches(workspace).buyBoxes.get(asin);
+  if (!latestFetch) return null;
+  const note = latestFetch.price === null ? "There was no offer in New condition." : null;
   return {
-    price: read.price?.toFixed(2) ?? null,
+    price: latestFetch.price?.toFixed(2) ?? null,
     currency: workspace.marketplace.currency,
-    provenance: provenanceOf(workspace, "getItemOffers", read.at, note),
+    provenance: createProvenance(workspace, "getItemOffers", latestFetch.at, note),
   };
 }
 
 /** The prices of the account's own new units in the workspace's marketplace. */
-function ownPrices(workspace: Workspace, asin: string): number[] {
-  const account = accountOf(workspace);
+function getOwnPrices(workspace: Workspace, asin: string): number[] {
+  const account = getAccount(workspace);
   return account
-    .skusOf(asin)
+    .getSkusByAsin(asin)
     .filter(
       ({ condition, marketplace }) => condition === "new_new" && marketplace.id === workspace.marketplace.id,
     )
-    .flatMap((sku) => account.shownPrice(sku, account.today) / 100 || []);
+    .flatMap((sku) => account.getShownPrice(sku, account.today) / 100 || []);
 }
 
 /** The Buy Box price in the workspace's marketplace. */
-export function localBuyBoxPrice(workspace: Workspace, product: Product): number | null {
-  const others = workspace.world.price(product);
+export function getBuyBoxPrice(workspace: Workspace, product: Product): number | null {
+  const marketPrice = workspace.world.getPrice(product);
   const prices = [
-    ...ownPrices(workspace, product.asin),
-    ...(others ? [others * levelIn(workspace.marketplace)] : []),
+    ...getOwnPrices(workspace, product.asin),
+    ...(marketPrice ? [marketPrice * getMarketplacePriceFactor(workspace.marketplace)] : []),
   ];
   return prices.length > 0 ? Math.min(...prices) : null;
 }
 
-export function fetchBuyBox(workspace: Workspace, asin: string, at: number) {
-  const price = localBuyBoxPrice(workspace, productAt(workspace, asin));
-  readsOf(workspace).buyBoxes.set(asin, { price, at });
-  return storedBuyBox(workspace, asin);
+export function fetchBuyBox(workspace: Workspace, asin: string, now: number) {
+  const price = getBuyBoxPrice(workspace, requireProduct(workspace, asin));
+  getLatestFetches(workspace).buyBoxes.set(asin, { price, at: now });
+  return getStoredBuyBox(workspace, asin);
 }
 
 /**
  * Returns the stored catalog data of a product, if any. An import also stores it for the products that the seller
  * lists.
  */
-export function storedCatalog(workspace: Workspace, asin: string): CatalogRecord | null {
-  const lookedUp = readsOf(workspace).catalog.get(asin);
-  const at =
-    lookedUp ??
-    (accountOf(workspace)
-      .skusOf(asin)
+export function getStoredCatalog(workspace: Workspace, asin: string): CatalogRecord | null {
+  const lookupTime = getLatestFetches(workspace).catalog.get(asin);
+  const storedAt =
+    lookupTime ??
+    (getAccount(workspace)
+      .getSkusByAsin(asin)
       .some(({ offer }) => offer)
-      ? importedAt(workspace)
+      ? getImportTime(workspace)
       : null);
-  const product = workspace.world.product(asin);
-  if (at === null || !product) return null;
-  const provenance = provenanceOf(workspace, lookedUp ? "getCatalogItem" : "searchListingsItems", at);
+  const product = workspace.world.findProduct(asin);
+  if (storedAt === null || !product) return null;
+  const provenance = createProvenance(
+    workspace,
+    lookupTime ? "getCatalogItem" : "searchListingsItems",
+    storedAt,
+  );
   return {
     asin,
     item_name: product.title,
     brand: product.brand,
     image_url: product.image,
-    product_type: productTypeOf(product),
+    product_type: getProductType(product),
     product_type_provenance: provenance,
     title_provenance: provenance,
-    own_listings: listingsOn(workspace, asin)
-      .filter(({ sku }) => isListed(sku))
-      .map((entry) => listingRecord(workspace, entry)),
-    buy_box: storedBuyBox(workspace, asin),
+    own_listings: getListingsByAsin(workspace, asin)
+      .filter(({ listedSku }) => isListed(listedSku))
+      .map((entry) => toListingRecord(workspace, entry)),
+    buy_box: getStoredBuyBox(workspace, asin),
   };
 }
 
-export function lookUpCatalog(workspace: Workspace, asin: string, at: number) {
-  readsOf(workspace).catalog.set(productAt(workspace, asin).asin, at);
-  return storedCatalog(workspace, asin);
+export function lookUpCatalog(workspace: Workspace, asin: string, now: number) {
+  getLatestFetches(workspace).catalog.set(requireProduct(workspace, asin).asin, now);
+  return getStoredCatalog(workspace, asin);
 }
 
-export function storedDefinition(workspace: Workspace, name: string): ProductTypeDefinition | null {
-  const at = readsOf(workspace).types.get(name);
-  const definition = definitionOf(name);
-  return at && definition
-    ? { ...definition, provenance: provenanceOf(workspace, "getDefinitionsProductType", at) }
+export function getStoredDefinition(workspace: Workspace, name: string): ProductTypeDefinition | null {
+  const fetchedAt = getLatestFetches(workspace).types.get(name);
+  const definition = findDefinition(name);
+  return fetchedAt && definition
+    ? { ...definition, provenance: createProvenance(workspace, "getDefinitionsProductType", fetchedAt) }
     : null;
 }
 
-export function fetchDefinition(workspace: Workspace, name: string, at: number) {
-  found(definitionOf(name), `Amazon has no product type ${name}.`);
-  readsOf(workspace).types.set(name, at);
-  return storedDefinition(workspace, name);
+export function fetchDefinition(workspace: Workspace, name: string, now: number) {
+  requireFound(findDefinition(name), `Amazon has no product type ${name}.`);
+  getLatestFetches(workspace).types.set(name, now);
+  return getStoredDefinition(workspace, name);
 }

@@ -10,79 +10,82 @@ import type {
   SubmissionList,
 } from "#core/api/records/listings.ts";
 import { LISTINGS_BULK_TEMPLATE_CSV } from "#features/listings/bulk/columns.ts";
-import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
-import { brandVerdict, verdictOf } from "#service/areas/eligibility/restrictions.ts";
+import { createEligibilityChecker } from "#service/areas/eligibility/eligibility.ts";
+import { getBrandVerdict, getVerdict } from "#service/areas/eligibility/restrictions.ts";
 import type { Inventory } from "#service/areas/inventory/inventory.ts";
 import { changeSkuSettings } from "#service/areas/inventory/settings.ts";
-import { auditEvents } from "#service/kernel/audit.ts";
+import { getAuditEvents } from "#service/kernel/audit.ts";
 import { MINUTE } from "#service/kernel/clock.ts";
 import { PEOPLE } from "#service/kernel/samples.ts";
-import { accountOf } from "#service/shop/account.ts";
-import { money } from "#service/shop/money.ts";
+import { getAccount } from "#service/shop/account.ts";
+import { centsToAmount } from "#service/shop/money.ts";
 import { isListed } from "#service/shop/sku.ts";
 import { testService } from "#service/testing.ts";
-import { EXAMPLE } from "#service/world/products.ts";
+import { EXAMPLE_PRODUCT } from "#service/world/products.ts";
 import { ISSUES } from "./issues.ts";
-import { drawSku, SAMPLE_VALUES } from "./sku-formats.ts";
+import { generateSku, SAMPLE_VALUES } from "./sku-formats.ts";
 
-const { ask, call, control, workspace, world } = testService();
+const { fetchBody, sendRequest, control, getWorkspace, getWorld } = testService();
 
-const OFFER = { asin: EXAMPLE.asin, price: "24.99" };
+const OFFER = { asin: EXAMPLE_PRODUCT.asin, price: "24.99" };
 const submit = (fields = {}) =>
-  ask<ListingSubmission>("POST /listings/offers", { ...OFFER, mode: "submit", ...fields });
-const check = ({ id }: { id: string }) => ask<ListingSubmission>(`POST /listings/submissions/${id}/check`);
-const listed = async (sku: string) => (await ask<ListingList>(`GET /listings?q=${sku}`)).items;
-const skuCount = () => accountOf(workspace()).skus.length;
+  fetchBody<ListingSubmission>("POST /listings/offers", { ...OFFER, mode: "submit", ...fields });
+const check = ({ id }: { id: string }) =>
+  fetchBody<ListingSubmission>(`POST /listings/submissions/${id}/check`);
+const fetchListings = async (sku: string) => (await fetchBody<ListingList>(`GET /listings?q=${sku}`)).items;
+const countSkus = () => getAccount(getWorkspace()).skus.length;
 const upload = (...lines: string[]) =>
-  ask<ListingBatch>("POST /listings/batches", { csv: lines.join("\n"), filename: "a.csv" });
+  fetchBody<ListingBatch>("POST /listings/batches", { csv: lines.join("\n"), filename: "a.csv" });
 
 test("a draft reserves its SKU, keeps it when changed, and is sent once", async () => {
-  const [format] = await ask<SkuTemplate[]>("GET /listings/sku-templates");
-  const preview = await ask<SkuPreview>(
+  const [format] = await fetchBody<SkuTemplate[]>("GET /listings/sku-templates");
+  const preview = await fetchBody<SkuPreview>(
     `GET /listings/sku-templates/preview?pattern=${format!.pattern}&template_id=${format!.id}&asin=${OFFER.asin}`,
   );
-  const draft = await ask<ListingSubmission>("POST /listings/drafts", OFFER);
+  const draft = await fetchBody<ListingSubmission>("POST /listings/drafts", OFFER);
   expect(draft.sku).toBe(preview.sku);
-  expect(await ask(`PUT /listings/drafts/${draft.id}`, { ...OFFER, price: "25" })).toMatchObject({
+  expect(await fetchBody(`PUT /listings/drafts/${draft.id}`, { ...OFFER, price: "25" })).toMatchObject({
     id: draft.id,
     sku: draft.sku,
   });
-  expect((await call("POST /listings/drafts", { ...OFFER, sku: draft.sku })).status).toBe(409);
+  expect((await sendRequest("POST /listings/drafts", { ...OFFER, sku: draft.sku })).status).toBe(409);
 
-  const before = skuCount();
+  const before = countSkus();
   const sent = await submit({ draft_id: draft.id });
   expect(sent).toMatchObject({ id: draft.id, status: "processing", amazon_status: "ACCEPTED" });
   expect(await submit({ draft_id: draft.id, price: "30" })).toEqual(sent);
-  expect(skuCount()).toBe(before + 1);
+  expect(countSkus()).toBe(before + 1);
 
-  expect(await listed(draft.sku)).toMatchObject([{ price: "24.99", status: "unknown", synced_at: null }]);
-  await ask("POST /repricer/listings/sync");
-  expect(await ask(`GET /repricer/dashboard?q=${draft.sku}`)).toMatchObject({ total: 1 });
+  expect(await fetchListings(draft.sku)).toMatchObject([
+    { price: "24.99", status: "unknown", synced_at: null },
+  ]);
+  await fetchBody("POST /repricer/listings/sync");
+  expect(await fetchBody(`GET /repricer/dashboard?q=${draft.sku}`)).toMatchObject({ total: 1 });
   expect(await check(draft)).toMatchObject({ status: "completed" });
-  expect(await listed(draft.sku)).toMatchObject([{ price: "24.99", status: "inactive" }]);
+  expect(await fetchListings(draft.sku)).toMatchObject([{ price: "24.99", status: "inactive" }]);
 });
 
 test("a draft's SKU changes with a cost that it contains, and otherwise stays the same", async () => {
-  const { id: template_id } = (await ask<SkuTemplate[]>("GET /listings/sku-templates"))[1]!;
-  const draft = await ask<ListingSubmission>("POST /listings/drafts", { ...OFFER, template_id });
-  const skuWith = async (fields: object) =>
+  const { id: template_id } = (await fetchBody<SkuTemplate[]>("GET /listings/sku-templates"))[1]!;
+  const draft = await fetchBody<ListingSubmission>("POST /listings/drafts", { ...OFFER, template_id });
+  const updateDraftSku = async (fields: object) =>
     (
-      await ask<ListingSubmission>(`PUT /listings/drafts/${draft.id}`, {
+      await fetchBody<ListingSubmission>(`PUT /listings/drafts/${draft.id}`, {
         ...OFFER,
         template_id,
         supplier: "Acme",
         ...fields,
       })
     ).sku;
-  const sku = await skuWith({ cost: "8" });
+  const sku = await updateDraftSku({ cost: "8" });
   expect(sku).toMatch(/^ACME-260301-8\.00-/);
-  expect(await skuWith({ cost: "8.00", price: "25" })).toBe(sku);
+  expect(await updateDraftSku({ cost: "8.00", price: "25" })).toBe(sku);
 });
 
 test("an upload doesn't create a second offer if a purchase has another SKU for the product", async () => {
   await submit({ fulfillment: "FBM", quantity: 8 });
   const lots = new File([`sku,asin,units,unit_cost\nSET-102,${OFFER.asin},10,12`], "home.csv");
-  await ask("POST /finance/cost-lots/import", lots);
+  await fetchBody("POST /finance/cost-lots/import", lots);
   const [row] = (await upload("asin,price,fulfillment,quantity", `${OFFER.asin},25,FBM,5`)).rows;
   expect(row?.errors).toEqual([expect.stringMatching(/^sku: You already offer this/)]);
 });
@@ -97,19 +100,19 @@ test("an offer that Amazon rejected can be sent again, from its form or as a new
 });
 
 test("a SKU can't be used for another product or marketplace", async () => {
-  const account = accountOf(workspace());
+  const account = getAccount(getWorkspace());
   const [first, second] = account.skus.filter((sku) => isListed(sku) && sku.product && !sku.story);
   const abroad = account.skus.find(({ story }) => story === "abroad")!;
-  for (const sku of [first!, abroad]) account.remove(sku);
-  const draft = await ask<ListingSubmission>("POST /listings/drafts", {
+  for (const sku of [first!, abroad]) account.endListing(sku);
+  const draft = await fetchBody<ListingSubmission>("POST /listings/drafts", {
     ...OFFER,
-    sku: first!.sku,
+    sku: first!.name,
     asin: first!.asin,
   });
-  await ask(`PUT /listings/drafts/${draft.id}`, { ...OFFER, sku: first!.sku, asin: second!.asin });
+  await fetchBody(`PUT /listings/drafts/${draft.id}`, { ...OFFER, sku: first!.name, asin: second!.asin });
   const offers = [
-    call(`POST /listings/submissions/${draft.id}/submit`),
-    call("POST /listings/drafts", { ...OFFER, sku: abroad.sku, asin: abroad.asin }),
+    sendRequest(`POST /listings/submissions/${draft.id}/submit`),
+    sendRequest("POST /listings/drafts", { ...OFFER, sku: abroad.name, asin: abroad.asin }),
   ];
   expect((await Promise.all(offers)).map(({ status, body }) => [status, JSON.stringify(body)])).toEqual([
     [409, expect.stringContaining(`already belongs to ${first!.asin}`)],
@@ -126,20 +129,23 @@ test("the cost entered with an FBM offer becomes a buy cost, and prices below it
     supplier: "Acme",
     map_price: "20",
   };
-  changeSkuSettings(workspace(), "OWN-1", { prep_cost: "0.50" });
+  changeSkuSettings(getWorkspace(), "OWN-1", { prep_cost: "0.50" });
   await check(await submit({ ...terms, price: "19" }));
-  expect(accountOf(workspace()).sku("OWN-1")!.lots).toMatchObject([
+  expect(getAccount(getWorkspace()).findSku("OWN-1")!.lots).toMatchObject([
     { units: 3, landed: 1000, extra: 50, supplier: "Acme" },
   ]);
-  const warnings = async (price?: string) => {
-    const [listing] = await listed("OWN-1");
-    if (price) await ask(`POST /listings/items/${listing!.id}/price`, { price });
-    return (await listed("OWN-1"))[0]!.issues.filter(({ message }) => /advertised/.test(message)).length;
+  const countMapWarnings = async (price?: string) => {
+    const [listing] = await fetchListings("OWN-1");
+    if (price) await fetchBody(`POST /listings/items/${listing!.id}/price`, { price });
+    return (await fetchListings("OWN-1"))[0]!.issues.filter(({ message }) => /advertised/.test(message))
+      .length;
   };
-  expect([await warnings(), await warnings("20"), await warnings("19.99")]).toEqual([1, 0, 1]);
-  const { id } = (await listed("OWN-1"))[0]!;
-  const tried = { price: "19", validate_only: true };
-  expect(await ask(`POST /listings/items/${id}/price`, tried)).toMatchObject({
+  expect([await countMapWarnings(), await countMapWarnings("20"), await countMapWarnings("19.99")]).toEqual([
+    1, 0, 1,
+  ]);
+  const { id } = (await fetchListings("OWN-1"))[0]!;
+  const validation = { price: "19", validate_only: true };
+  expect(await fetchBody(`POST /listings/items/${id}/price`, validation)).toMatchObject({
     preview_issues: [{ message: expect.stringContaining("advertised") }],
   });
 });
@@ -151,7 +157,7 @@ test.each([
   ["{ASIN} A", /only contain letters/],
   ["{SEQ:41}", /41 characters/],
 ])("shows an example or an error for the format %s", async (pattern, expected) => {
-  const { sku, error } = await ask<SkuPreview>(
+  const { sku, error } = await fetchBody<SkuPreview>(
     `GET /listings/sku-templates/preview?${new URLSearchParams({ pattern })}`,
   );
   expect(sku ?? error).toMatch(expected);
@@ -164,24 +170,26 @@ test.each([
   control.flip({ amazon: "unknown", "listings.lost": fate });
   const sent = await submit();
   expect(sent).toMatchObject({ status: "unknown", amazon_status: null });
-  expect(await listed(sent.sku)).toEqual([]);
+  expect(await fetchListings(sent.sku)).toEqual([]);
   expect(await check(sent)).toMatchObject(found);
-  expect(await listed(sent.sku)).toHaveLength(listings);
+  expect(await fetchListings(sent.sku)).toHaveLength(listings);
 });
 
 test("Amazon's response to an offer updates whether the product may be sold, unless the response was lost", async () => {
-  const { stored, atAmazon } = eligibilityOf(workspace());
-  const outdated = (state: string) =>
-    world().products.find(({ asin }) => atAmazon(asin).state === state && stored(asin).state !== state)!;
-  const [open, gated, closed] = ["eligible", "approval_required", "not_eligible"].map(outdated);
-  const before = stored(open!.asin);
+  const { getStoredResult, getLiveResult } = createEligibilityChecker(getWorkspace());
+  const findOutdatedProduct = (state: string) =>
+    getWorld().products.find(
+      ({ asin }) => getLiveResult(asin).state === state && getStoredResult(asin).state !== state,
+    )!;
+  const [open, gated, closed] = ["eligible", "approval_required", "not_eligible"].map(findOutdatedProduct);
+  const before = getStoredResult(open!.asin);
   control.flip({ amazon: ["unknown", "accepted"] });
   await submit({ asin: open!.asin });
-  expect(stored(open!.asin)).toEqual(before);
+  expect(getStoredResult(open!.asin)).toEqual(before);
 
   const codes: (string | null)[][] = [];
   for (const { asin } of [open!, gated!, closed!]) {
-    const { preview_issues } = await ask<ListingSubmission>("POST /listings/offers", {
+    const { preview_issues } = await fetchBody<ListingSubmission>("POST /listings/offers", {
       ...OFFER,
       asin,
       mode: "validate",
@@ -191,85 +199,85 @@ test("Amazon's response to an offer updates whether the product may be sold, unl
         categories.includes("QUALIFICATION_REQUIRED") ? code : [],
       ),
     );
-    expect(stored(asin).state).toBe(atAmazon(asin).state);
+    expect(getStoredResult(asin).state).toBe(getLiveResult(asin).state);
   }
   expect(codes).toEqual([[], [ISSUES.restricted.code], [ISSUES.closed.code]]);
 });
 
 test("relisting a SKU doesn't change whether the product may be sold, or the results of earlier checks", async () => {
-  const { atAmazon, history } = eligibilityOf(workspace());
-  const account = accountOf(workspace());
+  const { getLiveResult, getHistory } = createEligibilityChecker(getWorkspace());
+  const account = getAccount(getWorkspace());
   const own = account.skus.find(
     ({ asin, product }) =>
       product &&
-      account.skusOf(asin!).length === 1 &&
-      brandVerdict(workspace(), product.brand) !== "open" &&
-      atAmazon(asin!).state === "eligible",
+      account.getSkusByAsin(asin!).length === 1 &&
+      getBrandVerdict(getWorkspace(), product.brand) !== "open" &&
+      getLiveResult(asin!).state === "eligible",
   )!;
-  const [asin, before] = [own.asin!, history(own.asin!)];
-  account.remove(own);
-  expect(await submit({ asin, sku: own.sku, price: money(own.offer!.price) })).toMatchObject({
+  const [asin, before] = [own.asin!, getHistory(own.asin!)];
+  account.endListing(own);
+  expect(await submit({ asin, sku: own.name, price: centsToAmount(own.offer!.price) })).toMatchObject({
     amazon_status: "ACCEPTED",
   });
-  expect(atAmazon(asin).state).toBe("eligible");
-  expect(history(asin).slice(1)).toEqual(before);
+  expect(getLiveResult(asin).state).toBe("eligible");
+  expect(getHistory(asin).slice(1)).toEqual(before);
 });
 
 test("a format skips the numbers of all SKUs that are taken", () => {
   const taken = new Set(Array.from({ length: 1100 }, (_, i) => `S${i + 1}`));
   const format = { id: "", name: "", pattern: "S{SEQ}", is_default: true, next_seq: 1 };
-  expect(drawSku(format, SAMPLE_VALUES, taken, 0)).toBe("S1101");
+  expect(generateSku(format, SAMPLE_VALUES, taken, 0)).toBe("S1101");
 });
 
 test("the error for a throttled offer has the id of its failed submission", async () => {
   control.flip({ amazon: "throttled" });
-  const { status, body } = await call("POST /listings/offers", { ...OFFER, mode: "submit" });
-  const [latest] = (await ask<SubmissionList>("GET /listings/submissions")).items;
+  const { status, body } = await sendRequest("POST /listings/offers", { ...OFFER, mode: "submit" });
+  const [latest] = (await fetchBody<SubmissionList>("GET /listings/submissions")).items;
   expect([status, body]).toMatchObject([429, { detail: { code: "throttled", submission_id: latest!.id } }]);
   expect(latest).toMatchObject({ status: "failed", error: { code: "throttled" } });
 });
 
 test("a price applies once it is sent, and an import detects a deleted listing", async () => {
-  const { id, sku, asin, price } = (await ask<ListingList>("GET /listings?status=buyable")).items[0]!;
+  const { id, sku, asin, price } = (await fetchBody<ListingList>("GET /listings?status=buyable")).items[0]!;
   const change = { price: (Number(price) + 1).toFixed(2) };
-  await ask(`POST /listings/items/${id}/price`, { ...change, validate_only: true }, { as: "analyst" });
-  expect((await call(`POST /listings/items/${id}/price`, change, { as: "analyst" })).status).toBe(403);
-  expect(await listed(sku)).toMatchObject([{ price }]);
-  await ask(`POST /listings/items/${id}/price`, change);
-  expect(await listed(sku)).toMatchObject([change]);
+  await fetchBody(`POST /listings/items/${id}/price`, { ...change, validate_only: true }, { as: "analyst" });
+  expect((await sendRequest(`POST /listings/items/${id}/price`, change, { as: "analyst" })).status).toBe(403);
+  expect(await fetchListings(sku)).toMatchObject([{ price }]);
+  await fetchBody(`POST /listings/items/${id}/price`, change);
+  expect(await fetchListings(sku)).toMatchObject([change]);
 
-  expect((await call(`POST /listings/items/${id}/delete`, { confirm_sku: "other" })).status).toBe(422);
-  const ownListings = async () =>
-    (await ask<CatalogRecord>(`GET /listings/catalog/${asin}`)).own_listings.map((it) => it.sku);
-  expect(await ownListings()).toContain(sku);
-  await ask(`POST /listings/items/${id}/delete`, { confirm_sku: sku });
-  expect(await listed(sku)).toMatchObject([{ status: "unknown", removed_at: null }]);
-  expect(await ownListings()).not.toContain(sku);
-  expect(await ask<ListingImport>("POST /listings/import")).toMatchObject({
+  expect((await sendRequest(`POST /listings/items/${id}/delete`, { confirm_sku: "other" })).status).toBe(422);
+  const fetchOwnSkus = async () =>
+    (await fetchBody<CatalogRecord>(`GET /listings/catalog/${asin}`)).own_listings.map((it) => it.sku);
+  expect(await fetchOwnSkus()).toContain(sku);
+  await fetchBody(`POST /listings/items/${id}/delete`, { confirm_sku: sku });
+  expect(await fetchListings(sku)).toMatchObject([{ status: "unknown", removed_at: null }]);
+  expect(await fetchOwnSkus()).not.toContain(sku);
+  expect(await fetchBody<ListingImport>("POST /listings/import")).toMatchObject({
     created: 0,
     removed: 1,
     complete: true,
   });
-  expect((await listed(sku))[0]?.removed_at).not.toBeNull();
+  expect((await fetchListings(sku))[0]?.removed_at).not.toBeNull();
 });
 
 test("the fetched Buy Box can be the seller's own offer, also in euros", async () => {
   const within = { in: "europe" } as const;
-  const { items } = await ask<ListingList>("GET /listings?status=buyable", undefined, within);
+  const { items } = await fetchBody<ListingList>("GET /listings?status=buyable", undefined, within);
   const { id, asin } = items.find(
     ({ condition_type, currency }) => condition_type === "new_new" && currency === "EUR",
   )!;
-  await ask(`POST /listings/items/${id}/price`, { price: "2.34" }, within);
-  expect(await ask(`POST /listings/buy-box/${asin}/fetch`, undefined, within)).toMatchObject({
+  await fetchBody(`POST /listings/items/${id}/price`, { price: "2.34" }, within);
+  expect(await fetchBody(`POST /listings/buy-box/${asin}/fetch`, undefined, within)).toMatchObject({
     price: "2.34",
   });
 });
 
 test("a demo workspace can read from Amazon, but not send anything", async () => {
-  await ask(`POST /listings/catalog/${OFFER.asin}/lookup`, undefined, { in: "demo" });
-  expect((await call("POST /listings/offers", { ...OFFER, mode: "submit" }, { in: "demo" })).status).toBe(
-    403,
-  );
+  await fetchBody(`POST /listings/catalog/${OFFER.asin}/lookup`, undefined, { in: "demo" });
+  expect(
+    (await sendRequest("POST /listings/offers", { ...OFFER, mode: "submit" }, { in: "demo" })).status,
+  ).toBe(403);
 });
 
 test("an upload recognizes the usual column names for limits and cost", async () => {
@@ -324,21 +332,21 @@ test("warns about a price in a file that is below its cost", async () => {
 test("units bought earlier keep their buy cost in an upload, and the audit log shows who added the others", async () => {
   const terms = { fulfillment: "FBM", quantity: 3, cost: "9.50" };
   await submit({ ...terms, sku: "OWN-1" });
-  const account = accountOf(workspace());
-  account.remove(account.sku("OWN-1")!);
+  const account = getAccount(getWorkspace());
+  account.endListing(account.findSku("OWN-1")!);
   const { id, rows } = await upload(
     "asin,price,sku,fulfillment,quantity,cost",
     ...["OWN-1,FBM,8,11", "OWN-1-B,FBM,8,11"].map((it) => `${OFFER.asin},20,${it}`),
   );
-  const told = rows.map(({ warnings }) =>
+  const keepsOldCost = rows.map(({ warnings }) =>
     warnings.includes("Units you bought earlier and haven't listed keep their buy cost."),
   );
-  expect(told).toEqual([true, false]);
+  expect(keepsOldCost).toEqual([true, false]);
 
-  await ask(`POST /listings/batches/${id}/submit`);
-  account.remove(account.sku("OWN-1")!);
+  await fetchBody(`POST /listings/batches/${id}/submit`);
+  account.endListing(account.findSku("OWN-1")!);
   await submit({ ...terms, sku: "OWN-1" });
-  const events = auditEvents(workspace()).filter(({ action }) => action === "cost_lot.create");
+  const events = getAuditEvents(getWorkspace()).filter(({ action }) => action === "cost_lot.create");
   expect(events.map(({ actor, target, details }) => [actor, target, details?.units])).toEqual([
     [PEOPLE.owner.email, "OWN-1", 3],
     [PEOPLE.owner.email, "OWN-1", 5],
@@ -353,8 +361,8 @@ test("warns which SKU a row will get if its supplier or cost is missing", async 
       (it) => `${OFFER.asin},20,${it}`,
     ),
   );
-  const told = rows.map(({ warnings }) => warnings.find((it) => it.includes("SKU will be")));
-  expect(told).toEqual([
+  const skuWarnings = rows.map(({ warnings }) => warnings.find((it) => it.includes("SKU will be")));
+  expect(skuWarnings).toEqual([
     expect.stringMatching(/^No supplier and no cost in .* NA-\d+-0\.00-042\.$/),
     expect.stringMatching(/^No cost in .* ACME-\d+-0\.00-042\.$/),
     undefined,
@@ -365,77 +373,80 @@ test("warns which SKU a row will get if its supplier or cost is missing", async 
 test("a throttled row stops the run, and a retry sends only the rest", async () => {
   const file = ["asin,price", ...Array.from({ length: 4 }, () => `${OFFER.asin},20`)];
   const { id } = await upload(...file);
-  const before = skuCount();
+  const before = countSkus();
   control.flip({ amazon: ["accepted", "throttled", "accepted"] });
-  const statuses = ({ rows }: ListingBatch) => rows.map(({ result }) => result?.status);
-  expect(statuses(await ask(`POST /listings/batches/${id}/submit`))).toEqual([
+  const getStatuses = ({ rows }: ListingBatch) => rows.map(({ result }) => result?.status);
+  expect(getStatuses(await fetchBody(`POST /listings/batches/${id}/submit`))).toEqual([
     "processing",
     "failed",
     "not_sent",
     "not_sent",
   ]);
-  expect(await ask(`POST /listings/batches/${id}/submit`)).toMatchObject({ runs: 1 });
-  expect(await ask(`POST /listings/batches/${id}/retry`)).toMatchObject({
+  expect(await fetchBody(`POST /listings/batches/${id}/submit`)).toMatchObject({ runs: 1 });
+  expect(await fetchBody(`POST /listings/batches/${id}/retry`)).toMatchObject({
     runs: 2,
     counts: { processing: 4, failed: 0 },
   });
-  expect(skuCount()).toBe(before + 4);
+  expect(countSkus()).toBe(before + 4);
   expect((await upload("asin,price,cost", `${OFFER.asin},21,9`)).rows[0]?.warnings[0]).toMatch(
     /already offer this ASIN/,
   );
 });
 
 test("a listing is suppressed in the inventory if one of its issues says so", async () => {
-  for (const sku of accountOf(workspace()).skus) sku.available = 0;
-  const { items } = await ask<ListingList>("GET /listings?limit=500");
+  for (const sku of getAccount(getWorkspace()).skus) sku.available = 0;
+  const { items } = await fetchBody<ListingList>("GET /listings?limit=500");
   const suppressed = items.filter(({ issues }) =>
     issues.some(({ enforcement_actions: actions }) => actions.includes("LISTING_SUPPRESSED")),
   );
-  const { rows } = await ask<Inventory>("GET /inventory/overview");
-  const told = rows.filter(({ listing_status }) => listing_status === "Suppressed");
-  expect(told.length).toBeGreaterThan(0);
-  expect(told.map(({ seller_sku }) => seller_sku).sort()).toEqual(suppressed.map(({ sku }) => sku).sort());
+  const { rows } = await fetchBody<Inventory>("GET /inventory/overview");
+  const suppressedRows = rows.filter(({ listing_status }) => listing_status === "Suppressed");
+  expect(suppressedRows.length).toBeGreaterThan(0);
+  expect(suppressedRows.map(({ seller_sku }) => seller_sku).sort()).toEqual(
+    suppressed.map(({ sku }) => sku).sort(),
+  );
 });
 
 test("after a run, rows that Amazon rejected or didn't respond to come before the accepted ones", async () => {
   const own = ["one", "two"].map((sku) => `${OFFER.asin},20,${sku}`);
   const { id } = await upload("asin,price,sku", ...own, `${OFFER.asin},20,three`, `${OFFER.asin},9999,four`);
   control.flip({ amazon: ["accepted", "accepted", "unknown", "accepted"] });
-  const { rows } = await ask<ListingBatch>(`POST /listings/batches/${id}/submit`);
+  const { rows } = await fetchBody<ListingBatch>(`POST /listings/batches/${id}/submit`);
   expect(rows.map(({ sku }) => sku)).toEqual(["three", "four", "one", "two"]);
 });
 
 test("a corrected file only sends rows that no other file has sent", async () => {
   const { asin } = OFFER;
-  const submitted = ({ id }: ListingBatch) => ask<ListingBatch>(`POST /listings/batches/${id}/submit`);
+  const submitBatch = ({ id }: ListingBatch) =>
+    fetchBody<ListingBatch>(`POST /listings/batches/${id}/submit`);
   const rows = [`${asin},20,,8,`, `${asin},20,,9,`, `${asin},20,OWN-1,,`];
   const header = "asin,price,sku,cost,supplier";
   const waiting = await upload(header, ...rows);
-  const [, first] = (await submitted(await upload(header, ...rows, `${asin},free,,,`))).rows;
-  const before = skuCount();
-  const refusal = `sku: This row was already sent from a file, as ${first!.sku}. To change its price, go to Listings. A second offer needs its own SKU.`;
+  const [, first] = (await submitBatch(await upload(header, ...rows, `${asin},free,,,`))).rows;
+  const before = countSkus();
+  const alreadySentError = `sku: This row was already sent from a file, as ${first!.sku}. To change its price, go to Listings. A second offer needs its own SKU.`;
 
   const cheaper = rows.map((row) => row.replace(",20,", ",19,"));
   const others = [`${asin},20,,10,`, `${asin},20,,8,Acme`, `${asin},20,OWN-2,,`];
   const corrected = await upload(header, ...cheaper, ...others);
-  expect(corrected.rows[0]).toMatchObject({ errors: [refusal], warnings: [] });
+  expect(corrected.rows[0]).toMatchObject({ errors: [alreadySentError], warnings: [] });
   expect(corrected.rows.map(({ errors }) => errors.length)).toEqual([1, 1, 1, 0, 0, 0]);
-  expect((await submitted(corrected)).counts).toMatchObject({ processing: 3, invalid: 3 });
+  expect((await submitBatch(corrected)).counts).toMatchObject({ processing: 3, invalid: 3 });
 
-  const late = await submitted(waiting);
-  expect(late.rows[0]).toMatchObject({ errors: [refusal], result: null });
-  expect(skuCount()).toBe(before + 3);
+  const late = await submitBatch(waiting);
+  expect(late.rows[0]).toMatchObject({ errors: [alreadySentError], result: null });
+  expect(countSkus()).toBe(before + 3);
 
-  await ask(`POST /listings/submissions/${first!.result!.submission}/check`);
-  const [offer] = await listed(first!.sku!);
-  await ask(`POST /listings/items/${offer!.id}/delete`, { confirm_sku: offer!.sku });
+  await fetchBody(`POST /listings/submissions/${first!.result!.submission}/check`);
+  const [offer] = await fetchListings(first!.sku!);
+  await fetchBody(`POST /listings/items/${offer!.id}/delete`, { confirm_sku: offer!.sku });
   expect((await upload(header, rows[0]!)).rows[0]!.errors).toEqual([]);
 });
 
 test("warns if a row relists a deleted offer", async () => {
   const sent = await check(await submit());
-  const [offer] = await listed(sent.sku);
-  await ask(`POST /listings/items/${offer!.id}/delete`, { confirm_sku: offer!.sku });
+  const [offer] = await fetchListings(sent.sku);
+  await fetchBody(`POST /listings/items/${offer!.id}/delete`, { confirm_sku: offer!.sku });
   const refused = ["B0SB000002,free", "B0SB000003,free"];
   expect((await upload("asin,price", ...refused, `${OFFER.asin},20`)).rows[0]).toMatchObject({
     errors: [],
@@ -446,14 +457,14 @@ test("warns if a row relists a deleted offer", async () => {
 test("an inventory export can relist a deleted offer, without the limits that it doesn't contain", async () => {
   const terms = { sku: "OWN-1", fulfillment: "FBM", quantity: 3 };
   await submit({ ...terms, price: "30", min_price: "20", max_price: "40" });
-  const stock = await ask<string>("GET /inventory/export.csv");
-  const account = accountOf(workspace());
-  account.remove(account.sku(terms.sku)!);
+  const inventoryCsv = await fetchBody<string>("GET /inventory/export.csv");
+  const account = getAccount(getWorkspace());
+  account.endListing(account.findSku(terms.sku)!);
 
-  const [header, ...rows] = stock.split("\n");
+  const [header, ...rows] = inventoryCsv.split("\n");
   const row = rows.find((it) => it.startsWith(terms.sku))!;
-  await ask(`POST /listings/batches/${(await upload(header!, row)).id}/submit`);
-  expect(await listed(terms.sku)).toMatchObject([{ ...terms, price: "30.00", min_price: null }]);
+  await fetchBody(`POST /listings/batches/${(await upload(header!, row)).id}/submit`);
+  expect(await fetchListings(terms.sku)).toMatchObject([{ ...terms, price: "30.00", min_price: null }]);
 });
 
 test("a channel other than FBA or FBM doesn't cause an error", async () => {
@@ -465,17 +476,17 @@ test("a channel other than FBA or FBM doesn't cause an error", async () => {
 });
 
 test("a row with another cost creates another SKU, with a warning, and comes before rows already sent", async () => {
-  const fileAt = (last: number) => [5, 6, 7, last].map((cost) => `${OFFER.asin},30,${cost}`);
-  const { id } = await upload("asin,price,cost", ...fileAt(8));
-  await ask(`POST /listings/batches/${id}/submit`);
-  const [first] = (await upload("asin,price,cost", ...fileAt(9))).rows;
+  const createLines = (last: number) => [5, 6, 7, last].map((cost) => `${OFFER.asin},30,${cost}`);
+  const { id } = await upload("asin,price,cost", ...createLines(8));
+  await fetchBody(`POST /listings/batches/${id}/submit`);
+  const [first] = (await upload("asin,price,cost", ...createLines(9))).rows;
   expect([first?.row, first?.warnings[0]]).toEqual([5, expect.stringMatching(/creates another SKU/)]);
 });
 
 test("a used SKU that is relisted from a file without conditions stays used, and unread columns are reported", async () => {
   const { sku } = await check(await submit({ sku: "USED-1", condition: "used_good" }));
-  const [offer] = await listed(sku);
-  await ask(`POST /listings/items/${offer!.id}/delete`, { confirm_sku: sku });
+  const [offer] = await fetchListings(sku);
+  await fetchBody(`POST /listings/items/${offer!.id}/delete`, { confirm_sku: sku });
   const { rows, ignored } = await upload("asin,price,sku,Notes", `${OFFER.asin},25,${sku},Scratched`);
   expect([rows[0]?.condition, ignored]).toEqual(["used_good", ["Notes"]]);
 });
@@ -487,59 +498,63 @@ test.each([
 ])(
   "uploading FBM quantities again doesn't create a second offer for a product that is %s, with %i left",
   async (condition, left) => {
-    const stock = (quantity: number) =>
+    const uploadQuantity = (quantity: number) =>
       upload("asin,price,fulfillment,quantity,condition", `${OFFER.asin},25,FBM,${quantity},${condition}`);
-    await ask(`POST /listings/batches/${(await stock(8)).id}/submit`);
-    const [row] = (await stock(left)).rows;
+    await fetchBody(`POST /listings/batches/${(await uploadQuantity(8)).id}/submit`);
+    const [row] = (await uploadQuantity(left)).rows;
     expect(row?.errors).toEqual([expect.stringMatching(/^sku: You already offer this/)]);
   },
 );
 
 test("another used copy gets its own offer", async () => {
-  const copy = (price: number) =>
+  const uploadUsedCopy = (price: number) =>
     upload("asin,price,fulfillment,quantity,condition", `${OFFER.asin},${price},FBM,1,used_good`);
-  await ask(`POST /listings/batches/${(await copy(9)).id}/submit`);
-  const [row] = (await copy(8)).rows;
+  await fetchBody(`POST /listings/batches/${(await uploadUsedCopy(9)).id}/submit`);
+  const [row] = (await uploadUsedCopy(8)).rows;
   expect(row).toMatchObject({ errors: [], warnings: [expect.stringMatching(/creates another SKU/)] });
 });
 
 test("a product offered as FBM abroad can still be uploaded for the home marketplace", async () => {
   const within = { in: "europe" } as const;
-  const { marketplace } = workspace("europe");
-  const abroad = accountOf(workspace("europe")).skus.find(
+  const { marketplace } = getWorkspace("europe");
+  const abroad = getAccount(getWorkspace("europe")).skus.find(
     (sku) => isListed(sku) && sku.channel === "FBM" && sku.marketplace.id !== marketplace.id,
   )!;
   const csv = `asin,price,fulfillment,quantity,condition\n${abroad.asin},25,FBM,5,${abroad.condition}`;
-  const { rows } = await ask<ListingBatch>("POST /listings/batches", { csv, filename: "a.csv" }, within);
+  const { rows } = await fetchBody<ListingBatch>(
+    "POST /listings/batches",
+    { csv, filename: "a.csv" },
+    within,
+  );
   expect(rows[0]).toMatchObject({ errors: [] });
 });
 
 test("the rest of a stopped upload can be sent from a corrected file, but then not from the old one", async () => {
-  const [first, second, third] = world()
-    .products.filter(({ asin }) => accountOf(workspace()).skusOf(asin).length === 0)
-    .filter(({ asin }) => verdictOf(workspace(), asin, workspace().clock.now()) === "open");
-  const fileAt = (price: number) => [
+  const [first, second, third] = getWorld()
+    .products.filter(({ asin }) => getAccount(getWorkspace()).getSkusByAsin(asin).length === 0)
+    .filter(({ asin }) => getVerdict(getWorkspace(), asin, getWorkspace().clock.now()) === "open");
+  const createLines = (price: number) => [
     "asin,price,sku",
     ...[`${first!.asin},${price},`, `${second!.asin},${price},OWN-2`, `${third!.asin},${price},`],
   ];
-  const old = await upload(...fileAt(20));
+  const old = await upload(...createLines(20));
   control.flip({ amazon: ["throttled", "accepted"] });
-  await ask(`POST /listings/batches/${old.id}/submit`);
+  await fetchBody(`POST /listings/batches/${old.id}/submit`);
 
   control.advance(5 * MINUTE);
-  const corrected = await upload(...fileAt(21).slice(0, 3));
+  const corrected = await upload(...createLines(21).slice(0, 3));
   expect(corrected.rows.flatMap(({ errors }) => errors)).toEqual([]);
-  expect(await ask(`POST /listings/batches/${corrected.id}/submit`)).toMatchObject({
+  expect(await fetchBody(`POST /listings/batches/${corrected.id}/submit`)).toMatchObject({
     counts: { processing: 2 },
   });
-  const before = skuCount();
-  const { rows } = await ask<ListingBatch>(`POST /listings/batches/${old.id}/retry`);
+  const before = countSkus();
+  const { rows } = await fetchBody<ListingBatch>(`POST /listings/batches/${old.id}/retry`);
   expect(rows.map(({ asin, errors, result }) => [asin, errors.length, result?.status])).toEqual([
     [first!.asin, 1, "failed"],
     [second!.asin, 0, "failed"],
     [third!.asin, 0, "processing"],
   ]);
-  expect(skuCount()).toBe(before + 1);
+  expect(countSkus()).toBe(before + 1);
 });
 
 test("an upload of 300 rows shows all 20 errors and only sends the other rows", async () => {
@@ -549,7 +564,7 @@ test("an upload of 300 rows shows all 20 errors and only sends the other rows", 
   expect(batch.rows.filter(({ errors }) => errors.length > 0).map(({ row }) => row)).toEqual(
     Array.from({ length: 20 }, (_, i) => i * 15 + 2),
   );
-  const before = skuCount();
-  await ask(`POST /listings/batches/${batch.id}/submit`);
-  expect(skuCount()).toBe(before + 280);
+  const before = countSkus();
+  await fetchBody(`POST /listings/batches/${batch.id}/submit`);
+  expect(countSkus()).toBe(before + 280);
 });

@@ -1,13 +1,13 @@
 import type { ProductTypeDefinition, ProductTypeSuggestions } from "#core/api/records/listings.ts";
 import { OFFER_CONDITIONS } from "#features/listings/offer-terms.ts";
 import { hash } from "#service/kernel/random.ts";
-import { SHELVES } from "#service/world/categories.ts";
+import { CATEGORIZED_KINDS } from "#service/world/categories.ts";
 import type { World } from "#service/world/world.ts";
 
 export const GENERIC_TYPE = "PRODUCT";
 
 /** Each subcategory in the simulated market is a product type. */
-export const productTypeOf = ({ subcategory }: { subcategory: string }) =>
+export const getProductType = ({ subcategory }: { subcategory: string }) =>
   subcategory
     .toUpperCase()
     .replaceAll("&", "AND")
@@ -15,24 +15,27 @@ export const productTypeOf = ({ subcategory }: { subcategory: string }) =>
 
 const DISPLAY_NAMES = new Map([
   [GENERIC_TYPE, "Product"],
-  ...SHELVES.map((shelf) => [productTypeOf(shelf), shelf.subcategory] as const),
+  ...CATEGORIZED_KINDS.map((kind) => [getProductType(kind), kind.subcategory] as const),
 ]);
 
 /** Suggests the types of products that match any of the words. Rare words count more. */
-export function suggestTypes(world: World, text: string): ProductTypeSuggestions {
+export function suggestProductTypes(world: World, text: string): ProductTypeSuggestions {
   const weights = new Map<string, number>();
   for (const word of text.match(/\p{L}{3,}/gu)?.slice(0, 12) ?? []) {
-    const products = world.search(word);
-    for (const [subcategory, own] of Map.groupBy(products, (product) => product.subcategory))
-      weights.set(subcategory, (weights.get(subcategory) ?? 0) + own.length / products.length);
+    const products = world.searchProducts(word);
+    for (const [subcategory, matches] of Map.groupBy(products, (product) => product.subcategory))
+      weights.set(subcategory, (weights.get(subcategory) ?? 0) + matches.length / products.length);
   }
-  const best = [...weights].sort((a, b) => b[1] - a[1]).slice(0, 5);
+  const topTypes = [...weights].sort((a, b) => b[1] - a[1]).slice(0, 5);
   return {
-    items: best.map(([subcategory]) => ({ name: productTypeOf({ subcategory }), display_name: subcategory })),
+    items: topTypes.map(([subcategory]) => ({
+      name: getProductType({ subcategory }),
+      display_name: subcategory,
+    })),
   };
 }
 
-export function definitionOf(name: string): Omit<ProductTypeDefinition, "provenance"> | undefined {
+export function findDefinition(name: string): Omit<ProductTypeDefinition, "provenance"> | undefined {
   const display_name = DISPLAY_NAMES.get(name);
   if (!display_name) return undefined;
   return {

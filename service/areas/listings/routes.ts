@@ -1,40 +1,40 @@
 import { z } from "zod";
 import type { Listing, ListingList, SubmissionList } from "#core/api/records/listings.ts";
-import { isAutomatic } from "#service/areas/repricer/automation.ts";
-import { amazonSettings } from "#service/areas/repricer/settings.ts";
-import { demand, need } from "#service/kernel/access.ts";
-import { isoOrNull, SECOND } from "#service/kernel/clock.ts";
-import { job } from "#service/kernel/jobs.ts";
-import { offsetPage, offsetQuery, searched, sorted } from "#service/kernel/lists.ts";
-import { refuse, refuseField } from "#service/kernel/refusal.ts";
-import { type Context, created, del, get, post, put } from "#service/kernel/route.ts";
+import { isRepricedAutomatically } from "#service/areas/repricer/automation.ts";
+import { findAmazonSettings } from "#service/areas/repricer/settings.ts";
+import { assertRequirements, requirePermission } from "#service/kernel/access.ts";
+import { SECOND, toIsoStringOrNull } from "#service/kernel/clock.ts";
+import { defineJob } from "#service/kernel/jobs.ts";
+import { getOffsetPage, offsetQuery, searchItems, sortBy } from "#service/kernel/lists.ts";
+import { rejectField, rejectRequest } from "#service/kernel/refusal.ts";
+import { type Context, del, get, post, put, respondCreated } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Submission } from "./amazon.ts";
 import { batchRoutes } from "./batch-routes.ts";
 import { catalogRoutes } from "./catalog-routes.ts";
-import { fulfillment, offerFields, offerStep, priceFields } from "./fields.ts";
-import { errorCount } from "./issues.ts";
+import { fulfillment, offerFields, offerStepFields, priceFields } from "./fields.ts";
+import { countErrors } from "./issues.ts";
 import {
-  findListing,
+  getLastImport,
+  getListings,
   importListings,
   type ListingEntry,
-  lastImportOf,
-  listingRecord,
-  listingsOf,
+  requireListing,
+  toListingRecord,
 } from "./listings.ts";
-import { fromAmazon, READS_AMAZON, SENDS } from "./rules.ts";
+import { READ_RULES, readFromAmazon, SEND_RULES } from "./rules.ts";
 import { skuRoutes } from "./sku-routes.ts";
 import { isWithAmazon } from "./submission.ts";
 import {
   addOffer,
-  check,
-  findSubmission,
-  newChange,
-  offerOf,
-  reviseOffer,
-  sendOne,
-  submissionsOf,
-  validate,
+  checkSubmission,
+  createListingChange,
+  getSubmissions,
+  requireOffer,
+  requireSubmission,
+  sendSingleSubmission,
+  updateOffer,
+  validateSubmission,
 } from "./submissions.ts";
 
 const LISTING_FILTERS = ["buyable", "discoverable", "inactive", "unknown", "needs_attention"] as const;
@@ -58,154 +58,175 @@ const submissionsQuery = offsetQuery.extend({
   sku: z.string().optional(),
 });
 
-const countsOf = <Item>(
-  all: readonly Item[],
+const countByFilter = <Item>(
+  items: readonly Item[],
   filters: readonly string[],
-  passes: (item: Item, filter: string) => boolean,
-) => Object.fromEntries(filters.map((filter) => [filter, all.filter((item) => passes(item, filter)).length]));
+  matchesFilter: (item: Item, filter: string) => boolean,
+) =>
+  Object.fromEntries(
+    filters.map((filter) => [filter, items.filter((item) => matchesFilter(item, filter)).length]),
+  );
 
 const hasStatus = ({ status, issues }: ListingEntry, filter: string) =>
-  filter === "needs_attention" ? errorCount(issues) > 0 : status === filter;
+  filter === "needs_attention" ? countErrors(issues) > 0 : status === filter;
 
 /** Adds a submission's SKU to the audit log entry. */
-function noted({ note }: Context, submission: Submission): Submission {
-  note({ target: submission.sku, details: { asin: submission.asin, status: submission.status } });
+function addAuditNote({ addAuditDetails }: Context, submission: Submission): Submission {
+  addAuditDetails({ target: submission.sku, details: { asin: submission.asin, status: submission.status } });
   return submission;
 }
 
-const importJob = job("listings.import", 3 * SECOND, ({ workspace, now }) =>
-  fromAmazon(workspace, () => importListings(workspace, now)),
+const startImportJob = defineJob("listings.import", 3 * SECOND, ({ workspace, now }) =>
+  readFromAmazon(workspace, () => importListings(workspace, now)),
 );
 
 const storedListingRoutes = [
-  get("/listings", "listings.see", ({ workspace, query }): ListingList => {
-    const { status, fulfillment, q, ...page } = query(listingsQuery);
+  get("/listings", "listings.see", ({ workspace, parseQuery }): ListingList => {
+    const { status, fulfillment, q, ...page } = parseQuery(listingsQuery);
     // Create the seeded submissions first, because they change the status of some listings.
-    submissionsOf(workspace);
-    const ofChannel = listingsOf(workspace).filter(({ sku }) => !fulfillment || sku.channel === fulfillment);
-    const matching = searched(ofChannel, q, ({ sku }) => [sku.sku, sku.asin, sku.title]);
-    const { items, total } = offsetPage(
-      matching.filter((entry) => !status || hasStatus(entry, status)),
+    getSubmissions(workspace);
+    const channelListings = getListings(workspace).filter(
+      ({ listedSku }) => !fulfillment || listedSku.channel === fulfillment,
+    );
+    const matchingListings = searchItems(channelListings, q, ({ listedSku }) => [
+      listedSku.name,
+      listedSku.asin,
+      listedSku.title,
+    ]);
+    const { items, total } = getOffsetPage(
+      matchingListings.filter((entry) => !status || hasStatus(entry, status)),
       page,
     );
     return {
-      items: items.map((entry) => pricedRecord(workspace, entry)),
+      items: items.map((entry) => toListingResponse(workspace, entry)),
       total,
-      counts: countsOf(matching, LISTING_FILTERS, hasStatus),
-      last_import: lastImportOf(workspace),
+      counts: countByFilter(matchingListings, LISTING_FILTERS, hasStatus),
+      last_import: getLastImport(workspace),
     };
   }),
   get("/listings/items/:id", "listings.see", ({ workspace, params }) =>
-    pricedRecord(workspace, findListing(workspace, params.id)),
+    toListingResponse(workspace, requireListing(workspace, params.id)),
   ),
-  post("/listings/import", { ...READS_AMAZON, needs: ["checked"], audit: "listing.import" }, (context) =>
-    importJob(context, undefined, { key: "all" }),
+  post("/listings/import", { ...READ_RULES, requirements: ["checked"], audit: "listing.import" }, (context) =>
+    startImportJob(context, undefined, { key: "all" }),
   ),
   post(
     "/listings/items/:id/price",
-    { right: "listings.validate", needs: ["amazon"], audit: "listing.change_price" },
+    { permission: "listings.validate", requirements: ["amazon"], audit: "listing.change_price" },
     (context) => {
       const { workspace, now } = context;
-      const { validate_only, ...payload } = context.body(priceFields);
-      const listing = findListing(workspace, context.params.id);
-      const change = newChange(listing, { kind: "price", payload }, now);
+      const { validate_only, ...payload } = context.parseBody(priceFields);
+      const listing = requireListing(workspace, context.params.id);
+      const change = createListingChange(listing, { kind: "price", payload }, now);
       if (validate_only) {
-        context.note({ target: change.sku, details: { validate_only } });
-        return validate(workspace, change, now);
+        context.addAuditDetails({ target: change.sku, details: { validate_only } });
+        return validateSubmission(workspace, change, now);
       }
-      demand(context, "listings.submit");
-      need(workspace, "real");
-      return noted(context, sendOne(context, change));
+      requirePermission(context, "listings.submit");
+      assertRequirements(workspace, "real");
+      return addAuditNote(context, sendSingleSubmission(context, change));
     },
   ),
-  post("/listings/items/:id/delete", { ...SENDS, audit: "listing.delete" }, (context) => {
+  post("/listings/items/:id/delete", { ...SEND_RULES, audit: "listing.delete" }, (context) => {
     const { workspace, now } = context;
-    const removal = newChange(
-      findListing(workspace, context.params.id),
+    const removal = createListingChange(
+      requireListing(workspace, context.params.id),
       { kind: "delete", payload: null },
       now,
     );
-    if (context.body(z.object({ confirm_sku: z.string() })).confirm_sku !== removal.sku)
-      refuseField("body", "confirm_sku", "Type the listing's SKU to confirm.");
-    return noted(context, sendOne(context, removal));
+    if (context.parseBody(z.object({ confirm_sku: z.string() })).confirm_sku !== removal.sku)
+      rejectField("body", "confirm_sku", "Type the listing's SKU to confirm.");
+    return addAuditNote(context, sendSingleSubmission(context, removal));
   }),
 ];
 
 const submissionRoutes = [
-  get("/listings/submissions", "listings.see", ({ workspace, query }): SubmissionList => {
-    const { status, sku, ...page } = query(submissionsQuery);
-    const ofSku = [...submissionsOf(workspace).values()].filter((it) => !sku || it.sku === sku).reverse();
-    const chosen = ofSku.filter((it) => !status || it.status === status);
+  get("/listings/submissions", "listings.see", ({ workspace, parseQuery }): SubmissionList => {
+    const { status, sku, ...page } = parseQuery(submissionsQuery);
+    const skuSubmissions = [...getSubmissions(workspace).values()]
+      .filter((it) => !sku || it.sku === sku)
+      .reverse();
+    const filteredSubmissions = skuSubmissions.filter((it) => !status || it.status === status);
     return {
-      ...offsetPage(
-        sorted(chosen, (it) => Date.parse(it.updated_at ?? ""), "desc"),
+      ...getOffsetPage(
+        sortBy(filteredSubmissions, (it) => Date.parse(it.updated_at ?? ""), "desc"),
         page,
       ),
       counts: {
-        all: ofSku.length,
-        ...countsOf(ofSku, SUBMISSION_FILTERS, (it, filter) => it.status === filter),
+        all: skuSubmissions.length,
+        ...countByFilter(skuSubmissions, SUBMISSION_FILTERS, (it, filter) => it.status === filter),
       },
     };
   }),
   get("/listings/submissions/:id", "listings.see", ({ workspace, params }) =>
-    findSubmission(workspace, params.id),
+    requireSubmission(workspace, params.id),
   ),
-  post("/listings/drafts", { right: "listings.prepare", audit: "listing_draft.create" }, (context) =>
-    created(noted(context, addOffer(context.workspace, context.body(offerFields), context.now))),
+  post("/listings/drafts", { permission: "listings.prepare", audit: "listing_draft.create" }, (context) =>
+    respondCreated(
+      addAuditNote(context, addOffer(context.workspace, context.parseBody(offerFields), context.now)),
+    ),
   ),
-  put("/listings/drafts/:id", { right: "listings.prepare", audit: "listing_draft.update" }, (context) => {
-    const { workspace, params, now } = context;
-    return noted(
-      context,
-      reviseOffer(workspace, findSubmission(workspace, params.id), context.body(offerFields), now),
-    );
-  }),
+  put(
+    "/listings/drafts/:id",
+    { permission: "listings.prepare", audit: "listing_draft.update" },
+    (context) => {
+      const { workspace, params, now } = context;
+      return addAuditNote(
+        context,
+        updateOffer(workspace, requireSubmission(workspace, params.id), context.parseBody(offerFields), now),
+      );
+    },
+  ),
   del(
     "/listings/submissions/:id",
-    { right: "listings.prepare", audit: "listing_draft.delete" },
+    { permission: "listings.prepare", audit: "listing_draft.delete" },
     (context) => {
-      const { id, status } = noted(context, findSubmission(context.workspace, context.params.id));
-      if (status !== "draft") refuse(409, "Only a draft that was never sent can be deleted.");
-      submissionsOf(context.workspace).delete(id);
+      const { id, status } = addAuditNote(context, requireSubmission(context.workspace, context.params.id));
+      if (status !== "draft") rejectRequest(409, "Only a draft that was never sent can be deleted.");
+      getSubmissions(context.workspace).delete(id);
     },
   ),
   post(
     "/listings/offers",
-    { right: "listings.validate", needs: ["amazon"], audit: "listing.offer" },
+    { permission: "listings.validate", requirements: ["amazon"], audit: "listing.offer" },
     (context) => {
       const { workspace, now } = context;
-      const { mode, draft_id } = context.body(offerStep);
-      const payload = context.body(offerFields);
+      const { mode, draft_id } = context.parseBody(offerStepFields);
+      const payload = context.parseBody(offerFields);
       if (mode === "submit") {
-        demand(context, "listings.submit");
-        need(workspace, "real");
+        requirePermission(context, "listings.submit");
+        assertRequirements(workspace, "real");
       }
-      const draft = draft_id ? findSubmission(workspace, draft_id) : null;
-      if (draft && isWithAmazon(draft)) return noted(context, draft);
-      const offer = draft ? reviseOffer(workspace, draft, payload, now) : addOffer(workspace, payload, now);
-      return noted(context, mode === "submit" ? sendOne(context, offer) : validate(workspace, offer, now));
+      const draft = draft_id ? requireSubmission(workspace, draft_id) : null;
+      if (draft && isWithAmazon(draft)) return addAuditNote(context, draft);
+      const offer = draft ? updateOffer(workspace, draft, payload, now) : addOffer(workspace, payload, now);
+      return addAuditNote(
+        context,
+        mode === "submit" ? sendSingleSubmission(context, offer) : validateSubmission(workspace, offer, now),
+      );
     },
   ),
   post(
     "/listings/submissions/:id/validate",
-    { ...READS_AMAZON, right: "listings.validate" },
-    ({ workspace, params, now }) => validate(workspace, offerOf(findSubmission(workspace, params.id)), now),
+    { ...READ_RULES, permission: "listings.validate" },
+    ({ workspace, params, now }) =>
+      validateSubmission(workspace, requireOffer(requireSubmission(workspace, params.id)), now),
   ),
-  post("/listings/submissions/:id/submit", { ...SENDS, audit: "listing.submit" }, (context) => {
+  post("/listings/submissions/:id/submit", { ...SEND_RULES, audit: "listing.submit" }, (context) => {
     const { workspace, params, now } = context;
-    const offer = offerOf(findSubmission(workspace, params.id));
-    const due = isWithAmazon(offer) ? offer : reviseOffer(workspace, offer, offer.payload, now);
-    return noted(context, sendOne(context, due));
+    const offer = requireOffer(requireSubmission(workspace, params.id));
+    const updatedOffer = isWithAmazon(offer) ? offer : updateOffer(workspace, offer, offer.payload, now);
+    return addAuditNote(context, sendSingleSubmission(context, updatedOffer));
   }),
-  post("/listings/submissions/:id/check", READS_AMAZON, ({ workspace, params, now }) =>
-    check(workspace, findSubmission(workspace, params.id), now),
+  post("/listings/submissions/:id/check", READ_RULES, ({ workspace, params, now }) =>
+    checkSubmission(workspace, requireSubmission(workspace, params.id), now),
   ),
 ];
 
-const pricedRecord = (workspace: Workspace, entry: ListingEntry): Listing => ({
-  ...listingRecord(workspace, entry),
-  repriced: isAutomatic(workspace, entry.sku.sku),
-  temporary_until: isoOrNull(amazonSettings(workspace, entry.sku.sku)?.fixed?.until),
+const toListingResponse = (workspace: Workspace, entry: ListingEntry): Listing => ({
+  ...toListingRecord(workspace, entry),
+  repriced: isRepricedAutomatically(workspace, entry.listedSku.name),
+  temporary_until: toIsoStringOrNull(findAmazonSettings(workspace, entry.listedSku.name)?.fixed?.until),
 });
 
 export const listingRoutes = [

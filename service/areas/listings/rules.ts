@@ -1,11 +1,14 @@
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { askAmazon } from "./submissions.ts";
+import { contactAmazon } from "./submissions.ts";
 
 /** Access rules for routes that read from Amazon without changing the account. */
-export const READS_AMAZON = { right: "listings.prepare", needs: ["amazon"], audit: false } as const;
-export const SENDS = { right: "listings.submit_batches", needs: ["real", "amazon"] } as const;
+export const READ_RULES = { permission: "listings.prepare", requirements: ["amazon"], audit: false } as const;
+export const SEND_RULES = {
+  permission: "listings.submit_batches",
+  requirements: ["real", "amazon"],
+} as const;
 
-export function fromAmazon<Answer>(workspace: Workspace, read: () => Answer): Answer {
-  askAmazon(workspace);
+export function readFromAmazon<Result>(workspace: Workspace, read: () => Result): Result {
+  contactAmazon(workspace);
   return read();
 }

@@ -1,19 +1,19 @@
 import type { OfferPayload } from "#core/api/records/listings.ts";
 import { buildOfferPayload, emptyOfferDraft } from "#features/listings/offer-draft.ts";
-import { DAY, HOUR, iso, MINUTE } from "#service/kernel/clock.ts";
-import { random } from "#service/kernel/random.ts";
+import { DAY, HOUR, MINUTE, toIsoString } from "#service/kernel/clock.ts";
+import { createRandom } from "#service/kernel/random.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { accountOf } from "#service/shop/account.ts";
-import { calendarOf } from "#service/shop/days.ts";
-import { money } from "#service/shop/money.ts";
+import { getAccount } from "#service/shop/account.ts";
+import { getCalendar } from "#service/shop/days.ts";
+import { centsToAmount } from "#service/shop/money.ts";
 import { isListed, type ListedSku } from "#service/shop/sku.ts";
 import type { Product } from "#service/world/world.ts";
-import { eligibilityOf, statusOf } from "../eligibility/eligibility.ts";
-import type { Submission, Wish } from "./amazon.ts";
-import { gateIssues } from "./issues.ts";
-import { hasPast, noteListing } from "./listings.ts";
-import { productTypeOf } from "./product-types.ts";
-import { newSubmission } from "./submission.ts";
+import { createEligibilityChecker, toEligibilityStatus } from "../eligibility/eligibility.ts";
+import type { AmazonRequest, Submission } from "./amazon.ts";
+import { getEligibilityIssues } from "./issues.ts";
+import { hasListingHistory, updateListingNotes } from "./listings.ts";
+import { getProductType } from "./product-types.ts";
+import { createSubmission } from "./submission.ts";
 
 const THROTTLED = {
   code: "throttled",
@@ -22,34 +22,37 @@ const THROTTLED = {
 };
 
 /** The offers and price changes that led to the account's newest listings, plus some offers that weren't accepted. */
-export function seedSubmissions(workspace: Workspace): Submission[] {
-  if (!hasPast(workspace)) return [];
+export function createSampleSubmissions(workspace: Workspace): Submission[] {
+  if (!hasListingHistory(workspace)) return [];
   const { world, clock } = workspace;
-  const account = accountOf(workspace);
-  const dice = random(`submissions ${workspace.sample}`);
+  const account = getAccount(workspace);
+  const rng = createRandom(`submissions ${workspace.sample}`);
   const now = clock.now();
   const count = world.size === "large" ? 120 : 28;
 
-  const make = (
+  const createSample = (
     sku: string,
     product: Product,
     fulfillment: Submission["fulfillment"],
-    wish: Wish,
-    at: number,
+    request: AmazonRequest,
+    createdAt: number,
   ) =>
-    newSubmission(
-      dice.uuid(),
-      { sku, asin: product.asin, fulfillment, product_type: productTypeOf(product) },
-      wish,
-      at,
+    createSubmission(
+      rng.uuid(),
+      { sku, asin: product.asin, fulfillment, product_type: getProductType(product) },
+      request,
+      createdAt,
     );
-  const sent = (submission: Submission, outcome: Partial<Omit<Submission, keyof Wish>>): Submission => ({
+  const markAsSent = (
+    submission: Submission,
+    outcome: Partial<Omit<Submission, keyof AmazonRequest>>,
+  ): Submission => ({
     ...submission,
     submitted_at: submission.created_at,
-    submission_id: outcome.amazon_status ? dice.text(32, "0123456789abcdef") : null,
+    submission_id: outcome.amazon_status ? rng.text(32, "0123456789abcdef") : null,
     ...outcome,
   });
-  const offerOf = (product: Product, terms: Partial<OfferPayload>): Wish => ({
+  const createOfferRequest = (product: Product, terms: Partial<OfferPayload>): AmazonRequest => ({
     kind: "create_offer",
     payload: {
       ...buildOfferPayload(emptyOfferDraft(product.asin)),
@@ -57,93 +60,103 @@ export function seedSubmissions(workspace: Workspace): Submission[] {
       ...terms,
     },
   });
-  const priceChangeOf = (
-    { sku, product, channel, offer, marketplace }: ListedSku,
-    at: number,
+  const createPriceChange = (
+    { name, product, channel, offer, marketplace }: ListedSku,
+    createdAt: number,
   ): Submission => ({
-    ...make(
-      sku,
+    ...createSample(
+      name,
       product!,
       channel,
       {
         kind: "price",
-        payload: { price: money(offer.price), min_price: money(offer.min), max_price: money(offer.max) },
+        payload: {
+          price: centsToAmount(offer.price),
+          min_price: centsToAmount(offer.min),
+          max_price: centsToAmount(offer.max),
+        },
       },
-      at,
+      createdAt,
     ),
     currency: marketplace.currency,
   });
 
-  function completed(submission: Submission): Submission {
-    const at = iso(Date.parse(submission.created_at!) + 20 * MINUTE);
-    return sent(submission, {
+  function markAsCompleted(submission: Submission): Submission {
+    const completedAt = toIsoString(Date.parse(submission.created_at!) + 20 * MINUTE);
+    return markAsSent(submission, {
       status: "completed",
       amazon_status: "ACCEPTED",
-      checked_at: at,
-      completed_at: at,
-      updated_at: at,
+      checked_at: completedAt,
+      completed_at: completedAt,
+      updated_at: completedAt,
       listing_statuses: ["BUYABLE", "DISCOVERABLE"],
     });
   }
-  const during = (day: number) =>
+  const pickTime = (day: number) =>
     Math.min(
-      now - DAY - dice.int(0, 6 * 24) * HOUR,
-      calendarOf(workspace).startOf(day) + dice.int(8 * 60, 18 * 60) * MINUTE,
+      now - DAY - rng.int(0, 6 * 24) * HOUR,
+      getCalendar(workspace).startOf(day) + rng.int(8 * 60, 18 * 60) * MINUTE,
     );
-  const listed = account.skus.filter(isListed).filter(({ product, story }) => product && !story);
-  const offers = listed
+  const listedSkus = account.skus.filter(isListed).filter(({ product, story }) => product && !story);
+  const offers = listedSkus
     .toSorted((a, b) => b.offer.listed - a.offer.listed)
     .slice(0, count)
-    .map(({ sku, product, channel, condition, offer, arrivals }) => {
+    .map(({ name, product, channel, condition, offer, arrivals }) => {
       const shipping = channel === "FBM" ? { quantity: arrivals[0]?.units ?? 0, handling_time_days: 2 } : {};
-      const wish = offerOf(product!, {
-        sku,
+      const request = createOfferRequest(product!, {
+        sku: name,
         condition,
         fulfillment: channel,
-        price: money(offer.price),
+        price: centsToAmount(offer.price),
         ...shipping,
       });
-      return completed(make(sku, product!, channel, wish, during(offer.listed)));
+      return markAsCompleted(createSample(name, product!, channel, request, pickTime(offer.listed)));
     });
-  const [accepted, lost, ...repriced] = dice.sample(listed, count);
-  const changes = repriced.map((sku) => completed(priceChangeOf(sku, during(sku.offer.changed))));
-  if (accepted && lost) {
-    changes.push(
-      sent(priceChangeOf(accepted, now - 40 * MINUTE), { status: "processing", amazon_status: "ACCEPTED" }),
-      sent(priceChangeOf(lost, now - 2 * HOUR), { status: "unknown" }),
+  const [pendingSku, unresolvedSku, ...completedSkus] = rng.sample(listedSkus, count);
+  const priceChanges = completedSkus.map((sku) =>
+    markAsCompleted(createPriceChange(sku, pickTime(sku.offer.changed))),
+  );
+  if (pendingSku && unresolvedSku) {
+    priceChanges.push(
+      markAsSent(createPriceChange(pendingSku, now - 40 * MINUTE), {
+        status: "processing",
+        amazon_status: "ACCEPTED",
+      }),
+      markAsSent(createPriceChange(unresolvedSku, now - 2 * HOUR), { status: "unknown" }),
     );
-    noteListing(workspace, lost.sku, { awaits: "change" });
+    updateListingNotes(workspace, unresolvedSku.name, { awaits: "change" });
   }
 
-  const candidates = dice
+  const candidates = rng
     .sample(world.products.slice(1), 200)
-    .filter(({ asin }) => account.skusOf(asin).length === 0);
-  const { atAmazon } = eligibilityOf(workspace);
-  const withStatus = (status: string) => candidates.filter(({ asin }) => statusOf(atAmazon(asin)) === status);
-  let number = 110;
-  const wished = (product: Product, ago: number) => {
-    const sku = `${product.asin}-NEW-0${number++}`;
-    return make(sku, product, "FBA", offerOf(product, { sku }), now - ago);
+    .filter(({ asin }) => account.getSkusByAsin(asin).length === 0);
+  const { getLiveResult } = createEligibilityChecker(workspace);
+  const filterByStatus = (status: string) =>
+    candidates.filter(({ asin }) => toEligibilityStatus(getLiveResult(asin)) === status);
+  let skuNumber = 110;
+  const createOffer = (product: Product, age: number) => {
+    const sku = `${product.asin}-NEW-0${skuNumber++}`;
+    return createSample(sku, product, "FBA", createOfferRequest(product, { sku }), now - age);
   };
-  const sellable = withStatus("eligible");
-  const drafts = sellable.slice(0, 4).map((product) => wished(product, dice.int(1, 60) * HOUR));
-  const refused = withStatus("restricted")
+  const eligibleProducts = filterByStatus("eligible");
+  const drafts = eligibleProducts.slice(0, 4).map((product) => createOffer(product, rng.int(1, 60) * HOUR));
+  const rejectedOffers = filterByStatus("restricted")
     .slice(0, 2)
     .map((product) =>
-      sent(wished(product, dice.int(4, 40) * HOUR), {
+      markAsSent(createOffer(product, rng.int(4, 40) * HOUR), {
         status: "needs_attention",
         amazon_status: "INVALID",
-        issues: gateIssues(atAmazon(product.asin)),
+        issues: getEligibilityIssues(getLiveResult(product.asin)),
       }),
     );
   // An upload that stopped because Amazon throttled its first row.
-  const stopped = sellable.slice(4, 9).map(
+  const unsentRows = eligibleProducts.slice(4, 9).map(
     (product, i): Submission => ({
-      ...wished(product, 26 * HOUR),
+      ...createOffer(product, 26 * HOUR),
       batch_row: i + 2,
       ...(i === 0 ? { status: "failed", error: THROTTLED } : { status: "not_sent" }),
     }),
   );
 
-  return [...offers, ...changes, ...drafts, ...refused, ...stopped];
+  return [...offers, ...priceChanges, ...drafts, ...rejectedOffers, ...unsentRows];
 }

@@ -1,8 +1,8 @@
-import { iso } from "#service/kernel/clock.ts";
-import type { Submission, Wish } from "./amazon.ts";
+import { toIsoString } from "#service/kernel/clock.ts";
+import type { AmazonRequest, Submission } from "./amazon.ts";
 
 /** The fields of a submission that hasn't been sent to Amazon. */
-export const UNSENT = {
+export const UNSENT_FIELDS = {
   status: "draft",
   amazon_status: null,
   preview_status: null,
@@ -14,23 +14,23 @@ export const UNSENT = {
   completed_at: null,
 } as const;
 
-export function newSubmission(
+export function createSubmission(
   id: string,
-  about: Pick<Submission, "sku" | "asin" | "fulfillment" | "product_type" | "currency">,
-  wish: Wish,
-  at: number,
+  details: Pick<Submission, "sku" | "asin" | "fulfillment" | "product_type" | "currency">,
+  request: AmazonRequest,
+  time: number,
 ): Submission {
   return {
     id,
-    ...about,
-    ...wish,
-    ...UNSENT,
+    ...details,
+    ...request,
+    ...UNSENT_FIELDS,
     issues: [],
     preview_issues: [],
     listing_statuses: [],
     batch_row: null,
-    created_at: iso(at),
-    updated_at: iso(at),
+    created_at: toIsoString(time),
+    updated_at: toIsoString(time),
   };
 }
 

@@ -1,12 +1,12 @@
 import type { FeaturedShare } from "#core/api/records/market.ts";
-import { factor, factorScore } from "#service/areas/research/factor-score.ts";
+import { calculateScore, scoreFactor } from "#service/areas/research/factor-score.ts";
 import type { Offer } from "#service/world/world.ts";
-import { sumOf } from "#shared/arithmetic.ts";
-import { countOf } from "#shared/format.ts";
+import { sumBy } from "#shared/arithmetic.ts";
+import { formatCount } from "#shared/format.ts";
 
-const LEAST_OBSERVATIONS = 3;
+const MIN_OBSERVATIONS = 3;
 
-interface Rivalry {
+interface CompetitionData {
   /** Cheapest first. Null if Amazon didn't return them. */
   offers: readonly Offer[] | null;
   /** Largest first. */
@@ -16,40 +16,55 @@ interface Rivalry {
 }
 
 /** Rates how hard it is to win the Featured Offer. 10 is the hardest. */
-export function competitionScore({ offers, shares, volatility, sellerTrend }: Rivalry) {
-  const countWhere = (holds: (offer: Offer) => boolean) => offers?.filter(holds).length ?? null;
-  const observations = sumOf(shares, (it) => it.observations);
+export function calculateCompetitionScore({ offers, shares, volatility, sellerTrend }: CompetitionData) {
+  const countOffers = (matches: (offer: Offer) => boolean) => offers?.filter(matches).length ?? null;
+  const observations = sumBy(shares, (it) => it.observations);
   const topShare = shares.find(({ seller_id }) => seller_id)?.share_pct ?? null;
-  const about = (key: string, label: string, weight: number, explanation: string) => ({
+  const createFactor = (key: string, label: string, weight: number, explanation: string) => ({
     key,
     label,
     weight,
     explanation,
   });
-  return factorScore(
+  return calculateScore(
     [
-      factor(
-        about("offers", "Number of offers", 0.3, "More sellers share the same buyers."),
+      scoreFactor(
+        createFactor("offers", "Number of offers", 0.3, "More sellers share the same buyers."),
         offers?.length ?? null,
-        (count) => [count / 1.5, countOf(count, "offer")],
+        (count) => [count / 1.5, formatCount(count, "offer")],
       ),
-      factor(
-        about("amazon", "Amazon on the listing", 0.25, "Amazon rarely leaves the Featured Offer to others."),
-        countWhere(({ fulfillment }) => fulfillment === "AMZ"),
+      scoreFactor(
+        createFactor(
+          "amazon",
+          "Amazon on the listing",
+          0.25,
+          "Amazon rarely leaves the Featured Offer to others.",
+        ),
+        countOffers(({ fulfillment }) => fulfillment === "AMZ"),
         (count) => (count > 0 ? [10, "Sells it"] : [0, "Doesn't sell it"]),
       ),
-      factor(
-        about("close", "Close FBA prices", 0.2, "FBA offers within 5% of the Featured Offer compete for it."),
-        countWhere(({ fulfillment, price }) => fulfillment !== "FBM" && price <= 1.05 * offers![0]!.price),
-        (count) => [2 * count, countOf(count, "offer")],
+      scoreFactor(
+        createFactor(
+          "close",
+          "Close FBA prices",
+          0.2,
+          "FBA offers within 5% of the Featured Offer compete for it.",
+        ),
+        countOffers(({ fulfillment, price }) => fulfillment !== "FBM" && price <= 1.05 * offers![0]!.price),
+        (count) => [2 * count, formatCount(count, "offer")],
       ),
-      factor(
-        about("holder", "Top holder", 0.1, "A seller who keeps the Featured Offer is hard to displace."),
-        observations >= LEAST_OBSERVATIONS ? topShare : null,
+      scoreFactor(
+        createFactor(
+          "holder",
+          "Top holder",
+          0.1,
+          "A seller who keeps the Featured Offer is hard to displace.",
+        ),
+        observations >= MIN_OBSERVATIONS ? topShare : null,
         (share) => [share / 10, `${share}%`],
       ),
-      factor(
-        about(
+      scoreFactor(
+        createFactor(
           "volatility",
           "Price volatility",
           0.1,
@@ -58,8 +73,8 @@ export function competitionScore({ offers, shares, volatility, sellerTrend }: Ri
         volatility,
         (percent) => [0.6 * percent, `${percent}%`],
       ),
-      factor(
-        about("trend", "Seller-count trend", 0.05, "Listings get harder to win as more sellers join."),
+      scoreFactor(
+        createFactor("trend", "Seller-count trend", 0.05, "Listings get harder to win as more sellers join."),
         sellerTrend,
         (percent) => [5 + percent / 10, `${percent}%`],
       ),

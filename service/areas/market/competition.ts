@@ -4,23 +4,27 @@ import type {
   FeaturedObservation,
   FeaturedShare,
 } from "#core/api/records/market.ts";
-import { ASKS_AMAZON, provenanceOf } from "#service/areas/research/catalog.ts";
-import { observationsOf } from "#service/areas/research/observations.ts";
-import { bucketsOf, observedProducts, weeklyTrends } from "#service/areas/research/observed-groups.ts";
-import { OFFERS_NAMED, offersOf } from "#service/areas/research/offers.ts";
-import { iso, SECOND } from "#service/kernel/clock.ts";
-import { refuse } from "#service/kernel/refusal.ts";
+import { AMAZON_READ_OPTIONS, createProvenance } from "#service/areas/research/catalog.ts";
+import { getObservations } from "#service/areas/research/observations.ts";
+import {
+  countByRange,
+  getObservedProducts,
+  getWeeklyTrends,
+} from "#service/areas/research/observed-groups.ts";
+import { getProductOffers, MAX_LISTED_OFFERS } from "#service/areas/research/offers.ts";
+import { SECOND, toIsoString } from "#service/kernel/clock.ts";
+import { rejectRequest } from "#service/kernel/refusal.ts";
 import { get, post } from "#service/kernel/route.ts";
-import { statisticsOf, tally } from "#service/kernel/statistics.ts";
+import { calculateStatistics, countNames } from "#service/kernel/statistics.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Offer, Product } from "#service/world/world.ts";
-import { rounded } from "#shared/arithmetic.ts";
-import { askAmazonFor } from "./ask-amazon.ts";
-import { competitionScore } from "./competition-score.ts";
+import { roundTo } from "#shared/arithmetic.ts";
+import { calculateCompetitionScore } from "./competition-score.ts";
+import { fetchListing } from "./fetch-listing.ts";
 
 /** `price` includes shipping. For some merchants, the response lists part of the price as shipping. */
-function offerAnswer({ seller, fulfillment, price, buyBox }: Offer): CompetitionOffer {
-  const shipping = fulfillment === "FBM" && price > 12 ? [0, 3.99, 4.99][seller.chance % 3]! : 0;
+function toOfferResponse({ seller, fulfillment, price, buyBox }: Offer): CompetitionOffer {
+  const shipping = fulfillment === "FBM" && price > 12 ? [0, 3.99, 4.99][seller.seed % 3]! : 0;
   const isAmazon = fulfillment === "AMZ";
   return {
     seller_id: seller.id,
@@ -39,36 +43,36 @@ function offerAnswer({ seller, fulfillment, price, buyBox }: Offer): Competition
 }
 
 /** Returns who held the Featured Offer each time the workspace saw the listing, on any page. */
-function featuredHistory(workspace: Workspace, product: Product): FeaturedObservation[] {
-  const moments = new Set(
-    observationsOf(workspace)
+function getFeaturedHistory(workspace: Workspace, product: Product): FeaturedObservation[] {
+  const times = new Set(
+    getObservations(workspace)
       .of(product.asin)
       .map(({ at }) => at),
   );
-  return Array.from(moments, (at) => {
-    const featured = workspace.world.offers(product, at).find(({ buyBox }) => buyBox);
+  return Array.from(times, (at) => {
+    const featuredOffer = workspace.world.getOffers(product, at).find(({ buyBox }) => buyBox);
     return {
-      observed_at: iso(at),
-      seller_id: featured?.seller.id ?? null,
-      price: featured?.price.toFixed(2) ?? null,
-      fulfillment: featured?.fulfillment ?? null,
+      observed_at: toIsoString(at),
+      seller_id: featuredOffer?.seller.id ?? null,
+      price: featuredOffer?.price.toFixed(2) ?? null,
+      fulfillment: featuredOffer?.fulfillment ?? null,
     };
   });
 }
 
-const sharesOf = (history: readonly FeaturedObservation[]): FeaturedShare[] =>
-  tally(history.map(({ seller_id }) => seller_id ?? "")).map(([seller, observations]) => ({
+const getFeaturedShares = (history: readonly FeaturedObservation[]): FeaturedShare[] =>
+  countNames(history.map(({ seller_id }) => seller_id ?? "")).map(([seller, observations]) => ({
     seller_id: seller || null,
-    share_pct: rounded((100 * observations) / history.length, 1),
+    share_pct: roundTo((100 * observations) / history.length, 1),
     observations,
   }));
 
 /** Groups the offers by how much more they cost than the first one, which is the Featured Offer. */
-const priceDistribution = (offers: readonly Offer[]) =>
+const getPriceDistribution = (offers: readonly Offer[]) =>
   offers.length === 0
     ? []
-    : bucketsOf(
-        offers.map(({ price }) => rounded(100 * (price / offers[0]!.price - 1), 4)),
+    : countByRange(
+        offers.map(({ price }) => roundTo(100 * (price / offers[0]!.price - 1), 4)),
         [
           ["Same price", 0.0001],
           ["Up to +2%", 2],
@@ -78,45 +82,50 @@ const priceDistribution = (offers: readonly Offer[]) =>
         ],
       );
 
-function resultOf(workspace: Workspace, product: Product, at: number): CompetitionResult {
-  const [observed] = observedProducts(workspace, [product]);
-  const { days, variation } = observed!;
-  const isTold = observed!.offers !== null;
-  const all = isTold ? workspace.world.offers(product, at) : [];
-  const named = all.slice(0, OFFERS_NAMED);
-  const counted = isTold ? offersOf(workspace, product, at) : null;
-  const history = isTold ? featuredHistory(workspace, product) : [];
-  const shares = sharesOf(history);
-  const counts = days.map(({ offerCount }) => offerCount);
+function createCompetitionResult(workspace: Workspace, product: Product, at: number): CompetitionResult {
+  const [observedProduct] = getObservedProducts(workspace, [product]);
+  const { days, variation } = observedProduct!;
+  const hasOffers = observedProduct!.offers !== null;
+  const allOffers = hasOffers ? workspace.world.getOffers(product, at) : [];
+  const listedOffers = allOffers.slice(0, MAX_LISTED_OFFERS);
+  const offerFigures = hasOffers ? getProductOffers(workspace, product, at) : null;
+  const history = hasOffers ? getFeaturedHistory(workspace, product) : [];
+  const shares = getFeaturedShares(history);
+  const offerCounts = days.map(({ offerCount }) => offerCount);
   // If there were no offers at first, a change in percent can't be calculated.
-  const sellerTrend = counts[0] ? statisticsOf(counts)!.trend_pct : null;
+  const sellerTrend = offerCounts[0] ? calculateStatistics(offerCounts)!.trend_pct : null;
   return {
     asin: product.asin,
     title: product.title,
-    data_status: isTold ? provenanceOf(workspace, at).status : null,
+    data_status: hasOffers ? createProvenance(workspace, at).status : null,
     observations: history.length,
-    score: competitionScore({ offers: isTold ? all : null, shares, volatility: variation, sellerTrend }),
-    total_offers: counted?.new_offer_count ?? null,
-    offers_complete: isTold ? named.length === all.length : null,
-    offers: named.map(offerAnswer),
-    featured_offer_price: counted?.featured_offer_price ?? null,
-    featured_seller_id: all.find(({ buyBox }) => buyBox)?.seller.id ?? null,
-    fba_offers: counted?.fba_offer_count ?? null,
-    fbm_offers: counted?.fbm_offer_count ?? null,
-    amazon_present: counted?.amazon_is_seller ?? null,
-    lowest_fba_price: counted?.lowest_fba_price ?? null,
-    lowest_fbm_price: counted?.lowest_fbm_price ?? null,
+    score: calculateCompetitionScore({
+      offers: hasOffers ? allOffers : null,
+      shares,
+      volatility: variation,
+      sellerTrend,
+    }),
+    total_offers: offerFigures?.new_offer_count ?? null,
+    offers_complete: hasOffers ? listedOffers.length === allOffers.length : null,
+    offers: listedOffers.map(toOfferResponse),
+    featured_offer_price: offerFigures?.featured_offer_price ?? null,
+    featured_seller_id: allOffers.find(({ buyBox }) => buyBox)?.seller.id ?? null,
+    fba_offers: offerFigures?.fba_offer_count ?? null,
+    fbm_offers: offerFigures?.fbm_offer_count ?? null,
+    amazon_present: offerFigures?.amazon_is_seller ?? null,
+    lowest_fba_price: offerFigures?.lowest_fba_price ?? null,
+    lowest_fbm_price: offerFigures?.lowest_fbm_price ?? null,
     featured_share: shares,
     featured_history: history,
-    price_distribution: priceDistribution(named),
-    ...weeklyTrends([observed!]),
+    price_distribution: getPriceDistribution(listedOffers),
+    ...getWeeklyTrends([observedProduct!]),
     volatility_pct: variation,
     seller_trend_pct: sellerTrend,
     notes: [
-      ...(isTold ? [] : ["Amazon didn't return the offers for this listing."]),
-      ...(named.length < all.length
+      ...(hasOffers ? [] : ["Amazon didn't return the offers for this listing."]),
+      ...(listedOffers.length < allOffers.length
         ? [
-            `The table and the price distribution cover the ${OFFERS_NAMED} lowest-priced offers; the counts and the score cover all.`,
+            `The table and the price distribution cover the ${MAX_LISTED_OFFERS} lowest-priced offers; the counts and the score cover all.`,
           ]
         : []),
       "Only offers in new condition are counted.",
@@ -127,13 +136,17 @@ function resultOf(workspace: Workspace, product: Product, at: number): Competiti
 
 export const competitionRoutes = [
   get("/market/competition/:asin", "member", ({ workspace, world, params }) => {
-    const look =
-      observationsOf(workspace).latest(params.asin.toUpperCase()) ??
-      refuse(404, { code: "not_run", reason: "Nobody has checked this listing's offers yet." });
-    return resultOf(workspace, world.product(look.asin)!, look.at);
+    const observation =
+      getObservations(workspace).getLatest(params.asin.toUpperCase()) ??
+      rejectRequest(404, { code: "not_run", reason: "Nobody has checked this listing's offers yet." });
+    return createCompetitionResult(workspace, world.findProduct(observation.asin)!, observation.at);
   }),
-  post("/market/competition/:asin", ASKS_AMAZON, async ({ workspace, params }) => {
-    const product = await askAmazonFor(workspace, params.asin, SECOND);
-    return resultOf(workspace, product, observationsOf(workspace).add(product, "competition").at);
+  post("/market/competition/:asin", AMAZON_READ_OPTIONS, async ({ workspace, params }) => {
+    const product = await fetchListing(workspace, params.asin, SECOND);
+    return createCompetitionResult(
+      workspace,
+      product,
+      getObservations(workspace).add(product, "competition").at,
+    );
   }),
 ];

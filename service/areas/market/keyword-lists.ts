@@ -1,27 +1,27 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { KeywordList } from "#core/api/records/market.ts";
-import { random } from "#service/kernel/random.ts";
-import { found, refuse } from "#service/kernel/refusal.ts";
-import { type Context, created, del, get, post, put } from "#service/kernel/route.ts";
-import { stateOf } from "#service/kernel/state.ts";
+import { createRandom } from "#service/kernel/random.ts";
+import { rejectRequest, requireFound } from "#service/kernel/refusal.ts";
+import { type Context, del, get, post, put, respondCreated } from "#service/kernel/route.ts";
+import { defineState } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { EXAMPLE } from "#service/world/products.ts";
+import { EXAMPLE_PRODUCT } from "#service/world/products.ts";
 import { capitalize } from "#shared/format.ts";
 import { keywordsField } from "./keyword-analysis.ts";
-import { searchTermsOf } from "./listing-text.ts";
+import { getSearchTerms } from "./listing-text.ts";
 
-const lists = stateOf("market.keyword-lists", (workspace: Workspace): KeywordList[] => {
+const getKeywordLists = defineState("market.keyword-lists", (workspace: Workspace): KeywordList[] => {
   const { world, sample } = workspace;
   if (sample !== "live" && sample !== "demo") return [];
-  const dice = random(`keyword lists ${workspace.id}`);
-  const products = [world.product(EXAMPLE.asin) ?? [], dice.sample(world.products, 2)].flat();
-  const byKind = new Map(products.map((product) => [searchTermsOf(product)[0]!, product]));
-  return Array.from(byKind, ([kind, product]) => ({
-    id: dice.uuid(),
+  const rng = createRandom(`keyword lists ${workspace.id}`);
+  const products = [world.findProduct(EXAMPLE_PRODUCT.asin) ?? [], rng.sample(world.products, 2)].flat();
+  const productByKind = new Map(products.map((product) => [getSearchTerms(product)[0]!, product]));
+  return Array.from(productByKind, ([kind, product]) => ({
+    id: rng.uuid(),
     name: `${capitalize(kind)} keywords`,
     keywords: [
-      ...searchTermsOf(product).slice(0, 2),
+      ...getSearchTerms(product).slice(0, 2),
       product.size.toLowerCase(),
       "gift",
       "travel",
@@ -39,37 +39,41 @@ const listFields = z.object({
   asins: z.array(z.string().trim().toUpperCase().max(20)).max(200, "A list can have at most 200 ASINs."),
 });
 
-function fieldsOf({ workspace, body }: Context, own?: KeywordList) {
-  const fields = body(listFields);
-  if (lists(workspace).some((list) => list !== own && list.name.toLowerCase() === fields.name.toLowerCase()))
-    refuse(409, `There's already a keyword list named “${fields.name}”.`);
+function parseFields({ workspace, parseBody }: Context, currentList?: KeywordList) {
+  const fields = parseBody(listFields);
+  if (
+    getKeywordLists(workspace).some(
+      (list) => list !== currentList && list.name.toLowerCase() === fields.name.toLowerCase(),
+    )
+  )
+    rejectRequest(409, `There's already a keyword list named “${fields.name}”.`);
   return fields;
 }
 
-const listOf = (workspace: Workspace, id: string) =>
-  found(
-    lists(workspace).find((list) => list.id === id),
+const requireList = (workspace: Workspace, id: string) =>
+  requireFound(
+    getKeywordLists(workspace).find((list) => list.id === id),
     "This keyword list no longer exists.",
   );
 
 export const keywordListRoutes = [
-  get("/keywords/lists", "member", ({ workspace }) => lists(workspace)),
-  post("/keywords/lists", { right: "work", audit: "keyword_list.create" }, (member) => {
-    const list = { id: randomUUID(), ...fieldsOf(member) };
-    lists(member.workspace).push(list);
-    return created(list);
+  get("/keywords/lists", "member", ({ workspace }) => getKeywordLists(workspace)),
+  post("/keywords/lists", { permission: "work", audit: "keyword_list.create" }, (context) => {
+    const list = { id: randomUUID(), ...parseFields(context) };
+    getKeywordLists(context.workspace).push(list);
+    return respondCreated(list);
   }),
-  put("/keywords/lists/:id", { right: "work", audit: "keyword_list.update" }, (member) => {
-    const list = listOf(member.workspace, member.params.id);
-    return Object.assign(list, fieldsOf(member, list));
+  put("/keywords/lists/:id", { permission: "work", audit: "keyword_list.update" }, (context) => {
+    const list = requireList(context.workspace, context.params.id);
+    return Object.assign(list, parseFields(context, list));
   }),
   del(
     "/keywords/lists/:id",
-    { right: "work", audit: "keyword_list.delete" },
-    ({ workspace, params, note }) => {
-      const list = listOf(workspace, params.id);
-      lists(workspace).splice(lists(workspace).indexOf(list), 1);
-      note({ target: list.name });
+    { permission: "work", audit: "keyword_list.delete" },
+    ({ workspace, params, addAuditDetails }) => {
+      const list = requireList(workspace, params.id);
+      getKeywordLists(workspace).splice(getKeywordLists(workspace).indexOf(list), 1);
+      addAuditDetails({ target: list.name });
     },
   ),
 ];

@@ -1,17 +1,17 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { SearchReportRow, SearchTermReport, SearchTermReportKind } from "#core/api/records/market.ts";
-import { MOST_ASINS } from "#features/market/search-term-reports.ts";
-import { DAY, HOUR, iso, MINUTE } from "#service/kernel/clock.ts";
+import { MAX_ASINS } from "#features/market/search-term-reports.ts";
+import { DAY, HOUR, MINUTE, toIsoString } from "#service/kernel/clock.ts";
 import { asin } from "#service/kernel/fields.ts";
-import { random } from "#service/kernel/random.ts";
-import { refuse } from "#service/kernel/refusal.ts";
-import { created, get, post } from "#service/kernel/route.ts";
-import { derivedOf, stateOf } from "#service/kernel/state.ts";
+import { createRandom } from "#service/kernel/random.ts";
+import { rejectRequest } from "#service/kernel/refusal.ts";
+import { get, post, respondCreated } from "#service/kernel/route.ts";
+import { defineCache, defineState } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { accountOf } from "#service/shop/account.ts";
-import { calendarOf, dayText } from "#service/shop/days.ts";
-import { performanceRows, searchTermRows } from "./report-rows.ts";
+import { getAccount } from "#service/shop/account.ts";
+import { formatDay, getCalendar } from "#service/shop/days.ts";
+import { createPerformanceRows, createSearchTermRows } from "./report-rows.ts";
 
 /** Only the request is stored. Its status depends on the time, and its rows are generated on demand. */
 interface ReportRequest {
@@ -25,8 +25,8 @@ interface ReportRequest {
   failure?: string;
 }
 
-const TAKES = MINUTE;
-const SIZES = {
+const PROCESSING_MS = MINUTE;
+const REPORT_SIZES = {
   small: { maxRows: 60, terms: 12, manyTerms: 80 },
   large: { maxRows: 2000, terms: 450, manyTerms: 2500 },
 };
@@ -37,83 +37,83 @@ const REPORT_TYPES = {
 
 const isBrandOwner = ({ sample }: Workspace) => sample === "live" || sample === "demo";
 
-const ownProducts = (workspace: Workspace) => [
-  ...new Set(accountOf(workspace).skus.flatMap(({ product }) => product ?? [])),
+const getOwnProducts = (workspace: Workspace) => [
+  ...new Set(getAccount(workspace).skus.flatMap(({ product }) => product ?? [])),
 ];
 
 /** Newest first. */
-const requests = stateOf("market.reports", (workspace: Workspace): ReportRequest[] => {
+const getRequests = defineState("market.reports", (workspace: Workspace): ReportRequest[] => {
   if (!isBrandOwner(workspace)) return [];
-  const dice = random(`reports ${workspace.id}`);
-  const { terms, manyTerms } = SIZES[workspace.world.size];
-  const past = (days: number, own: Partial<ReportRequest>): ReportRequest => ({
-    id: dice.uuid(),
+  const rng = createRandom(`reports ${workspace.id}`);
+  const { terms, manyTerms } = REPORT_SIZES[workspace.world.size];
+  const createPastRequest = (days: number, overrides: Partial<ReportRequest>): ReportRequest => ({
+    id: rng.uuid(),
     kind: "search_terms",
     asins: [],
-    at: workspace.clock.now() - days * DAY - dice.int(HOUR, 6 * HOUR),
+    at: workspace.clock.now() - days * DAY - rng.int(HOUR, 6 * HOUR),
     terms,
-    ...own,
+    ...overrides,
   });
-  const asins = dice.sample(ownProducts(workspace), 6).map((product) => product.asin);
+  const asins = rng.sample(getOwnProducts(workspace), 6).map((product) => product.asin);
   return [
-    past(2, { kind: "search_query_performance", asins }),
-    past(7, {}),
-    past(14, { terms: manyTerms }),
-    past(21, { failure: "Amazon cancelled the report." }),
+    createPastRequest(2, { kind: "search_query_performance", asins }),
+    createPastRequest(7, {}),
+    createPastRequest(14, { terms: manyTerms }),
+    createPastRequest(21, { failure: "Amazon cancelled the report." }),
   ];
 });
 
 /**
  * Returns the last complete week as day numbers. Amazon's weeks run from Sunday to Saturday, and day 0 was a Thursday.
  */
-function lastCompleteWeek(workspace: Workspace, at: number) {
-  const day = calendarOf(workspace).dayAt(at);
+function getLastCompleteWeek(workspace: Workspace, at: number) {
+  const day = getCalendar(workspace).getDayAt(at);
   const sunday = day - ((day + 4) % 7);
   return { first: sunday - 7, last: sunday - 1 };
 }
 
-const madeRows = derivedOf((_: Workspace) => new Map<string, SearchReportRow[]>());
+const getRowCache = defineCache((_: Workspace) => new Map<string, SearchReportRow[]>());
 
-function rowsOf(workspace: Workspace, { id, kind, asins, at, terms }: ReportRequest): SearchReportRow[] {
+function getRows(workspace: Workspace, { id, kind, asins, at, terms }: ReportRequest): SearchReportRow[] {
   const { world } = workspace;
-  const made = madeRows(workspace);
-  if (!made.has(id)) {
-    const own = ownProducts(workspace);
-    const week = lastCompleteWeek(workspace, at).last * DAY;
-    made.set(
+  const cache = getRowCache(workspace);
+  if (!cache.has(id)) {
+    const accountProducts = getOwnProducts(workspace);
+    const week = getLastCompleteWeek(workspace, at).last * DAY;
+    cache.set(
       id,
       kind === "search_terms"
-        ? searchTermRows(world, own, week, terms)
-        : performanceRows(
+        ? createSearchTermRows(world, accountProducts, week, terms)
+        : createPerformanceRows(
             world,
-            own.filter((product) => asins.includes(product.asin)),
+            accountProducts.filter((product) => asins.includes(product.asin)),
             week,
           ),
     );
   }
-  return made.get(id)!;
+  return cache.get(id)!;
 }
 
-function outcomeOf(workspace: Workspace, { at, failure }: ReportRequest) {
+function getOutcome(workspace: Workspace, { at, failure }: ReportRequest) {
   if (!isBrandOwner(workspace))
     return { status: "not_eligible", error: "This account has no access to Brand Analytics." };
-  if (workspace.clock.now() < at + TAKES) return { status: "requested", error: null };
+  if (workspace.clock.now() < at + PROCESSING_MS) return { status: "requested", error: null };
   return failure ? { status: "failed", error: failure } : { status: "done", error: null };
 }
 
-function reportOf(workspace: Workspace, request: ReportRequest): SearchTermReport {
-  const { maxRows } = SIZES[workspace.world.size];
-  const { first, last } = lastCompleteWeek(workspace, request.at);
-  const outcome = outcomeOf(workspace, request);
-  const rows = outcome.status === "done" ? rowsOf(workspace, request) : undefined;
+function toReportResponse(workspace: Workspace, request: ReportRequest): SearchTermReport {
+  const { maxRows } = REPORT_SIZES[workspace.world.size];
+  const { first, last } = getLastCompleteWeek(workspace, request.at);
+  const outcome = getOutcome(workspace, request);
+  const rows = outcome.status === "done" ? getRows(workspace, request) : undefined;
   return {
     id: request.id,
     report_type: REPORT_TYPES[request.kind],
     ...outcome,
     asins: request.asins,
-    data_start: dayText(first),
-    data_end: dayText(last),
-    requested_at: iso(request.at),
+    data_start: formatDay(first),
+    data_end: formatDay(last),
+    requested_at: toIsoString(request.at),
     rows: rows?.slice(0, maxRows),
     truncated: (rows?.length ?? 0) > maxRows,
     total_rows: rows?.length ?? null,
@@ -123,34 +123,35 @@ function reportOf(workspace: Workspace, request: ReportRequest): SearchTermRepor
 
 const requestFields = z.object({
   kind: z.enum(["search_terms", "search_query_performance"]),
-  asins: z.array(asin).max(MOST_ASINS).default([]),
+  asins: z.array(asin).max(MAX_ASINS).default([]),
 });
 
 export const reportRoutes = [
   get("/keywords/reports", "member", ({ workspace }) =>
-    requests(workspace).map((request) => reportOf(workspace, request)),
+    getRequests(workspace).map((request) => toReportResponse(workspace, request)),
   ),
   post(
     "/keywords/reports",
-    { right: "work", needs: ["amazon"], audit: "search_report.request" },
-    ({ workspace, body, now, note }) => {
-      const { kind, asins: given } = body(requestFields);
-      const asins = kind === "search_terms" ? [] : [...new Set(given)];
-      if (kind !== "search_terms" && asins.length === 0) refuse(422, "Enter at least one of your ASINs.");
-      const foreign = asins.filter((it) => accountOf(workspace).skusOf(it).length === 0);
+    { permission: "work", requirements: ["amazon"], audit: "search_report.request" },
+    ({ workspace, parseBody, now, addAuditDetails }) => {
+      const { kind, asins: requestedAsins } = parseBody(requestFields);
+      const asins = kind === "search_terms" ? [] : [...new Set(requestedAsins)];
+      if (kind !== "search_terms" && asins.length === 0)
+        rejectRequest(422, "Enter at least one of your ASINs.");
+      const foreignAsins = asins.filter((it) => getAccount(workspace).getSkusByAsin(it).length === 0);
       const request: ReportRequest = {
         id: randomUUID(),
         kind,
         asins,
         at: now,
-        terms: SIZES[workspace.world.size].terms,
-        ...(foreign.length > 0 && {
-          failure: `Amazon only reports on your own ASINs, and you don't sell ${foreign.join(", ")}.`,
+        terms: REPORT_SIZES[workspace.world.size].terms,
+        ...(foreignAsins.length > 0 && {
+          failure: `Amazon only reports on your own ASINs, and you don't sell ${foreignAsins.join(", ")}.`,
         }),
       };
-      requests(workspace).unshift(request);
-      note({ target: kind });
-      return created(reportOf(workspace, request));
+      getRequests(workspace).unshift(request);
+      addAuditDetails({ target: kind });
+      return respondCreated(toReportResponse(workspace, request));
     },
   ),
 ];

@@ -1,22 +1,22 @@
 import { z } from "zod";
 import type { ObservedGroupRow, SubcategoryQuery, SubcategoryResearch } from "#core/api/records/market.ts";
 import {
-  bucketsOf,
-  groupFigures,
+  calculateGroupFigures,
+  countByRange,
+  getObservedProducts,
+  getPriceBuckets,
+  getWeeklyTrends,
   type ObservedProduct,
-  observedProductRow,
-  observedProducts,
-  priceBuckets,
+  toProductRow,
   UNAVAILABLE_FIGURES,
-  weeklyTrends,
 } from "#service/areas/research/observed-groups.ts";
-import { sorted } from "#service/kernel/lists.ts";
+import { sortBy } from "#service/kernel/lists.ts";
 import { get } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Product } from "#service/world/world.ts";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 
-const MOST_PRODUCTS = 50;
+const MAX_PRODUCTS = 50;
 
 const OFFER_LIMITS: [string, number][] = [
   ["0–2", 3],
@@ -34,14 +34,14 @@ const RANK_LIMITS: [string, number][] = [
 ];
 
 /** Groups the products by name, largest group first. */
-const groupsOf = (observed: readonly ObservedProduct[], nameOf: (product: Product) => string) =>
-  [...Map.groupBy(observed, ({ product }) => nameOf(product))].sort(
-    ([a, ofA], [b, ofB]) => ofB.length - ofA.length || a.localeCompare(b),
+const groupByName = (observedProducts: readonly ObservedProduct[], getName: (product: Product) => string) =>
+  [...Map.groupBy(observedProducts, ({ product }) => getName(product))].sort(
+    ([a, groupA], [b, groupB]) => groupB.length - groupA.length || a.localeCompare(b),
   );
 
-function groupRow([name, group]: [string, ObservedProduct[]]): ObservedGroupRow {
+function toGroupRow([name, group]: [string, ObservedProduct[]]): ObservedGroupRow {
   const { products, avg_price, avg_offers, amazon_pct, median_bsr, opportunity, opportunity_coverage } =
-    groupFigures(group).figures;
+    calculateGroupFigures(group).figures;
   const brands = new Set(group.map(({ product }) => product.brand)).size;
   return {
     name,
@@ -56,43 +56,46 @@ function groupRow([name, group]: [string, ObservedProduct[]]): ObservedGroupRow 
   };
 }
 
-function researchOf(
+function createCategoryResearch(
   workspace: Workspace,
   { category, subcategory, brand }: SubcategoryQuery,
 ): SubcategoryResearch {
-  const fits = (wanted: string | null | undefined, name: string) => !wanted || wanted === name;
-  const observed = observedProducts(
+  const matchesFilter = (filter: string | null | undefined, name: string) => !filter || filter === name;
+  const observedProducts = getObservedProducts(
     workspace,
     workspace.world.products.filter(
-      (it) => fits(category, it.category.name) && fits(subcategory, it.subcategory) && fits(brand, it.brand),
+      (it) =>
+        matchesFilter(category, it.category.name) &&
+        matchesFilter(subcategory, it.subcategory) &&
+        matchesFilter(brand, it.brand),
     ),
   );
   const children = subcategory
     ? []
-    : groupsOf(observed, (it) => (category ? it.subcategory : it.category.name));
-  const brands = groupsOf(observed, (it) => it.brand);
-  const products = sorted(observed.map(observedProductRow), ({ opportunity }) => opportunity, "desc");
-  const { figures, score } = groupFigures(observed);
+    : groupByName(observedProducts, (it) => (category ? it.subcategory : it.category.name));
+  const brands = groupByName(observedProducts, (it) => it.brand);
+  const products = sortBy(observedProducts.map(toProductRow), ({ opportunity }) => opportunity, "desc");
+  const { figures, score } = calculateGroupFigures(observedProducts);
   return {
     median_bsr: figures.median_bsr,
-    children: children.map(groupRow),
-    brands: brands.map(groupRow),
-    products: products.slice(0, MOST_PRODUCTS),
-    score: observed.length > 0 ? score : null,
-    price_distribution: priceBuckets(observed.flatMap(({ price }) => price ?? [])),
-    offers_distribution: bucketsOf(
-      observed.flatMap(({ offers }) => offers?.length ?? []),
+    children: children.map(toGroupRow),
+    brands: brands.map(toGroupRow),
+    products: products.slice(0, MAX_PRODUCTS),
+    score: observedProducts.length > 0 ? score : null,
+    price_distribution: getPriceBuckets(observedProducts.flatMap(({ price }) => price ?? [])),
+    offers_distribution: countByRange(
+      observedProducts.flatMap(({ offers }) => offers?.length ?? []),
       OFFER_LIMITS,
     ),
-    bsr_distribution: bucketsOf(
-      observed.flatMap(({ rank }) => rank ?? []),
+    bsr_distribution: countByRange(
+      observedProducts.flatMap(({ rank }) => rank ?? []),
       RANK_LIMITS,
     ),
-    ...weeklyTrends(observed),
+    ...getWeeklyTrends(observedProducts),
     coverage_note: [
-      `The figures cover the ${countOf(observed.length, "product")} that your workspace has observed here, as of the last time it saw each one. They don't cover the whole category.`,
-      products.length > MOST_PRODUCTS &&
-        `Only the ${MOST_PRODUCTS} products with the best opportunity score are listed. Choose a category or a brand to see others.`,
+      `The figures cover the ${formatCount(observedProducts.length, "product")} that your workspace has observed here, as of the last time it saw each one. They don't cover the whole category.`,
+      products.length > MAX_PRODUCTS &&
+        `Only the ${MAX_PRODUCTS} products with the best opportunity score are listed. Choose a category or a brand to see others.`,
     ]
       .filter(Boolean)
       .join(" "),
@@ -100,10 +103,13 @@ function researchOf(
   };
 }
 
-const name = z.string().optional();
+const nameField = z.string().optional();
 
 export const subcategoryRoutes = [
-  get("/subcategories", "member", ({ workspace, query }) =>
-    researchOf(workspace, query(z.object({ category: name, subcategory: name, brand: name }))),
+  get("/subcategories", "member", ({ workspace, parseQuery }) =>
+    createCategoryResearch(
+      workspace,
+      parseQuery(z.object({ category: nameField, subcategory: nameField, brand: nameField })),
+    ),
   ),
 ];

@@ -1,8 +1,8 @@
 import { randomUUID } from "node:crypto";
 import type { DataPlane } from "#core/api/records/common.ts";
 import type { Notification } from "#core/api/records/notifications.ts";
-import { iso } from "#service/kernel/clock.ts";
-import { stateOf } from "#service/kernel/state.ts";
+import { toIsoString } from "#service/kernel/clock.ts";
+import { defineState } from "#service/kernel/state.ts";
 import type { Role, User, Workspace } from "#service/kernel/workspace.ts";
 import { hasRole } from "#ui/roles.ts";
 
@@ -10,7 +10,8 @@ import { hasRole } from "#ui/roles.ts";
  * A notification for a workspace. The path of its link must be lowercase, or the inbox won't open it. A new category
  * also needs its switches in `preferences.ts` and its tab in `inbox.ts`.
  */
-export interface News extends Pick<Notification, "category" | "title" | "body" | "link" | "payload"> {
+export interface NotificationInput
+  extends Pick<Notification, "category" | "title" | "body" | "link" | "payload"> {
   plane: DataPlane;
   /** The ids of the recipients. Without it, all members get the notification. */
   to?: string[];
@@ -19,40 +20,58 @@ export interface News extends Pick<Notification, "category" | "title" | "body" |
   desktop?: boolean;
 }
 
-type Notice = News & Pick<Notification, "id" | "created_at">;
+type StoredNotification = NotificationInput & Pick<Notification, "id" | "created_at">;
 
-const MOST_KEPT = 2000;
+const MAX_NOTIFICATIONS = 2000;
 
-export const notices = stateOf("notifications.told", (_: Workspace): Notice[] => []);
+export const getStoredNotifications = defineState(
+  "notifications.told",
+  (_: Workspace): StoredNotification[] => [],
+);
 
-export function notify(workspace: Workspace, news: News, at = workspace.clock.now()): void {
-  const all = notices(workspace);
-  if (all.push({ ...news, id: randomUUID(), created_at: iso(at) }) > MOST_KEPT) all.shift();
+export function notify(
+  workspace: Workspace,
+  notification: NotificationInput,
+  now = workspace.clock.now(),
+): void {
+  const notifications = getStoredNotifications(workspace);
+  if (
+    notifications.push({ ...notification, id: randomUUID(), created_at: toIsoString(now) }) >
+    MAX_NOTIFICATIONS
+  )
+    notifications.shift();
 }
 
-/** Notifies the other owners and admins, and the people in `about`, that someone has changed roles or members. */
-export function tellOfAccess(
+/** Notifies the other owners and admins, and the people in `affectedIds`, that someone has changed roles or members. */
+export function notifyAboutAccess(
   workspace: Workspace,
-  by: User,
-  { about = [], ...news }: Pick<News, "title" | "body"> & { about?: string[] },
+  author: User,
+  { affectedIds = [], ...texts }: Pick<NotificationInput, "title" | "body"> & { affectedIds?: string[] },
 ): void {
-  const concerned = new Set([...membersFrom(workspace, "admin"), ...about]);
-  concerned.delete(by.id);
+  const recipientIds = new Set([...getMembersWithRole(workspace, "admin"), ...affectedIds]);
+  recipientIds.delete(author.id);
   notify(workspace, {
-    ...news,
+    ...texts,
     plane: "amazon",
-    to: [...concerned],
+    to: [...recipientIds],
     category: "security",
     link: "/settings/workspace",
   });
 }
 
 /** Removes notifications about something that no longer exists. */
-export function takeBack(workspace: Workspace, isOfIt: (notice: Notice) => boolean): void {
-  const all = notices(workspace);
-  all.splice(0, all.length, ...all.filter((notice) => !isOfIt(notice)));
+export function deleteNotifications(
+  workspace: Workspace,
+  shouldDelete: (notification: StoredNotification) => boolean,
+): void {
+  const notifications = getStoredNotifications(workspace);
+  notifications.splice(
+    0,
+    notifications.length,
+    ...notifications.filter((notification) => !shouldDelete(notification)),
+  );
 }
 
 /** Returns the ids of the members with at least this role. */
-const membersFrom = ({ members }: Workspace, least: Role) =>
-  [...members].flatMap(([id, role]) => (hasRole(role, least) ? id : []));
+const getMembersWithRole = ({ members }: Workspace, minRole: Role) =>
+  [...members].flatMap(([id, role]) => (hasRole(role, minRole) ? id : []));

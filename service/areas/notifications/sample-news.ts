@@ -1,21 +1,21 @@
 /** Notifications that don't come from another area: news about the service, and about the market as time passes. */
 
-import { openLeads } from "#service/areas/sourcing/leads/leads.ts";
+import { getOpenLeads } from "#service/areas/sourcing/leads/leads.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
-import { DAY, dayOf, HOUR } from "#service/kernel/clock.ts";
-import { routine } from "#service/kernel/due.ts";
-import { random } from "#service/kernel/random.ts";
-import { stateOf } from "#service/kernel/state.ts";
+import { DAY, HOUR, toUtcDay } from "#service/kernel/clock.ts";
+import { defineRoutine } from "#service/kernel/due.ts";
+import { createRandom } from "#service/kernel/random.ts";
+import { defineState } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { accountOf } from "#service/shop/account.ts";
+import { getAccount } from "#service/shop/account.ts";
 import { isListed } from "#service/shop/sku.ts";
-import { marketOn } from "#service/world/market.ts";
-import { countOf, formatCurrency } from "#shared/format.ts";
-import { type News, notify } from "./notify.ts";
+import { getMarketOn } from "#service/world/market.ts";
+import { formatCount, formatCurrency } from "#shared/format.ts";
+import { type NotificationInput, notify } from "./notify.ts";
 
-const SEEDED_DAYS = 20;
+const SAMPLE_DAYS = 20;
 
-const WELCOME: News = {
+const WELCOME: NotificationInput = {
   plane: "amazon",
   category: "announcements",
   title: "Welcome to Zanquill",
@@ -24,7 +24,7 @@ const WELCOME: News = {
 };
 
 /** News about the service, with its age in hours. */
-const OF_THE_SERVICE: [number, Omit<News, "plane">][] = [
+const SERVICE_NEWS: [number, Omit<NotificationInput, "plane">][] = [
   [
     75,
     {
@@ -38,32 +38,37 @@ const OF_THE_SERVICE: [number, Omit<News, "plane">][] = [
 ];
 
 /** News compares each day with the day before, so a shorter interval would repeat the same news. */
-const EVERY = DAY;
+const NEWS_INTERVAL = DAY;
 
-export const sampleNews = stateOf("notifications.sample", (workspace: Workspace) => {
+export const ensureSampleNews = defineState("notifications.sample", (workspace: Workspace) => {
   const now = workspace.clock.now();
-  const since = workspace.sample ? now - SEEDED_DAYS * DAY : now;
+  const since = workspace.sample ? now - SAMPLE_DAYS * DAY : now;
   notify(workspace, WELCOME, since);
   if (workspace.sample && hasAmazon(workspace)) {
-    for (const [hours, news] of OF_THE_SERVICE)
+    for (const [hours, news] of SERVICE_NEWS)
       notify(workspace, { ...news, plane: "amazon" }, now - hours * HOUR);
-    for (let at = Math.ceil(since / EVERY) * EVERY; at < now; at += EVERY) tellMarketNews(workspace, at);
+    for (
+      let newsTime = Math.ceil(since / NEWS_INTERVAL) * NEWS_INTERVAL;
+      newsTime < now;
+      newsTime += NEWS_INTERVAL
+    )
+      notifyAboutMarket(workspace, newsTime);
   }
   return { since };
 });
 
-routine("notifications.market", { every: EVERY }, (workspace, at) => {
+defineRoutine("notifications.market", { every: NEWS_INTERVAL }, (workspace, now) => {
   // Create the past news first, if that hasn't happened yet.
-  sampleNews(workspace);
-  if (hasAmazon(workspace)) tellMarketNews(workspace, at);
+  ensureSampleNews(workspace);
+  if (hasAmazon(workspace)) notifyAboutMarket(workspace, now);
 });
 
 /** How many of the workspace's products to compare. Only the biggest change since the day before becomes news. */
-const LOOKED_AT = 40;
+const MAX_COMPARED_PRODUCTS = 40;
 /** Smaller changes in the price or the number of offers aren't news. Both limits are shares of the old value. */
-const LEAST = { price: 0.05, offers: 0.25 };
+const MIN_CHANGE = { price: 0.05, offers: 0.25 };
 
-interface Change extends Pick<News, "severity" | "title" | "body"> {
+interface MarketChange extends Pick<NotificationInput, "severity" | "title" | "body"> {
   asin: string;
   weight: number;
 }
@@ -71,52 +76,53 @@ interface Change extends Pick<News, "severity" | "title" | "body"> {
 /**
  * Returns the products in open leads and in stock. Watchlists are left out, because only alert rules report on them.
  */
-const followed = (workspace: Workspace): string[] => [
+const getFollowedAsins = (workspace: Workspace): string[] => [
   ...new Set([
-    ...openLeads(workspace).map(({ asin }) => asin),
-    ...accountOf(workspace)
+    ...getOpenLeads(workspace).map(({ asin }) => asin),
+    ...getAccount(workspace)
       .skus.filter(isListed)
       .flatMap(({ asin, available }) => (asin && available > 0 ? asin : [])),
   ]),
 ];
 
-function tellMarketNews(workspace: Workspace, at: number): void {
-  const dice = random(`${workspace.id} notification ${at}`);
-  const [latest] = dice
-    .sample(followed(workspace), LOOKED_AT)
-    .flatMap((asin) => changeOf(workspace, asin, at) ?? [])
+function notifyAboutMarket(workspace: Workspace, now: number): void {
+  const rng = createRandom(`${workspace.id} notification ${now}`);
+  const [biggestChange] = rng
+    .sample(getFollowedAsins(workspace), MAX_COMPARED_PRODUCTS)
+    .flatMap((asin) => findMarketChange(workspace, asin, now) ?? [])
     .sort((a, b) => b.weight - a.weight);
-  if (!latest) return;
-  const { asin, weight: _, ...news } = latest;
-  const place =
-    workspace.hasKeepa && dice.chance(0.2)
+  if (!biggestChange) return;
+  const { asin, weight: _, ...news } = biggestChange;
+  const target =
+    workspace.hasKeepa && rng.chance(0.2)
       ? ({ plane: "keepa", link: `/keepa?asin=${asin}` } as const)
       : ({ plane: "amazon", link: `/research/${asin.toLowerCase()}` } as const);
-  notify(workspace, { ...place, category: "sourcing", ...news }, at);
+  notify(workspace, { ...target, category: "sourcing", ...news }, now);
 }
 
 /** Returns what other sellers changed since the day before, if anything. */
-function changeOf({ world }: Workspace, asin: string, at: number): Change | undefined {
-  const product = world.product(asin);
+function findMarketChange({ world }: Workspace, asin: string, now: number): MarketChange | undefined {
+  const product = world.findProduct(asin);
   if (!product) return undefined;
-  const before = marketOn(product, dayOf(at) - 1);
-  const today = marketOn(product, dayOf(at));
-  const [priceBefore, price] = [world.price(product, at - DAY), world.price(product, at)];
-  if (before.price === null || priceBefore === null) return undefined;
+  const yesterday = getMarketOn(product, toUtcDay(now) - 1);
+  const today = getMarketOn(product, toUtcDay(now));
+  const [previousPrice, price] = [world.getPrice(product, now - DAY), world.getPrice(product, now)];
+  if (yesterday.price === null || previousPrice === null) return undefined;
   if (today.price === null) {
     const title = price === null ? "Nobody offers it now" : "Nobody else offers it now";
     return { asin, weight: 1, severity: "warning", title, body: product.title };
   }
-  const step = today.price / priceBefore - 1;
+  const priceChange = today.price / previousPrice - 1;
   // Skip this if the workspace's own offer is the cheapest, because buyers then see that price.
-  if (Math.abs(step) >= LEAST.price && price === today.price) {
-    const title = `Price ${step < 0 ? "dropped" : "rose"} to ${formatCurrency(price)}`;
-    const body = `${product.title} was ${formatCurrency(priceBefore)} the day before.`;
-    return { asin, weight: Math.abs(step), title, body };
+  if (Math.abs(priceChange) >= MIN_CHANGE.price && price === today.price) {
+    const title = `Price ${priceChange < 0 ? "dropped" : "rose"} to ${formatCurrency(price)}`;
+    const body = `${product.title} was ${formatCurrency(previousPrice)} the day before.`;
+    return { asin, weight: Math.abs(priceChange), title, body };
   }
-  const difference = today.offerCount - before.offerCount;
-  if (difference === 0 || Math.abs(difference) < LEAST.offers * before.offerCount) return undefined;
-  const title = `${countOf(Math.abs(difference), "seller")} ${difference < 0 ? "left" : "joined"} a listing`;
-  const body = `${product.title} now has ${countOf(today.offerCount, "offer")} from other sellers.`;
+  const sellerChange = today.offerCount - yesterday.offerCount;
+  if (sellerChange === 0 || Math.abs(sellerChange) < MIN_CHANGE.offers * yesterday.offerCount)
+    return undefined;
+  const title = `${formatCount(Math.abs(sellerChange), "seller")} ${sellerChange < 0 ? "left" : "joined"} a listing`;
+  const body = `${product.title} now has ${formatCount(today.offerCount, "offer")} from other sellers.`;
   return { asin, weight: 0, title, body };
 }

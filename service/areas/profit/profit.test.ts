@@ -2,14 +2,14 @@ import { expect, test } from "vitest";
 import type { BuyingTargets, CalculatorInputs, ReferralFeeInput } from "#core/api/records/profit.ts";
 import { calculateProfit } from "./profit.ts";
 
-const schedule = (tiers: [string | null, string][], tier_basis = "whole"): ReferralFeeInput => ({
+const createSchedule = (tiers: [string | null, string][], tier_basis = "whole"): ReferralFeeInput => ({
   mode: "schedule",
   tiers: tiers.map(([up_to, rate_pct]) => ({ up_to, rate_pct })),
   tier_basis,
   min_fee: "0.30",
 });
 
-const NOTHING: CalculatorInputs = {
+const EMPTY_INPUTS: CalculatorInputs = {
   sale_price: null,
   acquisition_cost: null,
   acquisition_tax_pct: "0",
@@ -34,43 +34,45 @@ const NOTHING: CalculatorInputs = {
 };
 
 /** Amazon's fees are 3.75 + 4.50. Shipping and prep cost 0.90, and the purchase is taxed at 5%. */
-const MUG: CalculatorInputs = {
-  ...NOTHING,
+const MUG_INPUTS: CalculatorInputs = {
+  ...EMPTY_INPUTS,
   sale_price: "25",
   acquisition_cost: "8",
   acquisition_tax_pct: "5",
   inbound_shipping: "0.40",
   prep_cost: "0.50",
-  referral_fee: schedule([[null, "15"]]),
+  referral_fee: createSchedule([[null, "15"]]),
   fulfillment_fee: "4.50",
 };
 
-const profitOf = (inputs: Partial<CalculatorInputs>, targets: BuyingTargets = {}) =>
-  calculateProfit({ ...MUG, ...inputs }, targets);
+const calculateMugProfit = (inputs: Partial<CalculatorInputs>, targets: BuyingTargets = {}) =>
+  calculateProfit({ ...MUG_INPUTS, ...inputs }, targets);
 
 test("calculates all figures for one unit", () => {
-  expect(profitOf({}, { min_profit: "3", min_roi_pct: "100", min_margin_pct: null })).toMatchObject({
-    amazon_fees_total: "8.25",
-    landed_cost: "9.30",
-    landed_cost_excl_acquisition: "1.30",
-    other_costs_total: "0.00",
-    total_costs: "17.55",
-    net_profit: "7.45",
-    roi_pct: "93.125",
-    margin_pct: "29.8",
-    breakeven_sale_price: "16.24",
-    breakeven_acquisition_cost: "15.09",
-    target_checks: [
-      { target: "min_profit", met: true, actual: "7.45" },
-      { target: "min_roi_pct", met: false, actual: "93.12" },
-    ],
-    missing_inputs: [],
-    is_complete: true,
-  });
+  expect(calculateMugProfit({}, { min_profit: "3", min_roi_pct: "100", min_margin_pct: null })).toMatchObject(
+    {
+      amazon_fees_total: "8.25",
+      landed_cost: "9.30",
+      landed_cost_excl_acquisition: "1.30",
+      other_costs_total: "0.00",
+      total_costs: "17.55",
+      net_profit: "7.45",
+      roi_pct: "93.125",
+      margin_pct: "29.8",
+      breakeven_sale_price: "16.24",
+      breakeven_acquisition_cost: "15.09",
+      target_checks: [
+        { target: "min_profit", met: true, actual: "7.45" },
+        { target: "min_roi_pct", met: false, actual: "93.12" },
+      ],
+      missing_inputs: [],
+      is_complete: true,
+    },
+  );
 });
 
 test("calculates costs that are a percentage of the price or of the purchase cost", () => {
-  const { other_costs_total, lines } = profitOf({
+  const { other_costs_total, lines } = calculateMugProfit({
     advertising_pct: "10",
     returns_allowance_pct: "3.33",
     misc_fee_pct_of_cost: "2",
@@ -95,22 +97,22 @@ const TIERS: [string | null, string][] = [
   [null, "15"],
 ];
 test.each([
-  ["the tier that ends at the price", "15", schedule(TIERS), "1.20"],
-  ["the next tier, for the whole price", "20", schedule(TIERS), "3.00"],
-  ["each tier for its part of the price", "20", schedule(TIERS, "marginal"), "1.95"],
-  ["the minimum fee", "3", schedule(TIERS), "0.30"],
+  ["the tier that ends at the price", "15", createSchedule(TIERS), "1.20"],
+  ["the next tier, for the whole price", "20", createSchedule(TIERS), "3.00"],
+  ["each tier for its part of the price", "20", createSchedule(TIERS, "marginal"), "1.95"],
+  ["the minimum fee", "3", createSchedule(TIERS), "0.30"],
   ["a fixed amount", "3", { mode: "amount", amount: "4.5", tier_basis: "whole", min_fee: "0" }, "4.50"],
 ] satisfies [string, string, ReferralFeeInput, string][])(
   "referral fee: %s",
   (_, sale_price, fee, amount) => {
-    const { lines } = profitOf({ sale_price, referral_fee: fee });
+    const { lines } = calculateMugProfit({ sale_price, referral_fee: fee });
     expect(lines.find(({ key }) => key === "referral_fee")?.amount).toBe(amount);
   },
 );
 
 test("lists missing inputs, and calculates the figures that don't need them", () => {
   const fulfillment_bands = [{ up_to: "10", fee: "3" }];
-  expect(profitOf({ acquisition_cost: null }, { min_profit: "3" })).toMatchObject({
+  expect(calculateMugProfit({ acquisition_cost: null }, { min_profit: "3" })).toMatchObject({
     net_profit: null,
     landed_cost: null,
     amazon_fees_total: "8.25",
@@ -120,13 +122,15 @@ test("lists missing inputs, and calculates the figures that don't need them", ()
     missing_inputs: ["acquisition_cost"],
     is_complete: false,
   });
-  expect(profitOf({ fulfillment_fee: null, fulfillment_bands }, { min_profit: "3" })).toMatchObject({
-    amazon_fees_total: null,
-    max_cost_unknown_reason: "needs_fees",
-    missing_inputs: ["fulfillment_fee"],
-    warnings: ["No fulfillment price band covers a sale price of $25.00."],
-  });
-  expect(calculateProfit(NOTHING, {}).missing_inputs).toEqual([
+  expect(calculateMugProfit({ fulfillment_fee: null, fulfillment_bands }, { min_profit: "3" })).toMatchObject(
+    {
+      amazon_fees_total: null,
+      max_cost_unknown_reason: "needs_fees",
+      missing_inputs: ["fulfillment_fee"],
+      warnings: ["No fulfillment price band covers a sale price of $25.00."],
+    },
+  );
+  expect(calculateProfit(EMPTY_INPUTS, {}).missing_inputs).toEqual([
     "sale_price",
     "referral_fee",
     "fulfillment_fee",
@@ -145,7 +149,7 @@ test.each<[BuyingTargets, Partial<CalculatorInputs>, string | null, string, bool
   [{ min_profit: "15.86" }, {}, null, "min_profit", null],
   [{ min_margin_pct: "15" }, {}, null, "insufficient_inputs", null],
 ])("calculates the Max cost for %j with %j", (targets, inputs, max_cost, constraint, meets) => {
-  expect(profitOf(inputs, targets)).toMatchObject({
+  expect(calculateMugProfit(inputs, targets)).toMatchObject({
     max_cost,
     max_cost_binding_constraint: constraint,
     max_cost_meets_targets: meets,
@@ -153,8 +157,10 @@ test.each<[BuyingTargets, Partial<CalculatorInputs>, string | null, string, bool
 });
 
 test("finds the lowest break-even price, even if the fees depend on the price", () => {
-  const priceFor = (acquisition_cost: string) =>
-    calculateProfit({ ...NOTHING, acquisition_cost, referral_fee: schedule(TIERS), fulfillment_fee: "0" }, {})
-      .breakeven_sale_price;
-  expect([priceFor("13.50"), priceFor("13.90")]).toEqual(["14.68", "16.36"]);
+  const getBreakEvenPrice = (acquisition_cost: string) =>
+    calculateProfit(
+      { ...EMPTY_INPUTS, acquisition_cost, referral_fee: createSchedule(TIERS), fulfillment_fee: "0" },
+      {},
+    ).breakeven_sale_price;
+  expect([getBreakEvenPrice("13.50"), getBreakEvenPrice("13.90")]).toEqual(["14.68", "16.36"]);
 });

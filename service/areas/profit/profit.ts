@@ -12,24 +12,24 @@ import type {
 type Amount = Decimal | null;
 
 const ZERO = new Decimal(0);
-const HIGHEST_PRICE = 1_000_000;
+const MAX_PRICE = 1_000_000;
 
-export const decimalOf = (value: Decimal.Value | null | undefined): Amount =>
+export const toDecimal = (value: Decimal.Value | null | undefined): Amount =>
   value === null || value === undefined ? null : value === "0" ? ZERO : new Decimal(value);
 
 /** Returns a percentage with more decimals than the page shows, so that only the page rounds it. */
-const inPercent = (share: Amount): string | null => share?.toDecimalPlaces(4).toFixed() ?? null;
+const toPercentText = (share: Amount): string | null => share?.toDecimalPlaces(4).toFixed() ?? null;
 
-export const inCents = (amount: Amount): string | null => amount?.toDecimalPlaces(2).toFixed(2) ?? null;
+export const toMoneyText = (amount: Amount): string | null => amount?.toDecimalPlaces(2).toFixed(2) ?? null;
 
 /** Rounds down, because the rounded amount must still meet the targets. */
-const downToCents = (amount: Decimal) => amount.toDecimalPlaces(2, Decimal.ROUND_FLOOR);
+const roundDownToCents = (amount: Decimal) => amount.toDecimalPlaces(2, Decimal.ROUND_FLOOR);
 
-const percentOf = (amount: Amount, percent: Decimal.Value): Amount =>
+const calculatePercentage = (amount: Amount, percent: Decimal.Value): Amount =>
   Number(percent) === 0 ? ZERO : (amount?.mul(percent).div(100) ?? null);
 
 /** Returns null if an amount is unknown. Skips zeros, because there are many and decimal additions are slow. */
-const sum = (amounts: Amount[]): Amount =>
+const sumAmounts = (amounts: Amount[]): Amount =>
   amounts
     .filter((amount) => !amount?.isZero())
     .reduce((total, amount) => total && amount && total.add(amount), ZERO as Amount);
@@ -43,22 +43,26 @@ export function calculateProfit(
   targets: BuyingTargets,
   schedule?: Partial<CalculatorInputs>,
 ): ProfitResult {
-  const price = decimalOf(inputs.sale_price);
-  const cost = decimalOf(inputs.acquisition_cost);
-  const unit = unitAt(inputs, price, cost);
-  const free = unitAt(inputs, price, ZERO);
-  const { missing, warnings } = gaps(inputs, unit);
+  const price = toDecimal(inputs.sale_price);
+  const cost = toDecimal(inputs.acquisition_cost);
+  const unit = calculateUnit(inputs, price, cost);
+  const unitWithoutCost = calculateUnit(inputs, price, ZERO);
+  const { missing, warnings } = findMissingInputs(inputs, unit);
   return {
-    ...mainFigures(inputs, targets, unit),
-    revenue: inCents(price),
-    amazon_fees_total: inCents(unit.amazonFees),
-    landed_cost: inCents(unit.landedCost),
-    landed_cost_excl_acquisition: inCents((unit.landedCost ?? free.landedCost)?.sub(cost ?? 0) ?? null),
-    other_costs_total: inCents(unit.otherCosts),
-    total_costs: inCents(unit.costs),
-    breakeven_sale_price: inCents(breakEvenPrice({ ...inputs, ...schedule }, cost)),
-    breakeven_acquisition_cost: inCents(free.profit && downToCents(free.profit.div(perDollarOfCost(inputs)))),
-    target_checks: targetChecks(unit, targets),
+    ...calculateMainFigures(inputs, targets, unit),
+    revenue: toMoneyText(price),
+    amazon_fees_total: toMoneyText(unit.amazonFees),
+    landed_cost: toMoneyText(unit.landedCost),
+    landed_cost_excl_acquisition: toMoneyText(
+      (unit.landedCost ?? unitWithoutCost.landedCost)?.sub(cost ?? 0) ?? null,
+    ),
+    other_costs_total: toMoneyText(unit.otherCosts),
+    total_costs: toMoneyText(unit.costs),
+    breakeven_sale_price: toMoneyText(findBreakEvenPrice({ ...inputs, ...schedule }, cost)),
+    breakeven_acquisition_cost: toMoneyText(
+      unitWithoutCost.profit && roundDownToCents(unitWithoutCost.profit.div(getCostMultiplier(inputs))),
+    ),
+    target_checks: checkTargets(unit, targets),
     missing_inputs: missing,
     warnings,
     is_complete: unit.profit !== null,
@@ -66,38 +70,43 @@ export function calculateProfit(
 }
 
 /** Returns the figures for lists. The break-even price isn't included, because it takes five times as long. */
-export const mainFigures = (inputs: CalculatorInputs, targets: BuyingTargets, unit = exactUnit(inputs)) => ({
-  lines: unit.lines.flatMap(shownLine),
-  net_profit: inCents(unit.profit),
-  roi_pct: inPercent(unit.roi),
-  margin_pct: inPercent(unit.margin),
-  ...maxCost(inputs, targets, unit.price),
+export const calculateMainFigures = (
+  inputs: CalculatorInputs,
+  targets: BuyingTargets,
+  unit = calculateExactUnit(inputs),
+) => ({
+  lines: unit.lines.flatMap(toProfitLines),
+  net_profit: toMoneyText(unit.profit),
+  roi_pct: toPercentText(unit.roi),
+  margin_pct: toPercentText(unit.margin),
+  ...calculateMaxCost(inputs, targets, unit.price),
 });
 
-type Unit = ReturnType<typeof unitAt>;
+type Unit = ReturnType<typeof calculateUnit>;
 
 /** Returns unrounded figures, for further calculations. */
-export const exactUnit = (inputs: CalculatorInputs): Unit =>
-  unitAt(inputs, decimalOf(inputs.sale_price), decimalOf(inputs.acquisition_cost));
+export const calculateExactUnit = (inputs: CalculatorInputs): Unit =>
+  calculateUnit(inputs, toDecimal(inputs.sale_price), toDecimal(inputs.acquisition_cost));
 
-function unitAt(inputs: CalculatorInputs, price: Amount, cost: Amount) {
-  const lines = linesOf(inputs, price, cost);
-  const totalOf = (group: Line["group"]) =>
-    sum(lines.filter((line) => line.group === group).map(({ amount }) => amount));
-  const landedCost = totalOf("landed_cost");
-  const costs = sum(lines.map(({ amount }) => amount));
+function calculateUnit(inputs: CalculatorInputs, price: Amount, cost: Amount) {
+  const lines = buildLines(inputs, price, cost);
+  const getTotal = (group: Line["group"]) =>
+    sumAmounts(lines.filter((line) => line.group === group).map(({ amount }) => amount));
+  const landedCost = getTotal("landed_cost");
+  const costs = sumAmounts(lines.map(({ amount }) => amount));
   const profit = price && costs && price.sub(costs);
-  const shareOf = (whole: Amount) => (profit && whole && !whole.isZero() ? profit.div(whole).mul(100) : null);
+  const getProfitPercentage = (whole: Amount) =>
+    profit && whole && !whole.isZero() ? profit.div(whole).mul(100) : null;
   return {
     price,
     lines,
     landedCost,
-    amazonFees: totalOf("amazon_fee"),
-    otherCosts: totalOf("other"),
+    amazonFees: getTotal("amazon_fee"),
+    otherCosts: getTotal("other"),
     costs,
     profit,
-    roi: shareOf(inputs.roi_basis === "landed_cost" ? landedCost : cost),
-    margin: shareOf(price),
+    roi: getProfitPercentage(inputs.roi_basis === "landed_cost" ? landedCost : cost),
+    margin: getProfitPercentage(price),
   };
 }
 
@@ -108,96 +117,117 @@ interface Line {
   amount: Amount;
 }
 
-function linesOf(inputs: CalculatorInputs, price: Amount, cost: Amount): Line[] {
-  const line = (group: Line["group"], key: string, label: string, amount: Amount | string): Line => ({
+function buildLines(inputs: CalculatorInputs, price: Amount, cost: Amount): Line[] {
+  const createLine = (group: Line["group"], key: string, label: string, amount: Amount | string): Line => ({
     group,
     key,
     label,
-    amount: typeof amount === "string" ? decimalOf(amount) : amount,
+    amount: typeof amount === "string" ? toDecimal(amount) : amount,
   });
   return [
-    line("amazon_fee", "referral_fee", "Referral fee", referralFee(inputs.referral_fee, price)),
-    line("amazon_fee", "fulfillment_fee", "Fulfillment fee", fulfillmentFee(inputs, price)),
-    line("amazon_fee", "variable_closing_fee", "Variable closing fee", inputs.variable_closing_fee),
-    line("amazon_fee", "other_amazon_fees", "Other Amazon fees", inputs.other_amazon_fees),
-    line("amazon_fee", "inbound_placement_fee", "Inbound placement fee", inputs.inbound_placement_fee),
-    line("amazon_fee", "storage_fee", "Storage fee", inputs.storage_fee),
-    line("landed_cost", "acquisition_cost", "Cost price", cost),
-    line("landed_cost", "acquisition_tax", "Sales tax", percentOf(cost, inputs.acquisition_tax_pct)),
-    line("landed_cost", "supplier_shipping", "Supplier shipping", inputs.supplier_shipping),
-    line("landed_cost", "inbound_shipping", "Shipping to Amazon", inputs.inbound_shipping),
-    line("landed_cost", "prep_cost", "Prep & labeling", inputs.prep_cost),
-    line("other", "advertising", "Advertising", percentOf(price, inputs.advertising_pct)),
-    line("other", "advertising_per_unit", "Advertising per unit", inputs.advertising_per_unit),
-    line("other", "returns_allowance", "Returns allowance", percentOf(price, inputs.returns_allowance_pct)),
-    line("other", "overhead", "Misc fee per unit", inputs.overhead_per_unit),
-    line("other", "misc_fee_pct", "Misc fee", percentOf(cost, inputs.misc_fee_pct_of_cost)),
+    createLine(
+      "amazon_fee",
+      "referral_fee",
+      "Referral fee",
+      calculateReferralFee(inputs.referral_fee, price),
+    ),
+    createLine("amazon_fee", "fulfillment_fee", "Fulfillment fee", calculateFulfillmentFee(inputs, price)),
+    createLine("amazon_fee", "variable_closing_fee", "Variable closing fee", inputs.variable_closing_fee),
+    createLine("amazon_fee", "other_amazon_fees", "Other Amazon fees", inputs.other_amazon_fees),
+    createLine("amazon_fee", "inbound_placement_fee", "Inbound placement fee", inputs.inbound_placement_fee),
+    createLine("amazon_fee", "storage_fee", "Storage fee", inputs.storage_fee),
+    createLine("landed_cost", "acquisition_cost", "Cost price", cost),
+    createLine(
+      "landed_cost",
+      "acquisition_tax",
+      "Sales tax",
+      calculatePercentage(cost, inputs.acquisition_tax_pct),
+    ),
+    createLine("landed_cost", "supplier_shipping", "Supplier shipping", inputs.supplier_shipping),
+    createLine("landed_cost", "inbound_shipping", "Shipping to Amazon", inputs.inbound_shipping),
+    createLine("landed_cost", "prep_cost", "Prep & labeling", inputs.prep_cost),
+    createLine("other", "advertising", "Advertising", calculatePercentage(price, inputs.advertising_pct)),
+    createLine("other", "advertising_per_unit", "Advertising per unit", inputs.advertising_per_unit),
+    createLine(
+      "other",
+      "returns_allowance",
+      "Returns allowance",
+      calculatePercentage(price, inputs.returns_allowance_pct),
+    ),
+    createLine("other", "overhead", "Misc fee per unit", inputs.overhead_per_unit),
+    createLine("other", "misc_fee_pct", "Misc fee", calculatePercentage(cost, inputs.misc_fee_pct_of_cost)),
     ...inputs.custom_costs.map(({ label, amount, kind }, index) =>
-      line("other", `custom_${index + 1}`, label, kind === "per_unit" ? amount : percentOf(price, amount)),
+      createLine(
+        "other",
+        `custom_${index + 1}`,
+        label,
+        kind === "per_unit" ? amount : calculatePercentage(price, amount),
+      ),
     ),
   ];
 }
 
-const ALWAYS_SHOWN = ["referral_fee", "fulfillment_fee", "acquisition_cost"];
+const ALWAYS_SHOWN_LINES = ["referral_fee", "fulfillment_fee", "acquisition_cost"];
 
 /** Leaves out unknown amounts. Zeros are only shown for the main costs. */
-function shownLine({ amount, ...line }: Line): ProfitLine[] {
-  if (!amount || (amount.isZero() && !ALWAYS_SHOWN.includes(line.key))) return [];
-  const shown = inCents(amount)!;
-  return [{ ...line, amount: shown, ...(!amount.eq(shown) && { exact: amount.toString() }) }];
+function toProfitLines({ amount, ...line }: Line): ProfitLine[] {
+  if (!amount || (amount.isZero() && !ALWAYS_SHOWN_LINES.includes(line.key))) return [];
+  const roundedAmount = toMoneyText(amount)!;
+  return [{ ...line, amount: roundedAmount, ...(!amount.eq(roundedAmount) && { exact: amount.toString() }) }];
 }
 
-interface Step {
+interface PriceStep {
   up_to: string | null;
 }
 
 /** Returns the first step that includes the price. */
-const stepFor = <T extends Step>(steps: T[], price: Decimal): T | undefined =>
+const findStep = <T extends PriceStep>(steps: T[], price: Decimal): T | undefined =>
   steps.find(({ up_to }) => up_to === null || price.lte(up_to));
 
-function referralFee(fee: ReferralFeeInput | null, price: Amount): Amount {
+function calculateReferralFee(fee: ReferralFeeInput | null, price: Amount): Amount {
   if (fee?.mode === "amount") return new Decimal(fee.amount);
-  const tier = fee && price && stepFor(fee.tiers, price);
+  const tier = fee && price && findStep(fee.tiers, price);
   if (!tier) return null;
-  if (fee.tier_basis !== "marginal") return Decimal.max(fee.min_fee, percentOf(price, tier.rate_pct)!);
+  if (fee.tier_basis !== "marginal")
+    return Decimal.max(fee.min_fee, calculatePercentage(price, tier.rate_pct)!);
 
   let total = ZERO;
   let from = ZERO;
   for (const { up_to, rate_pct } of fee.tiers.slice(0, fee.tiers.indexOf(tier) + 1)) {
     const to = up_to === null ? price : Decimal.min(price, up_to);
-    total = total.add(percentOf(to.sub(from), rate_pct)!);
+    total = total.add(calculatePercentage(to.sub(from), rate_pct)!);
     from = to;
   }
   return Decimal.max(fee.min_fee, total);
 }
 
-const fulfillmentFee = (inputs: CalculatorInputs, price: Amount): Amount =>
-  decimalOf(inputs.fulfillment_fee ?? (price && stepFor(inputs.fulfillment_bands, price)?.fee));
+const calculateFulfillmentFee = (inputs: CalculatorInputs, price: Amount): Amount =>
+  toDecimal(inputs.fulfillment_fee ?? (price && findStep(inputs.fulfillment_bands, price)?.fee));
 
 /** Returns the missing inputs that the profit depends on. This includes fees whose steps end below the sale price. */
-function gaps(inputs: CalculatorInputs, { price, lines }: Unit) {
+function findMissingInputs(inputs: CalculatorInputs, { price, lines }: Unit) {
   const isKnown = (key: string) => lines.some((line) => line.key === key && line.amount);
   const fees = [
-    { key: "referral_fee", entered: inputs.referral_fee !== null, steps: "referral tier" },
+    { key: "referral_fee", isEntered: inputs.referral_fee !== null, steps: "referral tier" },
     {
       key: "fulfillment_fee",
-      entered: inputs.fulfillment_fee !== null || inputs.fulfillment_bands.length > 0,
+      isEntered: inputs.fulfillment_fee !== null || inputs.fulfillment_bands.length > 0,
       steps: "fulfillment price band",
     },
   ];
-  const outside = fees.filter(({ key, entered }) => price && entered && !isKnown(key));
+  const uncoveredFees = fees.filter(({ key, isEntered }) => price && isEntered && !isKnown(key));
   const missing = [
     ...(price ? [] : ["sale_price"]),
-    ...fees.filter((fee) => !fee.entered || outside.includes(fee)).map(({ key }) => key),
+    ...fees.filter((fee) => !fee.isEntered || uncoveredFees.includes(fee)).map(({ key }) => key),
     ...(isKnown("acquisition_cost") ? [] : ["acquisition_cost"]),
   ];
   return {
     missing,
-    warnings: outside.map(({ steps }) => `No ${steps} covers a sale price of $${inCents(price)}.`),
+    warnings: uncoveredFees.map(({ steps }) => `No ${steps} covers a sale price of $${toMoneyText(price)}.`),
   };
 }
 
-function targetChecks({ profit, roi, margin }: Unit, targets: BuyingTargets) {
+function checkTargets({ profit, roi, margin }: Unit, targets: BuyingTargets) {
   const actuals = { min_profit: profit, min_roi_pct: roi, min_margin_pct: margin };
   return Object.entries(actuals).flatMap(([target, actual]) => {
     const required = targets[target as keyof BuyingTargets] ?? null;
@@ -209,14 +239,15 @@ function targetChecks({ profit, roi, margin }: Unit, targets: BuyingTargets) {
             met: actual?.gte(required) ?? null,
             required,
             // Round here, because lists of targets show this value unchanged.
-            actual: target === "min_profit" ? inCents(actual) : actual && downToCents(actual).toString(),
+            actual:
+              target === "min_profit" ? toMoneyText(actual) : actual && roundDownToCents(actual).toString(),
           },
         ];
   });
 }
 
 /** How much each dollar of the purchase cost reduces the profit, including its tax and fees. */
-const perDollarOfCost = (inputs: CalculatorInputs) =>
+const getCostMultiplier = (inputs: CalculatorInputs) =>
   new Decimal(inputs.acquisition_tax_pct).add(inputs.misc_fee_pct_of_cost).div(100).add(1);
 
 type MaxCost = Pick<
@@ -229,39 +260,42 @@ type MaxCost = Pick<
 >;
 
 /** Returns the highest cost that meets the minimum profit and ROI, and whether it also meets the minimum margin. */
-function maxCost(inputs: CalculatorInputs, targets: BuyingTargets, price: Amount): MaxCost {
-  const minProfit = decimalOf(targets.min_profit);
-  const minRoi = decimalOf(targets.min_roi_pct);
-  if (!minProfit && !minRoi) return noMaxCost("no_targets");
-  if (!price) return noMaxCost("needs_price");
-  const free = unitAt(inputs, price, ZERO);
-  if (!free.profit || !free.landedCost) return noMaxCost("needs_fees");
+function calculateMaxCost(inputs: CalculatorInputs, targets: BuyingTargets, price: Amount): MaxCost {
+  const minProfit = toDecimal(targets.min_profit);
+  const minRoi = toDecimal(targets.min_roi_pct);
+  if (!minProfit && !minRoi) return createUnknownMaxCost("no_targets");
+  if (!price) return createUnknownMaxCost("needs_price");
+  const unitWithoutCost = calculateUnit(inputs, price, ZERO);
+  if (!unitWithoutCost.profit || !unitWithoutCost.landedCost) return createUnknownMaxCost("needs_fees");
 
-  const perDollar = perDollarOfCost(inputs);
+  const costMultiplier = getCostMultiplier(inputs);
   let constraint: BindingConstraint = minProfit ? "min_profit" : "break_even";
-  let highest = free.profit.sub(minProfit ?? 0).div(perDollar);
+  let highestCost = unitWithoutCost.profit.sub(minProfit ?? 0).div(costMultiplier);
   if (minRoi) {
-    const onLanded = inputs.roi_basis === "landed_cost";
-    const basisPerDollar = onLanded ? new Decimal(inputs.acquisition_tax_pct).div(100).add(1) : 1;
-    const byRoi = free.profit
-      .sub(onLanded ? free.landedCost.mul(minRoi).div(100) : 0)
-      .div(minRoi.mul(basisPerDollar).div(100).add(perDollar));
-    if (byRoi.lt(highest)) [constraint, highest] = ["min_roi_pct", byRoi];
+    const usesLandedCost = inputs.roi_basis === "landed_cost";
+    const basisMultiplier = usesLandedCost ? new Decimal(inputs.acquisition_tax_pct).div(100).add(1) : 1;
+    const highestCostForRoi = unitWithoutCost.profit
+      .sub(usesLandedCost ? unitWithoutCost.landedCost.mul(minRoi).div(100) : 0)
+      .div(minRoi.mul(basisMultiplier).div(100).add(costMultiplier));
+    if (highestCostForRoi.lt(highestCost)) [constraint, highestCost] = ["min_roi_pct", highestCostForRoi];
   }
-  if (highest.isNegative()) return noMaxCost("infeasible", constraint);
+  if (highestCost.isNegative()) return createUnknownMaxCost("infeasible", constraint);
 
-  const cost = downToCents(highest);
-  const unit = unitAt(inputs, price, cost);
+  const cost = roundDownToCents(highestCost);
+  const unit = calculateUnit(inputs, price, cost);
   return {
-    max_cost: inCents(cost),
+    max_cost: toMoneyText(cost),
     max_cost_binding_constraint: constraint,
     max_cost_unknown_reason: null,
-    max_cost_roi_pct: inPercent(unit.roi),
-    max_cost_meets_targets: targetChecks(unit, targets).every(({ met }) => met !== false),
+    max_cost_roi_pct: toPercentText(unit.roi),
+    max_cost_meets_targets: checkTargets(unit, targets).every(({ met }) => met !== false),
   };
 }
 
-const noMaxCost = (reason: string, constraint: BindingConstraint = "insufficient_inputs"): MaxCost => ({
+const createUnknownMaxCost = (
+  reason: string,
+  constraint: BindingConstraint = "insufficient_inputs",
+): MaxCost => ({
   max_cost: null,
   max_cost_binding_constraint: constraint,
   max_cost_unknown_reason: reason,
@@ -273,25 +307,25 @@ const noMaxCost = (reason: string, constraint: BindingConstraint = "insufficient
  * Finds the lowest price without a loss. A binary search works between two fee steps, because the profit rises with the
  * price there.
  */
-function breakEvenPrice(inputs: CalculatorInputs, cost: Amount): Amount {
+function findBreakEvenPrice(inputs: CalculatorInputs, cost: Amount): Amount {
   if (!cost) return null;
-  const priceOf = (count: number) => new Decimal(count).div(100);
-  const losesNothing = (count: number) => unitAt(inputs, priceOf(count), cost).profit?.gte(0) ?? false;
-  const tiers: Step[] = inputs.referral_fee?.mode === "schedule" ? inputs.referral_fee.tiers : [];
+  const toPrice = (cents: number) => new Decimal(cents).div(100);
+  const breaksEven = (cents: number) => calculateUnit(inputs, toPrice(cents), cost).profit?.gte(0) ?? false;
+  const tiers: PriceStep[] = inputs.referral_fee?.mode === "schedule" ? inputs.referral_fee.tiers : [];
   const steps = [...tiers, ...inputs.fulfillment_bands]
     .flatMap(({ up_to }) => (up_to === null ? [] : new Decimal(up_to).mul(100).floor().toNumber()))
     .sort((a, b) => a - b);
 
   let below = -1;
-  for (const end of [...steps, HIGHEST_PRICE * 100]) {
-    if (end > below && losesNothing(end)) {
+  for (const end of [...steps, MAX_PRICE * 100]) {
+    if (end > below && breaksEven(end)) {
       let above = end;
       while (above - below > 1) {
         const middle = Math.floor((below + above) / 2);
-        if (losesNothing(middle)) above = middle;
+        if (breaksEven(middle)) above = middle;
         else below = middle;
       }
-      return priceOf(above);
+      return toPrice(above);
     }
     below = Math.max(below, end);
   }

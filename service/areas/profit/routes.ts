@@ -9,21 +9,27 @@ import type {
 import { BUILT_IN_SCENARIOS } from "#features/profit/what-if-scenarios.ts";
 import { amount, decimal } from "#service/kernel/fields.ts";
 import { post } from "#service/kernel/route.ts";
-import { calculateProfit, decimalOf, exactUnit, inCents, mainFigures } from "./profit.ts";
+import {
+  calculateExactUnit,
+  calculateMainFigures,
+  calculateProfit,
+  toDecimal,
+  toMoneyText,
+} from "./profit.ts";
 
-const upTo = amount.nullable();
+const nullableAmount = amount.nullable();
 
 const referralFee = z.discriminatedUnion("mode", [
   z.object({
     mode: z.literal("schedule"),
-    tiers: z.array(z.object({ up_to: upTo, rate_pct: amount })).min(1),
+    tiers: z.array(z.object({ up_to: nullableAmount, rate_pct: amount })).min(1),
     tier_basis: z.enum(["whole", "marginal"]),
     min_fee: amount,
   }),
   z.object({ mode: z.literal("amount"), amount, tier_basis: z.literal("whole"), min_fee: amount }),
 ]);
 
-const question = z.object({
+const calculatorBody = z.object({
   inputs: z.object({
     sale_price: amount.nullable(),
     acquisition_cost: amount.nullable(),
@@ -47,7 +53,7 @@ const question = z.object({
     fee_source: z.literal("user_input"),
     referral_fee: referralFee.nullable(),
     fulfillment_fee: amount.nullable(),
-    fulfillment_bands: z.array(z.object({ up_to: upTo, fee: amount })),
+    fulfillment_bands: z.array(z.object({ up_to: nullableAmount, fee: amount })),
   }),
   targets: z.object({
     min_profit: decimal.nullable(),
@@ -56,12 +62,12 @@ const question = z.object({
   }),
 });
 
-const profitQuestion = question.extend({
+const profitBody = calculatorBody.extend({
   quantity: z.number().int().min(1).nullable(),
   est_monthly_units_for_you: amount.nullable(),
 });
 
-const scenarioQuestion = question.extend({
+const scenarioBody = calculatorBody.extend({
   scenarios: z
     .array(
       z.object({
@@ -73,39 +79,39 @@ const scenarioQuestion = question.extend({
     )
     .nullable(),
 });
-type Scenario = NonNullable<z.output<typeof scenarioQuestion>["scenarios"]>[number];
+type Scenario = NonNullable<z.output<typeof scenarioBody>["scenarios"]>[number];
 
 export const profitRoutes = [
-  post("/calculator/profit", { right: "member", audit: false }, ({ body }): CalculatorAnswer => {
-    const { inputs, targets, quantity, est_monthly_units_for_you: monthly } = body(profitQuestion);
+  post("/calculator/profit", { permission: "member", audit: false }, ({ parseBody }): CalculatorAnswer => {
+    const { inputs, targets, quantity, est_monthly_units_for_you: monthlySales } = parseBody(profitBody);
     const result = calculateProfit(inputs, targets, withReferralRate(inputs));
     if (inputs.referral_fee?.mode === "amount")
       result.warnings.push(
         "The referral fee is a fixed amount. If you change the sale price, update the fee too.",
       );
-    return { result, ...(quantity && { batch: batchOf(inputs, quantity, monthly) }) };
+    return { result, ...(quantity && { batch: calculateBatch(inputs, quantity, monthlySales) }) };
   }),
-  post("/calculator/scenarios", { right: "member", audit: false }, ({ body }): ScenarioRow[] => {
-    const { inputs, targets, scenarios } = body(scenarioQuestion);
-    return (scenarios ?? BUILT_IN_SCENARIOS).map((it) => scenarioRow(inputs, targets, it));
+  post("/calculator/scenarios", { permission: "member", audit: false }, ({ parseBody }): ScenarioRow[] => {
+    const { inputs, targets, scenarios } = parseBody(scenarioBody);
+    return (scenarios ?? BUILT_IN_SCENARIOS).map((it) => calculateScenario(inputs, targets, it));
   }),
 ];
 
-function batchOf(
+function calculateBatch(
   inputs: CalculatorInputs,
   quantity: number,
-  monthly: ProfitCalcRequest["est_monthly_units_for_you"],
+  monthlySales: ProfitCalcRequest["est_monthly_units_for_you"],
 ): CalculatorAnswer["batch"] {
-  const { landedCost, price, profit } = exactUnit(inputs);
-  const total = (perUnit: Decimal | null) => inCents(perUnit?.mul(quantity) ?? null);
-  const sells = Number(monthly) > 0;
+  const { landedCost, price, profit } = calculateExactUnit(inputs);
+  const getTotal = (perUnit: Decimal | null) => toMoneyText(perUnit?.mul(quantity) ?? null);
+  const hasSales = Number(monthlySales) > 0;
   return {
     quantity,
-    total_investment: total(landedCost),
-    total_revenue: total(price),
-    total_profit: total(profit),
-    est_months_to_sell: sells ? new Decimal(quantity).div(monthly!).toFixed(1) : null,
-    note: sells ? null : "Enter your expected monthly sales to see how long these units may take to sell.",
+    total_investment: getTotal(landedCost),
+    total_revenue: getTotal(price),
+    total_profit: getTotal(profit),
+    est_months_to_sell: hasSales ? new Decimal(quantity).div(monthlySales!).toFixed(1) : null,
+    note: hasSales ? null : "Enter your expected monthly sales to see how long these units may take to sell.",
   };
 }
 
@@ -118,36 +124,36 @@ function withReferralRate(inputs: CalculatorInputs): CalculatorInputs {
   return { ...inputs, referral_fee: { mode: "schedule", tiers, tier_basis: "whole", min_fee: "0" } };
 }
 
-function scenarioRow(
+function calculateScenario(
   inputs: CalculatorInputs,
-  targets: z.output<typeof question>["targets"],
+  targets: z.output<typeof calculatorBody>["targets"],
   { label, price_change_pct, cost_change_pct, fee_change_pct }: Scenario,
 ): ScenarioRow {
   const changes = [price_change_pct, cost_change_pct, fee_change_pct];
   if (!changes.every((change) => decimal.safeParse(change).success && Number(change) > -100)) {
-    const unknown = { sale_price: null, acquisition_cost: null, net_profit: null, roi_pct: null };
+    const unknownFigures = { sale_price: null, acquisition_cost: null, net_profit: null, roi_pct: null };
     return {
       label,
-      ...unknown,
+      ...unknownFigures,
       margin_pct: null,
       max_cost: null,
       max_cost_unknown_reason: null,
       error: "Each change must be a number above −100%.",
     };
   }
-  const changed = {
+  const changedInputs = {
     ...changeFees(inputs, fee_change_pct, price_change_pct),
-    sale_price: inCents(change(inputs.sale_price, price_change_pct)),
-    acquisition_cost: change(inputs.acquisition_cost, cost_change_pct)?.toString() ?? null,
+    sale_price: toMoneyText(changeByPercent(inputs.sale_price, price_change_pct)),
+    acquisition_cost: changeByPercent(inputs.acquisition_cost, cost_change_pct)?.toString() ?? null,
   };
-  const { net_profit, roi_pct, margin_pct, max_cost, max_cost_unknown_reason } = mainFigures(
-    changed,
+  const { net_profit, roi_pct, margin_pct, max_cost, max_cost_unknown_reason } = calculateMainFigures(
+    changedInputs,
     targets,
   );
   return {
     label,
-    sale_price: changed.sale_price,
-    acquisition_cost: inCents(decimalOf(changed.acquisition_cost)),
+    sale_price: changedInputs.sale_price,
+    acquisition_cost: toMoneyText(toDecimal(changedInputs.acquisition_cost)),
     net_profit,
     roi_pct,
     margin_pct,
@@ -156,29 +162,29 @@ function scenarioRow(
   };
 }
 
-const change = (value: string | null, percent: string) =>
-  decimalOf(value)?.mul(new Decimal(percent).div(100).add(1)) ?? null;
+const changeByPercent = (value: string | null, percent: string) =>
+  toDecimal(value)?.mul(new Decimal(percent).div(100).add(1)) ?? null;
 
 /** Changes all of Amazon's fees by a percentage. A fixed referral fee also changes with the price. */
 function changeFees(inputs: CalculatorInputs, percent: string, pricePercent: string): CalculatorInputs {
-  const changed = (fee: string) => change(fee, percent)!.toString();
+  const changeFee = (fee: string) => changeByPercent(fee, percent)!.toString();
   const { referral_fee: referral } = inputs;
   return {
     ...inputs,
     referral_fee:
       referral &&
       (referral.mode === "amount"
-        ? { ...referral, amount: change(changed(referral.amount), pricePercent)!.toString() }
+        ? { ...referral, amount: changeByPercent(changeFee(referral.amount), pricePercent)!.toString() }
         : {
             ...referral,
-            min_fee: changed(referral.min_fee),
-            tiers: referral.tiers.map((tier) => ({ ...tier, rate_pct: changed(tier.rate_pct) })),
+            min_fee: changeFee(referral.min_fee),
+            tiers: referral.tiers.map((tier) => ({ ...tier, rate_pct: changeFee(tier.rate_pct) })),
           }),
-    fulfillment_fee: inputs.fulfillment_fee && changed(inputs.fulfillment_fee),
-    fulfillment_bands: inputs.fulfillment_bands.map((band) => ({ ...band, fee: changed(band.fee) })),
-    variable_closing_fee: changed(inputs.variable_closing_fee),
-    other_amazon_fees: changed(inputs.other_amazon_fees),
-    inbound_placement_fee: changed(inputs.inbound_placement_fee),
-    storage_fee: changed(inputs.storage_fee),
+    fulfillment_fee: inputs.fulfillment_fee && changeFee(inputs.fulfillment_fee),
+    fulfillment_bands: inputs.fulfillment_bands.map((band) => ({ ...band, fee: changeFee(band.fee) })),
+    variable_closing_fee: changeFee(inputs.variable_closing_fee),
+    other_amazon_fees: changeFee(inputs.other_amazon_fees),
+    inbound_placement_fee: changeFee(inputs.inbound_placement_fee),
+    storage_fee: changeFee(inputs.storage_fee),
   };
 }

@@ -1,29 +1,41 @@
 import type { RepricerAutomation } from "#core/api/records/repricer.ts";
-import { iso, isoOrNull, MINUTE } from "#service/kernel/clock.ts";
-import { task } from "#service/kernel/due.ts";
-import { sorted } from "#service/kernel/lists.ts";
-import { Refusal, refuse } from "#service/kernel/refusal.ts";
+import { MINUTE, toIsoString, toIsoStringOrNull } from "#service/kernel/clock.ts";
+import { defineTask } from "#service/kernel/due.ts";
+import { sortBy } from "#service/kernel/lists.ts";
+import { HttpError, rejectRequest } from "#service/kernel/refusal.ts";
 import type { Context } from "#service/kernel/route.ts";
-import { stateOf } from "#service/kernel/state.ts";
-import { switchOf } from "#service/kernel/switches.ts";
+import { defineState } from "#service/kernel/state.ts";
+import { defineSwitch } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { countOf, formatDate } from "#shared/format.ts";
-import { findListing, fixedPriceOf, type Listing, listingsOf, strategyOf, usualPriceOf } from "./listings.ts";
-import { adoptKeptPrice, demandMarketplace, submit, weigh } from "./pricing/decisions.ts";
-import { amazonObstacle } from "./pricing/diagnostics.ts";
-import { cautiousEconomicsOf, limitsOf, lossAt } from "./pricing/limits.ts";
-import { latestDecision, log, wasApplied } from "./pricing/log.ts";
-import { observedAt } from "./pricing/market.ts";
-import { amazonSettings, usesRepricer } from "./settings.ts";
+import { formatCount, formatDate } from "#shared/format.ts";
+import {
+  findListing,
+  getAssignedStrategy,
+  getFixedPrice,
+  getRepricedListings,
+  getUsualPrice,
+  type Listing,
+} from "./listings.ts";
+import {
+  adoptCurrentPrice,
+  createDecision,
+  requireMarketplaceConnection,
+  submit,
+} from "./pricing/decisions.ts";
+import { findAmazonObstacle } from "./pricing/diagnostics.ts";
+import { getCautiousEconomics, getLimits, getLoss } from "./pricing/limits.ts";
+import { getLatestDecision, logDecision, wasApplied } from "./pricing/log.ts";
+import { getObservedTime } from "./pricing/market.ts";
+import { findAmazonSettings, hasSeededListings } from "./settings.ts";
 
 /** How often automatic repricing runs. Scheduled workflows also start at these ticks. */
-const TICK = 5 * MINUTE;
+const TICK_INTERVAL = 5 * MINUTE;
 
-export const tickAfter = (at: number) => (Math.floor(at / TICK) + 1) * TICK;
-const latestTick = (now: number) => tickAfter(now) - TICK;
-const isLeftOut = (at: number, now: number) => at < latestTick(now);
+export const getNextTick = (at: number) => (Math.floor(at / TICK_INTERVAL) + 1) * TICK_INTERVAL;
+const getLatestTick = (now: number) => getNextTick(now) - TICK_INTERVAL;
+const isMissedTick = (at: number, now: number) => at < getLatestTick(now);
 
-const schedule = switchOf("repricer.schedule", ["running", "waiting"]);
+const getScheduleMode = defineSwitch("repricer.schedule", ["running", "waiting"]);
 
 interface Automation {
   enabledAt: number | null;
@@ -36,150 +48,160 @@ interface Automation {
  * Automatic repricing is off at first, because it changes prices. In workspaces with a seeded price history, it looks
  * as if someone has just turned it off.
  */
-const automation = stateOf(
+const getAutomationState = defineState(
   "repricer.automation",
   (workspace: Workspace): Automation => ({
     enabledAt: null,
-    disabledAt: usesRepricer(workspace) ? workspace.clock.now() : null,
+    disabledAt: hasSeededListings(workspace) ? workspace.clock.now() : null,
     isTicking: false,
     lookedAt: 0,
   }),
 );
 
-function obstacle(workspace: Workspace, isAtAmazon = true): string | null {
+function findObstacle(workspace: Workspace, isAmazon = true): string | null {
   if (workspace.mode === "demo") return "A Demo Workspace has sample data only, so no price can be sent.";
-  return isAtAmazon ? amazonObstacle(workspace) : null;
+  return isAmazon ? findAmazonObstacle(workspace) : null;
 }
 
-/** If more listings than this could lose money, `lossesNote` only names the worst ones. */
-const MOST_NAMED = 20;
-const WORST = 3;
+/** If more listings than this could lose money, `describeLosses` only names the worst ones. */
+const MAX_NAMED_LISTINGS = 20;
+const WORST_COUNT = 3;
 
-const possibleLoss = (listing: Listing) =>
-  lossAt(cautiousEconomicsOf(listing), fixedPriceOf(listing) ?? limitsOf(listing).min);
+const getPossibleLoss = (listing: Listing) =>
+  getLoss(getCautiousEconomics(listing), getFixedPrice(listing) ?? getLimits(listing).min);
 
 /**
  * Warns about listings that could sell at a loss. This can happen when costs rise, because a manual min stays the same.
  */
-export function lossesNote(workspace: Workspace): string | null {
-  const losing = listingsOf(workspace).filter(
-    (it) => (it.settings.enabled || fixedPriceOf(it) !== null) && possibleLoss(it) > 0,
+export function describeLosses(workspace: Workspace): string | null {
+  const losingListings = getRepricedListings(workspace).filter(
+    (it) => (it.settings.enabled || getFixedPrice(it) !== null) && getPossibleLoss(it) > 0,
   );
-  if (losing.length === 0) return null;
-  const skus = sorted(losing, possibleLoss, "desc").map(({ settings }) => settings.sku);
-  const named = skus.length > MOST_NAMED ? skus.slice(0, WORST) : skus;
-  const others = skus.length > named.length ? ` and ${skus.length - named.length} more` : "";
-  return `At current costs, ${countOf(skus.length, "repriced listing")} could sell at a loss, because the min or fixed price is too low: ${named.join(", ")}${others}.`;
+  if (losingListings.length === 0) return null;
+  const skus = sortBy(losingListings, getPossibleLoss, "desc").map(({ settings }) => settings.sku);
+  const namedSkus = skus.length > MAX_NAMED_LISTINGS ? skus.slice(0, WORST_COUNT) : skus;
+  const remainderText = skus.length > namedSkus.length ? ` and ${skus.length - namedSkus.length} more` : "";
+  return `At current costs, ${formatCount(skus.length, "repriced listing")} could sell at a loss, because the min or fixed price is too low: ${namedSkus.join(", ")}${remainderText}.`;
 }
 
-const WHAT_IS_REPRICED =
+const REPRICING_HELP =
   "To be repriced, a listing needs repricing turned on, a strategy, a min and a max. A fixed price needs none of these. New listings start with repricing off. A relisted SKU is repriced once it has a min and a max again.";
 
 /**
- * Returns the state of automatic repricing. Set `isAtAmazon` to false for a Walmart listing, which doesn't need a
+ * Returns the state of automatic repricing. Set `isAmazon` to false for a Walmart listing, which doesn't need a
  * connection to Amazon.
  */
-export function automationOf(workspace: Workspace, isAtAmazon = true): RepricerAutomation {
-  const { enabledAt, disabledAt } = automation(workspace);
-  const turnedOff = enabledAt === null && disabledAt !== null && formatDate(iso(disabledAt));
-  const reason = obstacle(workspace, isAtAmazon);
+export function getAutomation(workspace: Workspace, isAmazon = true): RepricerAutomation {
+  const { enabledAt, disabledAt } = getAutomationState(workspace);
+  const turnedOffDate = enabledAt === null && disabledAt !== null && formatDate(toIsoString(disabledAt));
+  const reason = findObstacle(workspace, isAmazon);
   return {
     enabled: enabledAt !== null,
-    enabled_at: isoOrNull(enabledAt),
+    enabled_at: toIsoStringOrNull(enabledAt),
     can_enable: reason === null,
     can_enable_reason: reason,
-    note: turnedOff ? `It was turned off on ${turnedOff}. ${WHAT_IS_REPRICED}` : WHAT_IS_REPRICED,
-    scheduled: schedule(workspace) === "running",
+    note: turnedOffDate ? `It was turned off on ${turnedOffDate}. ${REPRICING_HELP}` : REPRICING_HELP,
+    scheduled: getScheduleMode(workspace) === "running",
   };
 }
 
 /** Whether automatic repricing can change an Amazon offer's price. If so, a price set on another page may not last. */
-export function isAutomatic(workspace: Workspace, sku: string): boolean {
-  const settings = amazonSettings(workspace, sku);
-  return automation(workspace).enabledAt !== null && settings?.enabled === true && !settings.fixed;
+export function isRepricedAutomatically(workspace: Workspace, sku: string): boolean {
+  const settings = findAmazonSettings(workspace, sku);
+  return getAutomationState(workspace).enabledAt !== null && settings?.enabled === true && !settings.fixed;
 }
 
 /** Refetches a listing's competing offers if they are older than its strategy allows. */
-function renewStaleOffers(listing: Listing, at: number): void {
-  const minutes = listing.settings.enabled && strategyOf(listing)?.config.stale_after_minutes;
-  if (minutes && at - (observedAt(listing, at) ?? at) > minutes * MINUTE) listing.settings.readAt = at;
+function refetchStaleOffers(listing: Listing, at: number): void {
+  const maxAgeMinutes = listing.settings.enabled && getAssignedStrategy(listing)?.config.stale_after_minutes;
+  if (maxAgeMinutes && at - (getObservedTime(listing, at) ?? at) > maxAgeMinutes * MINUTE)
+    listing.settings.readAt = at;
 }
 
 const isRepriced = (listing: Listing) =>
   listing.settings.enabled ||
   listing.settings.fixed !== null ||
-  usualPriceOf(listing) !== listing.prices.price;
+  getUsualPrice(listing) !== listing.prices.price;
 
 /**
  * Decides on a listing's price, and sends the price if it changes. Doesn't log a decision that repeats the latest one.
  */
 function reprice(listing: Listing, at: number): void {
   if (!isRepriced(listing)) return;
-  const last = latestDecision(listing);
-  let decision = weigh(listing, listing.settings.priority ? "hyperdrive" : "event", at);
-  adoptKeptPrice(listing, decision);
+  const latestDecision = getLatestDecision(listing);
+  let decision = createDecision(listing, listing.settings.priority ? "hyperdrive" : "event", at);
+  adoptCurrentPrice(listing, decision);
   if (decision.price === null) {
-    const stands = last?.price ?? last?.from;
-    if (decision.from !== stands || decision.reason !== last?.reason) log(listing, decision);
+    const previousPrice = latestDecision?.price ?? latestDecision?.from;
+    if (decision.from !== previousPrice || decision.reason !== latestDecision?.reason)
+      logDecision(listing, decision);
     return;
   }
-  if (last && !wasApplied(last) && decision.price === last.price && decision.from === last.from) {
-    if (last.status === "failed") return;
-    decision = Object.assign(last, { status: decision.status, error: null });
-  } else log(listing, decision);
+  if (
+    latestDecision &&
+    !wasApplied(latestDecision) &&
+    decision.price === latestDecision.price &&
+    decision.from === latestDecision.from
+  ) {
+    if (latestDecision.status === "failed") return;
+    decision = Object.assign(latestDecision, { status: decision.status, error: null });
+  } else logDecision(listing, decision);
   try {
-    demandMarketplace(listing);
+    requireMarketplaceConnection(listing);
     submit(listing, decision, at);
   } catch (error) {
-    if (!(error instanceof Refusal)) throw error;
-    const reason = listing.own && amazonObstacle(listing.workspace);
-    log(listing, Object.assign(decision, { status: "pending", error: reason }));
+    if (!(error instanceof HttpError)) throw error;
+    const reason = listing.amazonSku && findAmazonObstacle(listing.workspace);
+    logDecision(listing, Object.assign(decision, { status: "pending", error: reason }));
   }
 }
 
-const tick: ReturnType<typeof task<void>> = task("repricer.tick", (workspace, _, at, now) => {
-  const state = automation(workspace);
-  state.isTicking = state.enabledAt !== null;
-  if (state.enabledAt === null) return;
-  // Skip missed ticks, and schedule the latest one instead, so that other work that was due earlier runs first. Never
-  // skip the first tick after automatic repricing was turned on.
-  if (isLeftOut(at, now) && at > tickAfter(state.enabledAt)) {
-    tick(workspace, latestTick(now));
-    return;
-  }
-  if (schedule(workspace) === "running") {
-    const since = Math.max(state.lookedAt, state.enabledAt);
-    const minutesMissed = Math.max(0, at - since - TICK) / MINUTE;
-    for (const listing of listingsOf(workspace)) {
-      reprice({ ...listing, minutesMissed }, at);
-      renewStaleOffers(listing, at);
+const scheduleTick: ReturnType<typeof defineTask<void>> = defineTask(
+  "repricer.tick",
+  (workspace, _, at, now) => {
+    const state = getAutomationState(workspace);
+    state.isTicking = state.enabledAt !== null;
+    if (state.enabledAt === null) return;
+    // Skip missed ticks, and schedule the latest one instead, so that other work that was due earlier runs first. Never
+    // skip the first tick after automatic repricing was turned on.
+    if (isMissedTick(at, now) && at > getNextTick(state.enabledAt)) {
+      scheduleTick(workspace, getLatestTick(now));
+      return;
     }
-    state.lookedAt = at;
-  }
-  tick(workspace, tickAfter(at));
-});
+    if (getScheduleMode(workspace) === "running") {
+      const lastRunAt = Math.max(state.lookedAt, state.enabledAt);
+      const minutesMissed = Math.max(0, at - lastRunAt - TICK_INTERVAL) / MINUTE;
+      for (const listing of getRepricedListings(workspace)) {
+        reprice({ ...listing, minutesMissed }, at);
+        refetchStaleOffers(listing, at);
+      }
+      state.lookedAt = at;
+    }
+    scheduleTick(workspace, getNextTick(at));
+  },
+);
 
-const look = task("repricer.look", (workspace, id: string, at, now) => {
-  const listing = isLeftOut(at, now) && findListing(workspace, id);
-  if (listing && automation(workspace).enabledAt !== null && schedule(workspace) === "running")
+const scheduleRepricing = defineTask("repricer.look", (workspace, id: string, at, now) => {
+  const listing = isMissedTick(at, now) && findListing(workspace, id);
+  if (listing && getAutomationState(workspace).enabledAt !== null && getScheduleMode(workspace) === "running")
     reprice(listing, at);
 });
 
-/** Reprices a changed listing at the next tick, even if that tick is missed and `tick` skips it. */
-export function lookSoon({ workspace, settings }: Listing, at: number): void {
+/** Reprices a changed listing at the next tick, even if that tick is missed and `scheduleTick` skips it. */
+export function repriceSoon({ workspace, settings }: Listing, at: number): void {
   settings.updatedAt = at;
-  look(workspace, tickAfter(at), settings.id);
+  scheduleRepricing(workspace, getNextTick(at), settings.id);
 }
 
 export function setAutomation({ workspace, now }: Context, enabled: boolean): void {
-  const reason = enabled && obstacle(workspace);
-  if (reason) refuse(workspace.mode === "demo" ? 403 : 409, reason);
-  const state = automation(workspace);
+  const reason = enabled && findObstacle(workspace);
+  if (reason) rejectRequest(workspace.mode === "demo" ? 403 : 409, reason);
+  const state = getAutomationState(workspace);
   if (enabled === (state.enabledAt !== null)) return;
   state.enabledAt = enabled ? now : null;
   if (!enabled) state.disabledAt = now;
   else if (!state.isTicking) {
     state.isTicking = true;
-    tick(workspace, tickAfter(now));
+    scheduleTick(workspace, getNextTick(now));
   }
 }

@@ -5,38 +5,44 @@ import type {
   RepricerCsvPreviewRow,
 } from "#core/api/records/repricer.ts";
 import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
-import { COST_COLUMN_NAMES } from "#features/repricer/cost-columns.ts";
-import { job } from "#service/kernel/jobs.ts";
-import { faultyFirst } from "#service/kernel/lists.ts";
-import { check } from "#service/kernel/plain-words.ts";
-import { refuse } from "#service/kernel/refusal.ts";
+import { COST_COLUMN_PATTERNS } from "#features/repricer/cost-columns.ts";
+import { defineJob } from "#service/kernel/jobs.ts";
+import { sortFaultyFirst } from "#service/kernel/lists.ts";
+import { validate } from "#service/kernel/plain-words.ts";
+import { rejectRequest } from "#service/kernel/refusal.ts";
 import { type Context, post } from "#service/kernel/route.ts";
 import { type Column, readRecords, type TableRecord } from "#service/kernel/tables.ts";
-import { typedBody, typedMoney } from "#service/kernel/typed-values.ts";
+import { createTypedAmountSchema, parseTypedBody } from "#service/kernel/typed-values.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { money } from "#service/shop/money.ts";
-import { rowConflict } from "#service/shop/sku-owner.ts";
+import { centsToAmount } from "#service/shop/money.ts";
+import { findRowConflict } from "#service/shop/sku-owner.ts";
 import {
-  type Changes,
-  change,
-  costCents,
-  differences,
-  fixPrice,
-  noteText,
-  objection,
-  priceCents,
-  warningsOf,
+  applyChanges,
+  costCentsSchema,
+  findObjection,
+  getDifferences,
+  getWarnings,
+  type ListingChanges,
+  noteSchema,
+  priceCentsSchema,
+  setFixedPrice,
 } from "./changes.ts";
-import { currencyOf, findListing, type Listing, listingsOf, NO_SUCH_LISTING } from "./listings.ts";
-import { findStrategy, strategies } from "./strategies.ts";
+import {
+  createCurrencyLookup,
+  findListing,
+  getRepricedListings,
+  type Listing,
+  NO_SUCH_LISTING,
+} from "./listings.ts";
+import { findStrategy, getStrategies } from "./strategies.ts";
 
-const tally = <Result extends { ok: boolean }>(results: Result[]) => {
+const summarizeResults = <Result extends { ok: boolean }>(results: Result[]) => {
   const ok = results.filter((it) => it.ok).length;
   return { ok, failed: results.length - ok, results };
 };
 
 /** Null doesn't clear a limit here, because the page sends null for every empty input. */
-const limit = typedMoney(priceCents)
+const limitField = createTypedAmountSchema(priceCentsSchema)
   .nullish()
   .transform((cents) => cents ?? undefined);
 
@@ -52,52 +58,53 @@ const bulkFields = z.object({
     "add_note",
   ]),
   strategy_id: z.string().nullish(),
-  min_price: limit,
-  max_price: limit,
-  map_price: limit,
-  note: noteText.nullish(),
+  min_price: limitField,
+  max_price: limitField,
+  map_price: limitField,
+  note: noteSchema.nullish(),
 });
 
-function bulkEdit({ workspace, body, now, note }: Context): RepricerBulkResult {
-  const sent = typedBody({ body }, bulkFields);
-  if (sent.action === "assign_strategy" && !sent.strategy_id) refuse(422, "Choose a strategy.");
-  const changes: Changes = {
-    assign_strategy: { strategyId: sent.strategy_id },
+function applyBulkEdit({ workspace, parseBody, now, addAuditDetails }: Context): RepricerBulkResult {
+  const request = parseTypedBody({ parseBody }, bulkFields);
+  if (request.action === "assign_strategy" && !request.strategy_id) rejectRequest(422, "Choose a strategy.");
+  const changes: ListingChanges = {
+    assign_strategy: { strategyId: request.strategy_id },
     enable: { enabled: true },
     disable: { enabled: false },
-    set_limits: { min: sent.min_price, max: sent.max_price, map: sent.map_price },
+    set_limits: { min: request.min_price, max: request.max_price, map: request.map_price },
     hyperdrive_on: { priority: true },
     hyperdrive_off: { priority: false },
-    add_note: { notes: sent.note ?? null },
-  }[sent.action];
-  const result = tally(
-    sent.settings_ids.map((id) => {
+    add_note: { notes: request.note ?? null },
+  }[request.action];
+  const result = summarizeResults(
+    request.settings_ids.map((id) => {
       const listing = findListing(workspace, id);
-      const error = listing ? objection(listing, changes) : NO_SUCH_LISTING;
+      const error = listing ? findObjection(listing, changes) : NO_SUCH_LISTING;
       if (listing && !error) {
-        change(listing, changes, now);
-        if (sent.action === "enable" && listing.settings.fixed) fixPrice(listing, null, now, "manual");
+        applyChanges(listing, changes, now);
+        if (request.action === "enable" && listing.settings.fixed)
+          setFixedPrice(listing, null, now, "manual");
       }
       return { settings_id: id, sku: listing?.settings.sku ?? null, ok: !error, error };
     }),
   );
-  const { action, settings_ids } = sent;
-  note({ details: { action, listings: settings_ids.length } });
+  const { action, settings_ids } = request;
+  addAuditDetails({ details: { action, listings: settings_ids.length } });
   return result;
 }
 
 // Bulk edits with a CSV file
 
 const COLUMNS = {
-  sku: { named: /^(seller|m)sku$/ },
+  sku: { headingPattern: /^(seller|m)sku$/ },
   asin: {},
-  min: { named: COST_COLUMN_NAMES.min_price, holds: "amount" },
-  max: { named: COST_COLUMN_NAMES.max_price, holds: "amount" },
-  map: { named: COST_COLUMN_NAMES.map_price, holds: "amount" },
-  cost: { named: COST_COLUMN_NAMES.buy_cost, holds: "amount" },
-  strategy: { named: /^strategyname$/ },
-  enabled: { named: /^repricing$/ },
-  notes: { named: /^note$/ },
+  min: { headingPattern: COST_COLUMN_PATTERNS.min_price, type: "amount" },
+  max: { headingPattern: COST_COLUMN_PATTERNS.max_price, type: "amount" },
+  map: { headingPattern: COST_COLUMN_PATTERNS.map_price, type: "amount" },
+  cost: { headingPattern: COST_COLUMN_PATTERNS.buy_cost, type: "amount" },
+  strategy: { headingPattern: /^strategyname$/ },
+  enabled: { headingPattern: /^repricing$/ },
+  notes: { headingPattern: /^note$/ },
 } satisfies Record<string, Column>;
 
 type ColumnName = keyof typeof COLUMNS;
@@ -108,18 +115,18 @@ interface Sheet {
   rows: TableRecord<ColumnName>[];
 }
 
-async function readSheet({ workspace, body }: Context): Promise<Sheet> {
-  const { csv, channel } = body(
+async function readSheet({ workspace, parseBody }: Context): Promise<Sheet> {
+  const { csv, channel } = parseBody(
     z.object({ csv: z.string(), channel: z.enum(["amazon", "walmart"]).default("amazon") }),
   );
   const { headings, records } = await readRecords(new Blob([csv]), COLUMNS, {
     country: workspace.marketplace.country,
-    currency: currencyOf(workspace),
-    mostRows: 5000,
+    currency: createCurrencyLookup(workspace),
+    maxRows: 5000,
   });
-  if (!headings.sku) refuse(422, "The first line must name the columns, and one of them must be sku.");
+  if (!headings.sku) rejectRequest(422, "The first line must name the columns, and one of them must be sku.");
   if (Object.keys(headings).every((it) => it === "sku" || it === "asin"))
-    refuse(
+    rejectRequest(
       422,
       "Only the SKUs can be read. Call the other columns min, max, map, cost, strategy, enabled or notes.",
     );
@@ -127,101 +134,117 @@ async function readSheet({ workspace, body }: Context): Promise<Sheet> {
 }
 
 /** Formats the changes for display. */
-function described(workspace: Workspace, changes: Changes): Record<string, string> {
+function formatChanges(workspace: Workspace, changes: ListingChanges): Record<string, string> {
   const { min = null, max = null, map = null, buyCost = null, strategyId, enabled, notes } = changes;
-  const all = {
-    min_price: money(min),
-    max_price: money(max),
-    map_price: money(map),
-    buy_cost_override: money(buyCost),
+  const texts = {
+    min_price: centsToAmount(min),
+    max_price: centsToAmount(max),
+    map_price: centsToAmount(map),
+    buy_cost_override: centsToAmount(buyCost),
     strategy_id: findStrategy(workspace, strategyId)?.name,
     enabled: enabled === undefined ? undefined : enabled ? "yes" : "no",
     notes,
   };
-  return Object.fromEntries(Object.entries(all).flatMap(([name, value]) => (value ? [[name, value]] : [])));
+  return Object.fromEntries(Object.entries(texts).flatMap(([name, value]) => (value ? [[name, value]] : [])));
 }
 
-type CheckedRow = RepricerCsvPreviewRow & { listing?: Listing; wanted: Changes };
+type CheckedRow = RepricerCsvPreviewRow & { listing?: Listing; requestedChanges: ListingChanges };
 
 function checkRows(workspace: Workspace, { channel, rows }: Sheet): CheckedRow[] {
-  const bySku = new Map(
-    listingsOf(workspace).flatMap((it) => (it.settings.channel === channel ? [[it.settings.sku, it]] : [])),
+  const listingBySku = new Map(
+    getRepricedListings(workspace).flatMap((it) =>
+      it.settings.channel === channel ? [[it.settings.sku, it]] : [],
+    ),
   );
-  const strategy = z.string().transform((name, context) => {
-    const named = strategies(workspace).find(
+  const strategyField = z.string().transform((name, context) => {
+    const matchingStrategy = getStrategies(workspace).find(
       (it) => it.channel === channel && it.name.trim().toLowerCase() === name.toLowerCase(),
     );
-    if (!named) context.addIssue(`This channel has no strategy named “${name}”`);
-    return named?.id;
+    if (!matchingStrategy) context.addIssue(`This channel has no strategy named “${name}”`);
+    return matchingStrategy?.id;
   });
-  const firstLines = new Map<string, number>();
+  const lineBySku = new Map<string, number>();
 
-  return rows.map(({ line, written, values, refused }) => {
-    const sku = written.sku ?? "";
-    if (!values) return { row: line, sku, changes: {}, errors: [refused], warnings: [], wanted: {} };
-    const listing = bySku.get(sku);
+  return rows.map(({ line, originalValues, values, error }) => {
+    const sku = originalValues.sku ?? "";
+    if (!values) return { row: line, sku, changes: {}, errors: [error], warnings: [], requestedChanges: {} };
+    const listing = listingBySku.get(sku);
     const errors = listing
       ? []
       : [sku ? "No repriced listing on this channel has this SKU" : "The SKU is missing"];
-    if (listing && firstLines.has(sku)) errors.push(`Row ${firstLines.get(sku)} already has this SKU`);
-    else firstLines.set(sku, line);
+    if (listing && lineBySku.has(sku)) errors.push(`Row ${lineBySku.get(sku)} already has this SKU`);
+    else lineBySku.set(sku, line);
 
-    const read = <Value>(column: ColumnName, schema: z.ZodType<Value>) => {
-      const result = values[column] ? check(schema, values[column]) : undefined;
+    const readCell = <Value>(column: ColumnName, schema: z.ZodType<Value>) => {
+      const result = values[column] ? validate(schema, values[column]) : undefined;
       if (result?.error) errors.push(`${column}: ${result.error.issues[0]!.message}`);
       return result?.data;
     };
-    const wanted: Changes = {
-      min: read("min", priceCents),
-      max: read("max", priceCents),
-      map: read("map", priceCents),
-      buyCost: read("cost", costCents),
-      strategyId: read("strategy", strategy),
-      enabled: read("enabled", z.stringbool("Write yes or no")),
-      notes: read("notes", noteText),
+    const requestedChanges: ListingChanges = {
+      min: readCell("min", priceCentsSchema),
+      max: readCell("max", priceCentsSchema),
+      map: readCell("map", priceCentsSchema),
+      buyCost: readCell("cost", costCentsSchema),
+      strategyId: readCell("strategy", strategyField),
+      enabled: readCell("enabled", z.stringbool("Write yes or no")),
+      notes: readCell("notes", noteSchema),
     };
-    const reason = rowConflict(workspace, sku, written.asin) ?? (listing && objection(listing, wanted));
+    const reason =
+      findRowConflict(workspace, sku, originalValues.asin) ??
+      (listing && findObjection(listing, requestedChanges));
     if (reason) errors.push(reason);
     return {
       row: line,
       sku,
-      changes: described(workspace, listing ? differences(listing, wanted) : wanted),
+      changes: formatChanges(
+        workspace,
+        listing ? getDifferences(listing, requestedChanges) : requestedChanges,
+      ),
       errors,
-      warnings: listing ? warningsOf(listing, wanted) : [],
+      warnings: listing ? getWarnings(listing, requestedChanges) : [],
       listing,
-      wanted,
+      requestedChanges: requestedChanges,
     };
   });
 }
 
-const applySheet = job("repricer.csv-apply", 2000, ({ workspace, now }, sheet: Sheet) => ({
-  result: tally(
-    checkRows(workspace, sheet).map(({ row, listing, wanted, errors }) => {
+const applySheetJob = defineJob("repricer.csv-apply", 2000, ({ workspace, now }, sheet: Sheet) => ({
+  result: summarizeResults(
+    checkRows(workspace, sheet).map(({ row, listing, requestedChanges, errors }) => {
       // Check again, because earlier rows may have used up a plan limit.
-      const error = errors.join("; ") || objection(listing!, wanted);
-      const changed = error ? [] : Object.keys(described(workspace, change(listing!, wanted, now)));
+      const error = errors.join("; ") || findObjection(listing!, requestedChanges);
+      const changed = error
+        ? []
+        : Object.keys(formatChanges(workspace, applyChanges(listing!, requestedChanges, now)));
       return { row, ok: !error, changed, error };
     }),
   ),
 }));
 
-const BULK_EDIT = { right: "repricer.configure", audit: "repricer.bulk_edit" } as const;
+const BULK_EDIT = { permission: "repricer.configure", audit: "repricer.bulk_edit" } as const;
 
 export const bulkRoutes = [
-  post("/repricer/listings/bulk", BULK_EDIT, bulkEdit),
+  post("/repricer/listings/bulk", BULK_EDIT, applyBulkEdit),
   post(
     "/repricer/listings/csv/preview",
-    { right: "repricer.preview", audit: false },
+    { permission: "repricer.preview", audit: false },
     async (context): Promise<RepricerCsvPreview> => {
       const sheet = await readSheet(context);
-      const rows = checkRows(context.workspace, sheet).map(({ listing: _, wanted: __, ...row }) => row);
+      const rows = checkRows(context.workspace, sheet).map(
+        ({ listing: _, requestedChanges: __, ...row }) => row,
+      );
       const invalid = rows.filter(({ errors }) => errors.length > 0).length;
-      return { rows: faultyFirst(rows), valid: rows.length - invalid, invalid, recognised: sheet.recognised };
+      return {
+        rows: sortFaultyFirst(rows),
+        valid: rows.length - invalid,
+        invalid,
+        recognised: sheet.recognised,
+      };
     },
   ),
   post("/repricer/listings/csv/apply", BULK_EDIT, async (context) => {
     const sheet = await readSheet(context);
-    context.note({ details: { action: "csv", listings: sheet.rows.length } });
-    return applySheet.orAtOnce(context, sheet);
+    context.addAuditDetails({ details: { action: "csv", listings: sheet.rows.length } });
+    return applySheetJob.runImmediately(context, sheet);
   }),
 ];

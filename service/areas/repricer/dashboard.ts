@@ -1,26 +1,32 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { RepricerDashboard, RepricerView } from "#core/api/records/repricer.ts";
-import { importedAt, listingsOf as storedListingsOf } from "#service/areas/listings/listings.ts";
-import { isoOrNull } from "#service/kernel/clock.ts";
-import { job } from "#service/kernel/jobs.ts";
-import { offsetPage, offsetQuery, searched, sortedByKey } from "#service/kernel/lists.ts";
-import { found, refuse } from "#service/kernel/refusal.ts";
-import { type Context, created, del, get, post, put } from "#service/kernel/route.ts";
-import { memberStateOf } from "#service/kernel/state.ts";
+import { getImportTime, getListings as getStoredListings } from "#service/areas/listings/listings.ts";
+import { toIsoStringOrNull } from "#service/kernel/clock.ts";
+import { defineJob } from "#service/kernel/jobs.ts";
+import { getOffsetPage, offsetQuery, searchItems, sortByKey } from "#service/kernel/lists.ts";
+import { rejectRequest, requireFound } from "#service/kernel/refusal.ts";
+import { type Context, del, get, post, put, respondCreated } from "#service/kernel/route.ts";
+import { defineMemberState } from "#service/kernel/state.ts";
 import { isListed } from "#service/shop/sku.ts";
-import { automationOf } from "./automation.ts";
-import { type Listing, listingOf, listingsOf, stockStatusOf, strategyOf } from "./listings.ts";
-import { costsOf, limitsOf } from "./pricing/limits.ts";
-import { lastPricedAt } from "./pricing/log.ts";
-import { type Competition, competitionOf, lastEventAt } from "./pricing/market.ts";
-import { rowOf, salesRankOf } from "./records.ts";
-import { allSettings, newSettings } from "./settings.ts";
-import { walmartItems } from "./walmart.ts";
-import { welcome } from "./workflows/workflows.ts";
+import { getAutomation } from "./automation.ts";
+import {
+  buildListing,
+  getAssignedStrategy,
+  getRepricedListings,
+  getStockStatus,
+  type Listing,
+} from "./listings.ts";
+import { getCosts, getLimits } from "./pricing/limits.ts";
+import { getLastPricedTime } from "./pricing/log.ts";
+import { type Competition, getCompetition, getLastEventTime } from "./pricing/market.ts";
+import { getSalesRank, toListingRow } from "./records.ts";
+import { createSettings, getAllSettings } from "./settings.ts";
+import { getWalmartItems } from "./walmart.ts";
+import { runNewListingWorkflows } from "./workflows/workflows.ts";
 
-const MOST_LISTINGS = 5000;
-const BUY_BOX = ["winning", "not_winning", "suppressed", "unknown"] as const;
+const MAX_LISTINGS = 5000;
+const BUY_BOX_STATUSES = ["winning", "not_winning", "suppressed", "unknown"] as const;
 
 const listQuery = offsetQuery.extend({
   ...z
@@ -29,7 +35,7 @@ const listQuery = offsetQuery.extend({
       channel: z.enum(["amazon", "walmart"]),
       marketplace_id: z.string(),
       fulfillment: z.enum(["FBA", "FBM"]),
-      buy_box: z.enum(BUY_BOX),
+      buy_box: z.enum(BUY_BOX_STATUSES),
       strategy_id: z.string(),
       enabled: z.stringbool(),
       hyperdrive: z.stringbool(),
@@ -43,111 +49,115 @@ const listQuery = offsetQuery.extend({
   dir: z.enum(["asc", "desc"]).default("asc"),
 });
 
-type Seen = Listing & { competition: Competition | null };
+type ListingWithCompetition = Listing & { competition: Competition | null };
 
-const buyBoxOf = ({ competition }: Seen) => competition?.status ?? "unknown";
+const getBuyBoxStatus = ({ competition }: ListingWithCompetition) => competition?.status ?? "unknown";
 
-const sortKeys = (
+const getSortKeys = (
   now: number,
-): Record<string, (it: Seen) => string | number | boolean | null | undefined> => ({
+): Record<string, (it: ListingWithCompetition) => string | number | boolean | null | undefined> => ({
   title: (it) => it.title,
   sku: (it) => it.settings.sku,
   price: (it) => it.prices.price,
-  min: (it) => limitsOf(it).min,
-  buy_box: (it) => BUY_BOX.indexOf(buyBoxOf(it)),
+  min: (it) => getLimits(it).min,
+  buy_box: (it) => BUY_BOX_STATUSES.indexOf(getBuyBoxStatus(it)),
   quantity: (it) => it.quantity,
-  rank: salesRankOf,
+  rank: getSalesRank,
   competitors: (it) => it.competition?.rivals.length,
-  strategy: (it) => strategyOf(it)?.name,
+  strategy: (it) => getAssignedStrategy(it)?.name,
   enabled: (it) => it.settings.enabled,
-  last_change: lastPricedAt,
-  last_event: (it) => lastEventAt(it, now),
+  last_change: getLastPricedTime,
+  last_event: (it) => getLastEventTime(it, now),
 });
 
-function passes(it: Seen, asked: z.output<typeof listQuery>): boolean {
-  const { settings, prices } = it;
-  const is = <Value>(wanted: Value | undefined, value: Value) => wanted === undefined || wanted === value;
+function matchesFilters(listing: ListingWithCompetition, filters: z.output<typeof listQuery>): boolean {
+  const { settings, prices } = listing;
+  const matches = <Value>(expected: Value | undefined, value: Value) =>
+    expected === undefined || expected === value;
   return (
-    is(asked.channel, settings.channel) &&
-    is(asked.marketplace_id, it.marketplaceId) &&
-    is(asked.fulfillment, it.fulfillment) &&
-    is(asked.buy_box, buyBoxOf(it)) &&
-    is(asked.strategy_id, settings.strategyId) &&
-    is(asked.enabled, settings.enabled) &&
-    is(asked.hyperdrive, settings.priority) &&
-    is(asked.has_cost, costsOf(it).unit !== null) &&
-    is(asked.stock, stockStatusOf(it)) &&
-    prices.price / 100 >= (asked.price_min ?? 0) &&
-    prices.price / 100 <= (asked.price_max ?? Infinity)
+    matches(filters.channel, settings.channel) &&
+    matches(filters.marketplace_id, listing.marketplaceId) &&
+    matches(filters.fulfillment, listing.fulfillment) &&
+    matches(filters.buy_box, getBuyBoxStatus(listing)) &&
+    matches(filters.strategy_id, settings.strategyId) &&
+    matches(filters.enabled, settings.enabled) &&
+    matches(filters.hyperdrive, settings.priority) &&
+    matches(filters.has_cost, getCosts(listing).unitCost !== null) &&
+    matches(filters.stock, getStockStatus(listing)) &&
+    prices.price / 100 >= (filters.price_min ?? 0) &&
+    prices.price / 100 <= (filters.price_max ?? Infinity)
   );
 }
 
-function lacksLimit(it: Listing): boolean {
-  const { min, max } = limitsOf(it);
+function isMissingLimit(listing: Listing): boolean {
+  const { min, max } = getLimits(listing);
   return min === null || max === null;
 }
 
 /** The counts cover all listings in the workspace, regardless of the filters. */
-function dashboard({ workspace, query, now }: Context): RepricerDashboard {
-  const asked = query(listQuery);
-  const listings = listingsOf(workspace);
-  const all = listings.slice(0, MOST_LISTINGS).map((it): Seen => ({ ...it, competition: competitionOf(it) }));
-  const count = (counts: (it: Seen) => boolean) => all.filter(counts).length;
-  const withBuyBox = (status: string) => count((it) => buyBoxOf(it) === status);
-  const matching = searched(
-    all.filter((it) => passes(it, asked)),
-    asked.q,
+function getDashboard({ workspace, parseQuery, now }: Context): RepricerDashboard {
+  const filters = parseQuery(listQuery);
+  const listings = getRepricedListings(workspace);
+  const allListings = listings
+    .slice(0, MAX_LISTINGS)
+    .map((it): ListingWithCompetition => ({ ...it, competition: getCompetition(it) }));
+  const countListings = (predicate: (it: ListingWithCompetition) => boolean) =>
+    allListings.filter(predicate).length;
+  const countByBuyBox = (status: string) => countListings((it) => getBuyBoxStatus(it) === status);
+  const matchingListings = searchItems(
+    allListings.filter((it) => matchesFilters(it, filters)),
+    filters.q,
     ({ settings, itemId, title }) => [settings.sku, itemId, title, settings.notes],
   );
-  const { items, total } = offsetPage(
-    sortedByKey(matching, sortKeys(now), (asked.dir === "desc" ? "-" : "") + asked.sort),
-    asked,
+  const { items, total } = getOffsetPage(
+    sortByKey(matchingListings, getSortKeys(now), (filters.dir === "desc" ? "-" : "") + filters.sort),
+    filters,
   );
-  const imported = importedAt(workspace);
+  const importTime = getImportTime(workspace);
   return {
-    items: items.map((it) => rowOf(it, it.competition, now)),
+    items: items.map((it) => toListingRow(it, it.competition, now)),
     total,
     counts: {
-      all: all.length,
-      winning: withBuyBox("winning"),
-      not_winning: withBuyBox("not_winning"),
-      suppressed: withBuyBox("suppressed"),
-      unknown: withBuyBox("unknown"),
-      amazon: count(({ own }) => own !== null),
-      walmart: count(({ own }) => own === null),
-      enabled: count(({ settings }) => settings.enabled),
-      hyperdrive: count(({ settings }) => settings.priority),
-      without_limits: count((it) => it.settings.enabled && !it.settings.fixed && lacksLimit(it)),
+      all: allListings.length,
+      winning: countByBuyBox("winning"),
+      not_winning: countByBuyBox("not_winning"),
+      suppressed: countByBuyBox("suppressed"),
+      unknown: countByBuyBox("unknown"),
+      amazon: countListings(({ amazonSku }) => amazonSku !== null),
+      walmart: countListings(({ amazonSku }) => amazonSku === null),
+      enabled: countListings(({ settings }) => settings.enabled),
+      hyperdrive: countListings(({ settings }) => settings.priority),
+      without_limits: countListings((it) => it.settings.enabled && !it.settings.fixed && isMissingLimit(it)),
     },
-    marketplaces: [...new Set(all.map(({ marketplaceId }) => marketplaceId))],
-    truncated: listings.length > MOST_LISTINGS,
-    automation: automationOf(workspace),
-    last_listings_import_at: isoOrNull(imported),
+    marketplaces: [...new Set(allListings.map(({ marketplaceId }) => marketplaceId))],
+    truncated: listings.length > MAX_LISTINGS,
+    automation: getAutomation(workspace),
+    last_listings_import_at: toIsoStringOrNull(importTime),
   };
 }
 
-const sync = job("repricer.sync", 2000, ({ workspace, now }) => {
-  const known = allSettings(workspace);
-  const fresh = [
-    ...storedListingsOf(workspace)
-      .map(({ sku }) => sku)
+const syncListingsJob = defineJob("repricer.sync", 2000, ({ workspace, now }) => {
+  const settingsById = getAllSettings(workspace);
+  const addedSettings = [
+    ...getStoredListings(workspace)
+      .map(({ listedSku }) => listedSku)
       .filter(isListed)
-      .map(({ sku }) => newSettings(workspace, "amazon", sku, now)),
-    ...[...walmartItems(workspace).keys()].map((sku) => newSettings(workspace, "walmart", sku, now)),
-  ].filter(({ id }) => !known.has(id));
-  for (const settings of fresh) known.set(settings.id, settings);
-  welcome(
+      .map(({ name }) => createSettings(workspace, "amazon", name, now)),
+    ...[...getWalmartItems(workspace).keys()].map((sku) => createSettings(workspace, "walmart", sku, now)),
+  ].filter(({ id }) => !settingsById.has(id));
+  for (const settings of addedSettings) settingsById.set(settings.id, settings);
+  runNewListingWorkflows(
     workspace,
-    fresh.flatMap((settings) => listingOf(workspace, settings) ?? []),
+    addedSettings.flatMap((settings) => buildListing(workspace, settings) ?? []),
     now,
   );
-  return { created: fresh.length };
+  return { created: addedSettings.length };
 });
 
-const views = memberStateOf("repricer.views", (): RepricerView[] => []);
-const viewAt = (context: Context, id: string) =>
-  found(
-    views(context).find((it) => it.id === id),
+const getViews = defineMemberState("repricer.views", (): RepricerView[] => []);
+const requireView = (context: Context, id: string) =>
+  requireFound(
+    getViews(context).find((it) => it.id === id),
     "That view doesn't exist.",
   );
 const viewFields = z.object({
@@ -157,34 +167,36 @@ const viewFields = z.object({
 });
 
 function saveView(context: Context, id: string): RepricerView {
-  const view = { id, ...context.body(viewFields) };
-  const all = views(context);
+  const view = { id, ...context.parseBody(viewFields) };
+  const all = getViews(context);
   if (all.some((it) => it.id !== id && it.name.toLowerCase() === view.name.toLowerCase()))
-    refuse(409, `You already have a view named “${view.name}”.`);
+    rejectRequest(409, `You already have a view named “${view.name}”.`);
   for (const other of all) other.is_default &&= !view.is_default;
-  const stored = all.find((it) => it.id === id);
-  if (stored) Object.assign(stored, view);
+  const existing = all.find((it) => it.id === id);
+  if (existing) Object.assign(existing, view);
   else all.push(view);
   return view;
 }
 
-const OWN_VIEW = { right: "repricer.views", audit: false } as const;
+const VIEW_OPTIONS = { permission: "repricer.views", audit: false } as const;
 
 export const dashboardRoutes = [
-  get("/repricer/dashboard", "repricer.see", dashboard),
+  get("/repricer/dashboard", "repricer.see", getDashboard),
   get("/repricer/overview", "repricer.see", (context) => {
-    const { counts, automation } = dashboard(context);
+    const { counts, automation } = getDashboard(context);
     return { counts, automation };
   }),
-  post("/repricer/listings/sync", { right: "repricer.configure", audit: "repricer.sync" }, (context) =>
-    sync.orAtOnce(context),
+  post("/repricer/listings/sync", { permission: "repricer.configure", audit: "repricer.sync" }, (context) =>
+    syncListingsJob.runImmediately(context),
   ),
 
-  get("/repricer/views", "repricer.views", views),
-  post("/repricer/views", OWN_VIEW, (context) => created(saveView(context, randomUUID()))),
-  put("/repricer/views/:id", OWN_VIEW, (context) => saveView(context, viewAt(context, context.params.id).id)),
-  del("/repricer/views/:id", OWN_VIEW, (context) => {
-    const all = views(context);
-    all.splice(all.indexOf(viewAt(context, context.params.id)), 1);
+  get("/repricer/views", "repricer.views", getViews),
+  post("/repricer/views", VIEW_OPTIONS, (context) => respondCreated(saveView(context, randomUUID()))),
+  put("/repricer/views/:id", VIEW_OPTIONS, (context) =>
+    saveView(context, requireView(context, context.params.id).id),
+  ),
+  del("/repricer/views/:id", VIEW_OPTIONS, (context) => {
+    const all = getViews(context);
+    all.splice(all.indexOf(requireView(context, context.params.id)), 1);
   }),
 ];

@@ -1,23 +1,25 @@
 import type { PlanLimitUsage } from "#core/api/records/repricer.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { listingOf } from "./listings.ts";
-import { allSettings, type Settings } from "./settings.ts";
-import { strategies } from "./strategies.ts";
+import { buildListing } from "./listings.ts";
+import { getAllSettings, type Settings } from "./settings.ts";
+import { getStrategies } from "./strategies.ts";
 
 /**
  * Returns how many listings count toward a plan limit. Listings whose offer was removed keep their settings, but don't
  * count.
  */
-const countListings = (workspace: Workspace, counts: (settings: Settings) => boolean) =>
-  [...allSettings(workspace).values()].filter((it) => counts(it) && listingOf(workspace, it)).length;
+const countListings = (workspace: Workspace, isCounted: (settings: Settings) => boolean) =>
+  [...getAllSettings(workspace).values()].filter((it) => isCounted(it) && buildListing(workspace, it)).length;
 
-export function optimiserUsage(workspace: Workspace): PlanLimitUsage & { limit: number } {
-  const ids = strategies(workspace).flatMap(({ id, config }) => (config.kind === "maven" ? id : []));
-  const used = countListings(workspace, ({ strategyId }) => ids.includes(strategyId ?? ""));
+export function getOptimiserUsage(workspace: Workspace): PlanLimitUsage & { limit: number } {
+  const optimiserStrategyIds = getStrategies(workspace).flatMap(({ id, config }) =>
+    config.kind === "maven" ? id : [],
+  );
+  const used = countListings(workspace, ({ strategyId }) => optimiserStrategyIds.includes(strategyId ?? ""));
   return { key: "repricer.max_ai_listings", limit: 500, used, source: "plan" };
 }
 
-export const priorityUsage = (workspace: Workspace): PlanLimitUsage & { limit: number } => ({
+export const getPriorityUsage = (workspace: Workspace): PlanLimitUsage & { limit: number } => ({
   key: "repricer.max_fast_listings",
   limit: workspace.world.size === "large" ? 100 : 20,
   used: countListings(workspace, ({ priority }) => priority),

@@ -1,15 +1,15 @@
 import type { CostOverrides, LimitRule } from "#core/api/records/repricer.ts";
 import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
 import { DAY } from "#service/kernel/clock.ts";
-import { type Random, random, uuidOf } from "#service/kernel/random.ts";
-import { stateOf } from "#service/kernel/state.ts";
+import { createRandom, createUuid, type Random } from "#service/kernel/random.ts";
+import { defineState } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { accountOf } from "#service/shop/account.ts";
+import { getAccount } from "#service/shop/account.ts";
 import type { Cents } from "#service/shop/money.ts";
 import { isSeeded } from "#service/shop/seed.ts";
 import { isListed, type ListedSku, type Prices } from "#service/shop/sku.ts";
-import { defaultStrategy, templateId } from "./strategies.ts";
-import { walmartItems } from "./walmart.ts";
+import { findDefaultStrategy, getTemplateId } from "./strategies.ts";
+import { getWalmartItems } from "./walmart.ts";
 
 /** A price that applies instead of the strategy. */
 export interface FixedPrice {
@@ -48,19 +48,19 @@ export interface Settings {
   past: (Prices & { day: number }) | null;
 }
 
-const idOf = ({ id }: Workspace, channel: RepricerChannel, sku: string) =>
-  uuidOf(`repriced ${id} ${channel} ${sku}`);
+const createSettingsId = ({ id }: Workspace, channel: RepricerChannel, sku: string) =>
+  createUuid(`repriced ${id} ${channel} ${sku}`);
 
-export const newSettings = (
+export const createSettings = (
   workspace: Workspace,
   channel: RepricerChannel,
   sku: string,
-  at: number,
+  createdAt: number,
 ): Settings => ({
-  id: idOf(workspace, channel, sku),
+  id: createSettingsId(workspace, channel, sku),
   channel,
   sku,
-  strategyId: defaultStrategy(workspace, channel)?.id ?? null,
+  strategyId: findDefaultStrategy(workspace, channel)?.id ?? null,
   enabled: false,
   priority: false,
   notes: null,
@@ -69,8 +69,8 @@ export const newSettings = (
   additionalCosts: null,
   fees: null,
   rule: null,
-  addedAt: at,
-  updatedAt: at,
+  addedAt: createdAt,
+  updatedAt: createdAt,
   readAt: null,
   outcomeUnknown: false,
   past: null,
@@ -80,16 +80,16 @@ export const newSettings = (
  * Whether the workspace starts with listings in the repricer. The European workspace has listings, but none of them are
  * in the repricer yet.
  */
-export const usesRepricer = ({ sample }: Workspace) => sample === "live" || sample === "demo";
+export const hasSeededListings = ({ sample }: Workspace) => sample === "live" || sample === "demo";
 
-const NOTES = [
+const SAMPLE_NOTES = [
   "Seasonal: review in spring",
   "Supplier raises prices soon",
   "Brand watches MAP closely",
   "Last lot, don't restock",
 ];
 
-const TWICE_MIN: LimitRule = {
+const TWICE_MIN_RULE: LimitRule = {
   min_kind: "roi",
   min_value: "15",
   max_kind: "multiple_of_min",
@@ -97,25 +97,25 @@ const TWICE_MIN: LimitRule = {
   reduced_kind: "breakeven",
 };
 
-function seeded(
+function createSeededSettings(
   workspace: Workspace,
-  { sku, offer, story, lots }: ListedSku,
-  dice: Random,
-  since: number,
+  { name, offer, story, lots }: ListedSku,
+  rng: Random,
+  earliestTime: number,
 ): Settings {
-  const rule = offer.min === null && lots.length > 0 && dice.chance(0.8) ? { ...TWICE_MIN } : null;
-  const enabled = (offer.min !== null || rule !== null) && dice.chance(0.9);
-  const usual = dice.chance(0.1) ? "optimiser" : dice.pick(["win", "win", "win", "match", "fba"]);
+  const rule = offer.min === null && lots.length > 0 && rng.chance(0.8) ? { ...TWICE_MIN_RULE } : null;
+  const enabled = (offer.min !== null || rule !== null) && rng.chance(0.9);
+  const strategyKey = rng.chance(0.1) ? "optimiser" : rng.pick(["win", "win", "win", "match", "fba"]);
   return {
-    ...newSettings(workspace, "amazon", sku, Math.max(since, offer.listed * DAY)),
-    strategyId: dice.chance(0.02)
+    ...createSettings(workspace, "amazon", name, Math.max(earliestTime, offer.listed * DAY)),
+    strategyId: rng.chance(0.02)
       ? null
-      : templateId(workspace, story === "overbought" ? "liquidation" : usual),
+      : getTemplateId(workspace, story === "overbought" ? "liquidation" : strategyKey),
     enabled,
-    priority: enabled && dice.chance(0.025),
-    notes: dice.chance(0.06) ? dice.pick(NOTES) : null,
-    fixed: dice.chance(0.015) ? { price: offer.price, until: null } : null,
-    outcomeUnknown: enabled && dice.chance(0.005),
+    priority: enabled && rng.chance(0.025),
+    notes: rng.chance(0.06) ? rng.pick(SAMPLE_NOTES) : null,
+    fixed: rng.chance(0.015) ? { price: offer.price, until: null } : null,
+    outcomeUnknown: enabled && rng.chance(0.005),
     rule,
     past: enabled
       ? { price: offer.price, min: offer.min, max: offer.max, map: offer.map, day: offer.changed }
@@ -124,33 +124,33 @@ function seeded(
 }
 
 /** The settings of all listings, by id. */
-export const allSettings = stateOf("repricer.settings", (workspace: Workspace) => {
-  if (!usesRepricer(workspace)) return new Map<string, Settings>();
-  const dice = random(`repricer ${workspace.id}`);
-  const since = workspace.clock.now() - 100 * DAY;
-  const all = [
-    ...accountOf(workspace)
+export const getAllSettings = defineState("repricer.settings", (workspace: Workspace) => {
+  if (!hasSeededListings(workspace)) return new Map<string, Settings>();
+  const rng = createRandom(`repricer ${workspace.id}`);
+  const earliestTime = workspace.clock.now() - 100 * DAY;
+  const settingsList = [
+    ...getAccount(workspace)
       .skus.filter(isListed)
       .filter(isSeeded)
-      .filter(({ story }) => story !== "no-cost" && story !== "used-up" && dice.chance(0.9))
-      .map((sku) => seeded(workspace, sku, dice, since)),
-    ...[...walmartItems(workspace).keys()].map((sku) => ({
-      ...newSettings(workspace, "walmart", sku, since),
-      enabled: dice.chance(0.7),
+      .filter(({ story }) => story !== "no-cost" && story !== "used-up" && rng.chance(0.9))
+      .map((sku) => createSeededSettings(workspace, sku, rng, earliestTime)),
+    ...[...getWalmartItems(workspace).keys()].map((sku) => ({
+      ...createSettings(workspace, "walmart", sku, earliestTime),
+      enabled: rng.chance(0.7),
     })),
   ];
-  return new Map(all.map((settings) => [settings.id, settings]));
+  return new Map(settingsList.map((settings) => [settings.id, settings]));
 });
 
-export const amazonSettings = (workspace: Workspace, sku: string) =>
-  allSettings(workspace).get(idOf(workspace, "amazon", sku));
+export const findAmazonSettings = (workspace: Workspace, sku: string) =>
+  getAllSettings(workspace).get(createSettingsId(workspace, "amazon", sku));
 
 /**
  * Records that someone set a price on the Listings page. Fixed prices change to the new price, so no earlier price
  * returns. A temporary price still ends at the same time.
  */
-export function takeOver(workspace: Workspace, sku: string, price: Cents): void {
-  const settings = amazonSettings(workspace, sku);
+export function recordManualPrice(workspace: Workspace, sku: string, price: Cents): void {
+  const settings = findAmazonSettings(workspace, sku);
   if (!settings) return;
   settings.usual = null;
   settings.takenOverAt = workspace.clock.now();
@@ -159,6 +159,6 @@ export function takeOver(workspace: Workspace, sku: string, price: Cents): void 
 
 /** Clears the fixed prices of the SKU's previous offer. Doesn't change whether repricing is on. */
 export function resetForNewOffer(workspace: Workspace, sku: string): void {
-  const settings = amazonSettings(workspace, sku);
+  const settings = findAmazonSettings(workspace, sku);
   if (settings) Object.assign(settings, { fixed: null, displaced: null, usual: null, outcomeUnknown: false });
 }

@@ -1,7 +1,7 @@
-import { random } from "#service/kernel/random.ts";
-import { stateOf } from "#service/kernel/state.ts";
+import { createRandom } from "#service/kernel/random.ts";
+import { defineState } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { accountOf } from "#service/shop/account.ts";
+import { getAccount } from "#service/shop/account.ts";
 import { isListed, type Prices } from "#service/shop/sku.ts";
 
 interface WalmartItem extends Prices {
@@ -15,40 +15,40 @@ interface WalmartItem extends Prices {
 export const hasWalmart = ({ sample }: Workspace) => sample === "live" || sample === "demo";
 
 /** The seller's Walmart offers: some of the Amazon products, shipped by the seller. */
-function itemsAtWalmart(workspace: Workspace): WalmartItem[] {
+function generateWalmartItems(workspace: Workspace): WalmartItem[] {
   if (!hasWalmart(workspace)) return [];
-  const dice = random(`walmart ${workspace.id}`);
+  const rng = createRandom(`walmart ${workspace.id}`);
   const count = workspace.world.size === "large" ? 64 : 10;
-  const skus = accountOf(workspace)
+  const skus = getAccount(workspace)
     .skus.filter(isListed)
     .filter(({ story, product }) => product && !story);
-  return skus.slice(0, count).map(({ sku, asin, offer }, i) => ({
-    sku: `WM-${sku}`,
-    itemId: i === 1 ? `5K${dice.text(10, "ABCDEFGH23456789")}` : String(dice.int(100_000_000, 999_999_999)),
+  return skus.slice(0, count).map(({ name, asin, offer }, i) => ({
+    sku: `WM-${name}`,
+    itemId: i === 1 ? `5K${rng.text(10, "ABCDEFGH23456789")}` : String(rng.int(100_000_000, 999_999_999)),
     asin: asin!,
-    price: Math.round((offer.price * dice.between(0.97, 1.2)) / 10) * 10 - 1,
+    price: Math.round((offer.price * rng.between(0.97, 1.2)) / 10) * 10 - 1,
     min: Math.round(offer.price * 0.85),
     max: Math.round(offer.price * 1.45),
     map: null,
-    quantity: i === 2 ? null : dice.int(0, 60),
+    quantity: i === 2 ? null : rng.int(0, 60),
   }));
 }
 
 /** The imported items by SKU. The last two of the seller's offers are left for the next import. */
-export const walmartItems = stateOf(
+export const getWalmartItems = defineState(
   "repricer.walmart",
   (workspace: Workspace) =>
     new Map(
-      itemsAtWalmart(workspace)
+      generateWalmartItems(workspace)
         .slice(0, -2)
         .map((item) => [item.sku, item]),
     ),
 );
 
-export function importFromWalmart(workspace: Workspace) {
-  const all = itemsAtWalmart(workspace);
-  const stored = walmartItems(workspace);
-  const fresh = all.filter(({ sku }) => !stored.has(sku));
-  for (const item of fresh) stored.set(item.sku, item);
-  return { rows: all.length, fresh };
+export function importWalmartItems(workspace: Workspace) {
+  const items = generateWalmartItems(workspace);
+  const storedItems = getWalmartItems(workspace);
+  const fresh = items.filter(({ sku }) => !storedItems.has(sku));
+  for (const item of fresh) storedItems.set(item.sku, item);
+  return { rows: items.length, fresh };
 }

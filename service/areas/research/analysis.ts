@@ -2,202 +2,233 @@ import { Decimal } from "decimal.js";
 import { z } from "zod";
 import type { ProfitResult } from "#core/api/records/profit.ts";
 import type { FeeComponent, ProductAnalysis } from "#core/api/records/research.ts";
-import { eligibilityOf, statusOf } from "#service/areas/eligibility/eligibility.ts";
+import { createEligibilityChecker, toEligibilityStatus } from "#service/areas/eligibility/eligibility.ts";
 import { PRODUCT_ANALYSIS } from "#service/areas/eligibility/past.ts";
-import { riskSectionsOf } from "#service/areas/keepa/product/risk-sections.ts";
-import { settingsOf } from "#service/areas/sourcing/criteria.ts";
-import { may } from "#service/kernel/access.ts";
-import { iso, SECOND } from "#service/kernel/clock.ts";
+import { getRiskSections } from "#service/areas/keepa/product/risk-sections.ts";
+import { getMemberSettings } from "#service/areas/sourcing/criteria.ts";
+import { hasPermission } from "#service/kernel/access.ts";
+import { SECOND, toIsoString } from "#service/kernel/clock.ts";
 import { amount, flag } from "#service/kernel/fields.ts";
-import { job } from "#service/kernel/jobs.ts";
-import { refuse } from "#service/kernel/refusal.ts";
+import { defineJob } from "#service/kernel/jobs.ts";
+import { rejectRequest } from "#service/kernel/refusal.ts";
 import { get, post } from "#service/kernel/route.ts";
-import { US } from "#service/kernel/samples.ts";
+import { US_MARKETPLACE } from "#service/kernel/samples.ts";
 import type { User, Workspace } from "#service/kernel/workspace.ts";
 import type { Product } from "#service/world/world.ts";
-import { ASKS_AMAZON, catalogItem, catalogProduct, provenanceOf } from "./catalog.ts";
-import { checksOf } from "./checks.ts";
-import { salesEstimateOf } from "./history.ts";
-import { type Kept, keepAnalysis, keptAnalysis } from "./kept-analyses.ts";
-import { offersOf } from "./offers.ts";
-import { opportunityOf, rankPercent, riskFlagsOf } from "./opportunity.ts";
-import { type FeeQuote, profitOf, quoteFees, salePriceOf, type Terms } from "./pricing.ts";
-import { quirkOf } from "./quirks.ts";
+import { AMAZON_READ_OPTIONS, createProvenance, requireProduct, toCatalogItem } from "./catalog.ts";
+import { buildChecks } from "./checks.ts";
+import { estimateSales } from "./history.ts";
+import { getProductOffers } from "./offers.ts";
+import { findRiskFlags, getRankPercent, scoreOpportunity } from "./opportunity.ts";
+import { type FeeQuote, getDefaultPrice, getProductProfit, quoteFees, type SaleTerms } from "./pricing.ts";
+import { findSavedAnalysis, type SavedAnalysis, saveAnalysis } from "./saved-analyses.ts";
+import { getSimulatedFault } from "./simulated-faults.ts";
 
 type Member = { workspace: Workspace; user: User };
 
-const money = amount.refine((text) => Number(text) <= 1e6, "Enter an amount from 0 to 1,000,000").nullish();
+const moneyField = amount
+  .refine((text) => Number(text) <= 1e6, "Enter an amount from 0 to 1,000,000")
+  .nullish();
 export const pricing = z.object({
-  cost: money,
+  cost: moneyField,
   no_cost: flag,
-  sale_price: money,
+  sale_price: moneyField,
   fulfillment: z.enum(["FBA", "FBM"]).nullish(),
 });
 type Pricing = Partial<z.output<typeof pricing>>;
-type Asked = { asin: string; asked: Pricing };
+type AnalysisRequest = { asin: string; asked: Pricing };
 
-function termsOf(member: Member, product: Product, kept: Omit<Kept, "quote">, asked: Pricing): Terms {
-  const criteria = settingsOf(member);
+function getSaleTerms(
+  member: Member,
+  product: Product,
+  savedAnalysis: Omit<SavedAnalysis, "quote">,
+  overrides: Pricing,
+): SaleTerms {
+  const criteria = getMemberSettings(member);
   return {
-    price: asked.sale_price ?? salePriceOf(member.workspace.world, product, criteria, kept.at).price,
-    cost: asked.no_cost ? null : (asked.cost ?? kept.cost),
-    fulfillment: asked.fulfillment ?? kept.fulfillment ?? criteria.default_fulfillment,
+    price:
+      overrides.sale_price ??
+      getDefaultPrice(member.workspace.world, product, criteria, savedAnalysis.at).price,
+    cost: overrides.no_cost ? null : (overrides.cost ?? savedAnalysis.cost),
+    fulfillment: overrides.fulfillment ?? savedAnalysis.fulfillment ?? criteria.default_fulfillment,
   };
 }
 
-function findKept(workspace: Workspace, asin: string) {
-  const product = catalogProduct(workspace, asin);
-  const kept =
-    keptAnalysis(workspace, product) ??
-    refuse(404, { code: "not_run", reason: "This product hasn't been analyzed." });
-  return { product, kept };
+function requireSavedAnalysis(workspace: Workspace, asin: string) {
+  const product = requireProduct(workspace, asin);
+  const savedAnalysis =
+    findSavedAnalysis(workspace, product) ??
+    rejectRequest(404, { code: "not_run", reason: "This product hasn't been analyzed." });
+  return { product, savedAnalysis };
 }
 
 /** Recalculates the saved analysis for another cost, price or fulfillment method, without asking Amazon. */
-export function storedAnalysis(member: Member, asin: string, asked: Pricing): ProductAnalysis {
-  const { product, kept } = findKept(member.workspace, asin);
-  return analysisOf(member, product, kept, asked);
+export function getStoredAnalysis(member: Member, asin: string, overrides: Pricing): ProductAnalysis {
+  const { product, savedAnalysis } = requireSavedAnalysis(member.workspace, asin);
+  return buildAnalysis(member, product, savedAnalysis, overrides);
 }
 
 /** Runs an analysis and saves it, so every page that shows the product can use it. */
-export function runAnalysis(member: Member & { now: number }, product: Product, asked: Pricing): Kept {
+export function runAnalysis(
+  member: Member & { now: number },
+  product: Product,
+  overrides: Pricing,
+): SavedAnalysis {
   const { workspace, now } = member;
-  if (quirkOf(product) === "fails") refuse(502, "Amazon's catalog didn't answer for this product.");
-  eligibilityOf(workspace).check(product.asin, PRODUCT_ANALYSIS, { fresh: true, at: now });
-  const before = keptAnalysis(workspace, product);
+  if (getSimulatedFault(product) === "fails")
+    rejectRequest(502, "Amazon's catalog didn't answer for this product.");
+  createEligibilityChecker(workspace).check(product.asin, PRODUCT_ANALYSIS, { fresh: true, at: now });
+  const previous = findSavedAnalysis(workspace, product);
   // Viewers can run an analysis, but they can't change the cost that the whole team sees.
-  const keepsCost = may({ role: workspace.members.get(member.user.id) ?? "viewer" }, "work");
-  const run = {
+  const canSetCost = hasPermission({ role: workspace.members.get(member.user.id) ?? "viewer" }, "work");
+  const inputs = {
     at: now,
-    cost: (keepsCost ? asked.cost : null) ?? before?.cost ?? null,
-    fulfillment: asked.fulfillment ?? before?.fulfillment ?? null,
+    cost: (canSetCost ? overrides.cost : null) ?? previous?.cost ?? null,
+    fulfillment: overrides.fulfillment ?? previous?.fulfillment ?? null,
   };
-  const kept = { ...run, quote: quoteFees(product, termsOf(member, product, run, asked).price) };
-  keepAnalysis(workspace, product, kept);
-  return kept;
+  const savedAnalysis = {
+    ...inputs,
+    quote: quoteFees(product, getSaleTerms(member, product, inputs, overrides).price),
+  };
+  saveAnalysis(workspace, product, savedAnalysis);
+  return savedAnalysis;
 }
 
-const analyze = job("research.analyze", 2 * SECOND, (member, { asin, asked }: Asked) => {
-  const product = catalogProduct(member.workspace, asin);
-  return analysisOf(member, product, runAnalysis(member, product, asked), asked);
-});
+const startAnalysisJob = defineJob(
+  "research.analyze",
+  2 * SECOND,
+  (member, { asin, asked }: AnalysisRequest) => {
+    const product = requireProduct(member.workspace, asin);
+    return buildAnalysis(member, product, runAnalysis(member, product, asked), asked);
+  },
+);
 
-/** Like `storedAnalysis`, but with new fees from Amazon. */
-export function quotedAnalysis(member: Member, asin: string, asked: Pricing): ProductAnalysis {
-  const { product, kept } = findKept(member.workspace, asin);
-  const quote = quoteFees(product, termsOf(member, product, kept, asked).price);
-  return analysisOf(member, product, { ...kept, quote }, asked);
+/** Like `getStoredAnalysis`, but with new fees from Amazon. */
+export function getRequotedAnalysis(member: Member, asin: string, overrides: Pricing): ProductAnalysis {
+  const { product, savedAnalysis } = requireSavedAnalysis(member.workspace, asin);
+  const quote = quoteFees(product, getSaleTerms(member, product, savedAnalysis, overrides).price);
+  return buildAnalysis(member, product, { ...savedAnalysis, quote }, overrides);
 }
 
-const requote = job("research.quote-fees", 0.6 * SECOND, (member, { asin, asked }: Asked) =>
-  quotedAnalysis(member, asin, asked),
+const startFeeQuoteJob = defineJob(
+  "research.quote-fees",
+  0.6 * SECOND,
+  (member, { asin, asked }: AnalysisRequest) => getRequotedAnalysis(member, asin, asked),
 );
 
 /** Amazon's fee types for inventory costs, by line of the profit breakdown. */
-const STOCK_FEES = new Map([
+const FEE_TYPE_BY_LINE = new Map([
   ["inbound_placement_fee", "FBAInboundPlacementFee"],
   ["storage_fee", "FBAStorageFee"],
 ]);
 
-function feesAnswer(
-  { price, referral, fulfilment }: FeeQuote,
-  { fulfillment }: Terms,
+function buildFees(
+  { price, referral, fulfilment: quotedFbaFee }: FeeQuote,
+  { fulfillment }: SaleTerms,
   { lines }: ProfitResult,
 ) {
-  const fba = fulfillment === "FBA" ? fulfilment : null;
-  const component = (
+  const fbaFee = fulfillment === "FBA" ? quotedFbaFee : null;
+  const createComponent = (
     fee_type: string,
     label: string,
     amount: string | null,
     parent: string | null = null,
   ): FeeComponent[] => (amount === null ? [] : [{ fee_type, label, amount, parent }]);
-  const forStock = lines.flatMap(({ key, label, amount }) => {
-    const type = STOCK_FEES.get(key);
-    return type && Number(amount) > 0 ? component(type, label, String(amount)) : [];
+  const inventoryFees = lines.flatMap(({ key, label, amount }) => {
+    const type = FEE_TYPE_BY_LINE.get(key);
+    return type && Number(amount) > 0 ? createComponent(type, label, String(amount)) : [];
   });
   return {
     price,
-    total_fees: Decimal.sum(referral, fba ?? 0, ...forStock.map(({ amount }) => amount)).toFixed(2),
+    total_fees: Decimal.sum(referral, fbaFee ?? 0, ...inventoryFees.map(({ amount }) => amount)).toFixed(2),
     referral_fee: referral,
-    fulfillment_fee: fulfilment,
+    fulfillment_fee: quotedFbaFee,
     variable_closing_fee: null,
     other_fees: null,
     components: [
-      ...component("ReferralFee", "Referral fee", referral),
-      ...component("FBAFees", "FBA fees", fba),
-      ...component("FBAPickAndPack", "Pick and pack", fba, "FBAFees"),
-      ...forStock,
+      ...createComponent("ReferralFee", "Referral fee", referral),
+      ...createComponent("FBAFees", "FBA fees", fbaFee),
+      ...createComponent("FBAPickAndPack", "Pick and pack", fbaFee, "FBAFees"),
+      ...inventoryFees,
     ],
   };
 }
 
-const WITHHELD_FOR = [
+const WITHHELD_REASONS = [
   ["sale_price", "needs_price"],
   ["referral_fee", "needs_fees"],
   ["fulfillment_fee", "needs_fees"],
   ["acquisition_cost", "needs_cost"],
 ] as const;
 
-function analysisOf(member: Member, product: Product, kept: Kept, asked: Pricing): ProductAnalysis {
+function buildAnalysis(
+  member: Member,
+  product: Product,
+  savedAnalysis: SavedAnalysis,
+  overrides: Pricing,
+): ProductAnalysis {
   const { workspace } = member;
   const { world } = workspace;
   const { asin } = product;
-  const { at, quote } = kept;
-  const criteria = settingsOf(member);
-  const { rank } = world.market(product, at);
-  const prices = salePriceOf(world, product, criteria, at);
-  const terms = termsOf(member, product, kept, asked);
-  const profit = profitOf(product, criteria, terms, quote);
-  const provenance = provenanceOf(workspace, at);
-  const estimate = salesEstimateOf(workspace, product, at);
-  const hasOffers = quirkOf(product) !== "no-offers";
+  const { at, quote } = savedAnalysis;
+  const criteria = getMemberSettings(member);
+  const { rank } = world.getMarket(product, at);
+  const defaultPrice = getDefaultPrice(world, product, criteria, at);
+  const terms = getSaleTerms(member, product, savedAnalysis, overrides);
+  const profit = getProductProfit(product, criteria, terms, quote);
+  const provenance = createProvenance(workspace, at);
+  const estimate = estimateSales(workspace, product, at);
+  const hasOffers = getSimulatedFault(product) !== "no-offers";
   const [length_in, width_in, height_in] = product.dimensions;
   const isUsed = criteria.analysis_condition === "used";
   if (isUsed && terms.price === null)
     profit.warnings.push("Nobody is selling a used one right now, so there's no price to calculate with.");
-  if (workspace.marketplace.id !== US.id)
+  if (workspace.marketplace.id !== US_MARKETPLACE.id)
     profit.warnings.push(
-      `These prices and fees are for ${US.name}, in dollars. You sell on ${workspace.marketplace.name}.`,
+      `These prices and fees are for ${US_MARKETPLACE.name}, in dollars. You sell on ${workspace.marketplace.name}.`,
     );
 
-  const found = {
-    eligibility: { ...eligibilityOf(workspace).detail(asin), ...(isUsed && { condition: "used_good" }) },
-    offers: hasOffers ? offersOf(workspace, product, at, isUsed) : null,
+  const findings = {
+    eligibility: {
+      ...createEligibilityChecker(workspace).getProductEligibility(asin),
+      ...(isUsed && { condition: "used_good" }),
+    },
+    offers: hasOffers ? getProductOffers(workspace, product, at, isUsed) : null,
     offers_error: hasOffers ? null : "Amazon didn't return the offers for this listing.",
-    fees: quote && { ...feesAnswer(quote, terms, profit), provenance },
+    fees: quote && { ...buildFees(quote, terms, profit), provenance },
     fees_error: quote
       ? null
-      : quirkOf(product) === "no-fees"
+      : getSimulatedFault(product) === "no-fees"
         ? "Amazon has no size or weight for this product, so it can't quote fees."
         : "Nobody is selling this product, so there's no price to quote fees for. Enter a sale price.",
     catalog: {
-      ...catalogItem(workspace, product, at),
+      ...toCatalogItem(workspace, product, at),
       parent_asin: null,
       variation_attributes: { ...(product.color && { color: product.color }), size: product.size },
       dimensions: { length_in, width_in, height_in, weight_lb: product.weight },
     },
   };
-  const eligibility = statusOf(eligibilityOf(workspace).stored(asin));
-  const judged = {
+  const eligibility = toEligibilityStatus(createEligibilityChecker(workspace).getStoredResult(asin));
+  const scoringInput = {
     product,
     at,
     criteria,
     eligibility,
     roi: profit.roi_pct === null ? null : Number(profit.roi_pct),
   };
-  const sections = riskSectionsOf(
+  const riskSections = getRiskSections(
     { workspace, now: at },
     product,
     criteria.seller_history_days,
     criteria.ip_risk_brands,
   );
-  const hasHistory = workspace.hasKeepa && quirkOf(product) !== "no-history";
-  const withheld = WITHHELD_FOR.find(([input]) => profit.missing_inputs.includes(input))?.[1];
+  const hasHistory = workspace.hasKeepa && getSimulatedFault(product) !== "no-history";
+  const withheldReason = WITHHELD_REASONS.find(([input]) => profit.missing_inputs.includes(input))?.[1];
 
   return {
-    ...found,
+    ...findings,
     asin,
-    retrieved_at: iso(at),
+    retrieved_at: toIsoString(at),
     fulfillment: terms.fulfillment,
     quick_info: {
       sale_price: terms.price,
@@ -207,24 +238,24 @@ function analysisOf(member: Member, product: Product, kept: Kept, asked: Pricing
       roi_pct: profit.roi_pct,
       margin_pct: profit.margin_pct,
       eligibility,
-      regular_sale_price: prices.regular,
-      prime_exclusive_price: prices.prime,
-      sale_price_basis: prices.basis,
+      regular_sale_price: defaultPrice.regular,
+      prime_exclusive_price: defaultPrice.prime,
+      sale_price_basis: defaultPrice.basis,
       bsr: rank,
-      bsr_pct_top: rank && rankPercent(product, rank).toFixed(2),
+      bsr_pct_top: rank && getRankPercent(product, rank).toFixed(2),
       bsr_category: product.category.name,
       est_monthly_sales: estimate.monthly_units,
     },
     profit,
     fees_current: Number(quote?.price) === Number(terms.price),
     bsr: { value: rank, provenance },
-    checks: checksOf(product, found),
-    risk_flags: riskFlagsOf(world, judged),
-    risk_analysis: hasHistory ? sections : { ip: sections.ip },
+    checks: buildChecks(product, findings),
+    risk_flags: findRiskFlags(world, scoringInput),
+    risk_analysis: hasHistory ? riskSections : { ip: riskSections.ip },
     sales_estimate: estimate,
     opportunity: {
-      ...opportunityOf(world, judged, workspace.clock.now()),
-      ...(withheld && { score: null, withheld_reason: withheld }),
+      ...scoreOpportunity(world, scoringInput, workspace.clock.now()),
+      ...(withheldReason && { score: null, withheld_reason: withheldReason }),
     },
     settings_used: { ...criteria },
   };
@@ -232,14 +263,14 @@ function analysisOf(member: Member, product: Product, kept: Kept, asked: Pricing
 
 export const analysisRoutes = [
   get("/products/:asin", "member", (member) =>
-    storedAnalysis(member, member.params.asin, member.query(pricing)),
+    getStoredAnalysis(member, member.params.asin, member.parseQuery(pricing)),
   ),
-  post("/products/:asin/analyze", ASKS_AMAZON, (member) => {
-    const { asin } = catalogProduct(member.workspace, member.params.asin);
-    return analyze(member, { asin, asked: member.body(pricing) });
+  post("/products/:asin/analyze", AMAZON_READ_OPTIONS, (member) => {
+    const { asin } = requireProduct(member.workspace, member.params.asin);
+    return startAnalysisJob(member, { asin, asked: member.parseBody(pricing) });
   }),
-  post("/products/:asin/fees", ASKS_AMAZON, (member) => {
-    const { asin } = findKept(member.workspace, member.params.asin).product;
-    return requote(member, { asin, asked: member.body(pricing) });
+  post("/products/:asin/fees", AMAZON_READ_OPTIONS, (member) => {
+    const { asin } = requireSavedAnalysis(member.workspace, member.params.asin).product;
+    return startFeeQuoteJob(member, { asin, asked: member.parseBody(pricing) });
   }),
 ];

@@ -1,11 +1,11 @@
 /** The parts of an analysis that its checks are based on. */
 import type { ProductAnalysis, ProductCheck } from "#core/api/records/research.ts";
-import { sizeTierOf } from "#service/world/fees.ts";
+import { getSizeTier } from "#service/world/fees.ts";
 import type { Product } from "#service/world/world.ts";
 
-type Found = Pick<ProductAnalysis, "eligibility" | "offers" | "catalog" | "fees_error">;
+type CheckInput = Pick<ProductAnalysis, "eligibility" | "offers" | "catalog" | "fees_error">;
 
-const check = (
+const createCheck = (
   id: string,
   status: string,
   value: string,
@@ -19,56 +19,67 @@ const check = (
   link,
 });
 
-export function checksOf(
+export function buildChecks(
   product: Product,
-  { eligibility, offers, catalog, fees_error }: Found,
+  { eligibility, offers, catalog, fees_error }: CheckInput,
 ): ProductCheck[] {
-  const tier = sizeTierOf(product);
-  const pack = catalog.package_quantity ?? 1;
+  const tier = getSizeTier(product);
+  const packSize = catalog.package_quantity ?? 1;
   return [
-    eligibilityCheck(eligibility),
+    createEligibilityCheck(eligibility),
     product.hazmat
-      ? check(
+      ? createCheck(
           "dangerous_goods",
           "warn",
           "Storage regulated, Declared unknown",
           "supplier_declared_dg_hz_regulation",
         )
-      : check("hazmat", "ok", "No", "Amazon's catalog doesn't list it as dangerous goods."),
-    amazonCheck(offers),
+      : createCheck("hazmat", "ok", "No", "Amazon's catalog doesn't list it as dangerous goods."),
+    createAmazonCheck(offers),
     tier === "Large bulky"
-      ? check("size", "warn", tier, `At ${product.weight} lb, it has the fulfillment fees of a bulky item.`)
-      : check(
+      ? createCheck(
+          "size",
+          "warn",
+          tier,
+          `At ${product.weight} lb, it has the fulfillment fees of a bulky item.`,
+        )
+      : createCheck(
           "size",
           "ok",
           tier,
           `It weighs ${product.weight} lb packed, so it has the fees of a standard-size item.`,
         ),
-    ...(pack > 1
+    ...(packSize > 1
       ? [
-          check(
+          createCheck(
             "multipack",
             "info",
-            `${pack}-pack`,
-            `One unit is a pack of ${pack}. Enter the cost of the whole pack.`,
+            `${packSize}-pack`,
+            `One unit is a pack of ${packSize}. Enter the cost of the whole pack.`,
           ),
         ]
       : []),
-    ...(fees_error ? [check("fees", "warn", "Unavailable", fees_error)] : []),
+    ...(fees_error ? [createCheck("fees", "warn", "Unavailable", fees_error)] : []),
   ];
 }
 
-function eligibilityCheck({ status, reasons = [] }: Found["eligibility"]): ProductCheck {
+function createEligibilityCheck({ status, reasons = [] }: CheckInput["eligibility"]): ProductCheck {
   const detail = reasons.map(({ message }) => message).join(" ");
   const link = reasons.flatMap(({ approval_links = [] }) => approval_links)[0];
-  if (status === "eligible") return check("eligibility", "ok", "Eligible", detail);
-  if (status !== "restricted") return check("eligibility", "unknown", "Not checked", detail);
-  return check("eligibility", "bad", link ? "Approval required" : "Restricted", detail, link);
+  if (status === "eligible") return createCheck("eligibility", "ok", "Eligible", detail);
+  if (status !== "restricted") return createCheck("eligibility", "unknown", "Not checked", detail);
+  return createCheck("eligibility", "bad", link ? "Approval required" : "Restricted", detail, link);
 }
 
-function amazonCheck(offers: Found["offers"]): ProductCheck {
-  if (!offers) return check("amazon_on_listing", "unknown", "Unknown", "Amazon didn't return any offers.");
+function createAmazonCheck(offers: CheckInput["offers"]): ProductCheck {
+  if (!offers)
+    return createCheck("amazon_on_listing", "unknown", "Unknown", "Amazon didn't return any offers.");
   return offers.amazon_is_seller
-    ? check("amazon_on_listing", "warn", "Yes", "Amazon usually holds the Buy Box when it sells.")
-    : check("amazon_on_listing", "ok", "No", "Amazon had no offer of its own at the time of the analysis.");
+    ? createCheck("amazon_on_listing", "warn", "Yes", "Amazon usually holds the Buy Box when it sells.")
+    : createCheck(
+        "amazon_on_listing",
+        "ok",
+        "No",
+        "Amazon had no offer of its own at the time of the analysis.",
+      );
 }

@@ -113,10 +113,10 @@ Textbook: school college study
 Field Guide: nature animals plants
 `;
 
-const BY_KIND = NAMES.trim()
+const NAMES_BY_KIND = NAMES.trim()
   .split("\n")
   .map((line) => line.split(": ") as [kind: string, names: string]);
 
 /** Returns other names for the product, in lowercase. */
-export const everydayNames = ({ title }: Pick<Product, "title">) =>
-  BY_KIND.find(([kind]) => title.includes(kind))?.[1].toLowerCase() ?? "";
+export const getEverydayNames = ({ title }: Pick<Product, "title">) =>
+  NAMES_BY_KIND.find(([kind]) => title.includes(kind))?.[1].toLowerCase() ?? "";

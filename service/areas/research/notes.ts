@@ -1,15 +1,15 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { ProductNote } from "#core/api/records/research.ts";
-import { demand, may } from "#service/kernel/access.ts";
-import { DAY, iso } from "#service/kernel/clock.ts";
-import { random } from "#service/kernel/random.ts";
-import { found } from "#service/kernel/refusal.ts";
-import { type Context, created, del, get, post } from "#service/kernel/route.ts";
-import { stateOf } from "#service/kernel/state.ts";
+import { hasPermission, requirePermission } from "#service/kernel/access.ts";
+import { DAY, toIsoString } from "#service/kernel/clock.ts";
+import { createRandom } from "#service/kernel/random.ts";
+import { requireFound } from "#service/kernel/refusal.ts";
+import { type Context, del, get, post, respondCreated } from "#service/kernel/route.ts";
+import { defineState } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { catalogProduct } from "./catalog.ts";
-import { observationsOf } from "./observations.ts";
+import { requireProduct } from "./catalog.ts";
+import { getObservations } from "./observations.ts";
 
 interface Note {
   id: string;
@@ -28,27 +28,29 @@ const SAMPLE_NOTES: [body: string, tags: string[]][] = [
   ["Two reviews mention damage in transit. Allow for bubble wrap.", []],
 ];
 
-const notes = stateOf("research.notes", (workspace: Workspace): Note[] => {
-  const observations = observationsOf(workspace);
-  const dice = random(`${workspace.id} product notes`);
-  const writers = [...workspace.members].flatMap(([id, role]) => (may({ role }, "work") ? id : []));
-  return observations.products("analysis").flatMap(({ asin }) => {
-    const first = observations.of(asin)[0]!.at;
+const getNotes = defineState("research.notes", (workspace: Workspace): Note[] => {
+  const observations = getObservations(workspace);
+  const rng = createRandom(`${workspace.id} product notes`);
+  const authorIds = [...workspace.members].flatMap(([id, role]) =>
+    hasPermission({ role }, "work") ? id : [],
+  );
+  return observations.getProducts("analysis").flatMap(({ asin }) => {
+    const firstObservedAt = observations.of(asin)[0]!.at;
     // A product that was just analyzed can't have older notes.
-    const count = first < workspace.clock.now() - DAY ? dice.pick([0, 0, 1, 1, 3]) : 0;
-    return dice.sample(SAMPLE_NOTES, count).map(([body, tags]) => ({
-      id: dice.uuid(),
+    const count = firstObservedAt < workspace.clock.now() - DAY ? rng.pick([0, 0, 1, 1, 3]) : 0;
+    return rng.sample(SAMPLE_NOTES, count).map(([body, tags]) => ({
+      id: rng.uuid(),
       asin,
       body,
       tags,
-      userId: dice.chance(0.15) ? "former-member" : dice.pick(writers),
-      at: first + dice.int(0, DAY),
+      userId: rng.chance(0.15) ? "former-member" : rng.pick(authorIds),
+      at: firstObservedAt + rng.int(0, DAY),
     }));
   });
 });
 
-function answerOf(member: Context, { id, body, tags, userId, at }: Note): ProductNote {
-  const { workspace, user } = member;
+function toNoteResponse(context: Context, { id, body, tags, userId, at }: Note): ProductNote {
+  const { workspace, user } = context;
   const writer = workspace.members.has(userId) ? workspace.users.get(userId) : undefined;
   const mine = userId === user.id;
   return {
@@ -57,8 +59,8 @@ function answerOf(member: Context, { id, body, tags, userId, at }: Note): Produc
     tags,
     mine,
     author: writer ? writer.name || writer.email : null,
-    created_at: iso(at),
-    can_delete: may(member, mine ? "work" : "manage"),
+    created_at: toIsoString(at),
+    can_delete: hasPermission(context, mine ? "work" : "manage"),
   };
 }
 
@@ -69,24 +71,26 @@ const newNote = z.object({
 
 export const noteRoutes = [
   get("/products/:asin/notes", "member", (member) =>
-    notes(member.workspace)
+    getNotes(member.workspace)
       .filter(({ asin }) => asin === member.params.asin)
       .reverse()
       .sort((a, b) => b.at - a.at)
-      .map((note) => answerOf(member, note)),
+      .map((note) => toNoteResponse(member, note)),
   ),
-  post("/products/:asin/notes", { right: "work", audit: "note.create" }, (member) => {
+  post("/products/:asin/notes", { permission: "work", audit: "note.create" }, (member) => {
     const { workspace, params, user, now } = member;
-    const { asin } = catalogProduct(workspace, params.asin);
-    const note = { id: randomUUID(), asin, ...member.body(newNote), userId: user.id, at: now };
-    notes(workspace).push(note);
-    return created(answerOf(member, note));
+    const { asin } = requireProduct(workspace, params.asin);
+    const note = { id: randomUUID(), asin, ...member.parseBody(newNote), userId: user.id, at: now };
+    getNotes(workspace).push(note);
+    return respondCreated(toNoteResponse(member, note));
   }),
-  del("/products/:asin/notes/:note", { right: "work", audit: "note.delete" }, (member) => {
-    const all = notes(member.workspace);
-    const note = found(all.find(({ id, asin }) => id === member.params.note && asin === member.params.asin));
-    if (note.userId !== member.user.id) demand(member, "manage");
-    member.note({ target: note.asin });
-    all.splice(all.indexOf(note), 1);
+  del("/products/:asin/notes/:note", { permission: "work", audit: "note.delete" }, (member) => {
+    const allNotes = getNotes(member.workspace);
+    const note = requireFound(
+      allNotes.find(({ id, asin }) => id === member.params.note && asin === member.params.asin),
+    );
+    if (note.userId !== member.user.id) requirePermission(member, "manage");
+    member.addAuditDetails({ target: note.asin });
+    allNotes.splice(allNotes.indexOf(note), 1);
   }),
 ];

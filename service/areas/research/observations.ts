@@ -2,14 +2,14 @@
  * Records which products a workspace has looked up on Amazon, and when. It doesn't store what Amazon showed, because
  * the sample data can be calculated for any time. That way, every area shows the same figures.
  */
-import { pastChecks } from "#service/areas/eligibility/past.ts";
-import { keptSince } from "#service/areas/settings/retention.ts";
+import { getPastChecks } from "#service/areas/eligibility/past.ts";
+import { getRetentionStart } from "#service/areas/settings/retention.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
 import { DAY, HOUR } from "#service/kernel/clock.ts";
-import { random } from "#service/kernel/random.ts";
-import { derivedOf, stateOf } from "#service/kernel/state.ts";
+import { createRandom } from "#service/kernel/random.ts";
+import { defineCache, defineState } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { EXAMPLE } from "#service/world/products.ts";
+import { EXAMPLE_PRODUCT } from "#service/world/products.ts";
 import type { Product } from "#service/world/world.ts";
 
 export type ObservationSource = "analysis" | "competition" | "brand_research";
@@ -20,13 +20,13 @@ export interface Observation {
   source: ObservationSource;
 }
 
-const SEEDS = {
-  small: { brands: 4, ofBrand: 8, singles: 24 },
-  large: { brands: 30, ofBrand: 40, singles: 700 },
+const SEED_SIZES = {
+  small: { brands: 4, productsPerBrand: 8, singleProducts: 24 },
+  large: { brands: 30, productsPerBrand: 40, singleProducts: 700 },
 };
 const SEEDED_SPAN = 70 * DAY;
 
-const added = stateOf("research.observations", (workspace: Workspace) => ({
+const getAddedObservations = defineState("research.observations", (workspace: Workspace) => ({
   /** When the generated history ends. */
   origin: workspace.clock.now(),
   hasPast: workspace.sample !== null && hasAmazon(workspace),
@@ -37,67 +37,76 @@ const added = stateOf("research.observations", (workspace: Workspace) => ({
  * Generates past observations: a few brands that were researched repeatedly, and single products. The example product
  * has none, because tests need a product without any.
  */
-const seeded = derivedOf((workspace: Workspace) => {
-  const { origin, hasPast } = added(workspace);
+const getSeededObservations = defineCache((workspace: Workspace) => {
+  const { origin, hasPast } = getAddedObservations(workspace);
   if (!hasPast) return new Map<string, Observation[]>();
   const { world } = workspace;
-  const size = SEEDS[world.size];
-  const dice = random(`observations ${workspace.id}`);
-  const moments = (most: number) =>
-    Array.from({ length: dice.int(1, most) }, () =>
-      Math.round(origin - HOUR - dice.next() ** 1.6 * SEEDED_SPAN),
+  const size = SEED_SIZES[world.size];
+  const rng = createRandom(`observations ${workspace.id}`);
+  const createTimes = (max: number) =>
+    Array.from({ length: rng.int(1, max) }, () =>
+      Math.round(origin - HOUR - rng.next() ** 1.6 * SEEDED_SPAN),
     );
-  const past: Observation[] = [];
-  const see = ({ asin, listedAt }: Product, source: ObservationSource, times: number[]) => {
-    if (asin !== EXAMPLE.asin)
-      past.push(...times.filter((at) => at > listedAt).map((at) => ({ asin, at, source })));
+  const observations: Observation[] = [];
+  const addObservations = ({ asin, listedAt }: Product, source: ObservationSource, times: number[]) => {
+    if (asin !== EXAMPLE_PRODUCT.asin)
+      observations.push(...times.filter((at) => at > listedAt).map((at) => ({ asin, at, source })));
   };
 
   const brands = Map.groupBy(world.firstProducts, ({ brand }) => brand);
-  for (const products of dice.sample([...brands.values()], size.brands)) {
-    const times = moments(5);
-    for (const product of products.slice(0, size.ofBrand)) see(product, "brand_research", times);
+  for (const products of rng.sample([...brands.values()], size.brands)) {
+    const times = createTimes(5);
+    for (const product of products.slice(0, size.productsPerBrand))
+      addObservations(product, "brand_research", times);
   }
-  for (const product of dice.sample(world.firstProducts, size.singles)) {
+  for (const product of rng.sample(world.firstProducts, size.singleProducts)) {
     // Each analysis also checks eligibility, so a product without past checks can't have been analyzed.
-    const isAnalysed = pastChecks(workspace, product.asin).length > 0;
-    if (isAnalysed) see(product, "analysis", moments(4));
-    if (!isAnalysed || dice.chance(0.2)) see(product, "competition", moments(6));
+    const isAnalysed = getPastChecks(workspace, product.asin).length > 0;
+    if (isAnalysed) addObservations(product, "analysis", createTimes(4));
+    if (!isAnalysed || rng.chance(0.2)) addObservations(product, "competition", createTimes(6));
   }
-  return Map.groupBy(past, ({ asin }) => asin);
+  return Map.groupBy(observations, ({ asin }) => asin);
 });
 
-export const seededAnalysisTimes = (workspace: Workspace, asin: string): number[] =>
-  (seeded(workspace).get(asin) ?? []).flatMap(({ source, at }) => (source === "analysis" ? at : []));
+export const getSeededAnalysisTimes = (workspace: Workspace, asin: string): number[] =>
+  (getSeededObservations(workspace).get(asin) ?? []).flatMap(({ source, at }) =>
+    source === "analysis" ? at : [],
+  );
 
-export function observationsOf(workspace: Workspace) {
+export function getObservations(workspace: Workspace) {
   const { world } = workspace;
-  const since = keptSince(workspace);
+  const retentionStart = getRetentionStart(workspace);
 
   /** Returns the observations of a product, oldest first. */
   const of = (asin: string, source?: ObservationSource): Observation[] =>
-    [...(seeded(workspace).get(asin) ?? []), ...(added(workspace).byAsin.get(asin) ?? [])]
-      .filter((it) => it.at >= since && (source === undefined || it.source === source))
+    [
+      ...(getSeededObservations(workspace).get(asin) ?? []),
+      ...(getAddedObservations(workspace).byAsin.get(asin) ?? []),
+    ]
+      .filter((it) => it.at >= retentionStart && (source === undefined || it.source === source))
       .sort((a, b) => a.at - b.at);
 
   return {
     of,
-    latest: (asin: string, source?: ObservationSource) => of(asin, source).at(-1),
+    getLatest: (asin: string, source?: ObservationSource) => of(asin, source).at(-1),
 
     /** Returns all observed products, or only those with an observation of this kind. */
-    products: (source?: ObservationSource): Product[] =>
-      [...new Set([...seeded(workspace).keys(), ...added(workspace).byAsin.keys()])].flatMap((asin) =>
-        of(asin, source).length > 0 ? (world.product(asin) ?? []) : [],
-      ),
+    getProducts: (source?: ObservationSource): Product[] =>
+      [
+        ...new Set([
+          ...getSeededObservations(workspace).keys(),
+          ...getAddedObservations(workspace).byAsin.keys(),
+        ]),
+      ].flatMap((asin) => (of(asin, source).length > 0 ? (world.findProduct(asin) ?? []) : [])),
 
     /** Returns what Amazon showed at the time of an observation. */
-    seen({ asin, at }: Observation) {
-      const product = world.product(asin)!;
-      return { product, at, market: world.market(product, at), offers: world.offers(product, at) };
+    getSnapshot({ asin, at }: Observation) {
+      const product = world.findProduct(asin)!;
+      return { product, at, market: world.getMarket(product, at), offers: world.getOffers(product, at) };
     },
 
     add({ asin }: Product, source: ObservationSource, at = workspace.clock.now()): Observation {
-      const { byAsin } = added(workspace);
+      const { byAsin } = getAddedObservations(workspace);
       const observation = { asin, at, source };
       byAsin.set(asin, [...(byAsin.get(asin) ?? []), observation]);
       return observation;

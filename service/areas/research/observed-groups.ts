@@ -1,25 +1,31 @@
 /** Calculates figures for a group of observed products, such as a brand or a category. */
 
 import type { Bucket, FactorScoreRecord, WeeklyValue } from "#core/api/records/common.ts";
-import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
-import { DAY, DAY_NAME, dayOf, iso } from "#service/kernel/clock.ts";
-import { averageOf, roundedMedian, shareOf, statisticsOf, tally } from "#service/kernel/statistics.ts";
+import { createEligibilityChecker } from "#service/areas/eligibility/eligibility.ts";
+import { DAY, DAY_FORMAT, toIsoString, toUtcDay } from "#service/kernel/clock.ts";
+import {
+  calculateStatistics,
+  countNames,
+  getPercentage,
+  getRoundedAverage,
+  getRoundedMedian,
+} from "#service/kernel/statistics.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Market, Offer, Product } from "#service/world/world.ts";
 import {
-  amazonFactor,
-  competitionFactor,
-  demandFactor,
-  factor,
-  factorScore,
-  stabilityFactor,
+  calculateScore,
+  scoreAmazonPresence,
+  scoreCompetition,
+  scoreDemand,
+  scoreFactor,
+  scoreStability,
 } from "./factor-score.ts";
-import { observationsOf } from "./observations.ts";
-import { quirkOf } from "./quirks.ts";
+import { getObservations } from "./observations.ts";
+import { getSimulatedFault } from "./simulated-faults.ts";
 
-const RECENT = 90 * DAY;
-const LEAST_PRICES = 3;
-const LEAST_OF_BRAND = 3;
+const RECENT_PERIOD = 90 * DAY;
+const MIN_PRICES = 3;
+const MIN_BRAND_PRODUCTS = 3;
 
 export const UNAVAILABLE_FIGURES = {
   estimated_sales: "Amazon shows a product's sales only to its sellers, and Zanquill doesn't estimate them.",
@@ -43,23 +49,25 @@ export interface ObservedProduct {
   eligibility: "eligible" | "restricted" | null;
 }
 
-/** Returns the products that were observed, or only those in `among`. */
-export function observedProducts(workspace: Workspace, among?: readonly Product[]): ObservedProduct[] {
+/** Returns the products that were observed, or only those in `subset`. */
+export function getObservedProducts(workspace: Workspace, subset?: readonly Product[]): ObservedProduct[] {
   const { world, clock } = workspace;
-  const observations = observationsOf(workspace);
-  const { status } = eligibilityOf(workspace);
-  return (among ?? observations.products()).flatMap((product) => {
-    const all = observations.of(product.asin);
-    const latest = all.at(-1);
+  const observations = getObservations(workspace);
+  const { getStatus } = createEligibilityChecker(workspace);
+  return (subset ?? observations.getProducts()).flatMap((product) => {
+    const productObservations = observations.of(product.asin);
+    const latest = productObservations.at(-1);
     if (!latest) return [];
-    const { at, market, offers } = observations.seen(latest);
-    const hasOffers = quirkOf(product) !== "no-offers";
-    const recent = hasOffers ? all.filter((it) => it.at > clock.now() - RECENT) : [];
-    const days = [...new Set(recent.map((it) => dayOf(it.at)))].map((day) =>
-      world.market(product, day * DAY),
+    const { at, market, offers } = observations.getSnapshot(latest);
+    const hasOffers = getSimulatedFault(product) !== "no-offers";
+    const recentObservations = hasOffers
+      ? productObservations.filter((it) => it.at > clock.now() - RECENT_PERIOD)
+      : [];
+    const days = [...new Set(recentObservations.map((it) => toUtcDay(it.at)))].map((day) =>
+      world.getMarket(product, day * DAY),
     );
     const prices = days.flatMap(({ price }) => price ?? []);
-    const eligibility = status(product.asin);
+    const eligibility = getStatus(product.asin);
     return {
       product,
       at,
@@ -67,7 +75,7 @@ export function observedProducts(workspace: Workspace, among?: readonly Product[
       rank: market.rank,
       offers: hasOffers ? offers : null,
       days,
-      variation: prices.length >= LEAST_PRICES ? statisticsOf(prices)!.volatility_pct : null,
+      variation: prices.length >= MIN_PRICES ? calculateStatistics(prices)!.volatility_pct : null,
       eligibility: eligibility === "unknown" ? null : eligibility,
     };
   });
@@ -75,43 +83,43 @@ export function observedProducts(workspace: Workspace, among?: readonly Product[
 
 const isFba = ({ fulfillment }: Offer) => fulfillment !== "FBM";
 const hasAmazonOffer = (offers: readonly Offer[]) => offers.some(({ fulfillment }) => fulfillment === "AMZ");
-const offerListsOf = (group: readonly ObservedProduct[]) =>
+const getOfferLists = (group: readonly ObservedProduct[]) =>
   group.flatMap(({ offers }) => (offers ? [offers] : []));
 
 /** A figure is null if none of the products has data for it. Amounts are decimal strings. */
-export function groupFigures(group: readonly ObservedProduct[]) {
+export function calculateGroupFigures(group: readonly ObservedProduct[]) {
   const prices = group.flatMap(({ price }) => price ?? []).sort((a, b) => a - b);
-  const lists = offerListsOf(group);
-  const checked = group.flatMap(({ eligibility }) => eligibility ?? []);
+  const offerLists = getOfferLists(group);
+  const eligibilities = group.flatMap(({ eligibility }) => eligibility ?? []);
   const figures = {
     products: group.length,
     priced_products: prices.length,
-    avg_price: averageOf(prices, 2)?.toFixed(2) ?? null,
+    avg_price: getRoundedAverage(prices, 2)?.toFixed(2) ?? null,
     min_price: prices.at(0)?.toFixed(2) ?? null,
     max_price: prices.at(-1)?.toFixed(2) ?? null,
-    avg_offers: averageOf(
-      lists.map(({ length }) => length),
+    avg_offers: getRoundedAverage(
+      offerLists.map(({ length }) => length),
       1,
     ),
-    fba_pct: shareOf(lists.flat(), isFba),
-    amazon_pct: shareOf(lists, hasAmazonOffer),
-    median_bsr: roundedMedian(group.flatMap(({ rank }) => rank ?? [])),
-    price_stability_pct: roundedMedian(
+    fba_pct: getPercentage(offerLists.flat(), isFba),
+    amazon_pct: getPercentage(offerLists, hasAmazonOffer),
+    median_bsr: getRoundedMedian(group.flatMap(({ rank }) => rank ?? [])),
+    price_stability_pct: getRoundedMedian(
       group.flatMap(({ variation }) => variation ?? []),
       1,
     ),
-    eligible_pct: shareOf(checked, (status) => status === "eligible"),
-    last_observed_at: group.length > 0 ? iso(Math.max(...group.map(({ at }) => at))) : null,
+    eligible_pct: getPercentage(eligibilities, (status) => status === "eligible"),
+    last_observed_at: group.length > 0 ? toIsoString(Math.max(...group.map(({ at }) => at))) : null,
   };
-  const score: FactorScoreRecord = factorScore(
+  const score: FactorScoreRecord = calculateScore(
     [
       // Without any offers, low competition isn't an advantage: nobody is selling these products.
-      competitionFactor(0.25, figures.avg_offers || null),
-      amazonFactor(0.2, figures.avg_offers ? figures.amazon_pct : null),
-      demandFactor(0.2, figures.median_bsr),
-      stabilityFactor(0.15, figures.price_stability_pct),
-      concentrationFactor(lists),
-      eligibilityFactor(figures.eligible_pct),
+      scoreCompetition(0.25, figures.avg_offers || null),
+      scoreAmazonPresence(0.2, figures.avg_offers ? figures.amazon_pct : null),
+      scoreDemand(0.2, figures.median_bsr),
+      scoreStability(0.15, figures.price_stability_pct),
+      scoreConcentration(offerLists),
+      scoreEligibility(figures.eligible_pct),
     ],
     "Based on what your workspace has observed. Factors without data are left out, and the others count more.",
   );
@@ -119,10 +127,12 @@ export function groupFigures(group: readonly ObservedProduct[]) {
 }
 
 /** Calculates a brand's figures. Leaves out the score if there are too few products to judge the whole brand. */
-export function brandFigures(group: readonly ObservedProduct[]): ReturnType<typeof groupFigures> {
-  const { figures, score } = groupFigures(group);
-  if (group.length >= LEAST_OF_BRAND) return { figures, score };
-  const note = `A brand is scored once ${LEAST_OF_BRAND} of its products have been observed.`;
+export function calculateBrandFigures(
+  group: readonly ObservedProduct[],
+): ReturnType<typeof calculateGroupFigures> {
+  const { figures, score } = calculateGroupFigures(group);
+  if (group.length >= MIN_BRAND_PRODUCTS) return { figures, score };
+  const note = `A brand is scored once ${MIN_BRAND_PRODUCTS} of its products have been observed.`;
   return { figures: { ...figures, opportunity: null }, score: { ...score, score: null, note } };
 }
 
@@ -130,23 +140,23 @@ export function brandFigures(group: readonly ObservedProduct[]): ReturnType<type
  * Scores how evenly the Featured Offers are spread across sellers. With fewer than three Featured Offers, it's too
  * early to judge.
  */
-function concentrationFactor(lists: readonly Offer[][]) {
-  const holders = lists.flatMap(([featured]) => featured?.seller.id ?? []);
-  const [[, most] = ["", 0]] = tally(holders);
-  return factor(
+function scoreConcentration(offerLists: readonly Offer[][]) {
+  const holderIds = offerLists.flatMap(([featured]) => featured?.seller.id ?? []);
+  const [[, maxCount] = ["", 0]] = countNames(holderIds);
+  return scoreFactor(
     {
       key: "concentration",
       label: "Offer concentration",
       weight: 0.1,
       explanation: "Featured Offers that are spread across many sellers score higher.",
     },
-    holders.length >= 3 ? Math.round((100 * most) / holders.length) : null,
+    holderIds.length >= 3 ? Math.round((100 * maxCount) / holderIds.length) : null,
     (share) => [11 - share / 8, `One seller holds ${share}% of the Featured Offers`],
   );
 }
 
-const eligibilityFactor = (percent: number | null) =>
-  factor(
+const scoreEligibility = (percent: number | null) =>
+  scoreFactor(
     {
       key: "eligibility",
       label: "Your eligibility",
@@ -157,7 +167,7 @@ const eligibilityFactor = (percent: number | null) =>
     (share) => [share / 10, `${Math.round(share)}% eligible`],
   );
 
-export function observedProductRow(observed: ObservedProduct) {
+export function toProductRow(observed: ObservedProduct) {
   const { product, price, rank, offers, variation, eligibility } = observed;
   const fba = offers?.filter(isFba).length ?? 0;
   return {
@@ -173,40 +183,45 @@ export function observedProductRow(observed: ObservedProduct) {
     bsr: rank,
     price_variation_pct: variation,
     eligibility,
-    opportunity: groupFigures([observed]).score.score,
+    opportunity: calculateGroupFigures([observed]).score.score,
   };
 }
 
 /** Returns the Monday of the week, as a day number. Day 0 was a Thursday. */
-const mondayOf = (at: number) => dayOf(at) - ((dayOf(at) + 3) % 7);
+const getMonday = (at: number) => toUtcDay(at) - ((toUtcDay(at) + 3) % 7);
 
 /**
  * Returns the median price and number of offers for each week with observations. Every product counts in every week,
  * with its observation closest to that week. Otherwise, the trend would depend on which products were looked up.
  */
-export function weeklyTrends(group: readonly ObservedProduct[]) {
-  const weeks = [...new Set(group.flatMap(({ days }) => days.map(({ at }) => mondayOf(at))))].sort(
+export function getWeeklyTrends(group: readonly ObservedProduct[]) {
+  const weeks = [...new Set(group.flatMap(({ days }) => days.map(({ at }) => getMonday(at))))].sort(
     (a, b) => a - b,
   );
-  const trend = (figure: (day: Market) => number | null): WeeklyValue[] => {
-    const seen = group.map(({ days }) => days.filter((day) => figure(day) !== null));
+  const getTrend = (getValue: (day: Market) => number | null): WeeklyValue[] => {
+    const daysByProduct = group.map(({ days }) => days.filter((day) => getValue(day) !== null));
     return weeks.flatMap((monday) => {
-      const awayFrom = ({ at }: Market) => Math.abs(dayOf(at) - monday - 3);
-      const nearest = seen.flatMap((days) => days.toSorted((a, b) => awayFrom(a) - awayFrom(b))[0] ?? []);
-      const value = roundedMedian(
-        nearest.map((day) => figure(day)!),
+      const getDistance = ({ at }: Market) => Math.abs(toUtcDay(at) - monday - 3);
+      const nearestDays = daysByProduct.flatMap(
+        (days) => days.toSorted((a, b) => getDistance(a) - getDistance(b))[0] ?? [],
+      );
+      const value = getRoundedMedian(
+        nearestDays.map((day) => getValue(day)!),
         2,
       );
-      return value === null ? [] : { week: DAY_NAME.format(monday * DAY), value };
+      return value === null ? [] : { week: DAY_FORMAT.format(monday * DAY), value };
     });
   };
-  return { price_trend: trend(({ price }) => price), offers_trend: trend(({ offerCount }) => offerCount) };
+  return {
+    price_trend: getTrend(({ price }) => price),
+    offers_trend: getTrend(({ offerCount }) => offerCount),
+  };
 }
 
 /**
  * Counts the values in each range, from the previous limit to just below its own. The last limit must be `Infinity`.
  */
-export const bucketsOf = (
+export const countByRange = (
   values: readonly number[],
   limits: readonly [label: string, under: number][],
 ): Bucket[] =>
@@ -215,8 +230,8 @@ export const bucketsOf = (
     count: values.filter((value) => value < under && value >= (limits[i - 1]?.[1] ?? -Infinity)).length,
   }));
 
-export const priceBuckets = (prices: readonly number[]) =>
-  bucketsOf(prices, [
+export const getPriceBuckets = (prices: readonly number[]) =>
+  countByRange(prices, [
     ["Under $10", 10],
     ["$10–20", 20],
     ["$20–35", 35],

@@ -1,17 +1,22 @@
 import type { ProductOffers } from "#core/api/records/research.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { sellerIdOf } from "#service/shop/offers.ts";
+import { getSellerId } from "#service/shop/offers.ts";
 import type { Product } from "#service/world/world.ts";
-import { provenanceOf } from "./catalog.ts";
+import { createProvenance } from "./catalog.ts";
 
 /** A competition check lists only this many offers, cheapest first, but counts all of them. */
-export const OFFERS_NAMED = 20;
+export const MAX_LISTED_OFFERS = 20;
 
 /** The offers for a product, as Amazon reported them at the time. */
-export function offersOf(workspace: Workspace, product: Product, at: number, isUsed = false): ProductOffers {
+export function getProductOffers(
+  workspace: Workspace,
+  product: Product,
+  at: number,
+  isUsed = false,
+): ProductOffers {
   const { world } = workspace;
-  const ownId = sellerIdOf(workspace);
-  const offers = isUsed ? world.usedOffers(product, at) : world.offers(product, at);
+  const ownId = getSellerId(workspace);
+  const offers = isUsed ? world.getUsedOffers(product, at) : world.getOffers(product, at);
   const fbm = offers.filter(({ fulfillment }) => fulfillment === "FBM");
   const fba = offers.filter(({ fulfillment }) => fulfillment !== "FBM");
   return {
@@ -31,6 +36,6 @@ export function offersOf(workspace: Workspace, product: Product, at: number, isU
       ships_from: seller.country,
       ships_from_state: seller.country === "US" ? seller.region : null,
     })),
-    provenance: provenanceOf(workspace, at),
+    provenance: createProvenance(workspace, at),
   };
 }

@@ -5,12 +5,12 @@ import type { LeadEligibility, SourcingSettings } from "#core/api/records/sourci
 import { isOnComplaintsList } from "#service/areas/ip-risk/complaints.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import type { Product, World } from "#service/world/world.ts";
-import { clamp, sumOf } from "#shared/arithmetic.ts";
-import { buyBoxAt, daysOf } from "./pricing.ts";
-import { quirkOf } from "./quirks.ts";
+import { clamp, sumBy } from "#shared/arithmetic.ts";
+import { getBuyBoxPrice, parseTimeframeDays } from "./pricing.ts";
+import { getSimulatedFault } from "./simulated-faults.ts";
 
 /** The inputs for a product's score and risks. */
-export interface Judged {
+export interface ScoringInput {
   product: Product;
   at: number;
   criteria: SourcingSettings;
@@ -18,67 +18,72 @@ export interface Judged {
   roi: number | null;
 }
 
-const share = (value: number) => Math.round(100 * clamp(value, 0, 1));
+const toPercent = (value: number) => Math.round(100 * clamp(value, 0, 1));
 
-const knowsOffers = (product: Product) => quirkOf(product) !== "no-offers";
+const hasOfferData = (product: Product) => getSimulatedFault(product) !== "no-offers";
 
 /** Returns the percentage of products in the category that rank at least as well. */
-export const rankPercent = ({ category }: Product, rank: number) => (100 * rank) / category.size;
+export const getRankPercent = ({ category }: Product, rank: number) => (100 * rank) / category.size;
 
 /** Returns the range of the Buy Box price over the configured time frame, as a share of the highest price. */
-function priceSwing(world: World, { product, at, criteria }: Judged): number | null {
-  if (quirkOf(product) === "no-history") return null;
-  const span = daysOf(criteria.buybox_timeframe) * DAY;
+function getPriceSwing(world: World, { product, at, criteria }: ScoringInput): number | null {
+  if (getSimulatedFault(product) === "no-history") return null;
+  const span = parseTimeframeDays(criteria.buybox_timeframe) * DAY;
   const prices = [0, 0.25, 0.5, 0.75, 1].flatMap(
-    (back) => buyBoxAt(world, product, criteria, at - back * span) ?? [],
+    (fraction) => getBuyBoxPrice(world, product, criteria, at - fraction * span) ?? [],
   );
   return prices.length < 2 ? null : 1 - Math.min(...prices) / Math.max(...prices);
 }
 
 /** Calculates a product's opportunity score. Leaves out components without data, and gives the others more weight. */
-export function opportunityOf(world: World, judged: Judged, now: number): ProductOpportunity {
-  const { product, at, criteria, eligibility, roi } = judged;
-  const { monthlySales, offerCount, amazonPrice } = world.market(product, at);
-  const swing = priceSwing(world, judged);
-  const part = (key: string, weight: number, value: number | null, explanation: string) => ({
+export function scoreOpportunity(world: World, input: ScoringInput, now: number): ProductOpportunity {
+  const { product, at, criteria, eligibility, roi } = input;
+  const { monthlySales, offerCount, amazonPrice } = world.getMarket(product, at);
+  const swing = getPriceSwing(world, input);
+  const createComponent = (key: string, weight: number, value: number | null, explanation: string) => ({
     key,
     weight: weight / 100,
-    score: value === null ? null : share(value),
+    score: value === null ? null : toPercent(value),
     explanation,
   });
   const components = [
-    part(
+    createComponent(
       "profitability",
       30,
       roi === null ? null : roi / (2 * (Number(criteria.min_roi_pct) || 30)),
       "ROI against your minimum ROI",
     ),
-    part(
+    createComponent(
       "demand",
       20,
       Math.log10(1 + (monthlySales * Number(criteria.expected_sales_share_pct)) / 100) / 2.3,
       "Your expected share of the estimated sales per month",
     ),
-    part(
+    createComponent(
       "competition",
       13,
-      knowsOffers(product) ? 1 - offerCount / 20 - (amazonPrice === null ? 0 : 0.4) : null,
+      hasOfferData(product) ? 1 - offerCount / 20 - (amazonPrice === null ? 0 : 0.4) : null,
       "Number of offers, and Amazon on the listing",
     ),
-    part("price_stability", 12, swing === null ? null : 1 - 2.5 * swing, "How much the Buy Box price moved"),
-    part(
+    createComponent(
+      "price_stability",
+      12,
+      swing === null ? null : 1 - 2.5 * swing,
+      "How much the Buy Box price moved",
+    ),
+    createComponent(
       "eligibility",
       12,
       { eligible: 1, restricted: 0, unknown: null }[eligibility],
       "Whether your account can sell it",
     ),
-    part("match_confidence", 8, null, "Supplier-to-Amazon matches only"),
-    part("freshness", 5, 1 - Math.floor((now - at) / DAY) / 60, "How recent the data is"),
+    createComponent("match_confidence", 8, null, "Supplier-to-Amazon matches only"),
+    createComponent("freshness", 5, 1 - Math.floor((now - at) / DAY) / 60, "How recent the data is"),
   ];
-  const known = components.filter(({ score }) => score !== null);
-  const weight = sumOf(known, (it) => it.weight);
+  const knownComponents = components.filter(({ score }) => score !== null);
+  const weight = sumBy(knownComponents, (it) => it.weight);
   return {
-    score: Math.round(sumOf(known, (it) => it.score! * it.weight) / weight),
+    score: Math.round(sumBy(knownComponents, (it) => it.score! * it.weight) / weight),
     confidence: weight > 0.9 ? "high" : weight > 0.7 ? "medium" : "low",
     components,
     missing: components.filter(({ score }) => score === null).map(({ key }) => key),
@@ -86,52 +91,58 @@ export function opportunityOf(world: World, judged: Judged, now: number): Produc
   };
 }
 
-export function riskFlagsOf(world: World, judged: Judged): RiskFlag[] {
-  const { product, at, criteria, roi } = judged;
-  const { amazonPrice, offerCount, rank } = world.market(product, at);
-  const top = rank && rankPercent(product, rank);
-  const names = (brands: string[]) =>
+export function findRiskFlags(world: World, input: ScoringInput): RiskFlag[] {
+  const { product, at, criteria, roi } = input;
+  const { amazonPrice, offerCount, rank } = world.getMarket(product, at);
+  const topPercent = rank && getRankPercent(product, rank);
+  const includesBrand = (brands: string[]) =>
     brands.some((brand) => brand.toLowerCase() === product.brand.toLowerCase());
   const rules: [boolean, RiskFlag["severity"], string, string][] = [
-    [names(criteria.ip_risk_brands), "critical", "ip_risk_brand", "The brand is on your list of IP risks."],
+    [
+      includesBrand(criteria.ip_risk_brands),
+      "critical",
+      "ip_risk_brand",
+      "The brand is on your list of IP risks.",
+    ],
     [
       isOnComplaintsList(product),
       "critical",
       "ip_risk_reported",
       "Sellers have reported complaints by this brand.",
     ],
-    [names(criteria.excluded_brands), "warning", "brand", "Excluded in your settings."],
+    [includesBrand(criteria.excluded_brands), "warning", "brand", "Excluded in your settings."],
     [roi !== null && roi < 0, "critical", "negative_profit", "It loses money at this cost and price."],
     [product.hazmat, "warning", "hazmat", "Amazon may treat it as dangerous goods."],
     [
-      knowsOffers(product) && amazonPrice !== null,
+      hasOfferData(product) && amazonPrice !== null,
       "warning",
       "amazon_on_listing",
       "Amazon sells this product itself.",
     ],
     [
-      knowsOffers(product) && offerCount > (criteria.max_offer_count ?? Infinity),
+      hasOfferData(product) && offerCount > (criteria.max_offer_count ?? Infinity),
       "warning",
       "crowded_listing",
       "It has more sellers than your limit.",
     ],
     [
-      (rank ?? 0) > (criteria.max_bsr ?? Infinity) || (top ?? 0) > Number(criteria.max_bsr_pct ?? Infinity),
+      (rank ?? 0) > (criteria.max_bsr ?? Infinity) ||
+        (topPercent ?? 0) > Number(criteria.max_bsr_pct ?? Infinity),
       "warning",
       "bsr_out_of_range",
       "It ranks worse than your limit.",
     ],
     [
-      top !== null && top < Number(criteria.min_bsr_pct),
+      topPercent !== null && topPercent < Number(criteria.min_bsr_pct),
       "warning",
       "bsr_out_of_range",
       "It ranks better than your minimum BSR allows.",
     ],
     [
-      (priceSwing(world, judged) ?? 0) > 0.25,
+      (getPriceSwing(world, input) ?? 0) > 0.25,
       "info",
       "price_volatility",
-      `The Buy Box price moved by more than a quarter in ${daysOf(criteria.buybox_timeframe)} days.`,
+      `The Buy Box price moved by more than a quarter in ${parseTimeframeDays(criteria.buybox_timeframe)} days.`,
     ],
   ];
   return rules.flatMap(([applies, severity, code, message]) => (applies ? { code, severity, message } : []));

@@ -1,27 +1,28 @@
 import { expect, test } from "vitest";
 import type { ProductSearchResult } from "#core/api/records/research.ts";
 import { testService } from "#service/testing.ts";
-import { EXAMPLE } from "#service/world/products.ts";
+import { EXAMPLE_PRODUCT } from "#service/world/products.ts";
 
-const { call, world } = testService();
+const { sendRequest, getWorld } = testService();
 
 const search = (q: string, id_type = "AUTO") =>
-  call<ProductSearchResult>("POST /products/search", { q, id_type });
-const kept = (q: string, id_type = "AUTO") => call(`GET /products/search?q=${q}&id_type=${id_type}`);
+  sendRequest<ProductSearchResult>("POST /products/search", { q, id_type });
+const readStored = (q: string, id_type = "AUTO") =>
+  sendRequest(`GET /products/search?q=${q}&id_type=${id_type}`);
 
 test("saves the results of a search for its text and type", async () => {
-  expect(await kept("lamp")).toMatchObject({ status: 404, body: { detail: { code: "not_run" } } });
-  const made = await search("lamp");
-  expect(made.body.items.length).toBeGreaterThan(1);
-  expect((await kept("lamp")).body).toEqual(made.body);
-  expect((await kept("lamp", "KEYWORD")).status).toBe(404);
+  expect(await readStored("lamp")).toMatchObject({ status: 404, body: { detail: { code: "not_run" } } });
+  const response = await search("lamp");
+  expect(response.body.items.length).toBeGreaterThan(1);
+  expect((await readStored("lamp")).body).toEqual(response.body);
+  expect((await readStored("lamp", "KEYWORD")).status).toBe(404);
 });
 
 test("detects the type of an identifier", async () => {
-  const { asin, upc, ean } = world().products[0]!;
-  const printed = `${upc.slice(0, 1)} ${upc.slice(1, 6)}-${upc.slice(6)}`;
+  const { asin, upc, ean } = getWorld().products[0]!;
+  const printedUpc = `${upc.slice(0, 1)} ${upc.slice(1, 6)}-${upc.slice(6)}`;
   for (const [text, type, normalized] of [
-    [printed, "UPC", upc],
+    [printedUpc, "UPC", upc],
     [ean, "EAN", ean],
     [asin.toLowerCase(), "ASIN", asin],
   ] as const) {
@@ -29,10 +30,10 @@ test("detects the type of an identifier", async () => {
     expect(body).toMatchObject({ detected_type: type, normalized, items: [{ asin }] });
   }
   // Spreadsheets drop leading zeros. The ten digits that are left could also be an ISBN.
-  expect((await search(String(Number(EXAMPLE.upc)))).body).toMatchObject({
+  expect((await search(String(Number(EXAMPLE_PRODUCT.upc)))).body).toMatchObject({
     detected_type: "UPC",
-    normalized: EXAMPLE.upc,
-    items: [{ asin: EXAMPLE.asin }],
+    normalized: EXAMPLE_PRODUCT.upc,
+    items: [{ asin: EXAMPLE_PRODUCT.asin }],
   });
   // The example from the ISBN standard, as printed and as a spreadsheet changes it.
   for (const isbn of ["0-306-40615-2", "306406152"])
@@ -41,7 +42,7 @@ test("detects the type of an identifier", async () => {
 });
 
 test("a search needs a connected seller account", async () => {
-  expect((await call("POST /products/search", { q: "lamp" }, { in: "setup" })).status).toBe(424);
+  expect((await sendRequest("POST /products/search", { q: "lamp" }, { in: "setup" })).status).toBe(424);
 });
 
 test.for([

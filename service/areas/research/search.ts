@@ -1,72 +1,72 @@
 import { z } from "zod";
 import type { ProductIdType, ProductSearchResult } from "#core/api/records/research.ts";
-import { refuse } from "#service/kernel/refusal.ts";
+import { rejectRequest } from "#service/kernel/refusal.ts";
 import { get, post } from "#service/kernel/route.ts";
-import { stateOf } from "#service/kernel/state.ts";
+import { defineState } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { bareCode, checkDigit } from "#service/world/products.ts";
+import { getCheckDigit, removeLeadingZeros } from "#service/world/products.ts";
 import type { Product, World } from "#service/world/world.ts";
-import { MOST_FOUND } from "#ui/product/found-products.ts";
-import { catalogItem, provenanceOf } from "./catalog.ts";
-import { everydayNames } from "./everyday-names.ts";
+import { MAX_FOUND_PRODUCTS } from "#ui/product/found-products.ts";
+import { createProvenance, toCatalogItem } from "./catalog.ts";
+import { getEverydayNames } from "./everyday-names.ts";
 
-const search = z.object({
+const searchFields = z.object({
   q: z.string().trim().min(2).max(200),
   id_type: z.enum(["AUTO", "ASIN", "UPC", "EAN", "ISBN", "KEYWORD"]).default("AUTO"),
 });
-type Search = z.output<typeof search>;
+type Search = z.output<typeof searchFields>;
 
 /**
  * The format of each identifier, and its full length. The formats allow missing leading zeros, because spreadsheets
  * drop them.
  */
-const FORMS: [type: ProductIdType, form: RegExp, rule: string, length?: number][] = [
+const IDENTIFIER_FORMATS: [type: ProductIdType, form: RegExp, rule: string, length?: number][] = [
   ["ASIN", /^[A-Z0-9]{10}$/, "An ASIN has 10 letters and digits."],
   ["ISBN", /^(97[89]\d{10}|\d{8,9}[\dX])$/, "An ISBN has 10 or 13 digits.", 10],
   ["UPC", /^\d{9,12}$/, "A UPC has 12 digits.", 12],
   ["EAN", /^\d{8,13}$/, "An EAN has 13 or 8 digits.", 13],
 ];
 
-type Identified = Pick<ProductSearchResult, "normalized" | "detected_type">;
+type Interpretation = Pick<ProductSearchResult, "normalized" | "detected_type">;
 
 /** Returns the possible interpretations of the search text, most likely first. */
-function readingsOf({ q, id_type }: Search): Identified[] {
+function interpretSearch({ q, id_type }: Search): Interpretation[] {
   // Remove the spaces and hyphens that printed barcodes contain.
   const code = (/^[\d\s-]+x?$/i.test(q) ? q.replace(/[\s-]/g, "") : q).toUpperCase();
-  const forms = FORMS.filter(([type, form]) =>
-    id_type === "AUTO" ? form.test(code) && (type !== "ASIN" || code.startsWith("B0")) : type === id_type,
+  const formats = IDENTIFIER_FORMATS.filter(([type, pattern]) =>
+    id_type === "AUTO" ? pattern.test(code) && (type !== "ASIN" || code.startsWith("B0")) : type === id_type,
   );
-  if (forms.length === 0) return [{ normalized: q, detected_type: "KEYWORD" }];
-  return forms.map(([type, form, rule, length = 0]) => {
-    if (!form.test(code)) refuse(422, rule);
-    const whole = code.length === 8 ? code : code.padStart(length, "0");
-    const isShortIsbn = type === "ISBN" && whole.length === 10;
-    return { normalized: isShortIsbn ? longIsbn(whole) : whole, detected_type: type };
+  if (formats.length === 0) return [{ normalized: q, detected_type: "KEYWORD" }];
+  return formats.map(([type, pattern, rule, length = 0]) => {
+    if (!pattern.test(code)) rejectRequest(422, rule);
+    const fullCode = code.length === 8 ? code : code.padStart(length, "0");
+    const isShortIsbn = type === "ISBN" && fullCode.length === 10;
+    return { normalized: isShortIsbn ? toIsbn13(fullCode) : fullCode, detected_type: type };
   });
 }
 
-function longIsbn(isbn: string): string {
+function toIsbn13(isbn: string): string {
   const digits = `978${isbn.slice(0, 9)}`;
-  return digits + checkDigit(digits);
+  return digits + getCheckDigit(digits);
 }
 
-interface Texts {
+interface SearchTexts {
   own: string;
   /** Includes other names for the product. */
   everyday: string;
 }
 
-const texts = new WeakMap<Product, Texts>();
+const textCache = new WeakMap<Product, SearchTexts>();
 
 /** Returns the text that a keyword search covers, with and without everyday names for the product. */
-function textsOf(product: Product): Texts {
-  const known = texts.get(product);
-  if (known) return known;
+function getSearchTexts(product: Product): SearchTexts {
+  const cachedTexts = textCache.get(product);
+  if (cachedTexts) return cachedTexts;
   const { title, category, subcategory, asin, upc, ean } = product;
   const own = [title, category.name, subcategory, asin, upc, ean].join(" ").toLowerCase();
-  const made = { own, everyday: `${own} ${everydayNames(product)}` };
-  texts.set(product, made);
-  return made;
+  const newTexts = { own, everyday: `${own} ${getEverydayNames(product)}` };
+  textCache.set(product, newTexts);
+  return newTexts;
 }
 
 /** Plural endings, and a pattern for the singular endings they replace. */
@@ -76,78 +76,93 @@ const PLURALS: [RegExp, string][] = [
   [/(?<=s|x|z|ch|sh)es$/, ""],
   [/(?<![sui])s$/, ""],
 ];
-const FILLERS = /^(a|an|and|for|in|of|the|to|with|&)$/;
+const FILLER_WORD = /^(a|an|and|for|in|of|the|to|with|&)$/;
 
-const escaped = (word: string) => word.replace(/\W/g, "\\$&");
+const escapeWord = (word: string) => word.replace(/\W/g, "\\$&");
 
 /** "lamp" matches "Lamps" but not "Clamps". "lamps" also matches "Lamp". */
-function formOf(word: string, isWhole: boolean): RegExp {
+function createWordPattern(word: string, isWhole: boolean): RegExp {
   const [ending, singular] = PLURALS.find(([plural]) => word.length > 3 && plural.test(word)) ?? [];
-  const one = ending ? `|${escaped(word.replace(ending, ""))}${singular}(?![a-z])` : "";
-  return new RegExp(`(?<![a-z\\d])(${escaped(word)}${isWhole ? "(e?s)?(?![a-z])" : ""}${one})`);
+  const singularPattern = ending ? `|${escapeWord(word.replace(ending, ""))}${singular}(?![a-z])` : "";
+  return new RegExp(
+    `(?<![a-z\\d])(${escapeWord(word)}${isWhole ? "(e?s)?(?![a-z])" : ""}${singularPattern})`,
+  );
 }
 
 /**
  * Finds the products that contain every word. If there are none, this looks for the words in everyday product names,
  * and then for longer words that start with them.
  */
-function keywordSearch(world: World, words: readonly string[]): Product[] {
-  const [whole, begun] = [true, false].map((isWhole) => words.map((word) => formOf(word, isWhole)));
-  const holding = (forms: RegExp[] = [], name: keyof Texts) =>
-    world.products.filter((product) => forms.every((form) => form.test(textsOf(product)[name])));
-  const own = holding(whole, "own");
-  if (own.length > 0) return own;
-  const called = holding(whole, "everyday");
-  return called.length > 0 ? called : holding(begun, "own");
+function searchByKeywords(world: World, words: readonly string[]): Product[] {
+  const [wholeWords, wordStarts] = [true, false].map((isWhole) =>
+    words.map((word) => createWordPattern(word, isWhole)),
+  );
+  const filterProducts = (patterns: RegExp[] = [], textKey: keyof SearchTexts) =>
+    world.products.filter((product) =>
+      patterns.every((pattern) => pattern.test(getSearchTexts(product)[textKey])),
+    );
+  const matches = filterProducts(wholeWords, "own");
+  if (matches.length > 0) return matches;
+  const everydayMatches = filterProducts(wholeWords, "everyday");
+  return everydayMatches.length > 0 ? everydayMatches : filterProducts(wordStarts, "own");
 }
 
-function wordsOf(text: string): string[] {
+function getKeywords(text: string): string[] {
   const words = text.toLowerCase().split(/\s+/);
-  const telling = words.map((word) => word.replace(/['’]s?$/, "")).filter((word) => !FILLERS.test(word));
-  return telling.length > 0 ? telling : words;
+  const keywords = words.map((word) => word.replace(/['’]s?$/, "")).filter((word) => !FILLER_WORD.test(word));
+  return keywords.length > 0 ? keywords : words;
 }
 
-function find(world: World, { normalized, detected_type }: Identified): Product[] {
-  if (detected_type === "KEYWORD") return keywordSearch(world, wordsOf(normalized));
-  const code = bareCode(normalized);
-  const isWhole = ({ asin, upc, ean }: Product) => [asin, upc, ean].some((it) => bareCode(it) === code);
-  return world.search(code).filter(isWhole);
+function findProducts(world: World, { normalized, detected_type }: Interpretation): Product[] {
+  if (detected_type === "KEYWORD") return searchByKeywords(world, getKeywords(normalized));
+  const code = removeLeadingZeros(normalized);
+  const hasCode = ({ asin, upc, ean }: Product) =>
+    [asin, upc, ean].some((it) => removeLeadingZeros(it) === code);
+  return world.searchProducts(code).filter(hasCode);
 }
 
-function lookUp(workspace: Workspace, request: Search): ProductSearchResult {
+function searchCatalog(workspace: Workspace, request: Search): ProductSearchResult {
   const { world } = workspace;
-  const readings = readingsOf(request).map((reading) => ({ ...reading, found: find(world, reading) }));
-  const { normalized, detected_type, found } = readings.find((it) => it.found.length > 0) ?? readings[0]!;
-  const products = found
-    .map((product) => ({ product, rank: world.market(product).rank }))
+  const interpretations = interpretSearch(request).map((interpretation) => ({
+    ...interpretation,
+    matchingProducts: findProducts(world, interpretation),
+  }));
+  const { normalized, detected_type, matchingProducts } =
+    interpretations.find((it) => it.matchingProducts.length > 0) ?? interpretations[0]!;
+  const rankedProducts = matchingProducts
+    .map((product) => ({ product, rank: world.getMarket(product).rank }))
     .sort((a, b) => (a.rank ?? Number.POSITIVE_INFINITY) - (b.rank ?? Number.POSITIVE_INFINITY));
   return {
     query: request.q,
     normalized,
     detected_type,
-    source: provenanceOf(workspace, workspace.clock.now()).source,
+    source: createProvenance(workspace, workspace.clock.now()).source,
     // Amazon's catalog only returns the first page of results.
-    items: products
-      .slice(0, MOST_FOUND)
-      .map(({ product }) => catalogItem(workspace, product, workspace.clock.now())),
+    items: rankedProducts
+      .slice(0, MAX_FOUND_PRODUCTS)
+      .map(({ product }) => toCatalogItem(workspace, product, workspace.clock.now())),
   };
 }
 
-const results = stateOf("research.searches", (_: Workspace) => new Map<string, ProductSearchResult>());
-const keyOf = ({ q, id_type }: Search) => `${id_type} ${q}`;
+const getResults = defineState("research.searches", (_: Workspace) => new Map<string, ProductSearchResult>());
+const getSearchKey = ({ q, id_type }: Search) => `${id_type} ${q}`;
 
 export const searchRoutes = [
   get(
     "/products/search",
     "member",
-    ({ workspace, query }) =>
-      results(workspace).get(keyOf(query(search))) ??
-      refuse(404, { code: "not_run", reason: "This search hasn't been run." }),
+    ({ workspace, parseQuery }) =>
+      getResults(workspace).get(getSearchKey(parseQuery(searchFields))) ??
+      rejectRequest(404, { code: "not_run", reason: "This search hasn't been run." }),
   ),
-  post("/products/search", { right: "member", needs: ["amazon"], audit: false }, ({ workspace, body }) => {
-    const request = body(search);
-    const result = lookUp(workspace, request);
-    results(workspace).set(keyOf(request), result);
-    return result;
-  }),
+  post(
+    "/products/search",
+    { permission: "member", requirements: ["amazon"], audit: false },
+    ({ workspace, parseBody }) => {
+      const request = parseBody(searchFields);
+      const result = searchCatalog(workspace, request);
+      getResults(workspace).set(getSearchKey(request), result);
+      return result;
+    },
+  ),
 ];

@@ -1,76 +1,86 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { ReviewCampaign, ReviewCampaignPreview } from "#core/api/records/reviews.ts";
-import { ordersSyncedAt } from "#service/areas/business/syncs.ts";
-import { hasAmazon, need } from "#service/kernel/access.ts";
-import { isoOrNull } from "#service/kernel/clock.ts";
-import { found } from "#service/kernel/refusal.ts";
-import { type Context, created, del, get, patch, post } from "#service/kernel/route.ts";
+import { getOrdersSyncedAt } from "#service/areas/business/syncs.ts";
+import { assertRequirements, hasAmazon } from "#service/kernel/access.ts";
+import { toIsoStringOrNull } from "#service/kernel/clock.ts";
+import { requireFound } from "#service/kernel/refusal.ts";
+import { type Context, del, get, patch, post, respondCreated } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { campaignFields, rulesOf } from "./campaign-rules.ts";
-import { storedOrders, windowOf } from "./orders.ts";
-import { countsOf } from "./requests.ts";
-import { type Campaign, isFree, isSending, type Reviews, reviewsOf, schedule, turnOff } from "./reviews.ts";
+import { campaignSchema, createCampaignRules } from "./campaign-rules.ts";
+import { getReviewWindow, getStoredOrders } from "./orders.ts";
+import { countByState } from "./requests.ts";
+import {
+  type Campaign,
+  canSchedule,
+  getReviews,
+  isSending,
+  type Reviews,
+  scheduleRequests,
+  turnOff,
+} from "./reviews.ts";
 
-const right = "reviews.campaigns";
-const ON_HOLD = "Nothing is sent while no Amazon seller account is connected.";
+const permission = "reviews.campaigns";
+const NOT_CONNECTED_NOTE = "Nothing is sent while no Amazon seller account is connected.";
 
-function answerOf(
+function toCampaignResponse(
   workspace: Workspace,
   { requests }: Reviews,
   { id, settings, onSince, pausedAt, ranAt, stoppedFor }: Campaign,
 ): ReviewCampaign {
-  const counts = countsOf([...requests.values()].filter(({ campaign }) => campaign === id));
+  const counts = countByState([...requests.values()].filter(({ campaign }) => campaign === id));
   return {
     id,
     ...settings,
     active: onSince !== null,
     authorized: onSince !== null && stoppedFor === undefined,
-    paused_at: isoOrNull(pausedAt),
-    last_run_at: isoOrNull(ranAt),
-    last_run_note: stoppedFor ?? (onSince !== null && !hasAmazon(workspace) ? ON_HOLD : null),
+    paused_at: toIsoStringOrNull(pausedAt),
+    last_run_at: toIsoStringOrNull(ranAt),
+    last_run_note: stoppedFor ?? (onSince !== null && !hasAmazon(workspace) ? NOT_CONNECTED_NOTE : null),
     counts: { sent: 0, scheduled: 0, ineligible: 0, failed: 0, unknown: 0, ...counts },
   };
 }
 
 /** Creates a route handler that changes a campaign and returns it. */
-const changing =
+const createChangeHandler =
   (change: (campaign: Campaign, reviews: Reviews, context: Context) => void) =>
   (context: Context & { params: { id: string } }) => {
-    const reviews = reviewsOf(context.workspace);
-    const campaign = found(
+    const reviews = getReviews(context.workspace);
+    const campaign = requireFound(
       reviews.campaigns.find(({ id }) => id === context.params.id),
       "This campaign no longer exists.",
     );
     change(campaign, reviews, context);
-    return answerOf(context.workspace, reviews, campaign);
+    return toCampaignResponse(context.workspace, reviews, campaign);
   };
 
 function turnOn(campaign: Campaign, reviews: Reviews, { workspace, now }: Context): void {
-  need(workspace, "real", "amazon");
+  assertRequirements(workspace, "real", "amazon");
   if (!isSending(campaign)) Object.assign(campaign, { onSince: now, stoppedFor: undefined });
   reviews.roleRefusal = null;
-  schedule(workspace, reviews, campaign);
+  scheduleRequests(workspace, reviews, campaign);
 }
 
-function preview({ workspace, body, now }: Context): ReviewCampaignPreview {
-  const rules = rulesOf(body(campaignFields));
-  const { requests, blocks } = reviewsOf(workspace);
-  const considered = storedOrders(workspace).filter(({ at }) => windowOf(at, now).status !== "closed");
-  const covered = considered.filter(rules.covers);
+function previewCampaign({ workspace, parseBody, now }: Context): ReviewCampaignPreview {
+  const rules = createCampaignRules(parseBody(campaignSchema));
+  const { requests, blocks } = getReviews(workspace);
+  const consideredOrders = getStoredOrders(workspace).filter(
+    ({ at }) => getReviewWindow(at, now).status !== "closed",
+  );
+  const coveredOrders = consideredOrders.filter(rules.covers);
   const counts = { would_schedule: 0, send_now: 0, already_requested: 0, blocked: 0 };
   const skipped: Record<string, number> = {};
-  for (const order of covered) {
-    const skip = rules.skips(order, now);
-    if (!isFree(requests.get(order.id))) counts.already_requested++;
+  for (const order of coveredOrders) {
+    const skipReason = rules.getSkipReason(order, now);
+    if (!canSchedule(requests.get(order.id))) counts.already_requested++;
     else if (blocks.has(order.id)) counts.blocked++;
-    else if (skip) skipped[skip] = (skipped[skip] ?? 0) + 1;
-    else counts[rules.dueAt(order) <= now ? "send_now" : "would_schedule"]++;
+    else if (skipReason) skipped[skipReason] = (skipped[skipReason] ?? 0) + 1;
+    else counts[rules.getDueTime(order) <= now ? "send_now" : "would_schedule"]++;
   }
   return {
-    as_of: ordersSyncedAt(workspace),
-    considered: considered.length,
-    in_scope: covered.length,
+    as_of: getOrdersSyncedAt(workspace),
+    considered: consideredOrders.length,
+    in_scope: coveredOrders.length,
     skipped,
     ...counts,
   };
@@ -78,38 +88,48 @@ function preview({ workspace, body, now }: Context): ReviewCampaignPreview {
 
 export const campaignRoutes = [
   get("/reviews/campaigns", "reviews.see", ({ workspace }) => {
-    const reviews = reviewsOf(workspace);
-    return reviews.campaigns.map((campaign) => answerOf(workspace, reviews, campaign));
+    const reviews = getReviews(workspace);
+    return reviews.campaigns.map((campaign) => toCampaignResponse(workspace, reviews, campaign));
   }),
-  post("/reviews/campaigns/preview", { right, audit: false }, preview),
-  post("/reviews/campaigns", { right, needs: ["amazon"], audit: "review_campaign.create" }, (context) => {
-    const { active, ...settings } = context.body(campaignFields.extend({ active: z.boolean() }));
-    const reviews = reviewsOf(context.workspace);
-    const campaign: Campaign = { id: randomUUID(), settings, onSince: null, pausedAt: null, ranAt: null };
-    if (active) turnOn(campaign, reviews, context);
-    reviews.campaigns.push(campaign);
-    return created(answerOf(context.workspace, reviews, campaign));
-  }),
+  post("/reviews/campaigns/preview", { permission, audit: false }, previewCampaign),
+  post(
+    "/reviews/campaigns",
+    { permission, requirements: ["amazon"], audit: "review_campaign.create" },
+    (context) => {
+      const { active, ...settings } = context.parseBody(campaignSchema.extend({ active: z.boolean() }));
+      const reviews = getReviews(context.workspace);
+      const campaign: Campaign = { id: randomUUID(), settings, onSince: null, pausedAt: null, ranAt: null };
+      if (active) turnOn(campaign, reviews, context);
+      reviews.campaigns.push(campaign);
+      return respondCreated(toCampaignResponse(context.workspace, reviews, campaign));
+    },
+  ),
   patch(
     "/reviews/campaigns/:id",
-    { right, audit: "review_campaign.update" },
-    changing((campaign, reviews, { workspace, body }) => {
-      Object.assign(campaign.settings, body(campaignFields.partial()));
+    { permission, audit: "review_campaign.update" },
+    createChangeHandler((campaign, reviews, { workspace, parseBody }) => {
+      Object.assign(campaign.settings, parseBody(campaignSchema.partial()));
       // The new rules apply only to the time since the last run.
       campaign.onSince &&= Math.max(campaign.onSince, campaign.ranAt ?? 0);
-      schedule(workspace, reviews, campaign);
+      scheduleRequests(workspace, reviews, campaign);
     }),
   ),
-  post("/reviews/campaigns/:id/activate", { right, audit: "review_campaign.activate" }, changing(turnOn)),
+  post(
+    "/reviews/campaigns/:id/activate",
+    { permission, audit: "review_campaign.activate" },
+    createChangeHandler(turnOn),
+  ),
   post(
     "/reviews/campaigns/:id/pause",
-    { right, audit: "review_campaign.pause" },
-    changing((campaign, reviews, { now }) => turnOff(reviews, campaign, now, "Its campaign was paused.")),
+    { permission, audit: "review_campaign.pause" },
+    createChangeHandler((campaign, reviews, { now }) =>
+      turnOff(reviews, campaign, now, "Its campaign was paused."),
+    ),
   ),
   del(
     "/reviews/campaigns/:id",
-    { right, audit: "review_campaign.delete" },
-    changing((campaign, reviews, { now }) => {
+    { permission, audit: "review_campaign.delete" },
+    createChangeHandler((campaign, reviews, { now }) => {
       turnOff(reviews, campaign, now, "Its campaign was deleted.");
       reviews.campaigns = reviews.campaigns.filter((other) => other !== campaign);
     }),

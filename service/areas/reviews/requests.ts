@@ -3,9 +3,9 @@ import type { ReviewRequestState } from "#core/api/records/reviews.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
 import type { Order } from "#service/shop/orders.ts";
-import { windowOf } from "./orders.ts";
+import { getReviewWindow } from "./orders.ts";
 
-export interface Request {
+export interface StoredRequest {
   /** The order's id. */
   id: string;
   /** Null for manual requests. */
@@ -32,45 +32,48 @@ const OUTCOMES = {
 };
 export type Outcome = keyof typeof OUTCOMES;
 
-export function endAs(request: Request, state: Outcome, at: number): Request {
+export function setOutcome(request: StoredRequest, state: Outcome, at: number): StoredRequest {
   return Object.assign(request, { state, at }, OUTCOMES[state]);
 }
 
 /** Whether Amazon has received the request, or may have received it. If so, it's never sent again. */
-export const hasGoneOut = (request: Request | undefined) =>
+export const wasSubmitted = (request: StoredRequest | undefined) =>
   request?.state === "sending" || request?.state === "sent" || request?.state === "unknown";
 
-const luck = (of: string) => hash(`review ${of}`) % 100;
+const getRandomPercent = (name: string) => hash(`review ${name}`) % 100;
 
 /** Amazon's window starts at the delivery. In this simulation, one order in eight is delivered days late. */
-function windowAtAmazon(order: Order, at: number) {
-  const chance = hash(`delivery ${order.id}`);
-  const lateDays = chance % 8 === 0 ? 2 + (Math.floor(chance / 8) % 13) : 0;
-  return windowOf(order.at + lateDays * DAY, at).status;
+function getAmazonWindowStatus(order: Order, time: number) {
+  const randomNumber = hash(`delivery ${order.id}`);
+  const lateDays = randomNumber % 8 === 0 ? 2 + (Math.floor(randomNumber / 8) % 13) : 0;
+  return getReviewWindow(order.at + lateDays * DAY, time).status;
 }
 
-export const isTooEarly = (order: Order, at: number) => windowAtAmazon(order, at) === "too_early";
+export const isTooEarly = (order: Order, time: number) => getAmazonWindowStatus(order, time) === "too_early";
 
-export const isOffered = (order: Order | undefined, at: number) =>
-  !!order && !order.cancelled && windowAtAmazon(order, at) === "likely_open" && luck(order.id) < 95;
+export const isOffered = (order: Order | undefined, time: number) =>
+  !!order &&
+  !order.cancelled &&
+  getAmazonWindowStatus(order, time) === "likely_open" &&
+  getRandomPercent(order.id) < 95;
 
 /**
  * Simulates sending a campaign's request. A few attempts fail and are retried immediately. A few get no response, and
  * those aren't retried.
  */
-export function usualOutcome(order: Order | undefined, at: number): Outcome {
-  if (!order || !isOffered(order, at)) return "ineligible";
+export function simulateOutcome(order: Order | undefined, time: number): Outcome {
+  if (!order || !isOffered(order, time)) return "ineligible";
   for (const attempt of [1, 2, 3]) {
-    const chance = luck(`${order.id} ${attempt}`);
-    if (chance >= 4) return chance < 5 ? "unknown" : "sent";
+    const randomPercent = getRandomPercent(`${order.id} ${attempt}`);
+    if (randomPercent >= 4) return randomPercent < 5 ? "unknown" : "sent";
   }
   return "failed";
 }
 
 /** Whether Amazon received a request that got no response. */
-export const hadArrived = ({ id }: Request) => hash(`arrival ${id}`) % 2 === 0;
+export const wasReceived = ({ id }: StoredRequest) => hash(`arrival ${id}`) % 2 === 0;
 
-export function countsOf(requests: Iterable<Request>): Partial<Record<ReviewRequestState, number>> {
+export function countByState(requests: Iterable<StoredRequest>): Partial<Record<ReviewRequestState, number>> {
   const counts: Partial<Record<ReviewRequestState, number>> = {};
   for (const { state } of requests) counts[state] = (counts[state] ?? 0) + 1;
   return counts;

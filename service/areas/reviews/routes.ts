@@ -1,19 +1,19 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { ReviewBlock, ReviewBlockResult, ReviewOverview } from "#core/api/records/reviews.ts";
-import { ordersSyncedAt } from "#service/areas/business/syncs.ts";
-import { hasAmazon, may } from "#service/kernel/access.ts";
-import { iso } from "#service/kernel/clock.ts";
-import { found } from "#service/kernel/refusal.ts";
+import { getOrdersSyncedAt } from "#service/areas/business/syncs.ts";
+import { hasAmazon, hasPermission } from "#service/kernel/access.ts";
+import { toIsoString } from "#service/kernel/clock.ts";
+import { requireFound } from "#service/kernel/refusal.ts";
 import { del, get, post } from "#service/kernel/route.ts";
 import { campaignRoutes } from "./campaign-routes.ts";
 import { CAMPAIGN_OPTIONS } from "./campaign-rules.ts";
-import { storedOrders } from "./orders.ts";
+import { getStoredOrders } from "./orders.ts";
 import { requestRoutes } from "./request-routes.ts";
-import { countsOf, hasGoneOut } from "./requests.ts";
-import { holdIfBlocked, isSending, reviewsOf } from "./reviews.ts";
+import { countByState, wasSubmitted } from "./requests.ts";
+import { applyBlock, getReviews, isSending } from "./reviews.ts";
 
-const newBlocks = z.object({
+const newBlocksSchema = z.object({
   order_ids: z.array(z.string().regex(/^\d{3}-\d{7}-\d{7}$/, "Not an order id")).min(1),
   note: z.string().max(300).nullable(),
 });
@@ -21,65 +21,65 @@ const newBlocks = z.object({
 export const reviewRoutes = [
   ...campaignRoutes,
   ...requestRoutes,
-  get("/reviews/overview", "reviews.see", (member): ReviewOverview => {
-    const { workspace } = member;
-    const { campaigns, requests, roleRefusal } = reviewsOf(workspace);
+  get("/reviews/overview", "reviews.see", (context): ReviewOverview => {
+    const { workspace } = context;
+    const { campaigns, requests, roleRefusal } = getReviews(workspace);
     return {
-      can_manage: may(member, "reviews.campaigns"),
+      can_manage: hasPermission(context, "reviews.campaigns"),
       connected: hasAmazon(workspace),
       connection_detail: null,
       role_check: hasAmazon(workspace) ? { ok: roleRefusal === null, detail: roleRefusal } : null,
-      orders_synced_at: ordersSyncedAt(workspace),
+      orders_synced_at: getOrdersSyncedAt(workspace),
       campaigns_active: campaigns.filter(isSending).length,
-      counts: countsOf(storedOrders(workspace).flatMap(({ id }) => requests.get(id) ?? [])),
+      counts: countByState(getStoredOrders(workspace).flatMap(({ id }) => requests.get(id) ?? [])),
       ...CAMPAIGN_OPTIONS,
     };
   }),
   get("/reviews/blocklist", "reviews.see", ({ workspace }): ReviewBlock[] => {
-    const { blocks, requests } = reviewsOf(workspace);
+    const { blocks, requests } = getReviews(workspace);
     return [...blocks]
       .sort(([, a], [, b]) => b.at - a.at)
-      .map(([order, { id, note, at }]) => ({
+      .map(([orderId, { id, note, at }]) => ({
         id,
-        amazon_order_id: order,
+        amazon_order_id: orderId,
         note,
-        created_at: iso(at),
-        request_state: requests.get(order)?.state ?? null,
+        created_at: toIsoString(at),
+        request_state: requests.get(orderId)?.state ?? null,
       }));
   }),
   post(
     "/reviews/blocklist",
-    { right: "reviews.campaigns", audit: "review_block.create" },
-    ({ workspace, body, now }): ReviewBlockResult => {
-      const { order_ids, note } = body(newBlocks);
-      const reviews = reviewsOf(workspace);
-      const asked = [...new Set(order_ids)];
-      const added = asked.filter((order) => !reviews.blocks.has(order));
-      for (const order of added) {
-        reviews.blocks.set(order, { id: randomUUID(), note, at: now });
-        holdIfBlocked(reviews, order);
+    { permission: "reviews.campaigns", audit: "review_block.create" },
+    ({ workspace, parseBody, now }): ReviewBlockResult => {
+      const { order_ids, note } = parseBody(newBlocksSchema);
+      const reviews = getReviews(workspace);
+      const orderIds = [...new Set(order_ids)];
+      const addedIds = orderIds.filter((id) => !reviews.blocks.has(id));
+      for (const orderId of addedIds) {
+        reviews.blocks.set(orderId, { id: randomUUID(), note, at: now });
+        applyBlock(reviews, orderId);
       }
       return {
-        added: added.length,
-        already: asked.length - added.length,
-        too_late: added.filter((order) => hasGoneOut(reviews.requests.get(order))),
+        added: addedIds.length,
+        already: orderIds.length - addedIds.length,
+        too_late: addedIds.filter((id) => wasSubmitted(reviews.requests.get(id))),
       };
     },
   ),
   del(
     "/reviews/blocklist/:id",
-    { right: "reviews.campaigns", audit: "review_block.delete" },
-    ({ workspace, params, note, now }) => {
-      const { blocks, requests } = reviewsOf(workspace);
-      const [order] = found(
+    { permission: "reviews.campaigns", audit: "review_block.delete" },
+    ({ workspace, params, addAuditDetails, now }) => {
+      const { blocks, requests } = getReviews(workspace);
+      const [orderId] = requireFound(
         [...blocks].find(([, { id }]) => id === params.id),
         "This order is no longer blocked.",
       );
-      blocks.delete(order);
-      const request = requests.get(order);
+      blocks.delete(orderId);
+      const request = requests.get(orderId);
       if (request?.state === "blocked")
         Object.assign(request, { state: "skipped", at: now, reason: "It was on your blocklist." });
-      note({ target: order });
+      addAuditDetails({ target: orderId });
     },
   ),
 ];

@@ -1,137 +1,146 @@
-import { DAY, DAY_NAME, dayOf, HOUR, iso } from "#service/kernel/clock.ts";
+import { DAY, DAY_FORMAT, HOUR, toIsoString, toUtcDay } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
 import { type KeepaRead, TOKEN_COSTS } from "#service/kernel/tokens.ts";
 import type { Product, Seller, World } from "#service/world/world.ts";
-import { sumOf } from "#shared/arithmetic.ts";
+import { sumBy } from "#shared/arithmetic.ts";
 import {
-  type Change,
   type Check,
+  getObservedAsins,
+  getPrefs,
   isComplete,
-  observedAsins,
-  prefsOf,
+  type SellerRecord,
   type Sighting,
-  type Tracked,
-  type Tracking,
+  type StorefrontChange,
+  type TrackingState,
 } from "./record.ts";
-import { type Finding, storefrontFindings } from "./storefront-findings.ts";
+import { type Finding, findStorefrontChanges } from "./storefront-findings.ts";
 
 const WEEK = 7 * DAY;
-const EVENTS_KEPT = 60 * DAY;
-const CHECKS_KEPT = 120;
+const MAX_EVENT_AGE = 60 * DAY;
+const MAX_CHECKS = 120;
 /**
  * If at least this many products appear at once and more than double the list, assume that Keepa's coverage has
  * changed, not the storefront.
  */
-const BULK = 25;
-const UNKNOWN_SELLER = "Keepa doesn't know a seller with this ID.";
+const MIN_BULK_ARRIVALS = 25;
+const UNKNOWN_SELLER_MESSAGE = "Keepa doesn't know a seller with this ID.";
 
 export const TRACKING_PURPOSE = "seller_tracking";
 
-export const detailsRead = (asins: readonly string[]): KeepaRead => ({
+export const createDetailsRead = (asins: readonly string[]): KeepaRead => ({
   kind: "product",
   keys: asins,
   purpose: TRACKING_PURPOSE,
   cacheMs: 6 * HOUR,
 });
 
-interface CheckOrder {
+interface CheckOptions {
   world: World;
-  tracking: Tracking;
-  seller: Tracked;
+  tracking: TrackingState;
+  seller: SellerRecord;
   at: number;
   trigger: Check["trigger"];
-  newId(): string;
+  createId(): string;
   /** Pays for the reads and returns their cost. This runs before anything changes, so it can throw. */
   pay(...reads: KeepaRead[]): number;
 }
 
-export const listPrice = (...reads: KeepaRead[]) =>
-  sumOf(reads, ({ kind, keys }) => TOKEN_COSTS[kind] * keys.length);
+export const getFullCost = (...reads: KeepaRead[]) =>
+  sumBy(reads, ({ kind, keys }) => TOKEN_COSTS[kind] * keys.length);
 
 /** Reads a storefront, and stores the check and its findings. Returns the changes to notify about. */
-export function runCheck(order: CheckOrder): Change[] {
-  const { world, tracking, seller, at, trigger } = order;
-  const prefs = prefsOf(seller);
-  const shop = world.seller(seller.sellerId);
-  const listed = shop ? world.storefront(shop, at) : [];
-  const isFirst = seller.baselineAt === null;
-  const isCutShort = !isFirst && trigger === "schedule" && hash(`${seller.sellerId} ${dayOf(at)}`) % 45 === 0;
+export function runCheck(options: CheckOptions): StorefrontChange[] {
+  const { world, tracking, seller, at, trigger } = options;
+  const prefs = getPrefs(seller);
+  const worldSeller = world.findSeller(seller.sellerId);
+  const listedProducts = worldSeller ? world.getStorefront(worldSeller, at) : [];
+  const isFirstCheck = seller.baselineAt === null;
+  const isListIncomplete =
+    !isFirstCheck && trigger === "schedule" && hash(`${seller.sellerId} ${toUtcDay(at)}`) % 45 === 0;
 
-  const lacking = isCutShort ? [] : listed.map(({ asin }) => asin).filter((it) => !tracking.detailed.has(it));
-  const unseen = new Set(
-    lacking.filter((it) => !isFirst && !seller.products.has(it)).slice(0, prefs.enrich_new_limit),
+  const asinsWithoutDetails = isListIncomplete
+    ? []
+    : listedProducts.map(({ asin }) => asin).filter((it) => !tracking.detailed.has(it));
+  const newAsins = new Set(
+    asinsWithoutDetails
+      .filter((it) => !isFirstCheck && !seller.products.has(it))
+      .slice(0, prefs.enrich_new_limit),
   );
-  const lookedUp = [
-    ...unseen,
-    ...lacking.filter((it) => !unseen.has(it)).slice(0, prefs.enrich_backfill_limit),
+  const asinsToLookUp = [
+    ...newAsins,
+    ...asinsWithoutDetails.filter((it) => !newAsins.has(it)).slice(0, prefs.enrich_backfill_limit),
   ];
-  const priced = isCutShort || !prefs.alert_price ? [] : listed.slice(0, prefs.price_watch_limit);
-  const tokens = order.pay(
+  const pricedProducts =
+    isListIncomplete || !prefs.alert_price ? [] : listedProducts.slice(0, prefs.price_watch_limit);
+  const tokens = options.pay(
     { kind: "storefront", keys: [seller.sellerId], purpose: TRACKING_PURPOSE, cacheMs: 0 },
-    detailsRead([...new Set([...lookedUp, ...priced.map(({ asin }) => asin)])]),
+    createDetailsRead([...new Set([...asinsToLookUp, ...pricedProducts.map(({ asin }) => asin)])]),
   );
-  for (const asin of lookedUp) tracking.detailed.add(asin);
+  for (const asin of asinsToLookUp) tracking.detailed.add(asin);
 
   const check: Check = {
-    id: order.newId(),
+    id: options.createId(),
     at,
-    status: !shop ? "error" : isFirst ? "baseline" : isCutShort ? "inconclusive" : "ok",
+    status: !worldSeller ? "error" : isFirstCheck ? "baseline" : isListIncomplete ? "inconclusive" : "ok",
     trigger,
     count: null,
-    reported: shop ? listed.length : null,
+    reported: worldSeller ? listedProducts.length : null,
     added: [],
     removed: [],
     tokens,
-    notes: !shop
-      ? [UNKNOWN_SELLER]
-      : isCutShort
+    notes: !worldSeller
+      ? [UNKNOWN_SELLER_MESSAGE]
+      : isListIncomplete
         ? ["Keepa's list was incomplete, so nothing counts as missing."]
         : [],
   };
-  const findings = shop && !isCutShort ? readList(order, check, shop, listed, priced) : [];
-  const changes = findings.map((finding) => ({ ...finding, id: order.newId(), at }));
+  const findings =
+    worldSeller && !isListIncomplete
+      ? recordListedProducts(options, check, worldSeller, listedProducts, pricedProducts)
+      : [];
+  const changes = findings.map((finding) => ({ ...finding, id: options.createId(), at }));
 
-  seller.problem = shop ? null : UNKNOWN_SELLER;
+  seller.problem = worldSeller ? null : UNKNOWN_SELLER_MESSAGE;
   seller.nextAt = at + prefs.interval_hours * HOUR;
-  seller.checks = [...seller.checks.slice(1 - CHECKS_KEPT), check];
-  seller.events = [...seller.events.filter((it) => it.at > at - EVENTS_KEPT), ...changes];
-  return isFirst ? [] : changes;
+  seller.checks = [...seller.checks.slice(1 - MAX_CHECKS), check];
+  seller.events = [...seller.events.filter((it) => it.at > at - MAX_EVENT_AGE), ...changes];
+  return isFirstCheck ? [] : changes;
 }
 
-function readList(
-  order: CheckOrder,
+function recordListedProducts(
+  options: CheckOptions,
   check: Check,
-  shop: Seller,
-  listed: Product[],
-  priced: Product[],
+  worldSeller: Seller,
+  listedProducts: Product[],
+  pricedProducts: Product[],
 ): Finding[] {
-  const { world, seller, at } = order;
-  const before = seller.checks.findLast(isComplete);
-  const findings = before
+  const { world, seller, at } = options;
+  const previousCheck = seller.checks.findLast(isComplete);
+  const findings = previousCheck
     ? [
-        ...storefrontFindings({
+        ...findStorefrontChanges({
           world,
           seller,
           at,
-          since: before.at,
-          listed,
-          priced,
-          before: observedAsins(seller),
+          previousCheckAt: previousCheck.at,
+          listedProducts,
+          pricedProducts,
+          previousAsins: getObservedAsins(seller),
         }),
-        ...arrivals(order, check, listed),
-        ...departures(order, check),
+        ...recordArrivals(options, check, listedProducts),
+        ...recordDepartures(options, check),
       ]
-    : baseline(order, check, shop, listed);
+    : recordBaseline(options, check, worldSeller, listedProducts);
 
-  const kept = [...seller.products.values()].filter(({ removedAt }) => removedAt === null).length;
-  if (kept > listed.length)
-    check.notes.push(`${kept - listed.length} not in Keepa's list, kept until confirmed.`);
-  check.count = kept;
-  if (listed.length > 0) seller.activeAt = at;
+  const storedCount = [...seller.products.values()].filter(({ removedAt }) => removedAt === null).length;
+  if (storedCount > listedProducts.length)
+    check.notes.push(`${storedCount - listedProducts.length} not in Keepa's list, kept until confirmed.`);
+  check.count = storedCount;
+  if (listedProducts.length > 0) seller.activeAt = at;
   return findings;
 }
 
-const sight = (at: number, inBaseline: boolean): Sighting => ({
+const createSighting = (at: number, inBaseline: boolean): Sighting => ({
   firstAt: at,
   lastAt: at,
   inBaseline,
@@ -139,102 +148,121 @@ const sight = (at: number, inBaseline: boolean): Sighting => ({
   removedAt: null,
 });
 
-const newListing = ({ asin, listedAt }: Product, more?: Finding["details"]): Finding => ({
+const createListingFinding = ({ asin, listedAt }: Product, extraDetails?: Finding["details"]): Finding => ({
   kind: "sf_new_listing",
   asin,
   line: "A new listing in the storefront.",
-  details: { listed_since: iso(listedAt), ...more },
+  details: { listed_since: toIsoString(listedAt), ...extraDetails },
 });
 
-const removal = (asin: string, { lastAt }: Sighting, more: Finding["details"]): Finding => ({
+const createRemovalFinding = (
+  asin: string,
+  { lastAt }: Sighting,
+  extraDetails: Finding["details"],
+): Finding => ({
   kind: "sf_removed",
   asin,
   line: "No longer in the storefront.",
-  details: { last_seen: iso(lastAt), ...more },
+  details: { last_seen: toIsoString(lastAt), ...extraDetails },
 });
 
 /** Stores the first list, and what Keepa still knows about changes in the week before. */
-function baseline(
-  { world, seller, at }: CheckOrder,
+function recordBaseline(
+  { world, seller, at }: CheckOptions,
   check: Check,
-  shop: Seller,
-  listed: Product[],
+  worldSeller: Seller,
+  listedProducts: Product[],
 ): Finding[] {
-  const catchUp = { catch_up: true, tracking_started: iso(seller.addedAt) };
+  const catchUpDetails = { catch_up: true, tracking_started: toIsoString(seller.addedAt) };
   const findings: Finding[] = [];
   seller.baselineAt = at;
-  for (const product of listed) {
-    seller.products.set(product.asin, sight(at, true));
+  for (const product of listedProducts) {
+    seller.products.set(product.asin, createSighting(at, true));
     if (product.listedAt <= at - WEEK) continue;
     check.added.push(product.asin);
-    findings.push(newListing(product, catchUp));
+    findings.push(createListingFinding(product, catchUpDetails));
   }
-  for (let then = at - DAY; then > at - WEEK; then -= DAY) {
-    for (const product of world.storefront(shop, then)) {
+  for (let pastTime = at - DAY; pastTime > at - WEEK; pastTime -= DAY) {
+    for (const product of world.getStorefront(worldSeller, pastTime)) {
       if (seller.products.has(product.asin)) continue;
-      const sighting = { ...sight(then, true), missed: 1 };
+      const sighting = { ...createSighting(pastTime, true), missed: 1 };
       seller.products.set(product.asin, sighting);
-      findings.push(removal(product.asin, sighting, { ...catchUp, likely: true, confirmed_at: null }));
+      findings.push(
+        createRemovalFinding(product.asin, sighting, { ...catchUpDetails, likely: true, confirmed_at: null }),
+      );
     }
   }
   return findings;
 }
 
 /** Finds a removal that the first check suspected but couldn't confirm. */
-const suspicionOf = ({ events }: Tracked, asin: string) =>
+const findSuspectedRemoval = ({ events }: SellerRecord, asin: string) =>
   events.find((it) => it.asin === asin && it.details?.likely && !it.details.confirmed_at);
 
-function arrivals({ tracking, seller, at }: CheckOrder, check: Check, listed: Product[]): Finding[] {
-  const recent = at - prefsOf(seller).new_listing_days * DAY;
+function recordArrivals(
+  { tracking, seller, at }: CheckOptions,
+  check: Check,
+  listedProducts: Product[],
+): Finding[] {
+  const newListingCutoff = at - getPrefs(seller).new_listing_days * DAY;
   const findings: Finding[] = [];
-  for (const product of listed) {
+  for (const product of listedProducts) {
     const { asin } = product;
-    const known = seller.products.get(asin);
-    if (!known) {
-      const isDated = tracking.detailed.has(asin);
-      const details = isDated ? { listing_age: "older", listed_since: iso(product.listedAt) } : null;
-      seller.products.set(asin, sight(at, false));
+    const sighting = seller.products.get(asin);
+    if (!sighting) {
+      const hasDetails = tracking.detailed.has(asin);
+      const details = hasDetails
+        ? { listing_age: "older", listed_since: toIsoString(product.listedAt) }
+        : null;
+      seller.products.set(asin, createSighting(at, false));
       findings.push(
-        isDated && product.listedAt > recent
-          ? newListing(product)
+        hasDetails && product.listedAt > newListingCutoff
+          ? createListingFinding(product)
           : { kind: "sf_new", asin, line: "New in the storefront.", details },
       );
       continue;
     }
-    if (known.removedAt !== null) {
-      const line = `Back in the storefront, last seen ${DAY_NAME.format(known.lastAt)}.`;
+    if (sighting.removedAt !== null) {
+      const line = `Back in the storefront, last seen ${DAY_FORMAT.format(sighting.lastAt)}.`;
       findings.push({ kind: "sf_returned", asin, line, details: null });
-    } else if (known.missed > 0) {
-      const mistaken = suspicionOf(seller, asin);
-      seller.events = seller.events.filter((it) => it !== mistaken);
+    } else if (sighting.missed > 0) {
+      const mistakenRemoval = findSuspectedRemoval(seller, asin);
+      seller.events = seller.events.filter((it) => it !== mistakenRemoval);
     }
-    known.lastAt = at;
-    known.missed = 0;
-    known.removedAt = null;
+    sighting.lastAt = at;
+    sighting.missed = 0;
+    sighting.removedAt = null;
   }
   check.added = findings.flatMap(({ asin }) => asin ?? []);
   check.returned = findings.filter(({ kind }) => kind === "sf_returned").length;
-  const count = findings.length;
-  return count >= BULK && 2 * count > listed.length
-    ? [{ kind: "sf_bulk_new", asin: null, line: `${count} products appeared at once.`, details: { count } }]
+  const arrivalCount = findings.length;
+  return arrivalCount >= MIN_BULK_ARRIVALS && 2 * arrivalCount > listedProducts.length
+    ? [
+        {
+          kind: "sf_bulk_new",
+          asin: null,
+          line: `${arrivalCount} products appeared at once.`,
+          details: { count: arrivalCount },
+        },
+      ]
     : findings;
 }
 
 /**
- * Finds the products that have left the storefront. Call this after `arrivals`, which marks all products that the check
- * found.
+ * Finds the products that have left the storefront. Call this after `recordArrivals`, which marks all products that the
+ * check found.
  */
-function departures({ seller, at }: CheckOrder, check: Check): Finding[] {
-  const { removal_confirmations } = prefsOf(seller);
+function recordDepartures({ seller, at }: CheckOptions, check: Check): Finding[] {
+  const { removal_confirmations } = getPrefs(seller);
   const findings: Finding[] = [];
   for (const [asin, sighting] of seller.products) {
     if (sighting.lastAt === at || sighting.removedAt !== null || ++sighting.missed < removal_confirmations)
       continue;
     sighting.removedAt = at;
     check.removed.push(asin);
-    const suspected = suspicionOf(seller, asin)?.details;
-    if (suspected) suspected.confirmed_at = iso(at);
-    else findings.push(removal(asin, sighting, { checks_missing: sighting.missed }));
+    const suspectedDetails = findSuspectedRemoval(seller, asin)?.details;
+    if (suspectedDetails) suspectedDetails.confirmed_at = toIsoString(at);
+    else findings.push(createRemovalFinding(asin, sighting, { checks_missing: sighting.missed }));
   }
   return findings;
 }

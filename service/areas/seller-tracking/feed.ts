@@ -4,26 +4,32 @@ import type {
   StorefrontFeedItem,
   StorefrontFeedPage,
 } from "#core/api/records/seller-tracking.ts";
-import { Day, lastDays } from "#service/areas/keepa/days.ts";
-import { boughtBracket } from "#service/areas/keepa/rows.ts";
-import { SERIES, seriesStatistics } from "#service/areas/keepa/series.ts";
-import { demand } from "#service/kernel/access.ts";
-import { iso } from "#service/kernel/clock.ts";
-import { asin, flag, listOf } from "#service/kernel/fields.ts";
-import { numberedPage, numberedQuery, pageSize, searched, sorted } from "#service/kernel/lists.ts";
+import { Day, getLastDays } from "#service/areas/keepa/days.ts";
+import { roundBoughtCount } from "#service/areas/keepa/rows.ts";
+import { getSeriesStatistics, SERIES } from "#service/areas/keepa/series.ts";
+import { requirePermission } from "#service/kernel/access.ts";
+import { toIsoString } from "#service/kernel/clock.ts";
+import { asin, flag, repeatable } from "#service/kernel/fields.ts";
+import {
+  createPageSizeSchema,
+  getNumberedPage,
+  numberedQuery,
+  searchItems,
+  sortBy,
+} from "#service/kernel/lists.ts";
 import { type Context, get, post } from "#service/kernel/route.ts";
-import { spendTokens, uncachedKeys } from "#service/kernel/tokens.ts";
-import { detailsRead } from "./check.ts";
-import { keyOf } from "./fields.ts";
-import { followedProducts } from "./followed.ts";
-import { nameOf, type Sighting, stateOfSighting, type Tracked } from "./record.ts";
-import { detailsOf } from "./storefront.ts";
-import { trackedOf, trackingOf } from "./tracked.ts";
+import { findUncachedKeys, spendTokens } from "#service/kernel/tokens.ts";
+import { createDetailsRead } from "./check.ts";
+import { createKeySchema } from "./fields.ts";
+import { createFollowStatusGetter } from "./follow-status.ts";
+import { getSellerName, getSightingState, type SellerRecord, type Sighting } from "./record.ts";
+import { createDetailsFinder } from "./storefront.ts";
+import { getTrackedSellers, getTracking } from "./tracked.ts";
 
-const MOST_IDS = 2000;
+const MAX_IDS = 2000;
 
-interface Row {
-  seller: Tracked;
+interface FeedRow {
+  seller: SellerRecord;
   asin: string;
   sighting: Sighting;
   /** The product today, or undefined if its details haven't been fetched. */
@@ -39,57 +45,58 @@ const SORTS = {
   rating: [({ day }) => day?.market.rating, "desc"],
   listed_since: [({ day }) => day?.product.listedAt, "desc"],
   title: [({ day }) => day?.product.title, "asc"],
-} satisfies Record<string, [(row: Row) => string | number | null | undefined, "asc" | "desc"]>;
+} satisfies Record<string, [(row: FeedRow) => string | number | null | undefined, "asc" | "desc"]>;
 
-const filterQuery = z.object({
+const filterSchema = z.object({
   competitor_id: z.string().optional(),
   state: z.enum(["observed", "new", "missing", "removed"]).default("observed"),
   q: z.string().optional(),
-  sort: keyOf(SORTS).default("first_observed"),
+  sort: createKeySchema(SORTS).default("first_observed"),
   amazon: z.enum(["on", "off"]).optional(),
-  asins: listOf(asin),
+  asins: repeatable(asin),
 });
 
 /** Returns a row for each product of each seller. */
-function rowsOf(member: Context): Row[] {
-  const { workspace } = member;
-  const { competitor_id, state, q, sort, amazon, asins } = member.query(filterQuery);
-  const named = new Set(asins);
-  const details = detailsOf(workspace);
-  const days = new Map<string, Day>();
+function getRows(context: Context): FeedRow[] {
+  const { workspace } = context;
+  const { competitor_id, state, q, sort, amazon, asins } = context.parseQuery(filterSchema);
+  const requestedAsins = new Set(asins);
+  const findDetails = createDetailsFinder(workspace);
+  const dayByAsin = new Map<string, Day>();
   const hasState = (sighting: Sighting) =>
-    state === "new" ? sighting.missed === 0 && !sighting.inBaseline : stateOfSighting(sighting) === state;
+    state === "new" ? sighting.missed === 0 && !sighting.inBaseline : getSightingState(sighting) === state;
 
-  const rows: Row[] = [];
-  for (const seller of trackedOf(workspace)) {
+  const rows: FeedRow[] = [];
+  for (const seller of getTrackedSellers(workspace)) {
     if (competitor_id ? seller.id !== competitor_id : !seller.isWatched) continue;
     for (const [asin, sighting] of seller.products) {
-      if (!hasState(sighting) || (named.size > 0 && !named.has(asin))) continue;
-      const product = details(asin);
-      if (product && !days.has(asin)) days.set(asin, new Day(member, product));
-      const day = days.get(asin);
+      if (!hasState(sighting) || (requestedAsins.size > 0 && !requestedAsins.has(asin))) continue;
+      const product = findDetails(asin);
+      if (product && !dayByAsin.has(asin)) dayByAsin.set(asin, new Day(context, product));
+      const day = dayByAsin.get(asin);
       if (!amazon || day?.hasAmazon === (amazon === "on")) rows.push({ seller, asin, sighting, day });
     }
   }
-  const [by, order] = SORTS[sort];
-  return sorted(
-    searched(rows, q, ({ asin, day }) => [asin, day?.product.title, day?.product.brand]),
-    by,
+  const [getValue, order] = SORTS[sort];
+  return sortBy(
+    searchItems(rows, q, ({ asin, day }) => [asin, day?.product.title, day?.product.brand]),
+    getValue,
     order,
   );
 }
 
-function itemOf(
-  member: Context,
-  { seller, asin, sighting, day }: Row,
+function toFeedItem(
+  context: Context,
+  { seller, asin, sighting, day }: FeedRow,
 ): Omit<StorefrontFeedItem, "in_leads" | "in_watchlist"> {
   const [product, market] = [day?.product, day?.market];
-  const prices = product && seriesStatistics(SERIES.BUY_BOX_SHIPPING, lastDays(member, product, 30));
-  const state = stateOfSighting(sighting);
+  const priceStatistics =
+    product && getSeriesStatistics(SERIES.BUY_BOX_SHIPPING, getLastDays(context, product, 30));
+  const state = getSightingState(sighting);
   return {
     asin,
     competitor_id: seller.id,
-    seller_name: nameOf(member.workspace, seller),
+    seller_name: getSellerName(context.workspace, seller),
     seller_id: seller.sellerId,
     title: product?.title ?? null,
     image: product?.image ?? null,
@@ -100,7 +107,7 @@ function itemOf(
     state: state === "observed" && !sighting.inBaseline ? "new" : state,
     in_baseline: sighting.inBaseline,
     price: market?.price ?? null,
-    avg_price_30d: prices?.average ?? null,
+    avg_price_30d: priceStatistics?.average ?? null,
     offer_count: market?.offerCount ?? null,
     offer_count_fba: market?.fbaCount ?? null,
     offer_count_fbm: market ? market.offerCount - market.fbaCount : null,
@@ -108,10 +115,10 @@ function itemOf(
     amazon_price: market?.amazonPrice ?? null,
     sales_rank: market?.rank ?? null,
     rank_pct: product && market?.rank ? (100 * market.rank) / product.category.size : null,
-    monthly_sold: market ? boughtBracket(market.monthlySales) : null,
-    keepa_last_seen_at: iso(sighting.lastAt),
-    last_observed_at: iso(sighting.lastAt),
-    first_observed_at: iso(sighting.firstAt),
+    monthly_sold: market ? roundBoughtCount(market.monthlySales) : null,
+    keepa_last_seen_at: toIsoString(sighting.lastAt),
+    last_observed_at: toIsoString(sighting.lastAt),
+    first_observed_at: toIsoString(sighting.firstAt),
     details_stale: !day,
   };
 }
@@ -120,41 +127,46 @@ function itemOf(
  * Adds missing product details. Without confirmation, adds only those that Keepa returned recently, because they're
  * free.
  */
-function fillDetails(member: Context) {
-  const { workspace } = member;
-  const { asins, confirm } = member.body(z.object({ asins: z.array(asin).max(200), confirm: flag }));
-  const { detailed } = trackingOf(workspace);
-  const lacking = [...new Set(asins)].filter((it) => !detailed.has(it) && workspace.world.product(it));
-  const dear = new Set(
-    confirm || workspace.mode === "demo" ? [] : uncachedKeys(member, detailsRead(lacking)),
+function fillDetails(context: Context) {
+  const { workspace } = context;
+  const { asins, confirm } = context.parseBody(z.object({ asins: z.array(asin).max(200), confirm: flag }));
+  const { detailed } = getTracking(workspace);
+  const missingAsins = [...new Set(asins)].filter(
+    (it) => !detailed.has(it) && workspace.world.findProduct(it),
   );
-  const filled = lacking.filter((it) => !dear.has(it));
-  if (confirm) demand(member, "work");
-  if (filled.length > 0) spendTokens(member, true, detailsRead(filled));
-  for (const it of filled) detailed.add(it);
-  return { updated: filled.length };
+  const costlyAsins = new Set(
+    confirm || workspace.mode === "demo" ? [] : findUncachedKeys(context, createDetailsRead(missingAsins)),
+  );
+  const asinsToFill = missingAsins.filter((it) => !costlyAsins.has(it));
+  if (confirm) requirePermission(context, "work");
+  if (asinsToFill.length > 0) spendTokens(context, true, createDetailsRead(asinsToFill));
+  for (const it of asinsToFill) detailed.add(it);
+  return { updated: asinsToFill.length };
 }
 
 export const feedRoutes = [
-  get("/keepa/competitors/storefront/feed", "member", (member): StorefrontFeedPage => {
-    const page = numberedPage(
-      rowsOf(member),
-      member.query(numberedQuery.extend({ page_size: pageSize(100, 30) })),
+  get("/keepa/competitors/storefront/feed", "member", (context): StorefrontFeedPage => {
+    const page = getNumberedPage(
+      getRows(context),
+      context.parseQuery(numberedQuery.extend({ page_size: createPageSizeSchema(100, 30) })),
     );
-    const followed = followedProducts(member.workspace);
-    return { ...page, items: page.items.map((row) => ({ ...itemOf(member, row), ...followed(row.asin) })) };
-  }),
-  get("/keepa/competitors/storefront/feed/ids", "member", (member): StorefrontFeedIds => {
-    const rows = rowsOf(member);
+    const getFollowStatus = createFollowStatusGetter(context.workspace);
     return {
-      asins: rows.slice(0, MOST_IDS).map((row) => row.asin),
-      truncated: rows.length > MOST_IDS,
+      ...page,
+      items: page.items.map((row) => ({ ...toFeedItem(context, row), ...getFollowStatus(row.asin) })),
+    };
+  }),
+  get("/keepa/competitors/storefront/feed/ids", "member", (context): StorefrontFeedIds => {
+    const rows = getRows(context);
+    return {
+      asins: rows.slice(0, MAX_IDS).map((row) => row.asin),
+      truncated: rows.length > MAX_IDS,
       total: rows.length,
     };
   }),
   post(
     "/keepa/competitors/storefront/details",
-    { right: "member", needs: ["keepa"], audit: false },
+    { permission: "member", requirements: ["keepa"], audit: false },
     fillDetails,
   ),
 ];

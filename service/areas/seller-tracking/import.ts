@@ -4,79 +4,90 @@ import type {
   SellerImportResult,
   SellerImportRow,
 } from "#core/api/records/seller-tracking.ts";
-import { MOST_IMPORT_ENTRIES, splitImportTags } from "#features/seller-tracking/seller-lists.ts";
-import { withTags } from "#service/areas/sourcing/leads/leads.ts";
+import { MAX_IMPORT_ENTRIES, splitImportTags } from "#features/seller-tracking/seller-lists.ts";
+import { mergeTags } from "#service/areas/sourcing/leads/leads.ts";
 import { SECOND } from "#service/kernel/clock.ts";
 import { flag } from "#service/kernel/fields.ts";
-import { job } from "#service/kernel/jobs.ts";
-import { refuse } from "#service/kernel/refusal.ts";
+import { defineJob } from "#service/kernel/jobs.ts";
+import { rejectRequest } from "#service/kernel/refusal.ts";
 import { post } from "#service/kernel/route.ts";
 import { readRows, type TableRow } from "#service/kernel/tables.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { AMAZON } from "#service/world/sellers.ts";
-import { countOf } from "#shared/format.ts";
-import { NAME_LENGTH, sellerNotes, sellerTags, somePrefs } from "./fields.ts";
-import { changeTracked } from "./record.ts";
-import { IS_AMAZON, NOT_A_SELLER, readSellerInput } from "./seller-input.ts";
-import { noRoomText, roomOf, startTracking, trackedOf, trackingOf } from "./tracked.ts";
+import { formatCount } from "#shared/format.ts";
+import { MAX_NAME_LENGTH, partialPrefsSchema, sellerNotesSchema, sellerTagsSchema } from "./fields.ts";
+import { applySellerChanges } from "./record.ts";
+import { AMAZON_SELLER_MESSAGE, INVALID_SELLER_MESSAGE, parseSellerInput } from "./seller-input.ts";
+import {
+  formatLimitMessage,
+  getRemainingCapacity,
+  getTrackedSellers,
+  getTracking,
+  startTracking,
+} from "./tracked.ts";
 
-type Entry = Pick<SellerImportRow, "line" | "input" | "name" | "notes"> & { tags: string[] };
+type ImportEntry = Pick<SellerImportRow, "line" | "input" | "name" | "notes"> & { tags: string[] };
 
-const COLUMNS = [
+const COLUMN_PATTERNS = [
   /^(seller|seller[ _]?id|id|link|url|storefront)$/i,
   /^(seller[ _]?)?name$/i,
   /^tags?$/i,
   /^notes?$/i,
 ];
 
-const isColumn = (heading: string) => COLUMNS.some((name) => name.test(heading));
+const isColumnHeading = (heading: string) => COLUMN_PATTERNS.some((pattern) => pattern.test(heading));
 
 /** Converts the rows of an import to entries. If there is a header, the columns can be in any order. */
-function entriesOf(rows: readonly TableRow[]): Entry[] {
-  const named = COLUMNS.map((name) => rows[0]?.cells.findIndex((cell) => name.test(cell)) ?? -1);
-  const hasHeader = named[0]! >= 0;
+function toEntries(rows: readonly TableRow[]): ImportEntry[] {
+  const columnIndexes = COLUMN_PATTERNS.map(
+    (pattern) => rows[0]?.cells.findIndex((cell) => pattern.test(cell)) ?? -1,
+  );
+  const hasHeader = columnIndexes[0]! >= 0;
   return rows.slice(hasHeader ? 1 : 0).map(({ line, cells }) => {
-    const [input = "", name, tags = "", notes] = hasHeader ? named.map((column) => cells[column]) : cells;
+    const [input = "", name, tags = "", notes] = hasHeader
+      ? columnIndexes.map((column) => cells[column])
+      : cells;
     return { line, input, name: name || null, tags: splitImportTags(tags), notes: notes || null };
   });
 }
 
-const isSeller = (word: string) => /[\d/]/.test(word) && readSellerInput(word) !== null;
+const isSellerIdOrLink = (word: string) => /[\d/]/.test(word) && parseSellerInput(word) !== null;
 
 /**
  * Splits pasted text into a row for each seller. Commas and spaces separate several sellers on a line. After a comma or
  * tab, text that isn't a seller describes the previous one.
  */
-async function pastedRows(text: string): Promise<TableRow[]> {
+async function parsePastedText(text: string): Promise<TableRow[]> {
   const lines = text.trim().split(/\r\n?|\n/);
-  const first = lines[0]!.split(/[\t,;]/).map((cell) => cell.trim());
-  const hasHeader = first.some((cell) => COLUMNS[0]!.test(cell)) && !first.some(isSeller);
-  if (hasHeader && first.length > 1) return readRows(new Blob([text]), isColumn);
+  const firstCells = lines[0]!.split(/[\t,;]/).map((cell) => cell.trim());
+  const hasHeader =
+    firstCells.some((cell) => COLUMN_PATTERNS[0]!.test(cell)) && !firstCells.some(isSellerIdOrLink);
+  if (hasHeader && firstCells.length > 1) return readRows(new Blob([text]), isColumnHeading);
 
-  return lines.flatMap((written, index) => {
-    const cells = written.split(written.includes("\t") ? "\t" : ",").map((cell) => cell.trim());
+  return lines.flatMap((line, index) => {
+    const cells = line.split(line.includes("\t") ? "\t" : ",").map((cell) => cell.trim());
     if (hasHeader && index === 0) return [];
     const rows: TableRow[] = [];
     for (const cell of cells) {
       const words = cell.match(/[^\s,]+/g) ?? [];
-      const last = rows.at(-1);
-      if (last && !isSeller(words[0] ?? "")) last.cells.push(cell);
+      const lastRow = rows.at(-1);
+      if (lastRow && !isSellerIdOrLink(words[0] ?? "")) lastRow.cells.push(cell);
       else rows.push(...words.map((word) => ({ line: index + 1, cells: [word] })));
     }
     return rows;
   });
 }
 
-function classified<Given extends Entry>(
+function classifyEntries<InputEntry extends ImportEntry>(
   workspace: Workspace,
-  entries: readonly Given[],
-): (Given & SellerImportRow)[] {
-  const tracked = new Map(trackedOf(workspace).map(({ sellerId, id }) => [sellerId, id]));
-  const lines = new Map<string, number>();
+  entries: readonly InputEntry[],
+): (InputEntry & SellerImportRow)[] {
+  const idBySeller = new Map(getTrackedSellers(workspace).map(({ sellerId, id }) => [sellerId, id]));
+  const lineBySeller = new Map<string, number>();
   return entries.map((entry) => {
-    const { seller_id = null, marketplace_id = null } = readSellerInput(entry.input) ?? {};
-    const competitor_id = tracked.get(seller_id ?? "") ?? null;
-    const as = (status: SellerImportRow["status"], reason: string | null) => ({
+    const { seller_id = null, marketplace_id = null } = parseSellerInput(entry.input) ?? {};
+    const competitor_id = idBySeller.get(seller_id ?? "") ?? null;
+    const createRow = (status: SellerImportRow["status"], reason: string | null) => ({
       ...entry,
       seller_id,
       marketplace_id,
@@ -84,68 +95,73 @@ function classified<Given extends Entry>(
       status,
       reason,
     });
-    if (!seller_id) return as("invalid", NOT_A_SELLER);
-    if (seller_id === AMAZON.id) return as("amazon", IS_AMAZON);
-    if (lines.has(seller_id)) return as("duplicate", `The same seller as line ${lines.get(seller_id)}.`);
-    lines.set(seller_id, entry.line);
-    return competitor_id ? as("already_tracked", "You already track this seller.") : as("ready", null);
+    if (!seller_id) return createRow("invalid", INVALID_SELLER_MESSAGE);
+    if (seller_id === AMAZON.id) return createRow("amazon", AMAZON_SELLER_MESSAGE);
+    if (lineBySeller.has(seller_id))
+      return createRow("duplicate", `The same seller as line ${lineBySeller.get(seller_id)}.`);
+    lineBySeller.set(seller_id, entry.line);
+    return competitor_id
+      ? createRow("already_tracked", "You already track this seller.")
+      : createRow("ready", null);
   });
 }
 
-const preview = (workspace: Workspace, entries: readonly Entry[]): SellerImportPreview => ({
-  rows: classified(workspace, entries.slice(0, MOST_IMPORT_ENTRIES)),
-  room: roomOf(workspace),
-  truncated: entries.length > MOST_IMPORT_ENTRIES,
+const createPreview = (workspace: Workspace, entries: readonly ImportEntry[]): SellerImportPreview => ({
+  rows: classifyEntries(workspace, entries.slice(0, MAX_IMPORT_ENTRIES)),
+  room: getRemainingCapacity(workspace),
+  truncated: entries.length > MAX_IMPORT_ENTRIES,
 });
 
-const importRequest = z.object({
+const importSchema = z.object({
   rows: z
     .array(
       z.object({
         input: z.string().max(2000),
         name: z.string().trim().nullable().default(null),
-        tags: sellerTags.default([]),
-        notes: sellerNotes.default(null),
+        tags: sellerTagsSchema.default([]),
+        notes: sellerNotesSchema.default(null),
       }),
     )
-    .max(4 * MOST_IMPORT_ENTRIES),
+    .max(4 * MAX_IMPORT_ENTRIES),
   storefront: z.boolean().default(true),
-  tags: sellerTags.default([]),
-  prefs: somePrefs.nullish(),
+  tags: sellerTagsSchema.default([]),
+  prefs: partialPrefsSchema.nullish(),
   update_existing: flag,
 });
 
-const importSellers = job(
+const importSellers = defineJob(
   "seller-tracking.import",
   3 * SECOND,
-  ({ workspace, now }, request: z.output<typeof importRequest>) => {
+  ({ workspace, now }, request: z.output<typeof importSchema>) => {
     const result: Required<SellerImportResult> = { created: 0, updated: 0, skipped: [], competitor_ids: [] };
     const prefs = request.prefs ?? {};
-    for (const row of classified(
+    for (const row of classifyEntries(
       workspace,
       request.rows.map((row, index) => ({ ...row, line: index + 1 })),
     )) {
-      const name = row.name?.slice(0, NAME_LENGTH) || null;
-      const tags = withTags(row.tags, request.tags);
-      const known = row.status === "already_tracked" && trackingOf(workspace).sellers.get(row.competitor_id!);
-      if (known && request.update_existing) {
+      const name = row.name?.slice(0, MAX_NAME_LENGTH) || null;
+      const tags = mergeTags(row.tags, request.tags);
+      const existingSeller =
+        row.status === "already_tracked" && getTracking(workspace).sellers.get(row.competitor_id!);
+      if (existingSeller && request.update_existing) {
         const notes =
-          !row.notes || known.notes?.includes(row.notes)
-            ? known.notes
-            : [known.notes, row.notes].filter(Boolean).join("\n");
-        changeTracked(
-          known,
-          { name: known.name ?? name, tags: withTags(known.tags, tags), notes, prefs },
+          !row.notes || existingSeller.notes?.includes(row.notes)
+            ? existingSeller.notes
+            : [existingSeller.notes, row.notes].filter(Boolean).join("\n");
+        applySellerChanges(
+          existingSeller,
+          { name: existingSeller.name ?? name, tags: mergeTags(existingSeller.tags, tags), notes, prefs },
           now,
         );
         result.updated++;
-        result.competitor_ids.push(known.id);
+        result.competitor_ids.push(existingSeller.id);
       } else if (row.status !== "ready") result.skipped.push(row);
-      else if (roomOf(workspace) === 0) result.skipped.push({ ...row, reason: noRoomText(workspace) });
+      else if (getRemainingCapacity(workspace) === 0)
+        result.skipped.push({ ...row, reason: formatLimitMessage(workspace) });
       else {
-        const given = { sellerId: row.seller_id!, name, tags, notes: row.notes, prefs: { ...prefs } };
+        const newSeller = { sellerId: row.seller_id!, name, tags, notes: row.notes, prefs: { ...prefs } };
         result.competitor_ids.push(
-          startTracking(workspace, { ...given, isWatched: request.storefront, isImported: true }).id,
+          startTracking(workspace, { ...newSeller, isWatched: request.storefront, isImported: true }).id,
         );
         result.created++;
       }
@@ -154,25 +170,25 @@ const importSellers = job(
   },
 );
 
-const PREVIEW = { right: "work", audit: false } as const;
+const PREVIEW_ACCESS = { permission: "work", audit: false } as const;
 
 export const importRoutes = [
-  post("/keepa/competitors/import/preview", PREVIEW, async ({ workspace, body }) => {
-    const entries = entriesOf(await pastedRows(body(z.object({ text: z.string() })).text));
+  post("/keepa/competitors/import/preview", PREVIEW_ACCESS, async ({ workspace, parseBody }) => {
+    const entries = toEntries(await parsePastedText(parseBody(z.object({ text: z.string() })).text));
     // A line can contain several sellers, but each entry needs its own number.
-    return preview(
+    return createPreview(
       workspace,
       entries.map((entry, index) => ({ ...entry, line: index + 1 })),
     );
   }),
-  post("/keepa/competitors/import/preview-file", PREVIEW, async ({ workspace, upload }) => {
-    const file = upload();
-    if (!/\.(csv|tsv|txt|xlsx)$/i.test(file.name)) refuse(422, "Upload a CSV, TSV, TXT or XLSX file.");
-    return preview(workspace, entriesOf(await readRows(file, isColumn)));
+  post("/keepa/competitors/import/preview-file", PREVIEW_ACCESS, async ({ workspace, getUpload }) => {
+    const file = getUpload();
+    if (!/\.(csv|tsv|txt|xlsx)$/i.test(file.name)) rejectRequest(422, "Upload a CSV, TSV, TXT or XLSX file.");
+    return createPreview(workspace, toEntries(await readRows(file, isColumnHeading)));
   }),
-  post("/keepa/competitors/import", { right: "work", audit: "tracked_seller.import" }, (member) => {
-    const request = member.body(importRequest);
-    member.note({ target: countOf(request.rows.length, "seller") });
-    return importSellers.orAtOnce(member, request);
+  post("/keepa/competitors/import", { permission: "work", audit: "tracked_seller.import" }, (context) => {
+    const request = context.parseBody(importSchema);
+    context.addAuditDetails({ target: formatCount(request.rows.length, "seller") });
+    return importSellers.runImmediately(context, request);
   }),
 ];

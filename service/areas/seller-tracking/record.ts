@@ -29,12 +29,12 @@ export interface Check {
   notes: string[];
 }
 
-export interface Change extends Pick<StorefrontEvent, "kind" | "asin" | "line" | "details"> {
+export interface StorefrontChange extends Pick<StorefrontEvent, "kind" | "asin" | "line" | "details"> {
   id: string;
   at: number;
 }
 
-export interface Tracked {
+export interface SellerRecord {
   id: string;
   sellerId: string;
   name: string | null;
@@ -58,23 +58,23 @@ export interface Tracked {
   told?: { count?: number; prices: Map<string, number> };
   /** Checks and events are sorted from oldest to newest. */
   checks: Check[];
-  events: Change[];
+  events: StorefrontChange[];
   /** Changes that are waiting for a notification, and when today's notifications were sent. */
-  untold: Pick<Change, "kind" | "asin">[];
+  untold: Pick<StorefrontChange, "kind" | "asin">[];
   toldAt: number[];
 }
 
-export interface Tracking {
+export interface TrackingState {
   /** In the order in which they were added. */
-  sellers: Map<string, Tracked>;
+  sellers: Map<string, SellerRecord>;
   /** The ASINs of products whose details Keepa has returned. */
   detailed: Set<string>;
   budget: number;
 }
 
-export const newTracked = (
-  given: Pick<Tracked, "id" | "sellerId" | "addedAt" | "nextAt"> & Partial<Tracked>,
-): Tracked => ({
+export const createSellerRecord = (
+  fields: Pick<SellerRecord, "id" | "sellerId" | "addedAt" | "nextAt"> & Partial<SellerRecord>,
+): SellerRecord => ({
   name: null,
   tags: [],
   notes: null,
@@ -90,39 +90,43 @@ export const newTracked = (
   events: [],
   untold: [],
   toldAt: [],
-  ...given,
+  ...fields,
 });
 
-export const prefsOf = ({ prefs }: Tracked): StorefrontPrefs => ({ ...STOREFRONT_PREF_DEFAULTS, ...prefs });
+export const getPrefs = ({ prefs }: SellerRecord): StorefrontPrefs => ({
+  ...STOREFRONT_PREF_DEFAULTS,
+  ...prefs,
+});
 
-export const isScheduled = ({ status, isWatched }: Tracked) => status === "active" && isWatched;
+export const isScheduled = ({ status, isWatched }: SellerRecord) => status === "active" && isWatched;
 
 export const isComplete = ({ status }: Check) => status === "ok" || status === "baseline";
 
-export const stateOfSighting = ({ missed, removedAt }: Sighting) =>
+export const getSightingState = ({ missed, removedAt }: Sighting) =>
   removedAt !== null ? "removed" : missed > 0 ? "missing" : "observed";
 
 /** Returns the products in the latest list. */
-export function observedAsins({ products }: Tracked): string[] {
+export function getObservedAsins({ products }: SellerRecord): string[] {
   const asins: string[] = [];
   for (const [asin, { missed }] of products) if (missed === 0) asins.push(asin);
   return asins;
 }
 
 /** Returns null before the first check, because that check fetches the name from Keepa. */
-export const keepaNameOf = ({ world }: Workspace, { sellerId, baselineAt }: Tracked) =>
-  baselineAt === null ? null : (world.seller(sellerId)?.name ?? null);
+export const getKeepaName = ({ world }: Workspace, { sellerId, baselineAt }: SellerRecord) =>
+  baselineAt === null ? null : (world.findSeller(sellerId)?.name ?? null);
 
-export const nameOf = (workspace: Workspace, seller: Tracked) =>
-  seller.name || keepaNameOf(workspace, seller) || seller.sellerId;
+export const getSellerName = (workspace: Workspace, seller: SellerRecord) =>
+  seller.name || getKeepaName(workspace, seller) || seller.sellerId;
 
 /**
  * Changes a seller's settings. A different interval moves the next check. When checks resume, the first one runs right
  * away.
  */
-export function changeTracked(seller: Tracked, changes: Partial<Tracked>, now: number): void {
-  const [wasScheduled, hours] = [isScheduled(seller), prefsOf(seller).interval_hours];
+export function applySellerChanges(seller: SellerRecord, changes: Partial<SellerRecord>, now: number): void {
+  const [wasScheduled, previousHours] = [isScheduled(seller), getPrefs(seller).interval_hours];
   Object.assign(seller, changes, { prefs: { ...seller.prefs, ...changes.prefs } });
-  const longer = seller.baselineAt === null ? 0 : (prefsOf(seller).interval_hours - hours) * HOUR;
-  if (longer !== 0 || !wasScheduled) seller.nextAt = Math.max(seller.nextAt + longer, now + MINUTE);
+  const extraDelay =
+    seller.baselineAt === null ? 0 : (getPrefs(seller).interval_hours - previousHours) * HOUR;
+  if (extraDelay !== 0 || !wasScheduled) seller.nextAt = Math.max(seller.nextAt + extraDelay, now + MINUTE);
 }

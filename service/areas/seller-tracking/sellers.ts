@@ -6,112 +6,127 @@ import type {
   TrackedSellerDetail,
 } from "#core/api/records/seller-tracking.ts";
 import { sellerDisplayName } from "#features/seller-tracking/tracked-sellers.ts";
-import { hasTag, withTags } from "#service/areas/sourcing/leads/leads.ts";
-import { keepaReason } from "#service/kernel/access.ts";
-import { searched, sorted } from "#service/kernel/lists.ts";
-import { refuse } from "#service/kernel/refusal.ts";
-import { type Context, created, del, get, patch, post, put } from "#service/kernel/route.ts";
+import { hasTag, mergeTags } from "#service/areas/sourcing/leads/leads.ts";
+import { getMissingKeepaReason } from "#service/kernel/access.ts";
+import { searchItems, sortBy } from "#service/kernel/lists.ts";
+import { rejectRequest } from "#service/kernel/refusal.ts";
+import { type Context, del, get, patch, post, put, respondCreated } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { AMAZON } from "#service/world/sellers.ts";
-import { countOf } from "#shared/format.ts";
-import { BUDGET_CAP, checkAnswer, overviewAnswer, sellerAnswer } from "./answers.ts";
-import { keyOf, sellerAt, sellerName, sellerNotes, sellerTags, somePrefs } from "./fields.ts";
-import { changeTracked, nameOf, prefsOf, type Tracked } from "./record.ts";
-import { demandSellerInput, IS_AMAZON } from "./seller-input.ts";
+import { formatCount } from "#shared/format.ts";
 import {
-  noRoomText,
-  roomOf,
+  createKeySchema,
+  partialPrefsSchema,
+  requireSeller,
+  sellerNameSchema,
+  sellerNotesSchema,
+  sellerTagsSchema,
+} from "./fields.ts";
+import { applySellerChanges, getPrefs, getSellerName, type SellerRecord } from "./record.ts";
+import { createOverviewResponse, MAX_BUDGET, toCheckResponse, toSellerResponse } from "./responses.ts";
+import { AMAZON_SELLER_MESSAGE, requireSellerInput } from "./seller-input.ts";
+import {
+  findTrackedSeller,
+  formatLimitMessage,
+  getRemainingCapacity,
+  getTrackedSellers,
+  getTracking,
   startTracking,
   stopTracking,
-  trackedOf,
-  trackedSellerOf,
-  trackingOf,
 } from "./tracked.ts";
 
-const highestFirst =
-  (by: (seller: TrackedSeller) => number | string | null) => (all: readonly TrackedSeller[]) =>
-    sorted(all, by, "desc");
+const createDescendingSort =
+  (getValue: (seller: TrackedSeller) => number | string | null) => (sellers: readonly TrackedSeller[]) =>
+    sortBy(sellers, getValue, "desc");
 
 const SORTS = {
-  added: (all: readonly TrackedSeller[]) => all,
-  name: (all: readonly TrackedSeller[]) => sorted(all, sellerDisplayName),
-  new_7d: highestFirst((it) => it.sf_new_7d),
-  removed_7d: highestFirst((it) => it.sf_removed_7d),
-  last_check: highestFirst((it) => it.sf_last_check_at),
-  storefront_size: highestFirst((it) =>
+  added: (sellers: readonly TrackedSeller[]) => sellers,
+  name: (sellers: readonly TrackedSeller[]) => sortBy(sellers, sellerDisplayName),
+  new_7d: createDescendingSort((it) => it.sf_new_7d),
+  removed_7d: createDescendingSort((it) => it.sf_removed_7d),
+  last_check: createDescendingSort((it) => it.sf_last_check_at),
+  storefront_size: createDescendingSort((it) =>
     it.storefront_enabled ? (it.sf_reported_total ?? it.sf_asin_count) : null,
   ),
-  rating_pct: highestFirst((it) => it.rating_pct),
-  rating_count: highestFirst((it) => it.rating_count),
+  rating_pct: createDescendingSort((it) => it.rating_pct),
+  rating_count: createDescendingSort((it) => it.rating_count),
 };
 
-const listQuery = z.object({
+const listSchema = z.object({
   q: z.string().optional(),
   tag: z.string().optional(),
   status: z.enum(["active", "paused"]).optional(),
   mode: z.enum(["storefront"]).optional(),
-  sort: keyOf(SORTS).default("added"),
+  sort: createKeySchema(SORTS).default("added"),
 });
 
-function list(member: Context) {
-  const { q, tag, status, mode, sort } = member.query(listQuery);
-  const all = trackedOf(member.workspace)
+function listSellers(context: Context) {
+  const { q, tag, status, mode, sort } = context.parseQuery(listSchema);
+  const sellers = getTrackedSellers(context.workspace)
     .filter((it) => (!tag || hasTag(it, tag)) && (!status || it.status === status) && (!mode || it.isWatched))
-    .map((seller) => sellerAnswer(member, seller));
+    .map((seller) => toSellerResponse(context, seller));
   return SORTS[sort](
-    searched(all, q, (it) => [it.display_name, it.keepa_name, it.seller_id, it.notes, ...(it.tags ?? [])]),
+    searchItems(sellers, q, (it) => [
+      it.display_name,
+      it.keepa_name,
+      it.seller_id,
+      it.notes,
+      ...(it.tags ?? []),
+    ]),
   );
 }
 
-function tagCounts({ workspace }: Context) {
-  const uses = Map.groupBy(
-    trackedOf(workspace).flatMap(({ tags }) => tags),
+function countTags({ workspace }: Context) {
+  const tagGroups = Map.groupBy(
+    getTrackedSellers(workspace).flatMap(({ tags }) => tags),
     (tag) => tag.toLowerCase(),
   );
-  return sorted(
-    [...uses.values()].map((same) => ({ tag: same[0]!, sellers: same.length })),
+  return sortBy(
+    [...tagGroups.values()].map((group) => ({ tag: group[0]!, sellers: group.length })),
     ({ tag }) => tag,
   );
 }
 
-const input = z.string().max(2000);
+const inputSchema = z.string().max(2000);
 
-function track(member: Context) {
-  const { workspace } = member;
-  const given = member.body(z.object({ input, display_name: sellerName.default(null) }));
-  const sellerId = demandSellerInput(given.input).seller_id;
-  if (sellerId === AMAZON.id) refuse(422, IS_AMAZON);
-  if (trackedSellerOf(workspace, sellerId)) refuse(409, "You already track this seller.");
-  if (roomOf(workspace) === 0) refuse(409, noRoomText(workspace));
-  const seller = startTracking(workspace, { sellerId, name: given.display_name });
-  member.note({ target: nameOf(workspace, seller) });
-  return created(sellerAnswer(member, seller));
+function trackSeller(context: Context) {
+  const { workspace } = context;
+  const request = context.parseBody(
+    z.object({ input: inputSchema, display_name: sellerNameSchema.default(null) }),
+  );
+  const sellerId = requireSellerInput(request.input).seller_id;
+  if (sellerId === AMAZON.id) rejectRequest(422, AMAZON_SELLER_MESSAGE);
+  if (findTrackedSeller(workspace, sellerId)) rejectRequest(409, "You already track this seller.");
+  if (getRemainingCapacity(workspace) === 0) rejectRequest(409, formatLimitMessage(workspace));
+  const seller = startTracking(workspace, { sellerId, name: request.display_name });
+  context.addAuditDetails({ target: getSellerName(workspace, seller) });
+  return respondCreated(toSellerResponse(context, seller));
 }
 
-const changes = z
+const changesSchema = z
   .object({
-    display_name: sellerName,
-    tags: sellerTags,
-    notes: sellerNotes,
+    display_name: sellerNameSchema,
+    tags: sellerTagsSchema,
+    notes: sellerNotesSchema,
     status: z.enum(["active", "paused"]),
     storefront_enabled: z.boolean(),
-    prefs: somePrefs,
+    prefs: partialPrefsSchema,
   })
   .partial();
 
-function update(member: Context, seller: Tracked) {
+function updateSeller(context: Context, seller: SellerRecord) {
   const {
     display_name: name = seller.name,
     storefront_enabled: isWatched = seller.isWatched,
     tags = seller.tags,
     ...rest
-  } = member.body(changes);
-  changeTracked(seller, { ...rest, name, isWatched, tags: withTags([], tags) }, member.now);
-  member.note({ target: nameOf(member.workspace, seller) });
-  return sellerAnswer(member, seller);
+  } = context.parseBody(changesSchema);
+  applySellerChanges(seller, { ...rest, name, isWatched, tags: mergeTags([], tags) }, context.now);
+  context.addAuditDetails({ target: getSellerName(context.workspace, seller) });
+  return toSellerResponse(context, seller);
 }
 
-const bulkRequest = z.object({
+const bulkSchema = z.object({
   ids: z.array(z.string()).max(5000),
   action: z.enum([
     "pause",
@@ -123,82 +138,84 @@ const bulkRequest = z.object({
     "remove",
     "set_prefs",
   ]),
-  tags: sellerTags.default([]),
-  prefs: somePrefs.default({}),
+  tags: sellerTagsSchema.default([]),
+  prefs: partialPrefsSchema.default({}),
 });
 
-const enteredIn = (seller: Tracked) => {
+const getEditableFields = (seller: SellerRecord) => {
   const { name, notes, tags, status, isWatched } = seller;
-  return { name, notes, tags, status, isWatched, ...prefsOf(seller) };
+  return { name, notes, tags, status, isWatched, ...getPrefs(seller) };
 };
 
 /** Applies an action to several sellers. `updated` only counts those that it changed. */
-function bulk(member: Context) {
-  const { ids, action, tags, prefs } = member.body(bulkRequest);
-  const { sellers } = trackingOf(member.workspace);
-  const named = [...new Set(ids)].flatMap((id) => sellers.get(id) ?? []);
-  member.note({ target: countOf(named.length, "seller"), details: { action } });
+function runBulkAction(context: Context) {
+  const { ids, action, tags, prefs } = context.parseBody(bulkSchema);
+  const { sellers } = getTracking(context.workspace);
+  const selectedSellers = [...new Set(ids)].flatMap((id) => sellers.get(id) ?? []);
+  context.addAuditDetails({ target: formatCount(selectedSellers.length, "seller"), details: { action } });
   if (action === "remove") {
-    stopTracking(member.workspace, new Set(named.map(({ id }) => id)));
-    return { updated: 0, removed: named.length };
+    stopTracking(context.workspace, new Set(selectedSellers.map(({ id }) => id)));
+    return { updated: 0, removed: selectedSellers.length };
   }
-  const changed = named.filter((seller) => {
-    const before = enteredIn(seller);
-    const change: Partial<Tracked> = {
+  const changedSellers = selectedSellers.filter((seller) => {
+    const previousFields = getEditableFields(seller);
+    const change: Partial<SellerRecord> = {
       pause: { status: "paused" as const },
       resume: { status: "active" as const },
-      add_tags: { tags: withTags(seller.tags, tags) },
+      add_tags: { tags: mergeTags(seller.tags, tags) },
       remove_tags: { tags: seller.tags.filter((tag) => !hasTag({ tags }, tag)) },
       storefront_on: { isWatched: true },
       storefront_off: { isWatched: false },
       set_prefs: { prefs },
     }[action];
-    changeTracked(seller, change, member.now);
-    return !isDeepStrictEqual(before, enteredIn(seller));
+    applySellerChanges(seller, change, context.now);
+    return !isDeepStrictEqual(previousFields, getEditableFields(seller));
   });
-  return { updated: changed.length, removed: 0 };
+  return { updated: changedSellers.length, removed: 0 };
 }
 
-const settingsAnswer = (workspace: Workspace): StorefrontSettings => ({
-  storefront_daily_tokens: trackingOf(workspace).budget,
-  max_storefront_daily_tokens: BUDGET_CAP,
+const createSettingsResponse = (workspace: Workspace): StorefrontSettings => ({
+  storefront_daily_tokens: getTracking(workspace).budget,
+  max_storefront_daily_tokens: MAX_BUDGET,
 });
 
 export const sellerRoutes = [
-  post("/competitors/parse", { right: "member", audit: false }, ({ body }) =>
-    demandSellerInput(body(z.object({ input })).input),
+  post("/competitors/parse", { permission: "member", audit: false }, ({ parseBody }) =>
+    requireSellerInput(parseBody(z.object({ input: inputSchema })).input),
   ),
-  get("/keepa/competitors", "member", list),
-  post("/keepa/competitors", { right: "work", audit: "tracked_seller.create" }, track),
-  get("/keepa/competitors/overview", "member", overviewAnswer),
-  get("/keepa/competitors/tags", "member", tagCounts),
-  post("/keepa/competitors/bulk", { right: "work", audit: "tracked_seller.bulk" }, bulk),
-  get("/keepa/competitors/settings", "member", ({ workspace }) => settingsAnswer(workspace)),
+  get("/keepa/competitors", "member", listSellers),
+  post("/keepa/competitors", { permission: "work", audit: "tracked_seller.create" }, trackSeller),
+  get("/keepa/competitors/overview", "member", createOverviewResponse),
+  get("/keepa/competitors/tags", "member", countTags),
+  post("/keepa/competitors/bulk", { permission: "work", audit: "tracked_seller.bulk" }, runBulkAction),
+  get("/keepa/competitors/settings", "member", ({ workspace }) => createSettingsResponse(workspace)),
   put(
     "/keepa/competitors/settings",
-    { right: "manage", audit: "monitoring_budget.update" },
-    ({ workspace, body }) => {
-      const wished = body(z.object({ storefront_daily_tokens: z.int().min(0) })).storefront_daily_tokens;
-      trackingOf(workspace).budget = Math.min(wished, BUDGET_CAP);
-      return { ...settingsAnswer(workspace), clamped: wished > BUDGET_CAP };
+    { permission: "manage", audit: "monitoring_budget.update" },
+    ({ workspace, parseBody }) => {
+      const requestedBudget = parseBody(
+        z.object({ storefront_daily_tokens: z.int().min(0) }),
+      ).storefront_daily_tokens;
+      getTracking(workspace).budget = Math.min(requestedBudget, MAX_BUDGET);
+      return { ...createSettingsResponse(workspace), clamped: requestedBudget > MAX_BUDGET };
     },
   ),
-  get("/keepa/competitors/:id/detail", "member", (member): TrackedSellerDetail => {
-    const seller = sellerAt(member);
-    const last = seller.checks.at(-1);
+  get("/keepa/competitors/:id/detail", "member", (context): TrackedSellerDetail => {
+    const seller = requireSeller(context);
+    const lastCheck = seller.checks.at(-1);
     return {
-      seller: sellerAnswer(member, seller),
-      keepa_available: member.workspace.hasKeepa,
-      keepa_reason: keepaReason(member.workspace),
-      last_snapshot: last ? checkAnswer(last) : null,
+      seller: toSellerResponse(context, seller),
+      keepa_available: context.workspace.hasKeepa,
+      keepa_reason: getMissingKeepaReason(context.workspace),
+      last_snapshot: lastCheck ? toCheckResponse(lastCheck) : null,
     };
   }),
-  patch("/keepa/competitors/:id", { right: "work", audit: "tracked_seller.update" }, (member) =>
-    update(member, sellerAt(member)),
+  patch("/keepa/competitors/:id", { permission: "work", audit: "tracked_seller.update" }, (context) =>
+    updateSeller(context, requireSeller(context)),
   ),
-  del("/keepa/competitors/:id", { right: "work", audit: "tracked_seller.delete" }, (member) => {
-    const seller = sellerAt(member);
-    member.note({ target: nameOf(member.workspace, seller) });
-    stopTracking(member.workspace, new Set([seller.id]));
+  del("/keepa/competitors/:id", { permission: "work", audit: "tracked_seller.delete" }, (context) => {
+    const seller = requireSeller(context);
+    context.addAuditDetails({ target: getSellerName(context.workspace, seller) });
+    stopTracking(context.workspace, new Set([seller.id]));
   }),
 ];

@@ -1,40 +1,42 @@
 import { randomUUID } from "node:crypto";
-import { takeBack } from "#service/areas/notifications/notify.ts";
-import { DAY, dayOf, MINUTE, SECOND } from "#service/kernel/clock.ts";
-import { task } from "#service/kernel/due.ts";
-import { Refusal } from "#service/kernel/refusal.ts";
-import { stateOf } from "#service/kernel/state.ts";
-import { spendTokens, tokensLeft, tokenUses } from "#service/kernel/tokens.ts";
+import { deleteNotifications } from "#service/areas/notifications/notify.ts";
+import { DAY, MINUTE, SECOND, toUtcDay } from "#service/kernel/clock.ts";
+import { defineTask } from "#service/kernel/due.ts";
+import { HttpError } from "#service/kernel/refusal.ts";
+import { defineState } from "#service/kernel/state.ts";
+import { getTokensLeft, getTokenUses, spendTokens } from "#service/kernel/tokens.ts";
 import type { User, Workspace } from "#service/kernel/workspace.ts";
 import { formatInteger } from "#shared/format.ts";
 import { runCheck, TRACKING_PURPOSE } from "./check.ts";
-import { tellChanges } from "./news.ts";
-import { isScheduled, newTracked, type Tracked, type Tracking } from "./record.ts";
-import { seedTracking, TURN } from "./seed.ts";
+import { notifyAboutChanges } from "./notifications.ts";
+import { createSellerRecord, isScheduled, type SellerRecord, type TrackingState } from "./record.ts";
+import { createSampleTracking, RUN_INTERVAL } from "./seed.ts";
 
 /** Scheduled checks leave this many Keepa tokens for users. */
 const TOKEN_RESERVE = 600;
 /** How far back checks are simulated after a long break. Simulating a whole year would delay the start. */
-const MOST_MADE_UP = 10 * DAY;
+const MAX_SIMULATED_TIME = 10 * DAY;
 
-export const trackingOf = stateOf("seller-tracking.sellers", (workspace: Workspace): Tracking => {
-  takeTurn(workspace, (Math.floor(workspace.clock.now() / TURN) + 1) * TURN);
-  return seedTracking(workspace);
+export const getTracking = defineState("seller-tracking.sellers", (workspace: Workspace): TrackingState => {
+  runDueChecks(workspace, (Math.floor(workspace.clock.now() / RUN_INTERVAL) + 1) * RUN_INTERVAL);
+  return createSampleTracking(workspace);
 });
 
 /** Returns the tracked sellers, in the order in which they were added. */
-export const trackedOf = (workspace: Workspace): Tracked[] => [...trackingOf(workspace).sellers.values()];
+export const getTrackedSellers = (workspace: Workspace): SellerRecord[] => [
+  ...getTracking(workspace).sellers.values(),
+];
 
-export const trackedSellerOf = (workspace: Workspace, sellerId: string): Tracked | undefined =>
-  trackedOf(workspace).find((seller) => seller.sellerId === sellerId.toUpperCase());
+export const findTrackedSeller = (workspace: Workspace, sellerId: string): SellerRecord | undefined =>
+  getTrackedSellers(workspace).find((seller) => seller.sellerId === sellerId.toUpperCase());
 
-export const trackingLimit = ({ mode }: Workspace) => (mode === "live" ? 1000 : 25);
+export const getTrackingLimit = ({ mode }: Workspace) => (mode === "live" ? 1000 : 25);
 
-export const noRoomText = (workspace: Workspace) =>
-  `This workspace has reached its limit of ${formatInteger(trackingLimit(workspace))} tracked sellers.`;
+export const formatLimitMessage = (workspace: Workspace) =>
+  `This workspace has reached its limit of ${formatInteger(getTrackingLimit(workspace))} tracked sellers.`;
 
-export const roomOf = (workspace: Workspace) =>
-  Math.max(0, trackingLimit(workspace) - trackingOf(workspace).sellers.size);
+export const getRemainingCapacity = (workspace: Workspace) =>
+  Math.max(0, getTrackingLimit(workspace) - getTracking(workspace).sellers.size);
 
 /**
  * Starts tracking a seller. The caller must check that the limit allows it, and that the seller isn't tracked yet. The
@@ -42,30 +44,32 @@ export const roomOf = (workspace: Workspace) =>
  */
 export function startTracking(
   workspace: Workspace,
-  given: Pick<Tracked, "sellerId"> & Partial<Tracked>,
-): Tracked {
+  fields: Pick<SellerRecord, "sellerId"> & Partial<SellerRecord>,
+): SellerRecord {
   const now = workspace.clock.now();
-  const waiting = trackedOf(workspace).filter(({ checks }) => checks.length === 0).length;
-  const seller = newTracked({
+  const waitingCount = getTrackedSellers(workspace).filter(({ checks }) => checks.length === 0).length;
+  const seller = createSellerRecord({
     id: randomUUID(),
     addedAt: now,
-    nextAt: now + MINUTE + waiting * 20 * SECOND,
-    ...given,
+    nextAt: now + MINUTE + waitingCount * 20 * SECOND,
+    ...fields,
   });
-  trackingOf(workspace).sellers.set(seller.id, seller);
+  getTracking(workspace).sellers.set(seller.id, seller);
   return seller;
 }
 
 /** Stops tracking sellers, and deletes the notifications about them. */
 export function stopTracking(workspace: Workspace, ids: ReadonlySet<string>): void {
-  for (const id of ids) trackingOf(workspace).sellers.delete(id);
-  takeBack(workspace, ({ payload }) => ids.has(String(payload?.competitor_id)));
+  for (const id of ids) getTracking(workspace).sellers.delete(id);
+  deleteNotifications(workspace, ({ payload }) => ids.has(String(payload?.competitor_id)));
 }
 
 /** The tokens that scheduled checks have spent since 00:00 UTC. */
-export const spentToday = (workspace: Workspace, now: number) =>
-  tokenUses(workspace)
-    .filter(({ day, user, purpose }) => day === dayOf(now) && user === null && purpose === TRACKING_PURPOSE)
+export const getTokensSpentToday = (workspace: Workspace, now: number) =>
+  getTokenUses(workspace)
+    .filter(
+      ({ day, user, purpose }) => day === toUtcDay(now) && user === null && purpose === TRACKING_PURPOSE,
+    )
     .reduce((sum, { tokens }) => sum + tokens, 0);
 
 /**
@@ -73,11 +77,11 @@ export const spentToday = (workspace: Workspace, now: number) =>
  * `seller.problem` explains why.
  */
 export function checkStorefront(
-  by: { workspace: Workspace; user: User | null; now: number },
-  seller: Tracked,
+  context: { workspace: Workspace; user: User | null; now: number },
+  seller: SellerRecord,
 ): boolean {
-  const { workspace, user, now } = by;
-  const tracking = trackingOf(workspace);
+  const { workspace, user, now } = context;
+  const tracking = getTracking(workspace);
   try {
     const changes = runCheck({
       world: workspace.world,
@@ -85,27 +89,35 @@ export function checkStorefront(
       seller,
       at: now,
       trigger: user ? "manual" : seller.isImported && seller.checks.length === 0 ? "import" : "schedule",
-      newId: randomUUID,
-      pay: (...reads) => spendTokens(by, true, ...reads).tokens_consumed,
+      createId: randomUUID,
+      pay: (...reads) => spendTokens(context, true, ...reads).tokens_consumed,
     });
-    tellChanges(workspace, tracking, seller, changes, now);
+    notifyAboutChanges(workspace, tracking, seller, changes, now);
   } catch (error) {
-    if (!(error instanceof Refusal && error.status === 429)) throw error;
+    if (!(error instanceof HttpError && error.status === 429)) throw error;
     seller.problem = "There weren't enough Keepa tokens for this check.";
   }
   return seller.problem === null;
 }
 
 /** Checks the sellers that are due, longest overdue first, until the daily budget is used up. */
-const takeTurn = task<void>("seller-tracking.turn", (workspace, _, now, today): void => {
-  takeTurn(workspace, Math.max(now + TURN, Math.floor((today - MOST_MADE_UP) / TURN) * TURN));
+const runDueChecks = defineTask<void>("seller-tracking.turn", (workspace, _, now, actualTime): void => {
+  runDueChecks(
+    workspace,
+    Math.max(now + RUN_INTERVAL, Math.floor((actualTime - MAX_SIMULATED_TIME) / RUN_INTERVAL) * RUN_INTERVAL),
+  );
   if (!workspace.hasKeepa) return;
-  const tracking = trackingOf(workspace);
-  const scheduled = trackedOf(workspace).filter(isScheduled);
-  for (const seller of scheduled)
-    if (seller.untold.length > 0) tellChanges(workspace, tracking, seller, [], now);
-  for (const seller of scheduled.filter(({ nextAt }) => nextAt <= now).sort((a, b) => a.nextAt - b.nextAt)) {
-    if (spentToday(workspace, now) >= tracking.budget || tokensLeft({ workspace, now }) < TOKEN_RESERVE)
+  const tracking = getTracking(workspace);
+  const scheduledSellers = getTrackedSellers(workspace).filter(isScheduled);
+  for (const seller of scheduledSellers)
+    if (seller.untold.length > 0) notifyAboutChanges(workspace, tracking, seller, [], now);
+  for (const seller of scheduledSellers
+    .filter(({ nextAt }) => nextAt <= now)
+    .sort((a, b) => a.nextAt - b.nextAt)) {
+    if (
+      getTokensSpentToday(workspace, now) >= tracking.budget ||
+      getTokensLeft({ workspace, now }) < TOKEN_RESERVE
+    )
       return;
     checkStorefront({ workspace, user: null, now }, seller);
   }

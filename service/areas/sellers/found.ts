@@ -1,11 +1,11 @@
 import { DAY, HOUR } from "#service/kernel/clock.ts";
-import { random } from "#service/kernel/random.ts";
-import { stateOf } from "#service/kernel/state.ts";
+import { createRandom } from "#service/kernel/random.ts";
+import { defineState } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Seller } from "#service/world/world.ts";
 
 /** A seller that the workspace has found through Keepa. Its profile shows the data at `fetchedAt`. */
-export interface Found {
+export interface FoundSeller {
   foundAt: number;
   fetchedAt: number;
   /**
@@ -15,30 +15,34 @@ export interface Found {
   storefrontAt: number | null;
 }
 
-const SEEDS = {
+const SEED_SIZES = {
   small: { searches: 3, sellers: 40 },
   large: { searches: 8, sellers: 170 },
 };
 
 /** By seller ID. */
-export const foundSellers = stateOf("sellers.found", (workspace: Workspace) => {
-  const found = new Map<string, Found>();
-  if (workspace.sample === null || !workspace.hasKeepa) return found;
-  const { searches, sellers } = SEEDS[workspace.world.size];
-  const dice = random(`found sellers ${workspace.id}`);
-  const largest = workspace.world.sellers.slice(1, 1 + searches * sellers);
-  const pool = dice.sample(largest, largest.length);
-  for (const [place, { id }] of pool.entries()) {
-    const at = workspace.clock.now() - 3 * HOUR - Math.floor(place / sellers) * 4 * DAY;
-    found.set(id, { foundAt: at, fetchedAt: at, storefrontAt: null });
+export const getFoundSellers = defineState("sellers.found", (workspace: Workspace) => {
+  const foundById = new Map<string, FoundSeller>();
+  if (workspace.sample === null || !workspace.hasKeepa) return foundById;
+  const { searches, sellers } = SEED_SIZES[workspace.world.size];
+  const rng = createRandom(`found sellers ${workspace.id}`);
+  const largestSellers = workspace.world.sellers.slice(1, 1 + searches * sellers);
+  const shuffledSellers = rng.sample(largestSellers, largestSellers.length);
+  for (const [index, { id }] of shuffledSellers.entries()) {
+    const time = workspace.clock.now() - 3 * HOUR - Math.floor(index / sellers) * 4 * DAY;
+    foundById.set(id, { foundAt: time, fetchedAt: time, storefrontAt: null });
   }
-  return found;
+  return foundById;
 });
 
-export function noteFound(workspace: Workspace, { id }: Seller, changes: Partial<Found> = {}): Found {
+export function recordFoundSeller(
+  workspace: Workspace,
+  { id }: Seller,
+  changes: Partial<FoundSeller> = {},
+): FoundSeller {
   const now = workspace.clock.now();
-  const all = foundSellers(workspace);
-  const found = { fetchedAt: now, storefrontAt: null, ...all.get(id), foundAt: now, ...changes };
-  all.set(id, found);
-  return found;
+  const foundById = getFoundSellers(workspace);
+  const foundSeller = { fetchedAt: now, storefrontAt: null, ...foundById.get(id), foundAt: now, ...changes };
+  foundById.set(id, foundSeller);
+  return foundSeller;
 }

@@ -1,49 +1,49 @@
 import { z } from "zod";
 import type { BuyBoxHolderSellers, CurrentOfferSellers } from "#core/api/records/sellers.ts";
-import { buyBoxShares, lastDays } from "#service/areas/keepa/days.ts";
-import { observationsOf } from "#service/areas/research/observations.ts";
-import { quirkOf } from "#service/areas/research/quirks.ts";
-import { trackedSellerOf } from "#service/areas/seller-tracking/tracked.ts";
+import { getBuyBoxShares, getLastDays } from "#service/areas/keepa/days.ts";
+import { getObservations } from "#service/areas/research/observations.ts";
+import { getSimulatedFault } from "#service/areas/research/simulated-faults.ts";
+import { findTrackedSeller } from "#service/areas/seller-tracking/tracked.ts";
 import { asin, flag } from "#service/kernel/fields.ts";
-import { sorted } from "#service/kernel/lists.ts";
+import { sortBy } from "#service/kernel/lists.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { spendTokens } from "#service/kernel/tokens.ts";
-import { sellerIdOf } from "#service/shop/offers.ts";
+import { getSellerId } from "#service/shop/offers.ts";
 import { AMAZON } from "#service/world/sellers.ts";
-import { storedRow } from "./profiles.ts";
-import { feedbackOf, isFba, sightingsIn } from "./sightings.ts";
+import { findProfileRow } from "./profiles.ts";
+import { getFeedback, getListedSightings, isFba } from "./sightings.ts";
 
-const request = z.object({
+const requestFields = z.object({
   asins: z
     .array(asin)
     .min(1)
     .max(20)
-    .transform((all) => [...new Set(all)]),
+    .transform((list) => [...new Set(list)]),
   confirm: flag,
 });
 
-export function buyBoxHolders(member: Context): BuyBoxHolderSellers {
-  const { workspace, world } = member;
-  const { asins, confirm } = member.body(request);
-  spendTokens(member, confirm, { kind: "product_with_buy_box", keys: asins, purpose: "seller_search" });
-  const left = [AMAZON.id, sellerIdOf(workspace)];
+export function findBuyBoxHolders(context: Context): BuyBoxHolderSellers {
+  const { workspace, world } = context;
+  const { asins, confirm } = context.parseBody(requestFields);
+  spendTokens(context, confirm, { kind: "product_with_buy_box", keys: asins, purpose: "seller_search" });
+  const excludedIds = [AMAZON.id, getSellerId(workspace)];
   const shares = asins
-    .flatMap((asin) => world.product(asin) ?? [])
+    .flatMap((asin) => world.findProduct(asin) ?? [])
     .flatMap((product) =>
-      buyBoxShares(lastDays(member, product, 90)).map((share) => ({ ...share, asin: product.asin })),
+      getBuyBoxShares(getLastDays(context, product, 90)).map((share) => ({ ...share, asin: product.asin })),
     )
-    .filter(({ seller_id }) => !left.includes(seller_id));
+    .filter(({ seller_id }) => !excludedIds.includes(seller_id));
   const sellers = Array.from(
     Map.groupBy(shares, ({ seller_id }) => seller_id),
-    ([seller_id, own]) => ({
+    ([seller_id, sellerShares]) => ({
       seller_id,
-      profile: storedRow(workspace, seller_id),
-      max_share_pct: Math.max(...own.map(({ share_pct }) => share_pct)),
-      asins: own.map(({ asin }) => asin),
+      profile: findProfileRow(workspace, seller_id),
+      max_share_pct: Math.max(...sellerShares.map(({ share_pct }) => share_pct)),
+      asins: sellerShares.map(({ asin }) => asin),
     }),
   );
   return {
-    sellers: sorted(sellers, ({ max_share_pct }) => max_share_pct, "desc"),
+    sellers: sortBy(sellers, ({ max_share_pct }) => max_share_pct, "desc"),
     coverage_note:
       "Other sellers who won the Buy Box in the last 90 days, except Amazon. Names are shown for sellers that you've already found.",
   };
@@ -53,31 +53,31 @@ export function buyBoxHolders(member: Context): BuyBoxHolderSellers {
  * Returns the sellers who currently offer the products. Adds each offer list that it fetches to the workspace's
  * observations.
  */
-export function currentOfferSellers({ workspace, world, body }: Context): CurrentOfferSellers {
-  const { asins } = body(request);
-  const read = asins
-    .flatMap((asin) => world.product(asin) ?? [])
-    .filter((product) => quirkOf(product) !== "fails");
-  const sightings = read.flatMap((product) =>
-    sightingsIn(workspace, observationsOf(workspace).add(product, "competition")),
+export function findCurrentOfferSellers({ workspace, world, parseBody }: Context): CurrentOfferSellers {
+  const { asins } = parseBody(requestFields);
+  const checkedProducts = asins
+    .flatMap((asin) => world.findProduct(asin) ?? [])
+    .filter((product) => getSimulatedFault(product) !== "fails");
+  const sightings = checkedProducts.flatMap((product) =>
+    getListedSightings(workspace, getObservations(workspace).add(product, "competition")),
   );
   const sellers = Array.from(
     Map.groupBy(sightings, ({ seller }) => seller.id),
-    ([seller_id, own]) => ({
+    ([seller_id, sellerSightings]) => ({
       seller_id,
-      tracked: trackedSellerOf(workspace, seller_id) !== undefined,
-      asins: own.map(({ product }) => product.asin),
-      offers: own.length,
-      fba_offers: own.filter(isFba).length,
-      featured_offers: own.filter(({ buyBox }) => buyBox).length,
-      min_price: Math.min(...own.map(({ price }) => price)),
-      ...(feedbackOf(own[0]!) ?? { feedback_pct: null, feedback_count: null }),
+      tracked: findTrackedSeller(workspace, seller_id) !== undefined,
+      asins: sellerSightings.map(({ product }) => product.asin),
+      offers: sellerSightings.length,
+      fba_offers: sellerSightings.filter(isFba).length,
+      featured_offers: sellerSightings.filter(({ buyBox }) => buyBox).length,
+      min_price: Math.min(...sellerSightings.map(({ price }) => price)),
+      ...(getFeedback(sellerSightings[0]!) ?? { feedback_pct: null, feedback_count: null }),
     }),
   );
   return {
-    sellers: sorted(sellers, ({ offers }) => offers, "desc"),
+    sellers: sortBy(sellers, ({ offers }) => offers, "desc"),
     coverage_note: "The 20 cheapest offers of each product, not including your own.",
-    asins_checked: read.length,
-    asins_failed: asins.filter((asin) => !read.some((product) => product.asin === asin)),
+    asins_checked: checkedProducts.length,
+    asins_failed: asins.filter((asin) => !checkedProducts.some((product) => product.asin === asin)),
   };
 }

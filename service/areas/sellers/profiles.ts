@@ -1,121 +1,139 @@
 import type { KeepaSellerProfile } from "#core/api/records/sellers.ts";
-import { trackedSellerOf } from "#service/areas/seller-tracking/tracked.ts";
-import { DAY, dayOf, iso } from "#service/kernel/clock.ts";
-import { sorted } from "#service/kernel/lists.ts";
-import { averageOf } from "#service/kernel/statistics.ts";
+import { findTrackedSeller } from "#service/areas/seller-tracking/tracked.ts";
+import { DAY, toIsoString, toUtcDay } from "#service/kernel/clock.ts";
+import { sortBy } from "#service/kernel/lists.ts";
+import { getRoundedAverage } from "#service/kernel/statistics.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { buyBoxPrice, rankOn } from "#service/world/market.ts";
-import { wave } from "#service/world/noise.ts";
+import { getBuyBoxPrice, getRankOn } from "#service/world/market.ts";
+import { smoothRandom } from "#service/world/noise.ts";
 import type { Product, Seller } from "#service/world/world.ts";
-import { type Found, foundSellers } from "./found.ts";
-import { readingOf, type SellerReading } from "./reading.ts";
+import { type FoundSeller, getFoundSellers } from "./found.ts";
+import { getSellerSnapshot, type SellerSnapshot } from "./seller-snapshot.ts";
 
-const TOP_BRANDS = 3;
-const MOST_GROUPS = 8;
-const MOST_COMPETITORS = 5;
+const MAX_TOP_BRANDS = 3;
+const MAX_GROUPS = 8;
+const MAX_COMPETITORS = 5;
 
-export function profileRow(workspace: Workspace, seller: Seller, { fetchedAt }: Found): KeepaSellerProfile {
-  const reading = readingOf(workspace, seller, fetchedAt);
-  const tracked = trackedSellerOf(workspace, seller.id);
+export function getProfileRow(
+  workspace: Workspace,
+  seller: Seller,
+  { fetchedAt }: FoundSeller,
+): KeepaSellerProfile {
+  const snapshot = getSellerSnapshot(workspace, seller, fetchedAt);
+  const trackedSeller = findTrackedSeller(workspace, seller.id);
   return {
     seller_id: seller.id,
     name: seller.name,
-    country: reading.country,
-    rating_pct: reading.rating,
-    rating_count: reading.ratingCount,
-    ratings_30d: reading.ratingsIn(30),
-    has_fba: reading.hasFba,
-    storefront_asins: reading.storefront.length,
-    buybox_new_rate: reading.buyBox.rate,
-    avg_buybox_competitors: reading.buyBox.competitors,
-    tracked_since: iso(seller.since),
-    top_brands: reading.brands.slice(0, TOP_BRANDS),
-    fetched_at: iso(fetchedAt),
-    tracked: tracked !== undefined,
-    competitor_id: tracked?.id ?? null,
+    country: snapshot.country,
+    rating_pct: snapshot.rating,
+    rating_count: snapshot.ratingCount,
+    ratings_30d: snapshot.countRecentRatings(30),
+    has_fba: snapshot.hasFba,
+    storefront_asins: snapshot.storefront.length,
+    buybox_new_rate: snapshot.buyBox.rate,
+    avg_buybox_competitors: snapshot.buyBox.competitors,
+    tracked_since: toIsoString(seller.joinedAt),
+    top_brands: snapshot.brands.slice(0, MAX_TOP_BRANDS),
+    fetched_at: toIsoString(fetchedAt),
+    tracked: trackedSeller !== undefined,
+    competitor_id: trackedSeller?.id ?? null,
   };
 }
 
 /** Returns the row of a seller that the workspace has already found, or null. */
-export function storedRow(workspace: Workspace, sellerId: string): KeepaSellerProfile | null {
-  const found = workspace.hasKeepa && foundSellers(workspace).get(sellerId);
-  return found ? profileRow(workspace, workspace.world.seller(sellerId)!, found) : null;
+export function findProfileRow(workspace: Workspace, sellerId: string): KeepaSellerProfile | null {
+  const foundSeller = workspace.hasKeepa && getFoundSellers(workspace).get(sellerId);
+  return foundSeller ? getProfileRow(workspace, workspace.world.findSeller(sellerId)!, foundSeller) : null;
 }
 
-export function wholeProfile(workspace: Workspace, seller: Seller, found: Found): KeepaSellerProfile {
-  const { fetchedAt, storefrontAt } = found;
-  const reading = readingOf(workspace, seller, fetchedAt);
+export function getFullProfile(
+  workspace: Workspace,
+  seller: Seller,
+  foundSeller: FoundSeller,
+): KeepaSellerProfile {
+  const { fetchedAt, storefrontAt } = foundSeller;
+  const snapshot = getSellerSnapshot(workspace, seller, fetchedAt);
   return {
-    ...profileRow(workspace, seller, found),
-    storefront_asins_at: iso(fetchedAt),
-    ...(!reading.isBare && {
-      rating_windows: ratingWindows(reading),
-      rating_history: ratingHistory(reading),
+    ...getProfileRow(workspace, seller, foundSeller),
+    storefront_asins_at: toIsoString(fetchedAt),
+    ...(!snapshot.isIncomplete && {
+      rating_windows: getRatingWindows(snapshot),
+      rating_history: getRatingHistory(snapshot),
     }),
-    storefront_history: (storefrontAt === null ? [] : stepsBefore(dayOf(storefrontAt), 14)).map((day) => [
-      iso(day * DAY),
-      workspace.world.storefront(seller, day * DAY).length,
+    storefront_history: (storefrontAt === null ? [] : getPastDays(toUtcDay(storefrontAt), 14)).map((day) => [
+      toIsoString(day * DAY),
+      workspace.world.getStorefront(seller, day * DAY).length,
     ]),
-    brands: groupsOf(reading, ({ brand }) => brand).map(([brand, figures]) => ({ brand, ...figures })),
-    categories: groupsOf(reading, ({ category }) => category.id).map(([category_id, figures]) => ({
+    brands: summarizeGroups(snapshot, ({ brand }) => brand).map(([brand, figures]) => ({
+      brand,
+      ...figures,
+    })),
+    categories: summarizeGroups(snapshot, ({ category }) => category.id).map(([category_id, figures]) => ({
       category_id,
       ...figures,
     })),
-    competitors: reading.competitors.slice(0, MOST_COMPETITORS),
+    competitors: snapshot.competitors.slice(0, MAX_COMPETITORS),
     source_note: "From Keepa's seller database, which counts the listings it has verified.",
   };
 }
 
 /** Returns the days of the past year, `step` days apart, oldest first. */
-const stepsBefore = (today: number, step: number) =>
+const getPastDays = (today: number, step: number) =>
   Array.from({ length: Math.ceil(365 / step) }, (_, n) => today - n * step).reverse();
 
 /** Simulates a past rating, which stays close to the seller's current one. */
-const ratingAgo = ({ seller, day }: SellerReading, days: number) => {
-  const drift = wave(seller.chance, 0, day - days, 90) - wave(seller.chance, 0, day, 90);
+const estimatePastRating = ({ seller, day }: SellerSnapshot, days: number) => {
+  const drift = smoothRandom(seller.seed, 0, day - days, 90) - smoothRandom(seller.seed, 0, day, 90);
   return Math.min(100, Math.round(seller.rating + 1.5 * drift));
 };
 
-const ratingHistory = (reading: SellerReading): KeepaSellerProfile["rating_history"] =>
-  stepsBefore(reading.day, 7).map((day) => [
-    iso(day * DAY),
-    ratingAgo(reading, reading.day - day),
-    reading.seller.ratingCount - (reading.ratingsIn(reading.day - day) ?? 0),
+const getRatingHistory = (snapshot: SellerSnapshot): KeepaSellerProfile["rating_history"] =>
+  getPastDays(snapshot.day, 7).map((day) => [
+    toIsoString(day * DAY),
+    estimatePastRating(snapshot, snapshot.day - day),
+    snapshot.seller.ratingCount - (snapshot.countRecentRatings(snapshot.day - day) ?? 0),
   ]);
 
 /** Like Keepa, returns -1 for a period without ratings, and only the two shortest periods for some sellers. */
-function ratingWindows(reading: SellerReading): KeepaSellerProfile["rating_windows"] {
-  const { rating, ratingCount, chance } = reading.seller;
+function getRatingWindows(snapshot: SellerSnapshot): KeepaSellerProfile["rating_windows"] {
+  const { rating, ratingCount, seed } = snapshot.seller;
   const periods = [
-    ...[30, 90, 365].map((days) => ({ count: reading.ratingsIn(days), good: ratingAgo(reading, days / 2) })),
+    ...[30, 90, 365].map((days) => ({
+      count: snapshot.countRecentRatings(days),
+      good: estimatePastRating(snapshot, days / 2),
+    })),
     { count: ratingCount, good: rating },
-  ].slice(0, chance % 25 === 1 ? 2 : 4);
-  const shares = (shareOf: (good: number) => number) =>
-    periods.map(({ count, good }) => (count ? shareOf(good) : -1));
-  const neutral = (good: number) => Math.floor((100 - good) / 3);
+  ].slice(0, seed % 25 === 1 ? 2 : 4);
+  const mapPeriods = (getShare: (good: number) => number) =>
+    periods.map(({ count, good }) => (count ? getShare(good) : -1));
+  const getNeutralShare = (good: number) => Math.floor((100 - good) / 3);
   return {
-    positive: shares((good) => good),
-    neutral: shares(neutral),
-    negative: shares((good) => 100 - good - neutral(good)),
+    positive: mapPeriods((good) => good),
+    neutral: mapPeriods(getNeutralShare),
+    negative: mapPeriods((good) => 100 - good - getNeutralShare(good)),
     count: periods.map(({ count }) => count),
   };
 }
 
 /** Groups the products of a storefront, and returns the largest groups. */
-function groupsOf<Key>(reading: SellerReading, keyOf: (product: Product) => Key) {
-  const days = [0, 10, 20, 29].map((ago) => reading.day - ago);
-  const ranksOf = (product: Product) =>
-    days.flatMap((day) => rankOn(product, day, buyBoxPrice(product, day)) ?? []);
-  return sorted([...Map.groupBy(reading.storefront, keyOf)], ([, own]) => own.length, "desc")
-    .slice(0, MOST_GROUPS)
+function summarizeGroups<Key>(snapshot: SellerSnapshot, getKey: (product: Product) => Key) {
+  const days = [0, 10, 20, 29].map((ago) => snapshot.day - ago);
+  const getRanks = (product: Product) =>
+    days.flatMap((day) => getRankOn(product, day, getBuyBoxPrice(product, day)) ?? []);
+  return sortBy(
+    [...Map.groupBy(snapshot.storefront, getKey)],
+    ([, groupProducts]) => groupProducts.length,
+    "desc",
+  )
+    .slice(0, MAX_GROUPS)
     .map(
-      ([key, own]) =>
+      ([key, groupProducts]) =>
         [
           key,
           {
-            products: own.length,
-            avg30_rank: averageOf(own.flatMap(ranksOf)),
-            with_amazon: reading.withAmazon(own),
+            products: groupProducts.length,
+            avg30_rank: getRoundedAverage(groupProducts.flatMap(getRanks)),
+            with_amazon: snapshot.countWithAmazon(groupProducts),
           },
         ] as const,
     );

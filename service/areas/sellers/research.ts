@@ -1,105 +1,116 @@
 import { z } from "zod";
 import type { SellerComparison, SellerRefreshResult, SellerResearch } from "#core/api/records/sellers.ts";
-import { observedAsins } from "#service/areas/seller-tracking/record.ts";
-import { trackedSellerOf } from "#service/areas/seller-tracking/tracked.ts";
-import { keepaReason } from "#service/kernel/access.ts";
+import { getObservedAsins } from "#service/areas/seller-tracking/record.ts";
+import { findTrackedSeller } from "#service/areas/seller-tracking/tracked.ts";
+import { getMissingKeepaReason } from "#service/kernel/access.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { flag } from "#service/kernel/fields.ts";
-import { sorted } from "#service/kernel/lists.ts";
-import { found, Refusal } from "#service/kernel/refusal.ts";
+import { sortBy } from "#service/kernel/lists.ts";
+import { HttpError, requireFound } from "#service/kernel/refusal.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { spendTokens } from "#service/kernel/tokens.ts";
-import { readAt } from "#service/world/readings.ts";
+import { getCheckTime } from "#service/world/readings.ts";
 import type { Seller } from "#service/world/world.ts";
-import { type Found, foundSellers, noteFound } from "./found.ts";
-import { SELLER_ID, UNKNOWN_SELLER } from "./lookup.ts";
-import { storedRow, wholeProfile } from "./profiles.ts";
-import { readingOf } from "./reading.ts";
+import { type FoundSeller, getFoundSellers, recordFoundSeller } from "./found.ts";
+import { SELLER_ID_PATTERN, UNKNOWN_SELLER_MESSAGE } from "./lookup.ts";
+import { findProfileRow, getFullProfile } from "./profiles.ts";
+import { getSellerSnapshot } from "./seller-snapshot.ts";
 
-const MOST_ASINS = 1000;
+const MAX_ASINS = 1000;
 
 /**
  * Fetches a seller's profile, or the whole storefront. A storefront is cached for an hour, but a profile is always
  * refetched.
  */
-function fetchProfile(member: Context, seller: Seller, { storefront = false, confirm = false } = {}): Found {
-  const { workspace, now } = member;
-  const read = storefront ? { kind: "storefront" as const } : { kind: "seller" as const, cacheMs: 0 };
-  const { cached } = spendTokens(member, confirm, {
-    ...read,
+function fetchProfile(
+  context: Context,
+  seller: Seller,
+  { storefront = false, confirm = false } = {},
+): FoundSeller {
+  const { workspace, now } = context;
+  const readOptions = storefront ? { kind: "storefront" as const } : { kind: "seller" as const, cacheMs: 0 };
+  const { cached } = spendTokens(context, confirm, {
+    ...readOptions,
     keys: [seller.id],
     purpose: "seller_research",
   });
-  const known = foundSellers(workspace).get(seller.id);
-  if (cached && known?.storefrontAt) return known;
-  return noteFound(workspace, seller, { fetchedAt: now, ...(storefront && { storefrontAt: now }) });
+  const foundSeller = getFoundSellers(workspace).get(seller.id);
+  if (cached && foundSeller?.storefrontAt) return foundSeller;
+  return recordFoundSeller(workspace, seller, { fetchedAt: now, ...(storefront && { storefrontAt: now }) });
 }
 
 /** Returns a seller's stored profile. If it's more than a day old and there are enough tokens, it's refreshed first. */
-function openedProfile(member: Context, seller: Seller) {
-  let stored = foundSellers(member.workspace).get(seller.id);
-  if (!stored) return null;
+function getFreshProfile(context: Context, seller: Seller) {
+  let foundSeller = getFoundSellers(context.workspace).get(seller.id);
+  if (!foundSeller) return null;
   try {
-    if (member.now - stored.fetchedAt > DAY) stored = fetchProfile(member, seller);
+    if (context.now - foundSeller.fetchedAt > DAY) foundSeller = fetchProfile(context, seller);
   } catch (error) {
-    if (!(error instanceof Refusal && error.status === 429)) throw error;
+    if (!(error instanceof HttpError && error.status === 429)) throw error;
   }
-  return wholeProfile(member.workspace, seller, stored);
+  return getFullProfile(context.workspace, seller, foundSeller);
 }
 
-export function sellerResearch(member: Context, id: string): SellerResearch {
-  const { workspace, world } = member;
-  const seller = world.seller(id);
-  const tracked = trackedSellerOf(workspace, id);
-  const keepa = seller && workspace.hasKeepa ? openedProfile(member, seller) : null;
+export function getSellerResearch(context: Context, id: string): SellerResearch {
+  const { workspace, world } = context;
+  const seller = world.findSeller(id);
+  const trackedSeller = findTrackedSeller(workspace, id);
+  const keepa = seller && workspace.hasKeepa ? getFreshProfile(context, seller) : null;
   return {
-    display_name: tracked?.name ?? keepa?.name ?? null,
+    display_name: trackedSeller?.name ?? keepa?.name ?? null,
     keepa_available: workspace.hasKeepa,
-    keepa_reason: keepaReason(workspace),
+    keepa_reason: getMissingKeepaReason(workspace),
     keepa,
-    competitor_id: tracked?.id ?? null,
-    tracked: tracked !== undefined,
-    storefront_monitored: tracked?.isWatched ?? false,
+    competitor_id: trackedSeller?.id ?? null,
+    tracked: trackedSeller !== undefined,
+    storefront_monitored: trackedSeller?.isWatched ?? false,
   };
 }
 
-export function refreshSeller(member: Context, id: string): SellerRefreshResult {
-  const { workspace, world } = member;
-  const options = member.body(z.object({ storefront: flag, confirm: flag }));
-  const seller = found(world.seller(id), UNKNOWN_SELLER);
-  const read = fetchProfile(member, seller, options);
-  const { storefront, day } = readingOf(workspace, seller, read.storefrontAt ?? read.fetchedAt);
-  const listed = options.storefront ? sorted(storefront, (product) => readAt(product, day), "desc") : [];
+export function refreshSeller(context: Context, id: string): SellerRefreshResult {
+  const { workspace, world } = context;
+  const options = context.parseBody(z.object({ storefront: flag, confirm: flag }));
+  const seller = requireFound(world.findSeller(id), UNKNOWN_SELLER_MESSAGE);
+  const foundSeller = fetchProfile(context, seller, options);
+  const { storefront, day } = getSellerSnapshot(
+    workspace,
+    seller,
+    foundSeller.storefrontAt ?? foundSeller.fetchedAt,
+  );
+  const listedProducts = options.storefront
+    ? sortBy(storefront, (product) => getCheckTime(product, day), "desc")
+    : [];
   return {
-    profile: wholeProfile(workspace, seller, read),
-    storefront_asins: listed.slice(0, MOST_ASINS).map(({ asin }) => asin),
-    storefront_total: listed.length,
+    profile: getFullProfile(workspace, seller, foundSeller),
+    storefront_asins: listedProducts.slice(0, MAX_ASINS).map(({ asin }) => asin),
+    storefront_total: listedProducts.length,
   };
 }
 
 const comparisonRequest = z.object({
   seller_ids: z
-    .array(z.string().trim().toUpperCase().regex(SELLER_ID, "That isn't a seller ID."))
+    .array(z.string().trim().toUpperCase().regex(SELLER_ID_PATTERN, "That isn't a seller ID."))
     .min(2)
     .max(5),
 });
 
 /** Compares sellers. This costs no tokens, because it only uses data that the workspace already has. */
-export function compareSellers({ workspace, world, body }: Context): SellerComparison {
-  const sellers = [...new Set(body(comparisonRequest).seller_ids)].map((id) => {
-    const keepa = storedRow(workspace, id);
-    const tracked = trackedSellerOf(workspace, id);
-    const reading =
-      keepa && readingOf(workspace, world.seller(id)!, foundSellers(workspace).get(id)!.fetchedAt);
+export function compareSellers({ workspace, world, parseBody }: Context): SellerComparison {
+  const sellers = [...new Set(parseBody(comparisonRequest).seller_ids)].map((id) => {
+    const keepa = findProfileRow(workspace, id);
+    const trackedSeller = findTrackedSeller(workspace, id);
+    const snapshot =
+      keepa &&
+      getSellerSnapshot(workspace, world.findSeller(id)!, getFoundSellers(workspace).get(id)!.fetchedAt);
     const lists = {
-      "Keepa's storefront lists": reading?.storefront.map(({ asin }) => asin),
-      "Your Seller Tracking": tracked?.baselineAt ? observedAsins(tracked) : undefined,
+      "Keepa's storefront lists": snapshot?.storefront.map(({ asin }) => asin),
+      "Your Seller Tracking": trackedSeller?.baselineAt ? getObservedAsins(trackedSeller) : undefined,
     };
     return { id, name: keepa?.name ?? id, keepa, lists };
   });
 
-  const pairs = sellers.flatMap((a, place) => sellers.slice(place + 1).map((b) => [a, b] as const));
-  const unknown = sellers.filter(({ keepa }) => !keepa).map(({ id }) => id);
+  const pairs = sellers.flatMap((a, index) => sellers.slice(index + 1).map((b) => [a, b] as const));
+  const idsWithoutProfile = sellers.filter(({ keepa }) => !keepa).map(({ id }) => id);
   return {
     sellers: sellers.map(({ id, keepa, lists }) => ({
       seller_id: id,
@@ -108,18 +119,20 @@ export function compareSellers({ workspace, world, body }: Context): SellerCompa
     })),
     overlap: pairs.flatMap(([a, b]) =>
       (["Keepa's storefront lists", "Your Seller Tracking"] as const).flatMap((basis) => {
-        const theirs = new Set(b.lists[basis]);
-        const shared = a.lists[basis]?.filter((asin) => theirs.has(asin)).length;
-        return shared ? { a: a.name, b: b.name, shared, basis } : [];
+        const otherAsins = new Set(b.lists[basis]);
+        const sharedCount = a.lists[basis]?.filter((asin) => otherAsins.has(asin)).length;
+        return sharedCount ? { a: a.name, b: b.name, shared: sharedCount, basis } : [];
       }),
     ),
     notes: [
       "Keepa's lists can miss listings that sell slowly, so sellers may share more products.",
-      ...(workspace.hasKeepa && unknown.length > 0
-        ? [`No Keepa profile is stored for ${unknown.join(", ")}: opening a seller fetches it (1 token).`]
+      ...(workspace.hasKeepa && idsWithoutProfile.length > 0
+        ? [
+            `No Keepa profile is stored for ${idsWithoutProfile.join(", ")}: opening a seller fetches it (1 token).`,
+          ]
         : []),
     ],
     keepa_available: workspace.hasKeepa,
-    keepa_reason: keepaReason(workspace),
+    keepa_reason: getMissingKeepaReason(workspace),
   };
 }

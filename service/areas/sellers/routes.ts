@@ -1,34 +1,38 @@
 import { z } from "zod";
-import { categoryTerm, searchCategories } from "#service/areas/keepa/categories.ts";
-import { KEEPA_READ } from "#service/areas/keepa/reads.ts";
+import { categoryTermSchema, searchCategories } from "#service/areas/keepa/categories.ts";
+import { KEEPA_ACCESS } from "#service/areas/keepa/reads.ts";
 import { get, post } from "#service/kernel/route.ts";
-import { buyBoxHolders, currentOfferSellers } from "./from-products.ts";
+import { findBuyBoxHolders, findCurrentOfferSellers } from "./from-products.ts";
 import { lookUpSellers } from "./lookup.ts";
-import { observedSeller, observedSellers } from "./observed.ts";
-import { compareSellers, refreshSeller, sellerResearch } from "./research.ts";
-import { searchSellers, sellerDirectory } from "./search.ts";
-import { discoveryStatus } from "./status.ts";
+import { getObservedSeller, getObservedSellers } from "./observed.ts";
+import { compareSellers, getSellerResearch, refreshSeller } from "./research.ts";
+import { getSellerDirectory, searchSellers } from "./search.ts";
+import { getDiscoveryStatus } from "./status.ts";
 
 /** For routes that still return some data when Keepa is off. */
-const ANY_READ = { right: "member", audit: false } as const;
+const MEMBER_ACCESS = { permission: "member", audit: false } as const;
 
 export const sellerRoutes = [
-  get("/keepa/discover/status", "member", ({ workspace }) => discoveryStatus(workspace)),
-  get("/keepa/discover/categories", KEEPA_READ, (member) =>
-    searchCategories(member, member.query(z.object({ q: categoryTerm })).q),
+  get("/keepa/discover/status", "member", ({ workspace }) => getDiscoveryStatus(workspace)),
+  get("/keepa/discover/categories", KEEPA_ACCESS, (context) =>
+    searchCategories(context, context.parseQuery(z.object({ q: categoryTermSchema })).q),
   ),
-  post("/keepa/discover/sellers/search", KEEPA_READ, searchSellers),
-  post("/keepa/discover/sellers/lookup", ANY_READ, lookUpSellers),
-  post("/keepa/discover/sellers/from-products/keepa", KEEPA_READ, buyBoxHolders),
-  post("/discover/sellers/from-products/amazon", { ...ANY_READ, needs: ["amazon"] }, currentOfferSellers),
-  get("/keepa/discover/sellers/directory", KEEPA_READ, sellerDirectory),
-  post("/keepa/discover/sellers/compare", ANY_READ, compareSellers),
-  get("/keepa/discover/sellers/:id", "member", (member) =>
-    sellerResearch(member, member.params.id.toUpperCase()),
+  post("/keepa/discover/sellers/search", KEEPA_ACCESS, searchSellers),
+  post("/keepa/discover/sellers/lookup", MEMBER_ACCESS, lookUpSellers),
+  post("/keepa/discover/sellers/from-products/keepa", KEEPA_ACCESS, findBuyBoxHolders),
+  post(
+    "/discover/sellers/from-products/amazon",
+    { ...MEMBER_ACCESS, requirements: ["amazon"] },
+    findCurrentOfferSellers,
   ),
-  post("/keepa/discover/sellers/:id/refresh", KEEPA_READ, (member) =>
-    refreshSeller(member, member.params.id.toUpperCase()),
+  get("/keepa/discover/sellers/directory", KEEPA_ACCESS, getSellerDirectory),
+  post("/keepa/discover/sellers/compare", MEMBER_ACCESS, compareSellers),
+  get("/keepa/discover/sellers/:id", "member", (context) =>
+    getSellerResearch(context, context.params.id.toUpperCase()),
   ),
-  get("/sellers", "member", observedSellers),
-  get("/sellers/:id", "member", (member) => observedSeller(member, member.params.id.toUpperCase())),
+  post("/keepa/discover/sellers/:id/refresh", KEEPA_ACCESS, (context) =>
+    refreshSeller(context, context.params.id.toUpperCase()),
+  ),
+  get("/sellers", "member", getObservedSellers),
+  get("/sellers/:id", "member", (context) => getObservedSeller(context, context.params.id.toUpperCase())),
 ];

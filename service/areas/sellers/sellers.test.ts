@@ -1,17 +1,17 @@
 import { expect, test } from "vitest";
 import type * as Api from "#core/api/records/sellers.ts";
-import { tokenUses } from "#service/kernel/tokens.ts";
+import { getTokenUses } from "#service/kernel/tokens.ts";
 import { testService } from "#service/testing.ts";
-import { sumOf } from "#shared/arithmetic.ts";
+import { sumBy } from "#shared/arithmetic.ts";
 
-const { ask, call, control, workspace, world } = testService();
+const { fetchBody, sendRequest, control, getWorkspace, getWorld } = testService();
 const SELLERS = "/keepa/discover/sellers";
 const search = (body: object) =>
-  ask<Api.SellerSearchPage>(`POST ${SELLERS}/search`, { confirm: true, ...body });
+  fetchBody<Api.SellerSearchPage>(`POST ${SELLERS}/search`, { confirm: true, ...body });
 
 test("a search asks for confirmation, only costs tokens once, and adds its sellers to the directory", async () => {
   const body = { sort: "currentRatingCount", order: "asc" };
-  expect((await call(`POST ${SELLERS}/search`, body)).status).toBe(409);
+  expect((await sendRequest(`POST ${SELLERS}/search`, body)).status).toBe(409);
   const { items, tokens } = await search(body);
   expect(tokens.profiles_consumed! + tokens.profiles_cached!).toBe(50);
   expect((await search(body)).tokens).toMatchObject({
@@ -19,7 +19,7 @@ test("a search asks for confirmation, only costs tokens once, and adds its selle
     finder_consumed: 0,
     profiles_consumed: 0,
   });
-  const directory = await ask<Api.SellerDirectoryPage>(`GET ${SELLERS}/directory`);
+  const directory = await fetchBody<Api.SellerDirectoryPage>(`GET ${SELLERS}/directory`);
   expect(directory.items).toEqual(expect.arrayContaining(items));
 });
 
@@ -29,33 +29,35 @@ test.each<[Api.SellerFinderQuery, (row: Api.KeepaSellerProfile) => boolean]>([
   [{ min_rating: 99, min_ratings_30d: 20 }, (row) => row.rating_pct! >= 99 && row.ratings_30d! >= 20],
   [{ min_storefront: 10, max_storefront: 12 }, (row) => Math.abs(row.storefront_asins! - 11) <= 1],
   [{ min_buybox_rate: 20 }, (row) => row.buybox_new_rate! >= 20],
-])("filters sellers by %j", async (query, holds) => {
+])("filters sellers by %j", async (query, matches) => {
   const { items } = await search(query);
   expect(items).not.toEqual([]);
-  expect(items.filter((row) => !holds(row))).toEqual([]);
+  expect(items.filter((row) => !matches(row))).toEqual([]);
 });
 
 test("a lookup accepts every kind of link, and is blocked without Keepa", async () => {
-  const { id } = world().sellers[9]!;
+  const { id } = getWorld().sellers[9]!;
   const links = ["sp?seller=", "s?me=", "s?k=a&merchant=", "dp/B0SB000001?smid=", "shops/"].map(
     (path) => `https://www.amazon.co.uk/${path}${id.toLowerCase()}`,
   );
-  const statuses = async (inputs: string[], workspace?: "quiet") =>
-    (await ask<Api.SellerLookupResult>(`POST ${SELLERS}/lookup`, { inputs }, { in: workspace })).rows.map(
-      ({ status }) => status,
-    );
-  expect(await statuses(links)).toEqual(links.map(() => "found"));
-  expect(await statuses(["acme", "ATVPDKIKX0DER", "A000000000"])).toEqual([
+  const getStatuses = async (inputs: string[], workspace?: "quiet") =>
+    (
+      await fetchBody<Api.SellerLookupResult>(`POST ${SELLERS}/lookup`, { inputs }, { in: workspace })
+    ).rows.map(({ status }) => status);
+  expect(await getStatuses(links)).toEqual(links.map(() => "found"));
+  expect(await getStatuses(["acme", "ATVPDKIKX0DER", "A000000000"])).toEqual([
     "invalid",
     "amazon",
     "not_in_keepa",
   ]);
-  expect(await statuses([id], "quiet")).toEqual(["blocked"]);
+  expect(await getStatuses([id], "quiet")).toEqual(["blocked"]);
 });
 
 test("refreshing only the profile keeps the storefront's history", async () => {
   const refresh = (storefront: boolean) =>
-    ask<Api.SellerRefreshResult>(`POST ${SELLERS}/${world().sellers[1]!.id}/refresh`, { storefront });
+    fetchBody<Api.SellerRefreshResult>(`POST ${SELLERS}/${getWorld().sellers[1]!.id}/refresh`, {
+      storefront,
+    });
   const first = await refresh(true);
   expect(first.profile.storefront_history?.at(-1)?.[1]).toBe(first.storefront_total);
   control.advance(86_400_000);
@@ -63,29 +65,32 @@ test("refreshing only the profile keeps the storefront's history", async () => {
 });
 
 test("a storefront costs tokens once per hour, and a profile every time", async () => {
-  const spent = () =>
-    sumOf(
-      tokenUses(workspace()).filter(({ purpose }) => purpose === "seller_research"),
+  const getSpentTokens = () =>
+    sumBy(
+      getTokenUses(getWorkspace()).filter(({ purpose }) => purpose === "seller_research"),
       ({ tokens }) => tokens,
     );
-  const costOf = async (storefront: boolean) => {
-    const before = spent();
-    await ask(`POST ${SELLERS}/${world().sellers[1]!.id}/refresh`, { storefront });
-    return spent() - before;
+  const measureCost = async (storefront: boolean) => {
+    const before = getSpentTokens();
+    await fetchBody(`POST ${SELLERS}/${getWorld().sellers[1]!.id}/refresh`, { storefront });
+    return getSpentTokens() - before;
   };
-  expect([await costOf(true), await costOf(true), await costOf(false), await costOf(false)]).toEqual([
-    10, 0, 1, 1,
-  ]);
+  expect([
+    await measureCost(true),
+    await measureCost(true),
+    await measureCost(false),
+    await measureCost(false),
+  ]).toEqual([10, 0, 1, 1]);
   control.advance(3_600_000);
-  expect(await costOf(true)).toBe(10);
+  expect(await measureCost(true)).toBe(10);
 });
 
 test("the figures on a seller's page match its row in the list", async () => {
-  const { items } = await ask<Api.ObservedSellerListPage>("GET /sellers?days=180&include_amazon=false");
+  const { items } = await fetchBody<Api.ObservedSellerListPage>("GET /sellers?days=180&include_amazon=false");
   const { seller_id, products, offers, brands, shared_with_you } = items[0]!;
-  const seller = await ask<Api.ObservedSeller>(`GET /sellers/${seller_id}`);
+  const seller = await fetchBody<Api.ObservedSeller>(`GET /sellers/${seller_id}`);
   expect(seller.summary).toMatchObject({ products, offers, brands });
   expect(seller.history?.reduce((sum, day) => sum + day.offers, 0)).toBe(offers);
   expect(seller.products?.filter((it) => it.in_your_inventory)).toHaveLength(shared_with_you!);
-  expect((await call(`GET /sellers/${seller_id}`, undefined, { in: "setup" })).status).toBe(404);
+  expect((await sendRequest(`GET /sellers/${seller_id}`, undefined, { in: "setup" })).status).toBe(404);
 });

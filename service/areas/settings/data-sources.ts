@@ -3,7 +3,7 @@ import type { DataSourceRow } from "#core/api/records/settings.ts";
 
 type Origin = Omit<DataSourceRow, "feature" | "metric" | "freshness" | "coverage">;
 
-const amazon = (klass: string, retention: string) => (operation: string, role: string) => ({
+const defineAmazonOrigin = (klass: string, retention: string) => (operation: string, role: string) => ({
   klass,
   source: "Amazon SP-API",
   operation,
@@ -12,10 +12,10 @@ const amazon = (klass: string, retention: string) => (operation: string, role: s
   redistribution: "Members of this workspace only",
   cost: "Free, within Amazon's request limits",
 });
-const account = amazon("actual", "Until the workspace is deleted");
-const market = amazon("public", "Set by your data retention");
+const createSellerOrigin = defineAmazonOrigin("actual", "Until the workspace is deleted");
+const createMarketplaceOrigin = defineAmazonOrigin("public", "Set by your data retention");
 
-const keepa = (operation: string): Origin => ({
+const createKeepaOrigin = (operation: string): Origin => ({
   klass: "licensed",
   source: "Keepa",
   operation,
@@ -25,7 +25,7 @@ const keepa = (operation: string): Origin => ({
   cost: "Keepa tokens, from your daily budget",
 });
 
-const own = (klass: string, retention: string) => (source: string) => ({
+const defineOwnOrigin = (klass: string, retention: string) => (source: string) => ({
   klass,
   source,
   operation: null,
@@ -34,10 +34,16 @@ const own = (klass: string, retention: string) => (source: string) => ({
   redistribution: "Yours to export",
   cost: "Free",
 });
-const estimate = own("estimate", "Not stored: calculated when shown");
-const observed = own("history", "Set by your data retention")("Your workspace's SP-API lookups");
-const entered = own("actual", "Until you delete it")("What your team enters or imports");
-const none = { ...own("unavailable", "Nothing is stored")("None"), redistribution: "Nothing to share" };
+const createCalculatedOrigin = defineOwnOrigin("estimate", "Not stored: calculated when shown");
+const observedData = defineOwnOrigin(
+  "history",
+  "Set by your data retention",
+)("Your workspace's SP-API lookups");
+const enteredData = defineOwnOrigin("actual", "Until you delete it")("What your team enters or imports");
+const unavailableData = {
+  ...defineOwnOrigin("unavailable", "Nothing is stored")("None"),
+  redistribution: "Nothing to share",
+};
 
 const ON_LOOKUP = "When you look it up";
 const ON_CHANGE = "Updated with its inputs";
@@ -47,78 +53,113 @@ const FEATURES: Record<string, [metric: string, Origin, freshness: string | null
   "Product research": [
     [
       "Title, brand and size",
-      market("getCatalogItem", "Product Listing"),
+      createMarketplaceOrigin("getCatalogItem", "Product Listing"),
       ON_LOOKUP,
       "Any product in your marketplace",
     ],
-    ["Sales rank", market("getCatalogItem", "Product Listing"), ON_LOOKUP, "Products that Amazon ranks"],
-    ["Buy Box price and offers", market("getItemOffers", "Pricing"), ON_LOOKUP, "The 20 lowest offers"],
-    ["Amazon fees", market("getMyFeesEstimates", "Pricing"), ON_LOOKUP, "Referral and FBA fees at one price"],
+    [
+      "Sales rank",
+      createMarketplaceOrigin("getCatalogItem", "Product Listing"),
+      ON_LOOKUP,
+      "Products that Amazon ranks",
+    ],
+    [
+      "Buy Box price and offers",
+      createMarketplaceOrigin("getItemOffers", "Pricing"),
+      ON_LOOKUP,
+      "The 20 lowest offers",
+    ],
+    [
+      "Amazon fees",
+      createMarketplaceOrigin("getMyFeesEstimates", "Pricing"),
+      ON_LOOKUP,
+      "Referral and FBA fees at one price",
+    ],
     [
       "Profit, ROI and Max Cost",
-      estimate("SP-API fees and your targets and costs"),
+      createCalculatedOrigin("SP-API fees and your targets and costs"),
       ON_CHANGE,
       "Products with a price and fees",
     ],
-    ["Observed price and rank", observed, "Grows with every lookup", "Only the times someone looked it up"],
-    ["Other sellers' exact sales", none, null, "Amazon doesn't disclose them"],
+    [
+      "Observed price and rank",
+      observedData,
+      "Grows with every lookup",
+      "Only the times someone looked it up",
+    ],
+    ["Other sellers' exact sales", unavailableData, null, "Amazon doesn't disclose them"],
   ],
   "Eligibility and IP risk": [
     [
       "Selling eligibility",
-      account("getListingsRestrictions", "Product Listing"),
+      createSellerOrigin("getListingsRestrictions", "Product Listing"),
       "When checked",
       "Your account, one product at a time",
     ],
     [
       "Eligibility history",
-      { ...observed, retention: "Until the workspace is deleted" },
+      { ...observedData, retention: "Until the workspace is deleted" },
       "Grows with every check",
       "Products that your team checked",
     ],
-    ["IP risk", estimate("Keepa seller history"), ON_CHANGE, "Warning signs, not legal advice"],
-    ["Complaints against other sellers", none, null, "Amazon only tells the affected seller"],
+    ["IP risk", createCalculatedOrigin("Keepa seller history"), ON_CHANGE, "Warning signs, not legal advice"],
+    ["Complaints against other sellers", unavailableData, null, "Amazon only tells the affected seller"],
   ],
   "Keepa analysis": [
     [
       "Price and rank history",
-      keepa("product"),
+      createKeepaOrigin("product"),
       "Up to an hour old",
       "From the day Keepa started tracking a product",
     ],
-    ["Buy Box share", keepa("product"), "Up to an hour old", "Days when Keepa checked the offers"],
-    ["Monthly sales", estimate("Keepa sales rank history"), ON_CHANGE, "Products with a rank"],
-    ["Product Finder results", keepa("query"), "When you search", "Products that Keepa tracks"],
-    ["Best sellers", keepa("bestsellers"), "Daily", "Any category"],
-    ["Price drops", keepa("deal"), "When you search", "Products that Keepa tracks"],
+    [
+      "Buy Box share",
+      createKeepaOrigin("product"),
+      "Up to an hour old",
+      "Days when Keepa checked the offers",
+    ],
+    ["Monthly sales", createCalculatedOrigin("Keepa sales rank history"), ON_CHANGE, "Products with a rank"],
+    ["Product Finder results", createKeepaOrigin("query"), "When you search", "Products that Keepa tracks"],
+    ["Best sellers", createKeepaOrigin("bestsellers"), "Daily", "Any category"],
+    ["Price drops", createKeepaOrigin("deal"), "When you search", "Products that Keepa tracks"],
   ],
   "Sellers and brands": [
-    ["Seller rating and address", keepa("seller"), ON_LOOKUP, "Sellers that Keepa has seen"],
-    ["Storefront products", keepa("seller"), "At each check", "May lack a seller's newest products"],
-    ["Sellers of a brand", observed, "Grows with every lookup", "Products that your team researched"],
-    ["Other sellers' suppliers and costs", none, null, "Not public"],
+    ["Seller rating and address", createKeepaOrigin("seller"), ON_LOOKUP, "Sellers that Keepa has seen"],
+    [
+      "Storefront products",
+      createKeepaOrigin("seller"),
+      "At each check",
+      "May lack a seller's newest products",
+    ],
+    ["Sellers of a brand", observedData, "Grows with every lookup", "Products that your team researched"],
+    ["Other sellers' suppliers and costs", unavailableData, null, "Not public"],
   ],
   Inventory: [
     [
       "Units in stock and inbound",
-      account("getInventorySummaries", "Amazon Fulfillment"),
+      createSellerOrigin("getInventorySummaries", "Amazon Fulfillment"),
       DAILY,
       "All your FBA SKUs",
     ],
     [
       "Age of stock",
-      account("Inventory planning report", "Amazon Fulfillment"),
+      createSellerOrigin("Inventory planning report", "Amazon Fulfillment"),
       DAILY,
       "Available FBA units",
     ],
-    ["Buy costs", entered, "As entered", "SKUs with a cost lot"],
-    ["Restock quantity", estimate("SP-API sales and your lead times"), ON_CHANGE, "SKUs with recent sales"],
+    ["Buy costs", enteredData, "As entered", "SKUs with a cost lot"],
+    [
+      "Restock quantity",
+      createCalculatedOrigin("SP-API sales and your lead times"),
+      ON_CHANGE,
+      "SKUs with recent sales",
+    ],
   ],
   "Listings and repricer": [
-    ["Your offers", account("getListingsItem", "Product Listing"), DAILY, "All your SKUs"],
+    ["Your offers", createSellerOrigin("getListingsItem", "Product Listing"), DAILY, "All your SKUs"],
     [
       "Competing prices",
-      market("getItemOffers", "Pricing"),
+      createMarketplaceOrigin("getItemOffers", "Pricing"),
       "At each repricing run",
       "Listings that you reprice",
     ],
@@ -126,13 +167,13 @@ const FEATURES: Record<string, [metric: string, Origin, freshness: string | null
   "FBA shipments": [
     [
       "Placement and transport fees",
-      account("listPlacementOptions", "Amazon Fulfillment"),
+      createSellerOrigin("listPlacementOptions", "Amazon Fulfillment"),
       "When Amazon offers them",
       "Plans sent to Amazon",
     ],
     [
       "Units received",
-      account("getShipment", "Amazon Fulfillment"),
+      createSellerOrigin("getShipment", "Amazon Fulfillment"),
       "When you refresh",
       "Confirmed shipments",
     ],
@@ -140,25 +181,25 @@ const FEATURES: Record<string, [metric: string, Origin, freshness: string | null
   "Profit and reports": [
     [
       "Orders",
-      account("getOrders", "Inventory and Order Tracking"),
+      createSellerOrigin("getOrders", "Inventory and Order Tracking"),
       DAILY,
       "Without buyers' names or addresses",
     ],
     [
       "Sales, fees and refunds",
-      account("listTransactions", "Finance and Accounting"),
+      createSellerOrigin("listTransactions", "Finance and Accounting"),
       "About two days behind",
       "What Amazon has posted",
     ],
     [
       "Payouts",
-      account("Settlement report", "Finance and Accounting"),
+      createSellerOrigin("Settlement report", "Finance and Accounting"),
       "Every two weeks",
       "Closed settlements",
     ],
     [
       "Net profit",
-      estimate("SP-API transactions and your buy costs"),
+      createCalculatedOrigin("SP-API transactions and your buy costs"),
       ON_CHANGE,
       "Sells the oldest lot first",
     ],
@@ -166,11 +207,11 @@ const FEATURES: Record<string, [metric: string, Origin, freshness: string | null
   "Review requests": [
     [
       "Request status",
-      account("createProductReviewAndSellerFeedbackSolicitation", "Buyer Solicitation"),
+      createSellerOrigin("createProductReviewAndSellerFeedbackSolicitation", "Buyer Solicitation"),
       "When sent or re-checked",
       "Orders within Amazon's window",
     ],
-    ["Who wrote a review", none, null, "Amazon doesn't tie reviews to orders"],
+    ["Who wrote a review", unavailableData, null, "Amazon doesn't tie reviews to orders"],
   ],
 };
 

@@ -2,28 +2,30 @@ import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { WorkspaceInvitation, WorkspaceMember } from "#core/api/records/settings.ts";
 import { ROLE_LABELS } from "#features/settings/roles.ts";
-import { tellOfAccess } from "#service/areas/notifications/notify.ts";
+import { notifyAboutAccess } from "#service/areas/notifications/notify.ts";
 import {
-  INVITATION_MS,
+  getInvitationStatus,
+  getInvitations,
+  getPermissionToGrant,
+  INVITATION_LIFETIME_MS,
   type Invitation,
-  invitations,
-  rightOver,
-  statusOf,
 } from "#service/identity/invitations.ts";
-import { demand } from "#service/kernel/access.ts";
-import { DAY, iso, isoOrNull } from "#service/kernel/clock.ts";
-import { found, refuse } from "#service/kernel/refusal.ts";
-import { type Context, created, del, get, patch, post } from "#service/kernel/route.ts";
-import { userByEmail } from "#service/kernel/service.ts";
+import { requirePermission } from "#service/kernel/access.ts";
+import { DAY, toIsoString, toIsoStringOrNull } from "#service/kernel/clock.ts";
+import { rejectRequest, requireFound } from "#service/kernel/refusal.ts";
+import { type Context, del, get, patch, post, respondCreated } from "#service/kernel/route.ts";
+import { findUserByEmail } from "#service/kernel/service.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { ROLE_ORDER } from "#ui/roles.ts";
 
-const INVITATIONS_A_DAY = 20;
+const MAX_INVITATIONS_PER_DAY = 20;
 
-const roleChange = z.object({ role: z.enum(ROLE_ORDER) });
-const newInvitation = roleChange.extend({ email: z.string().trim().toLowerCase().max(254).pipe(z.email()) });
+const roleSchema = z.object({ role: z.enum(ROLE_ORDER) });
+const invitationSchema = roleSchema.extend({
+  email: z.string().trim().toLowerCase().max(254).pipe(z.email()),
+});
 
-const membersOf = ({ members, users }: Workspace): WorkspaceMember[] =>
+const getMembers = ({ members, users }: Workspace): WorkspaceMember[] =>
   Array.from(members, ([id, role]) => {
     const { email, name } = users.get(id)!;
     return { user_id: id, email, display_name: name, role };
@@ -32,43 +34,52 @@ const membersOf = ({ members, users }: Workspace): WorkspaceMember[] =>
 /**
  * Returns the colleague whose membership changes. Users can't change their own, so a workspace always keeps an owner.
  */
-function colleagueAt(member: Context & { params: { user: string } }): WorkspaceMember {
-  const colleague = found(
-    membersOf(member.workspace).find(({ user_id }) => user_id === member.params.user),
+function requireColleague(context: Context & { params: { user: string } }): WorkspaceMember {
+  const colleague = requireFound(
+    getMembers(context.workspace).find(({ user_id }) => user_id === context.params.user),
     "This person is no longer a member.",
   );
-  if (colleague.user_id === member.user.id) refuse(403, "You can't change your own role or remove yourself.");
-  demand(member, rightOver(colleague.role));
+  if (colleague.user_id === context.user.id)
+    rejectRequest(403, "You can't change your own role or remove yourself.");
+  requirePermission(context, getPermissionToGrant(colleague.role));
   return colleague;
 }
 
-const sentBy = ({ service, workspace }: Context) =>
-  invitations(service).filter(({ workspaceId }) => workspaceId === workspace.id);
+const getSentInvitations = ({ service, workspace }: Context) =>
+  getInvitations(service).filter(({ workspaceId }) => workspaceId === workspace.id);
 
-const listedIn = (member: Context) => sentBy(member).filter(({ isRevoked }) => !isRevoked);
+const getActiveInvitations = (context: Context) =>
+  getSentInvitations(context).filter(({ isRevoked }) => !isRevoked);
 
-const answer = (invitation: Invitation, now: number): WorkspaceInvitation => ({
+const toResponse = (invitation: Invitation, now: number): WorkspaceInvitation => ({
   id: invitation.id,
   email: invitation.email,
   role: invitation.role,
-  status: statusOf(invitation, now),
-  accepted_at: isoOrNull(invitation.acceptedAt),
-  expires_at: iso(invitation.sentAt + INVITATION_MS),
+  status: getInvitationStatus(invitation, now),
+  accepted_at: toIsoStringOrNull(invitation.acceptedAt),
+  expires_at: toIsoString(invitation.sentAt + INVITATION_LIFETIME_MS),
 });
 
 /** Invites someone, and revokes any earlier invitation to the same email address. */
-function invite(member: Context): Invitation {
-  const { service, workspace, now } = member;
-  const { email, role } = member.body(newInvitation);
-  demand(member, rightOver(role));
-  const known = userByEmail(service, email);
-  if (known && workspace.members.has(known.id))
-    refuse(409, `${email} is already a member of this workspace.`);
-  if (sentBy(member).filter(({ sentAt }) => sentAt > now - DAY).length >= INVITATIONS_A_DAY)
-    refuse(429, `A workspace can send up to ${INVITATIONS_A_DAY} invitations a day. Try again tomorrow.`);
+function createInvitation(context: Context): Invitation {
+  const { service, workspace, now } = context;
+  const { email, role } = context.parseBody(invitationSchema);
+  requirePermission(context, getPermissionToGrant(role));
+  const existingUser = findUserByEmail(service, email);
+  if (existingUser && workspace.members.has(existingUser.id))
+    rejectRequest(409, `${email} is already a member of this workspace.`);
+  if (
+    getSentInvitations(context).filter(({ sentAt }) => sentAt > now - DAY).length >= MAX_INVITATIONS_PER_DAY
+  )
+    rejectRequest(
+      429,
+      `A workspace can send up to ${MAX_INVITATIONS_PER_DAY} invitations a day. Try again tomorrow.`,
+    );
 
-  const earlier = listedIn(member).find((it) => it.email === email && it.acceptedAt === null);
-  if (earlier) revoke(member, earlier);
+  const earlierInvitation = getActiveInvitations(context).find(
+    (it) => it.email === email && it.acceptedAt === null,
+  );
+  if (earlierInvitation) revokeInvitation(context, earlierInvitation);
   const invitation = {
     id: randomUUID(),
     workspaceId: workspace.id,
@@ -78,57 +89,61 @@ function invite(member: Context): Invitation {
     acceptedAt: null,
     isRevoked: false,
   };
-  invitations(service).push(invitation);
+  getInvitations(service).push(invitation);
   return invitation;
 }
 
-function revoke(member: Context, invitation: Invitation): void {
-  if (invitation.acceptedAt !== null) refuse(409, `${invitation.email} has already joined.`);
-  demand(member, rightOver(invitation.role));
+function revokeInvitation(context: Context, invitation: Invitation): void {
+  if (invitation.acceptedAt !== null) rejectRequest(409, `${invitation.email} has already joined.`);
+  requirePermission(context, getPermissionToGrant(invitation.role));
   invitation.isRevoked = true;
 }
 
 export const memberRoutes = [
-  get("/organization/members", "team.members", ({ workspace }) => membersOf(workspace)),
-  patch("/organization/members/:user", { right: "team.members", audit: "member.update" }, (member) => {
-    const colleague = colleagueAt(member);
-    const { role } = member.body(roleChange);
-    demand(member, rightOver(role));
-    member.workspace.members.set(colleague.user_id, role);
+  get("/organization/members", "team.members", ({ workspace }) => getMembers(workspace)),
+  patch("/organization/members/:user", { permission: "team.members", audit: "member.update" }, (context) => {
+    const colleague = requireColleague(context);
+    const { role } = context.parseBody(roleSchema);
+    requirePermission(context, getPermissionToGrant(role));
+    context.workspace.members.set(colleague.user_id, role);
     if (role !== colleague.role)
-      tellOfAccess(member.workspace, member.user, {
-        about: [colleague.user_id],
+      notifyAboutAccess(context.workspace, context.user, {
+        affectedIds: [colleague.user_id],
         title: "A member's role was changed",
-        body: `${member.user.email} changed ${colleague.email} from ${ROLE_LABELS[colleague.role]} to ${ROLE_LABELS[role]}.`,
+        body: `${context.user.email} changed ${colleague.email} from ${ROLE_LABELS[colleague.role]} to ${ROLE_LABELS[role]}.`,
       });
-    member.note({ details: { from: colleague.role, to: role } });
+    context.addAuditDetails({ details: { from: colleague.role, to: role } });
     return { ...colleague, role };
   }),
-  del("/organization/members/:user", { right: "team.members", audit: "member.remove" }, (member) => {
-    const { user_id, email, role } = colleagueAt(member);
-    member.workspace.members.delete(user_id);
-    tellOfAccess(member.workspace, member.user, {
+  del("/organization/members/:user", { permission: "team.members", audit: "member.remove" }, (context) => {
+    const { user_id, email, role } = requireColleague(context);
+    context.workspace.members.delete(user_id);
+    notifyAboutAccess(context.workspace, context.user, {
       title: "A member was removed from this workspace",
-      body: `${member.user.email} removed ${email}.`,
+      body: `${context.user.email} removed ${email}.`,
     });
-    member.note({ target: email, details: { role } });
+    context.addAuditDetails({ target: email, details: { role } });
   }),
-  get("/organization/invitations", "team.members", (member) =>
-    listedIn(member)
-      .map((invitation) => answer(invitation, member.now))
+  get("/organization/invitations", "team.members", (context) =>
+    getActiveInvitations(context)
+      .map((invitation) => toResponse(invitation, context.now))
       .reverse(),
   ),
-  post("/organization/invitations", { right: "team.members", audit: "invitation.create" }, (member) => {
-    const invitation = invite(member);
-    member.note({ details: { role: invitation.role } });
-    return created(answer(invitation, member.now));
+  post("/organization/invitations", { permission: "team.members", audit: "invitation.create" }, (context) => {
+    const invitation = createInvitation(context);
+    context.addAuditDetails({ details: { role: invitation.role } });
+    return respondCreated(toResponse(invitation, context.now));
   }),
-  del("/organization/invitations/:id", { right: "team.members", audit: "invitation.revoke" }, (member) => {
-    const invitation = found(
-      listedIn(member).find(({ id }) => id === member.params.id),
-      "This invitation was revoked.",
-    );
-    revoke(member, invitation);
-    member.note({ target: invitation.email, details: { role: invitation.role } });
-  }),
+  del(
+    "/organization/invitations/:id",
+    { permission: "team.members", audit: "invitation.revoke" },
+    (context) => {
+      const invitation = requireFound(
+        getActiveInvitations(context).find(({ id }) => id === context.params.id),
+        "This invitation was revoked.",
+      );
+      revokeInvitation(context, invitation);
+      context.addAuditDetails({ target: invitation.email, details: { role: invitation.role } });
+    },
+  ),
 ];

@@ -1,37 +1,40 @@
-import type { CasePackPreview, WireBox } from "#core/api/records/shipments.ts";
-import { boxUnits, packedEntries } from "#features/shipments/box.ts";
-import { refuse } from "#service/kernel/refusal.ts";
-import type { Scene } from "./plan.ts";
-import { boxSize, defaultsOf } from "./settings.ts";
+import type { BoxData, CasePackPreview } from "#core/api/records/shipments.ts";
+import { boxUnits, getPackedEntries } from "#features/shipments/box.ts";
+import { rejectRequest } from "#service/kernel/refusal.ts";
+import type { PlanContext } from "./plan.ts";
+import { boxSizeFields, getShipmentDefaults } from "./settings.ts";
 
-export const MOST_BOXES = 5000;
+export const MAX_BOXES = 5000;
 
 /**
  * Creates one box per case. With `replace`, removes all other boxes, except those with products that have no case
  * pack.
  */
-export function casePack(
-  { workspace, plan }: Scene,
+export function createCasePackBoxes(
+  { workspace, plan }: PlanContext,
   replace: boolean,
-): { boxes: WireBox[]; preview: CasePackPreview } {
-  const cased = plan.items.filter((item) => item.units_per_box && item.boxes);
-  const uncased_skus = plan.items.filter((item) => !cased.includes(item)).map((item) => item.seller_sku);
-  if (cased.length === 0) refuse(422, "No product has a case pack.");
-  if (cased.reduce((count, item) => count + item.boxes!, plan.boxes.length) > MOST_BOXES)
-    refuse(422, `A plan can have up to ${MOST_BOXES} boxes.`);
+): { boxes: BoxData[]; preview: CasePackPreview } {
+  const casePackItems = plan.items.filter((item) => item.units_per_box && item.boxes);
+  const uncased_skus = plan.items
+    .filter((item) => !casePackItems.includes(item))
+    .map((item) => item.seller_sku);
+  if (casePackItems.length === 0) rejectRequest(422, "No product has a case pack.");
+  if (casePackItems.reduce((count, item) => count + item.boxes!, plan.boxes.length) > MAX_BOXES)
+    rejectRequest(422, `A plan can have up to ${MAX_BOXES} boxes.`);
 
-  const size = boxSize.parse(defaultsOf(workspace).box ?? {});
-  const added = cased.flatMap(({ seller_sku, units_per_box, boxes }) =>
+  const size = boxSizeFields.parse(getShipmentDefaults(workspace).box ?? {});
+  const newBoxes = casePackItems.flatMap(({ seller_sku, units_per_box, boxes }) =>
     Array.from({ length: boxes! }, () => ({ ...size, contents: { [seller_sku]: units_per_box! } })),
   );
-  const stays = (box: WireBox) => !replace || packedEntries(box).some(([sku]) => uncased_skus.includes(sku));
+  const isKept = (box: BoxData) =>
+    !replace || getPackedEntries(box).some(([sku]) => uncased_skus.includes(sku));
   return {
-    boxes: [...plan.boxes.filter(stays), ...added],
+    boxes: [...plan.boxes.filter(isKept), ...newBoxes],
     preview: {
-      added: added.length,
-      cased_skus: cased.map((item) => item.seller_sku),
-      removed_boxes: plan.boxes.flatMap((box, index) => (stays(box) ? [] : index + 1)),
-      removed_units: plan.boxes.reduce((units, box) => units + (stays(box) ? 0 : boxUnits(box)), 0),
+      added: newBoxes.length,
+      cased_skus: casePackItems.map((item) => item.seller_sku),
+      removed_boxes: plan.boxes.flatMap((box, index) => (isKept(box) ? [] : index + 1)),
+      removed_units: plan.boxes.reduce((units, box) => units + (isKept(box) ? 0 : boxUnits(box)), 0),
       uncased_skus,
     },
   };

@@ -1,55 +1,55 @@
 /** Routes for a plan's products, boxes and cost lots. */
 import { z } from "zod";
-import { unitsIn } from "#features/shipments/box.ts";
-import { supplierId, suppliersOf } from "#service/areas/inventory/suppliers.ts";
-import { latestOffer } from "#service/areas/listings/submissions.ts";
+import { getSkuUnits } from "#features/shipments/box.ts";
+import { createSupplierId, getSuppliers } from "#service/areas/inventory/suppliers.ts";
+import { findLatestOffer } from "#service/areas/listings/submissions.ts";
 import { amount, typedDate } from "#service/kernel/fields.ts";
-import { found, refuse } from "#service/kernel/refusal.ts";
+import { rejectRequest, requireFound } from "#service/kernel/refusal.ts";
 import { type Context, del, get, patch, post, put } from "#service/kernel/route.ts";
-import { accountOf } from "#service/shop/account.ts";
-import { countOf } from "#shared/format.ts";
-import { planAnswer } from "./answers.ts";
-import { casePack, MOST_BOXES } from "./case-pack.ts";
+import { getAccount } from "#service/shop/account.ts";
+import { formatCount } from "#shared/format.ts";
+import { createCasePackBoxes, MAX_BOXES } from "./case-pack.ts";
 import { addCostLots, previewCostLots, removeCostLots, syncCostLots } from "./cost-lots.ts";
-import { locksOf, newItem, type Plan, record, type Scene, setBoxes } from "./plan.ts";
-import { keptSceneOf, sceneOf } from "./plans.ts";
-import { boxSize, defaultsOf, unitOwner } from "./settings.ts";
+import { createItem, getLocks, type Plan, type PlanContext, recordEvent, setBoxes } from "./plan.ts";
+import { requirePlan, requirePlanForUpdate } from "./plans.ts";
+import { toPlanResponse } from "./responses.ts";
+import { boxSizeFields, getShipmentDefaults, unitOwner } from "./settings.ts";
 import { isShippable } from "./validation.ts";
 
-export const CHANGES_PLAN = { right: "shipments.plan", audit: "shipment.update" } as const;
-const FILES_COSTS = { right: "shipments.plan", audit: "shipment.cost_lots" } as const;
+export const PLAN_UPDATE_OPTIONS = { permission: "shipments.plan", audit: "shipment.update" } as const;
+const COST_LOT_OPTIONS = { permission: "shipments.plan", audit: "shipment.cost_lots" } as const;
 /**
  * Changes to boxes aren't in the audit log. The page saves them after every pause in typing, which would flood the log.
  */
-const PACKS = { right: "shipments.plan", audit: false } as const;
+const BOX_UPDATE_OPTIONS = { permission: "shipments.plan", audit: false } as const;
 
-export function demandOpen(plan: Plan, what: "editable_items" | "editable_boxes" | "own"): void {
-  const locks = locksOf(plan);
-  if (what === "own" ? plan.origin !== "draft" : !locks[what])
-    refuse(409, { code: "locked", reason: locks.locked_reason });
+export function requireEditable(plan: Plan, part: "editable_items" | "editable_boxes" | "own"): void {
+  const locks = getLocks(plan);
+  if (part === "own" ? plan.origin !== "draft" : !locks[part])
+    rejectRequest(409, { code: "locked", reason: locks.locked_reason });
 }
 
-function demandRevision(plan: Plan, expected: number): void {
-  demandOpen(plan, "editable_boxes");
+function requireRevision(plan: Plan, expected: number): void {
+  requireEditable(plan, "editable_boxes");
   if (expected !== plan.boxes_revision)
-    refuse(409, {
+    rejectRequest(409, {
       code: "conflict",
       revision: plan.boxes_revision,
       reason: "The boxes were changed elsewhere.",
     });
 }
 
-export function changed(scene: Scene) {
-  scene.plan.updated_at = scene.now;
-  return planAnswer(scene);
+export function finishUpdate(planContext: PlanContext) {
+  planContext.plan.updated_at = planContext.now;
+  return toPlanResponse(planContext);
 }
 
-const count = z.int().min(1).max(500_000);
+const positiveCount = z.int().min(1).max(500_000);
 const itemFields = z
   .object({
-    quantity: count,
-    units_per_box: count,
-    boxes: count,
+    quantity: positiveCount,
+    units_per_box: positiveCount,
+    boxes: positiveCount,
     prep_owner: unitOwner,
     label_owner: unitOwner,
     expiration: typedDate,
@@ -65,60 +65,62 @@ const COST_FIELDS = ["unit_cost", "supplier_id", "clear_supplier", "purchase_dat
 
 const boxFields = z.object({
   boxes: z
-    .array(boxSize.extend({ contents: z.record(z.string(), z.number().nonnegative()) }))
-    .max(MOST_BOXES),
+    .array(boxSizeFields.extend({ contents: z.record(z.string(), z.number().nonnegative()) }))
+    .max(MAX_BOXES),
   expected_revision: z.int(),
 });
-const replacing = z.object({ replace: z.boolean().default(true) });
+const replaceFields = z.object({ replace: z.boolean().default(true) });
 
-const itemOf = ({ items }: Plan, id: string) =>
-  found(
+const requireItem = ({ items }: Plan, id: string) =>
+  requireFound(
     items.find((item) => item.id === id),
     "This product isn't in the shipment.",
   );
 
 export const contentsRoutes = [
-  post("/shipments/:id/items", CHANGES_PLAN, (context) => {
-    const scene = keptSceneOf(context);
-    const { workspace, plan } = scene;
-    demandOpen(plan, "editable_items");
-    const wanted = context
-      .body(z.array(z.object({ seller_sku: z.string(), quantity: count })).min(1))
+  post("/shipments/:id/items", PLAN_UPDATE_OPTIONS, (context) => {
+    const planContext = requirePlanForUpdate(context);
+    const { workspace, plan } = planContext;
+    requireEditable(plan, "editable_items");
+    const newLines = context
+      .parseBody(z.array(z.object({ seller_sku: z.string(), quantity: positiveCount })).min(1))
       .map((line) => {
-        const sku = accountOf(workspace).sku(line.seller_sku);
-        if (!sku || !isShippable(sku)) refuse(422, `${line.seller_sku} isn't one of your FBA listings.`);
+        const sku = getAccount(workspace).findSku(line.seller_sku);
+        if (!sku || !isShippable(sku))
+          rejectRequest(422, `${line.seller_sku} isn't one of your FBA listings.`);
         return { sku, quantity: line.quantity };
       });
-    for (const { sku, quantity } of wanted) {
-      const item = plan.items.find(({ seller_sku }) => seller_sku === sku.sku);
+    for (const { sku, quantity } of newLines) {
+      const item = plan.items.find(({ seller_sku }) => seller_sku === sku.name);
       if (item) item.quantity += quantity;
       else {
         // Use the cost that was entered with the offer until a purchase is on record.
-        const { cost = null, supplier } = (sku.lots.length === 0 && latestOffer(workspace, sku.sku)) || {};
+        const { cost = null, supplier } =
+          (sku.lots.length === 0 && findLatestOffer(workspace, sku.name)) || {};
         plan.items.push({
-          ...newItem(sku, quantity, defaultsOf(workspace)),
+          ...createItem(sku, quantity, getShipmentDefaults(workspace)),
           unit_cost: cost,
-          ...(supplier && { supplier_id: supplierId(supplier), supplier_name: supplier }),
+          ...(supplier && { supplier_id: createSupplierId(supplier), supplier_name: supplier }),
         });
       }
-      record(scene, `Added ${countOf(quantity, "unit")} of ${sku.sku}`);
+      recordEvent(planContext, `Added ${formatCount(quantity, "unit")} of ${sku.name}`);
     }
-    return changed(scene);
+    return finishUpdate(planContext);
   }),
 
-  patch("/shipments/:id/items/:item", CHANGES_PLAN, (context) => {
-    const scene = keptSceneOf(context);
-    const item = itemOf(scene.plan, context.params.item);
-    const all = context.body(itemFields);
-    const { clear_expiration, clear_supplier, supplier_id, ...fields } = all;
-    demandOpen(
-      scene.plan,
-      Object.keys(all).every((field) => COST_FIELDS.includes(field)) ? "own" : "editable_items",
+  patch("/shipments/:id/items/:item", PLAN_UPDATE_OPTIONS, (context) => {
+    const planContext = requirePlanForUpdate(context);
+    const item = requireItem(planContext.plan, context.params.item);
+    const changes = context.parseBody(itemFields);
+    const { clear_expiration, clear_supplier, supplier_id, ...fields } = changes;
+    requireEditable(
+      planContext.plan,
+      Object.keys(changes).every((field) => COST_FIELDS.includes(field)) ? "own" : "editable_items",
     );
     const supplier =
       supplier_id &&
-      found(
-        suppliersOf(scene.workspace).find(({ id }) => id === supplier_id),
+      requireFound(
+        getSuppliers(planContext.workspace).find(({ id }) => id === supplier_id),
         "This supplier doesn't exist.",
       );
     Object.assign(item, {
@@ -127,71 +129,78 @@ export const contentsRoutes = [
       ...(clear_expiration && { expiration: null }),
       ...fields,
     });
-    context.note({ details: { sku: item.seller_sku } });
-    return changed(scene);
+    context.addAuditDetails({ details: { sku: item.seller_sku } });
+    return finishUpdate(planContext);
   }),
 
-  del("/shipments/:id/items/:item", CHANGES_PLAN, (context) => {
-    const scene = keptSceneOf(context);
-    const { plan } = scene;
-    const removed = itemOf(plan, context.params.item);
-    const { seller_sku: sku } = removed;
-    demandOpen(plan, "editable_items");
-    removeCostLots(scene.workspace, [removed]);
-    plan.items = plan.items.filter((item) => item !== removed);
-    if (plan.boxes.some((box) => unitsIn(box, sku) > 0))
+  del("/shipments/:id/items/:item", PLAN_UPDATE_OPTIONS, (context) => {
+    const planContext = requirePlanForUpdate(context);
+    const { plan } = planContext;
+    const removedItem = requireItem(plan, context.params.item);
+    const { seller_sku: sku } = removedItem;
+    requireEditable(plan, "editable_items");
+    removeCostLots(planContext.workspace, [removedItem]);
+    plan.items = plan.items.filter((item) => item !== removedItem);
+    if (plan.boxes.some((box) => getSkuUnits(box, sku) > 0))
       setBoxes(
         plan,
         plan.boxes.map(({ contents: { [sku]: _, ...contents }, ...box }) => ({ ...box, contents })),
       );
-    record(scene, `Removed ${sku}`);
-    context.note({ details: { sku } });
-    return changed(scene);
+    recordEvent(planContext, `Removed ${sku}`);
+    context.addAuditDetails({ details: { sku } });
+    return finishUpdate(planContext);
   }),
 
-  put("/shipments/:id/boxes", PACKS, (context) => {
-    const scene = keptSceneOf(context);
-    const { boxes, expected_revision } = context.body(boxFields);
-    demandRevision(scene.plan, expected_revision);
+  put("/shipments/:id/boxes", BOX_UPDATE_OPTIONS, (context) => {
+    const planContext = requirePlanForUpdate(context);
+    const { boxes, expected_revision } = context.parseBody(boxFields);
+    requireRevision(planContext.plan, expected_revision);
     // Drop products that have since been removed from the plan. They have no column on the page, so nobody could
     // remove them.
-    const isPlanned = ([sku]: [string, number]) => scene.plan.items.some((item) => item.seller_sku === sku);
+    const isPlanned = ([sku]: [string, number]) =>
+      planContext.plan.items.some((item) => item.seller_sku === sku);
     setBoxes(
-      scene.plan,
+      planContext.plan,
       boxes.map((box) => ({
         ...box,
         contents: Object.fromEntries(Object.entries(box.contents).filter(isPlanned)),
       })),
     );
-    return changed(scene);
+    return finishUpdate(planContext);
   }),
 
   post(
     "/shipments/:id/boxes/case-pack/preview",
-    PACKS,
-    (context) => casePack(sceneOf(context), context.body(replacing).replace).preview,
+    BOX_UPDATE_OPTIONS,
+    (context) => createCasePackBoxes(requirePlan(context), context.parseBody(replaceFields).replace).preview,
   ),
 
-  post("/shipments/:id/boxes/case-pack", CHANGES_PLAN, (context) => {
-    const scene = keptSceneOf(context);
-    const { replace, expected_revision } = context.body(replacing.extend({ expected_revision: z.int() }));
-    demandRevision(scene.plan, expected_revision);
-    setBoxes(scene.plan, casePack(scene, replace).boxes);
-    record(scene, "Boxes made from case packs");
-    return changed(scene);
+  post("/shipments/:id/boxes/case-pack", PLAN_UPDATE_OPTIONS, (context) => {
+    const planContext = requirePlanForUpdate(context);
+    const { replace, expected_revision } = context.parseBody(
+      replaceFields.extend({ expected_revision: z.int() }),
+    );
+    requireRevision(planContext.plan, expected_revision);
+    setBoxes(planContext.plan, createCasePackBoxes(planContext, replace).boxes);
+    recordEvent(planContext, "Boxes made from case packs");
+    return finishUpdate(planContext);
   }),
 
-  get("/shipments/:id/cost-lots", "member", (context) => previewCostLots(sceneOf(context))),
-  post("/shipments/:id/cost-lots", FILES_COSTS, (context) => fileCosts(context, addCostLots)),
-  post("/shipments/:id/cost-lots/sync", FILES_COSTS, (context) => fileCosts(context, syncCostLots)),
+  get("/shipments/:id/cost-lots", "member", (context) => previewCostLots(requirePlan(context))),
+  post("/shipments/:id/cost-lots", COST_LOT_OPTIONS, (context) => changeCostLots(context, addCostLots)),
+  post("/shipments/:id/cost-lots/sync", COST_LOT_OPTIONS, (context) => changeCostLots(context, syncCostLots)),
 ];
 
-function fileCosts(context: Context & { params: { id: string } }, work: (scene: Scene) => object) {
-  const scene = keptSceneOf(context);
-  const { plan } = scene;
-  demandOpen(plan, "own");
-  if (plan.stage === "cancelled") refuse(409, { code: "locked", reason: locksOf(plan).locked_reason });
-  const outcome = work(scene);
-  context.note({ target: plan.name });
-  return { ...outcome, plan: changed(scene) };
+function changeCostLots(
+  context: Context & { params: { id: string } },
+  makeChanges: (target: PlanContext) => object,
+) {
+  const planContext = requirePlanForUpdate(context);
+  const { plan } = planContext;
+  requireEditable(plan, "own");
+  if (plan.stage === "cancelled")
+    rejectRequest(409, { code: "locked", reason: getLocks(plan).locked_reason });
+  const result = makeChanges(planContext);
+  context.addAuditDetails({ target: plan.name });
+  return { ...result, plan: finishUpdate(planContext) };
 }

@@ -2,20 +2,20 @@
 
 import { boxUnits } from "#features/shipments/box.ts";
 import { code128Modules } from "#features/shipments/code128-barcode.ts";
-import { darkRuns } from "#features/shipments/print-markup.ts";
-import { file } from "#service/kernel/files.ts";
-import { sumOf } from "#shared/arithmetic.ts";
-import { boxesOf, type Plan, type Shipment } from "./plan.ts";
+import { findDarkRuns } from "#features/shipments/print-markup.ts";
+import { createFileResponse } from "#service/kernel/files.ts";
+import { sumBy } from "#shared/arithmetic.ts";
+import { getShipmentBoxes, type Plan, type Shipment } from "./plan.ts";
 
 /** The page size in points, and the number of labels across and down. */
-type Paper = readonly [width: number, height: number, columns: number, rows: number];
+type PageLayout = readonly [width: number, height: number, columns: number, rows: number];
 
-const LETTER: Paper = [612, 792, 1, 1];
-const FOUR_A_LETTER: Paper = [612, 792, 2, 2];
-const THERMAL: Paper = [288, 432, 1, 1];
-const PAPERS: Partial<Record<string, Paper>> = {
+const LETTER: PageLayout = [612, 792, 1, 1];
+const FOUR_PER_LETTER: PageLayout = [612, 792, 2, 2];
+const THERMAL: PageLayout = [288, 432, 1, 1];
+const PAGE_LAYOUTS: Partial<Record<string, PageLayout>> = {
   PackageLabel_Letter_6: [612, 792, 2, 3],
-  PackageLabel_Letter_4: FOUR_A_LETTER,
+  PackageLabel_Letter_4: FOUR_PER_LETTER,
   PackageLabel_Letter_2: [612, 792, 1, 2],
   PackageLabel_Plain_Paper: LETTER,
   PackageLabel_A4_4: [595, 842, 2, 2],
@@ -23,58 +23,58 @@ const PAPERS: Partial<Record<string, Paper>> = {
 };
 const MARGIN = 14;
 
-const BARS = { height: 40, widest: 1.4 };
+const BARCODE = { height: 40, maxModuleWidth: 1.4 };
 
 type Label = readonly [heading: string, code: string | null | undefined, ...lines: string[]];
 
-async function pdf(
+async function createPdf(
   name: string,
-  batches: readonly { paper: Paper; labels: readonly Label[] }[],
+  batches: readonly { layout: PageLayout; labels: readonly Label[] }[],
 ): Promise<Response> {
   const { PDFDocument, StandardFonts, grayscale } = await import("pdf-lib");
   const document = await PDFDocument.create();
   document.setTitle(name);
-  const bold = await document.embedFont(StandardFonts.HelveticaBold);
+  const boldFont = await document.embedFont(StandardFonts.HelveticaBold);
   // Replace characters that the standard PDF fonts don't support.
-  const latin = (text: string) => text.replace(/[^\n -~¡-ÿ]/gu, "?");
+  const toLatin = (text: string) => text.replace(/[^\n -~¡-ÿ]/gu, "?");
 
-  for (const { paper, labels } of batches) {
-    const [pageWidth, pageHeight, columns, rows] = paper;
+  for (const { layout, labels } of batches) {
+    const [pageWidth, pageHeight, columns, rows] = layout;
     const [width, height] = [pageWidth / columns - 2 * MARGIN, pageHeight / rows - 2 * MARGIN];
-    for (let first = 0; first < labels.length; first += columns * rows) {
+    for (let firstIndex = 0; firstIndex < labels.length; firstIndex += columns * rows) {
       const page = document.addPage([pageWidth, pageHeight]);
-      labels.slice(first, first + columns * rows).forEach(([heading, code, ...lines], place) => {
-        const x = (place % columns) * (pageWidth / columns) + MARGIN;
-        const top = pageHeight - Math.floor(place / columns) * (pageHeight / rows) - MARGIN;
-        const text = { x: x + MARGIN, maxWidth: width - 2 * MARGIN };
+      labels.slice(firstIndex, firstIndex + columns * rows).forEach(([heading, code, ...lines], index) => {
+        const x = (index % columns) * (pageWidth / columns) + MARGIN;
+        const top = pageHeight - Math.floor(index / columns) * (pageHeight / rows) - MARGIN;
+        const textArea = { x: x + MARGIN, maxWidth: width - 2 * MARGIN };
         page.drawRectangle({ x, y: top - height, width, height, borderWidth: 1, borderColor: grayscale(0) });
-        page.drawText(latin(heading), { ...text, y: top - 30, size: 16, font: bold });
+        page.drawText(toLatin(heading), { ...textArea, y: top - 30, size: 16, font: boldFont });
         const modules = code ? code128Modules(code) : undefined;
         if (modules) {
-          const thin = Math.min(BARS.widest, text.maxWidth / modules.length);
-          for (const { start, length } of darkRuns(modules)) {
+          const moduleWidth = Math.min(BARCODE.maxModuleWidth, textArea.maxWidth / modules.length);
+          for (const { start, length } of findDarkRuns(modules)) {
             page.drawRectangle({
-              x: text.x + start * thin,
-              y: top - 40 - BARS.height,
-              width: length * thin,
-              height: BARS.height,
+              x: textArea.x + start * moduleWidth,
+              y: top - 40 - BARCODE.height,
+              width: length * moduleWidth,
+              height: BARCODE.height,
               color: grayscale(0),
             });
           }
         }
-        page.drawText(latin([...lines, "Sample: not for shipping"].join("\n")), {
-          ...text,
-          y: top - 54 - BARS.height,
+        page.drawText(toLatin([...lines, "Sample: not for shipping"].join("\n")), {
+          ...textArea,
+          y: top - 54 - BARCODE.height,
           size: 10,
           lineHeight: 15,
         });
       });
     }
   }
-  return file(name, new Uint8Array(await document.save()), "application/pdf");
+  return createFileResponse(name, new Uint8Array(await document.save()), "application/pdf");
 }
 
-const route = ({ ship_from: from }: Plan, shipment: Shipment) => [
+const describeRoute = ({ ship_from: from }: Plan, shipment: Shipment) => [
   `Shipment: ${shipment.confirmation_id}`,
   `From: ${[from?.companyName ?? from?.name, from?.addressLine1, from?.city, from?.countryCode].filter(Boolean).join(", ")}`,
   `To: Amazon ${shipment.destination_fc}, ${shipment.destination?.city}`,
@@ -82,46 +82,46 @@ const route = ({ ship_from: from }: Plan, shipment: Shipment) => [
 ];
 
 /** Box and pallet labels have the same URL, so the PDF contains all labels that were requested. */
-export function labelsPdf(plan: Plan, shipment: Shipment): Promise<Response> {
+export function createLabelsPdf(plan: Plan, shipment: Shipment): Promise<Response> {
   const { box_paper, pallet_labels: pallets } = shipment;
-  const boxes = box_paper ? boxesOf(plan, shipment) : [];
-  return pdf(`${shipment.confirmation_id}-labels.pdf`, [
+  const boxes = box_paper ? getShipmentBoxes(plan, shipment) : [];
+  return createPdf(`${shipment.confirmation_id}-labels.pdf`, [
     {
-      paper: PAPERS[box_paper ?? ""] ?? THERMAL,
+      layout: PAGE_LAYOUTS[box_paper ?? ""] ?? THERMAL,
       labels: boxes.map((box, index): Label => {
-        const [sku, another] = Object.keys(box.contents);
+        const [sku, secondSku] = Object.keys(box.contents);
         return [
           `FBA box ${index + 1} of ${boxes.length}`,
           box.amazon_box_id,
           `Box ID: ${box.amazon_box_id}`,
-          ...route(plan, shipment),
-          `${another ? "Mixed SKUs" : sku}: ${boxUnits(box)} units, ${box.weight} ${box.weight_unit?.toLowerCase()}`,
+          ...describeRoute(plan, shipment),
+          `${secondSku ? "Mixed SKUs" : sku}: ${boxUnits(box)} units, ${box.weight} ${box.weight_unit?.toLowerCase()}`,
         ];
       }),
     },
     {
-      paper: FOUR_A_LETTER,
+      layout: FOUR_PER_LETTER,
       labels: Array.from(
         { length: pallets },
         (_, index): Label => [
           `FBA pallet ${index + 1} of ${pallets}`,
           shipment.confirmation_id,
-          ...route(plan, shipment),
+          ...describeRoute(plan, shipment),
         ],
       ),
     },
   ]);
 }
 
-export function billOfLadingPdf(plan: Plan, shipment: Shipment): Promise<Response> {
-  const boxes = boxesOf(plan, shipment);
-  const bill: Label = [
+export function createBillOfLadingPdf(plan: Plan, shipment: Shipment): Promise<Response> {
+  const boxes = getShipmentBoxes(plan, shipment);
+  const label: Label = [
     "Bill of lading",
     shipment.confirmation_id,
-    ...route(plan, shipment),
+    ...describeRoute(plan, shipment),
     `Ready: ${plan.ready_to_ship}`,
     `Freight class: ${plan.freight?.freight_class ?? "not given"}`,
-    `${boxes.length} cartons, ${sumOf(boxes, boxUnits)} units`,
+    `${boxes.length} cartons, ${sumBy(boxes, boxUnits)} units`,
   ];
-  return pdf(`${shipment.confirmation_id}-bill-of-lading.pdf`, [{ paper: LETTER, labels: [bill] }]);
+  return createPdf(`${shipment.confirmation_id}-bill-of-lading.pdf`, [{ layout: LETTER, labels: [label] }]);
 }

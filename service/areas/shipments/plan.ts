@@ -1,20 +1,20 @@
 import { randomUUID } from "node:crypto";
 import type {
+  BoxData,
   InboundShipment,
   PlanBox,
   PlanEvent,
   PlanItem,
   ShipmentDefaults,
   ShipmentPlan,
-  WireBox,
 } from "#core/api/records/shipments.ts";
-import { iso } from "#service/kernel/clock.ts";
+import { toIsoString } from "#service/kernel/clock.ts";
 import type { User, Workspace } from "#service/kernel/workspace.ts";
 import type { Sku } from "#service/shop/sku.ts";
-import { sumOf } from "#shared/arithmetic.ts";
+import { sumBy } from "#shared/arithmetic.ts";
 
 export type Item = Omit<PlanItem, "packed" | "cost_lot" | "list_price" | "condition">;
-export type Box = WireBox & Pick<PlanBox, "shipment_id" | "amazon_box_id" | "tracking_id">;
+export type Box = BoxData & Pick<PlanBox, "shipment_id" | "amazon_box_id" | "tracking_id">;
 
 export interface Shipment extends InboundShipment {
   /** The shipment's ID in the account, once transportation is confirmed. */
@@ -26,11 +26,11 @@ export interface Shipment extends InboundShipment {
   pallet_labels: number;
 }
 
-type WorkedOut =
+type DerivedField =
   "editable_items" | "editable_boxes" | "locked_reason" | "validation" | "cancellable" | "cancel_note";
 
 /** A plan as it is stored. */
-export interface Plan extends Omit<ShipmentPlan, WorkedOut | "items" | "boxes" | "shipments" | "events"> {
+export interface Plan extends Omit<ShipmentPlan, DerivedField | "items" | "boxes" | "shipments" | "events"> {
   items: Item[];
   boxes: Box[];
   boxes_revision: number;
@@ -46,7 +46,7 @@ export interface Plan extends Omit<ShipmentPlan, WorkedOut | "items" | "boxes" |
 }
 
 /** A plan, with the context in which it is read or changed. */
-export interface Scene {
+export interface PlanContext {
   workspace: Workspace;
   plan: Plan;
   now: number;
@@ -54,7 +54,7 @@ export interface Scene {
   user?: User;
 }
 
-export function newPlan(
+export function createPlan(
   { marketplace }: Workspace,
   defaults: ShipmentDefaults,
   { id = randomUUID(), name, now }: { id?: string; name: string; now: number },
@@ -91,14 +91,14 @@ export function newPlan(
   };
 }
 
-export const newItem = (
-  { sku, asin, fnsku, title }: Sku,
+export const createItem = (
+  { name, asin, fnsku, title }: Sku,
   quantity: number,
   { prep_owner, label_owner }: ShipmentDefaults,
   id: string = randomUUID(),
 ): Item => ({
   id,
-  seller_sku: sku,
+  seller_sku: name,
   asin,
   fnsku,
   title,
@@ -117,34 +117,35 @@ export const newItem = (
 });
 
 /** Returns the number of pounds in one unit of weight. */
-export const poundsA = (unit: string | null | undefined) => (unit === "KG" ? 2.2046 : 1);
+export const getPoundsPerUnit = (unit: string | null | undefined) => (unit === "KG" ? 2.2046 : 1);
 
-export const poundsOf = (boxes: readonly Box[]) =>
-  sumOf(boxes, ({ weight, weight_unit }) => Number(weight) * poundsA(weight_unit));
+export const getTotalPounds = (boxes: readonly Box[]) =>
+  sumBy(boxes, ({ weight, weight_unit }) => Number(weight) * getPoundsPerUnit(weight_unit));
 
-export function locksOf({ origin, stage, creation, awaited }: Plan) {
-  const locks = (reason: string | null, editable_boxes = false) => ({
+export function getLocks({ origin, stage, creation, awaited }: Plan) {
+  const createLocks = (reason: string | null, editable_boxes = false) => ({
     editable_items: reason === null,
     editable_boxes,
     locked_reason: reason,
   });
-  if (origin === "amazon") return locks("This plan was made in Seller Central. Change it there.");
-  if (stage === "cancelled") return locks("This plan was cancelled. Clone it to send these products again.");
+  if (origin === "amazon") return createLocks("This plan was made in Seller Central. Change it there.");
+  if (stage === "cancelled")
+    return createLocks("This plan was cancelled. Clone it to send these products again.");
   if (creation || (awaited && ["draft", "packing"].includes(stage)))
-    return locks("Products and boxes are locked until Amazon's answer is known.");
-  if (stage === "draft") return locks(null, true);
+    return createLocks("Products and boxes are locked until Amazon's answer is known.");
+  if (stage === "draft") return createLocks(null, true);
   if (stage === "created" || stage === "packing")
-    return locks(
+    return createLocks(
       "Amazon has the products of this plan. Its boxes can change until you confirm a packing option.",
       true,
     );
-  return locks("Amazon has the products and boxes of this plan, so they can't be changed anymore.");
+  return createLocks("Amazon has the products and boxes of this plan, so they can't be changed anymore.");
 }
 
 export const isCancellable = ({ origin, stage, amazon_plan_id }: Plan) =>
   origin === "draft" && amazon_plan_id !== null && stage !== "shipped" && stage !== "cancelled";
 
-export function setBoxes(plan: Plan, boxes: readonly WireBox[]): void {
+export function setBoxes(plan: Plan, boxes: readonly BoxData[]): void {
   plan.boxes = boxes.map((box) => ({
     ...box,
     contents: { ...box.contents },
@@ -155,10 +156,15 @@ export function setBoxes(plan: Plan, boxes: readonly WireBox[]): void {
   plan.boxes_revision++;
 }
 
-export const boxesOf = (plan: Plan, { id }: Shipment) => plan.boxes.filter((box) => box.shipment_id === id);
+export const getShipmentBoxes = (plan: Plan, { id }: Shipment) =>
+  plan.boxes.filter((box) => box.shipment_id === id);
 
 /** Adds an event to the plan's history, which is sorted newest first. */
-export function record({ plan, now, user }: Scene, message: string, more: Partial<PlanEvent> = {}): void {
+export function recordEvent(
+  { plan, now, user }: PlanContext,
+  message: string,
+  details: Partial<PlanEvent> = {},
+): void {
   plan.updated_at = now;
   plan.events.unshift({
     id: `${plan.id}-${plan.events.length + 1}`,
@@ -166,9 +172,9 @@ export function record({ plan, now, user }: Scene, message: string, more: Partia
     message,
     from_status: null,
     to_status: null,
-    observed_at: iso(now),
+    observed_at: toIsoString(now),
     source: "user",
     ...(user && { userId: user.id }),
-    ...more,
+    ...details,
   });
 }

@@ -1,42 +1,44 @@
 import { hasAmazon } from "#service/kernel/access.ts";
-import { HOUR, iso } from "#service/kernel/clock.ts";
-import { routine } from "#service/kernel/due.ts";
-import { found, Refusal } from "#service/kernel/refusal.ts";
-import { stateOf } from "#service/kernel/state.ts";
+import { HOUR, toIsoString } from "#service/kernel/clock.ts";
+import { defineRoutine } from "#service/kernel/due.ts";
+import { HttpError, requireFound } from "#service/kernel/refusal.ts";
+import { defineState } from "#service/kernel/state.ts";
 import type { User, Workspace } from "#service/kernel/workspace.ts";
-import { observeAll } from "./amazon/journey.ts";
+import { observeShipments } from "./amazon/journey.ts";
 import { refreshPlan } from "./amazon/run-step.ts";
-import type { Plan, Scene } from "./plan.ts";
-import { restockPlans } from "./restocks.ts";
-import { seedPlans } from "./seed.ts";
+import type { Plan, PlanContext } from "./plan.ts";
+import { getRestockPlans } from "./restocks.ts";
+import { createSeedPlans } from "./seed.ts";
 
 /** The stored plans: those that users created, changed or imported, and the seeded ones. */
-export const keptPlans = stateOf(
+export const getStoredPlans = defineState(
   "shipments.plans",
-  (workspace: Workspace) => new Map(seedPlans(workspace).map((plan) => [plan.id, plan])),
+  (workspace: Workspace) => new Map(createSeedPlans(workspace).map((plan) => [plan.id, plan])),
 );
 
 /** Returns the simulated restocks from this origin that nobody has changed or imported. */
-const unkept = (workspace: Workspace, origin: Plan["origin"]) =>
-  restockPlans(workspace).filter((plan) => plan.origin === origin && !keptPlans(workspace).has(plan.id));
+const getUnstoredPlans = (workspace: Workspace, origin: Plan["origin"]) =>
+  getRestockPlans(workspace).filter(
+    (plan) => plan.origin === origin && !getStoredPlans(workspace).has(plan.id),
+  );
 
-export const plansOf = (workspace: Workspace): Plan[] => [
-  ...keptPlans(workspace).values(),
-  ...unkept(workspace, "draft"),
+export const getPlans = (workspace: Workspace): Plan[] => [
+  ...getStoredPlans(workspace).values(),
+  ...getUnstoredPlans(workspace, "draft"),
 ];
 
-const isOnItsWay = ({ shipments }: Plan, at: number) =>
-  shipments.some(({ leaves_at, status }) => leaves_at !== null && leaves_at <= at && status !== "CLOSED");
+const isInTransit = ({ shipments }: Plan, time: number) =>
+  shipments.some(({ leaves_at, status }) => leaves_at !== null && leaves_at <= time && status !== "CLOSED");
 
 /**
  * Asks Amazon for the outcome of a step that is still in progress or whose response was lost. If the step is no longer
  * possible, the user has to repeat it.
  */
-function readOutcome(scene: Scene): void {
+function updateAwaitedStep(context: PlanContext): void {
   try {
-    refreshPlan(scene);
+    refreshPlan(context);
   } catch (error) {
-    if (!(error instanceof Refusal)) throw error;
+    if (!(error instanceof HttpError)) throw error;
   }
 }
 
@@ -44,18 +46,18 @@ function readOutcome(scene: Scene): void {
  * Follows shipments until Amazon has received them. If it's unknown whether Amazon created a plan, the user has to
  * decide.
  */
-routine("shipments.read-check-ins", { every: HOUR, most: 60 * 24 }, (workspace, at) => {
+defineRoutine("shipments.read-check-ins", { every: HOUR, maxMissedRuns: 60 * 24 }, (workspace, time) => {
   if (!hasAmazon(workspace)) return;
-  for (const plan of keptPlans(workspace).values()) {
-    const scene = { workspace, plan, now: at };
-    if (plan.awaited) readOutcome(scene);
-    if (!isOnItsWay(plan, at)) continue;
-    observeAll(scene);
-    plan.amazon_observed_at = iso(at);
+  for (const plan of getStoredPlans(workspace).values()) {
+    const context = { workspace, plan, now: time };
+    if (plan.awaited) updateAwaitedStep(context);
+    if (!isInTransit(plan, time)) continue;
+    observeShipments(context);
+    plan.amazon_observed_at = toIsoString(time);
   }
 });
 
-interface Asking {
+interface PlanRequest {
   workspace: Workspace;
   user: User;
   now: number;
@@ -63,25 +65,26 @@ interface Asking {
 }
 
 /** Returns the plan in the request's URL, for reading. */
-export function sceneOf({ workspace, user, now, params: { id } }: Asking): Scene {
-  const plan = keptPlans(workspace).get(id) ?? unkept(workspace, "draft").find((it) => it.id === id);
-  return { workspace, user, now, plan: found(plan, "This shipment doesn't exist.") };
+export function requirePlan({ workspace, user, now, params: { id } }: PlanRequest): PlanContext {
+  const plan =
+    getStoredPlans(workspace).get(id) ?? getUnstoredPlans(workspace, "draft").find((it) => it.id === id);
+  return { workspace, user, now, plan: requireFound(plan, "This shipment doesn't exist.") };
 }
 
 /** Returns the plan in the request's URL, for changing. Simulated restocks are stored from then on. */
-export function keptSceneOf(asking: Asking): Scene {
-  const scene = sceneOf(asking);
-  const kept = keptPlans(scene.workspace);
-  const plan = kept.get(scene.plan.id) ?? structuredClone(scene.plan);
-  kept.set(plan.id, plan);
-  return { ...scene, plan };
+export function requirePlanForUpdate(request: PlanRequest): PlanContext {
+  const context = requirePlan(request);
+  const storedPlans = getStoredPlans(context.workspace);
+  const plan = storedPlans.get(context.plan.id) ?? structuredClone(context.plan);
+  storedPlans.set(plan.id, plan);
+  return { ...context, plan };
 }
 
 export function importPlans(workspace: Workspace) {
-  const fresh = unkept(workspace, "amazon");
-  for (const plan of fresh) keptPlans(workspace).set(plan.id, structuredClone(plan));
+  const newPlans = getUnstoredPlans(workspace, "amazon");
+  for (const plan of newPlans) getStoredPlans(workspace).set(plan.id, structuredClone(plan));
   return {
-    seen: restockPlans(workspace).filter(({ origin }) => origin === "amazon").length,
-    created: fresh.length,
+    seen: getRestockPlans(workspace).filter(({ origin }) => origin === "amazon").length,
+    created: newPlans.length,
   };
 }

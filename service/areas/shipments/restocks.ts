@@ -1,89 +1,89 @@
 /** Turns the simulated seller's past consignments into shipment plans. */
-import type { WireBox } from "#core/api/records/shipments.ts";
-import { supplierId } from "#service/areas/inventory/suppliers.ts";
-import { DAY, DAY_NAME, HOUR, iso } from "#service/kernel/clock.ts";
-import { uuidOf } from "#service/kernel/random.ts";
-import { derivedOf } from "#service/kernel/state.ts";
+import type { BoxData } from "#core/api/records/shipments.ts";
+import { createSupplierId } from "#service/areas/inventory/suppliers.ts";
+import { DAY, DAY_FORMAT, HOUR, toIsoString } from "#service/kernel/clock.ts";
+import { createUuid } from "#service/kernel/random.ts";
+import { defineCache } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { accountOf } from "#service/shop/account.ts";
-import { calendarOf, dayText } from "#service/shop/days.ts";
-import { money } from "#service/shop/money.ts";
+import { getAccount } from "#service/shop/account.ts";
+import { formatDay, getCalendar } from "#service/shop/days.ts";
+import { centsToAmount } from "#service/shop/money.ts";
 import type { Consignment } from "#service/shop/sku.ts";
-import { observe } from "./amazon/journey.ts";
-import { book, transportOptions } from "./amazon/offers.ts";
-import { type Item, newItem, newPlan, type Plan, record, setBoxes } from "./plan.ts";
-import { carton, sendSeeded, unitsACarton } from "./seed.ts";
-import { seededDefaults } from "./settings.ts";
+import { updateShipmentStatus } from "./amazon/journey.ts";
+import { bookCarrier, createTransportOptions } from "./amazon/offers.ts";
+import { createItem, createPlan, type Item, type Plan, recordEvent, setBoxes } from "./plan.ts";
+import { advanceSeededPlan, createCarton, getUnitsPerCarton } from "./seed.ts";
+import { createDefaults } from "./settings.ts";
 
-const DAYS_LISTED = { small: 21, large: 240 };
-const FREIGHT_FROM_BOXES = 50;
+const MAX_PLAN_AGE_DAYS = { small: 21, large: 240 };
+const MIN_FREIGHT_BOXES = 50;
 
-const made = derivedOf((_: Workspace) => new Map<string, Plan>());
+const getPlanCache = defineCache((_: Workspace) => new Map<string, Plan>());
 
 /**
  * Returns the plans, oldest first. They are cached, because finished plans never change and unfinished ones only change
  * once a day.
  */
-export function restockPlans(workspace: Workspace): Plan[] {
-  const account = accountOf(workspace);
-  const first = account.today - DAYS_LISTED[workspace.world.size];
+export function getRestockPlans(workspace: Workspace): Plan[] {
+  const account = getAccount(workspace);
+  const firstDay = account.today - MAX_PLAN_AGE_DAYS[workspace.world.size];
   return account.consignments
-    .filter(({ due, sent }) => due !== null && sent >= first)
+    .filter(({ due, sent }) => due !== null && sent >= firstDay)
     .map((consignment) => {
       const key = `${consignment.id} ${consignment.closed || account.today}`;
       const plan =
-        made(workspace).get(key) ??
-        planOf(workspace, consignment, calendarOf(workspace).startOf(account.today));
-      made(workspace).set(key, plan);
+        getPlanCache(workspace).get(key) ??
+        createRestockPlan(workspace, consignment, getCalendar(workspace).startOf(account.today));
+      getPlanCache(workspace).set(key, plan);
       return plan;
     });
 }
 
-function itemsOf(workspace: Workspace, { id, sent, items }: Consignment): Item[] {
-  const defaults = seededDefaults(workspace);
+function createItems(workspace: Workspace, { id, sent, items }: Consignment): Item[] {
+  const defaults = createDefaults(workspace);
   return items.map(({ sku, units }) => {
-    const item = newItem(sku, units, defaults, `${id}-${sku.index}`);
+    const item = createItem(sku, units, defaults, `${id}-${sku.index}`);
     const lot = sku.lots.find((it) => it.id === `lot-${sku.index}-${sent}`);
     if (!lot) return item;
     return {
       ...item,
-      unit_cost: money(lot.landed - lot.extra),
-      supplier_id: lot.supplier && supplierId(lot.supplier),
+      unit_cost: centsToAmount(lot.landed - lot.extra),
+      supplier_id: lot.supplier && createSupplierId(lot.supplier),
       supplier_name: lot.supplier,
-      purchase_date: dayText(lot.day),
+      purchase_date: formatDay(lot.day),
       cost_lot_id: lot.id,
     };
   });
 }
 
-const cartonsOf = ({ items }: Consignment): WireBox[] =>
+const createCartons = ({ items }: Consignment): BoxData[] =>
   items.flatMap(({ sku, units }) => {
-    const most = unitsACarton(sku);
-    return Array.from({ length: Math.ceil(units / most) }, (_, index) =>
-      carton([{ sku, units: Math.min(most, units - index * most) }]),
+    const maxUnits = getUnitsPerCarton(sku);
+    return Array.from({ length: Math.ceil(units / maxUnits) }, (_, index) =>
+      createCarton([{ sku, units: Math.min(maxUnits, units - index * maxUnits) }]),
     );
   });
 
-function planOf(workspace: Workspace, consignment: Consignment, today: number): Plan {
+function createRestockPlan(workspace: Workspace, consignment: Consignment, today: number): Plan {
   const { id, sent, due, closed } = consignment;
-  const now = calendarOf(workspace).startOf(sent) + 10 * HOUR;
-  const name = `Restock ${DAY_NAME.format(sent * DAY)}`;
-  const plan = newPlan(workspace, seededDefaults(workspace), {
-    id: uuidOf(`${workspace.id} ${id}`),
+  const now = getCalendar(workspace).startOf(sent) + 10 * HOUR;
+  const name = `Restock ${DAY_FORMAT.format(sent * DAY)}`;
+  const plan = createPlan(workspace, createDefaults(workspace), {
+    id: createUuid(`${workspace.id} ${id}`),
     name,
     now,
   });
-  const scene = { workspace, plan, now };
-  plan.items = itemsOf(workspace, consignment);
-  setBoxes(plan, cartonsOf(consignment));
-  plan.shipping_mode = plan.boxes.length >= FREIGHT_FROM_BOXES ? "LTL" : "SPD";
-  plan.ready_to_ship = dayText(sent);
-  record(scene, "Draft created");
-  sendSeeded(scene, "transport", 1);
+  const context = { workspace, plan, now };
+  plan.items = createItems(workspace, consignment);
+  setBoxes(plan, createCartons(consignment));
+  plan.shipping_mode = plan.boxes.length >= MIN_FREIGHT_BOXES ? "LTL" : "SPD";
+  plan.ready_to_ship = formatDay(sent);
+  recordEvent(context, "Draft created");
+  advanceSeededPlan(context, "transport", 1);
 
   const shipment = plan.shipments[0]!;
-  book(scene, shipment, transportOptions(scene, shipment)[0]!);
-  record(scene, "Transportation confirmed", {
+  bookCarrier(context, shipment, createTransportOptions(context, shipment)[0]!);
+  recordEvent(context, "Transportation confirmed", {
     kind: "operation",
     source: "amazon:confirmTransportationOptions",
   });
@@ -93,7 +93,7 @@ function planOf(workspace: Workspace, consignment: Consignment, today: number): 
     voidable_until: null,
     box_paper: "PackageLabel_Thermal",
     labels_available: true,
-    labels_fetched_at: iso(now),
+    labels_fetched_at: toIsoString(now),
   });
   // Some plans were created in Seller Central.
   Object.assign(
@@ -101,9 +101,9 @@ function planOf(workspace: Workspace, consignment: Consignment, today: number): 
     sent % 8 === 0 ? { origin: "amazon", stage: "amazon", events: [] } : { stage: "shipped" },
   );
 
-  const readAt = Math.min(today, closed ? calendarOf(workspace).endOf(due ?? sent) : Infinity);
-  observe({ ...scene, now: readAt }, shipment, consignment);
-  plan.amazon_observed_at = iso(readAt);
+  const readAt = Math.min(today, closed ? getCalendar(workspace).endOf(due ?? sent) : Infinity);
+  updateShipmentStatus({ ...context, now: readAt }, shipment, consignment);
+  plan.amazon_observed_at = toIsoString(readAt);
   if (!closed) plan.updated_at = now;
   return plan;
 }

@@ -1,24 +1,24 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { ShipmentList } from "#core/api/records/shipments.ts";
-import { searched } from "#service/kernel/lists.ts";
-import { refuse } from "#service/kernel/refusal.ts";
-import { created, del, get, patch, post } from "#service/kernel/route.ts";
+import { searchItems } from "#service/kernel/lists.ts";
+import { rejectRequest } from "#service/kernel/refusal.ts";
+import { del, get, patch, post, respondCreated } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { calendarOf, dayText } from "#service/shop/days.ts";
+import { formatDay, getCalendar } from "#service/shop/days.ts";
 import { amazonStepRoutes } from "./amazon/routes.ts";
-import { planAnswer, summaryOf } from "./answers.ts";
-import { CHANGES_PLAN, changed, contentsRoutes, demandOpen } from "./contents-routes.ts";
+import { contentsRoutes, finishUpdate, PLAN_UPDATE_OPTIONS, requireEditable } from "./contents-routes.ts";
 import { removeCostLots } from "./cost-lots.ts";
-import { newPlan, type Plan, record, type Scene, setBoxes } from "./plan.ts";
-import { keptPlans, keptSceneOf, plansOf, sceneOf } from "./plans.ts";
+import { createPlan, type Plan, type PlanContext, recordEvent, setBoxes } from "./plan.ts";
+import { getPlans, getStoredPlans, requirePlan, requirePlanForUpdate } from "./plans.ts";
+import { toPlanResponse, toPlanSummary } from "./responses.ts";
 import { searchProducts } from "./search.ts";
-import { address, boxContentSource, defaultsOf, shipmentSettingsRoutes } from "./settings.ts";
+import { addressFields, boxContentSource, getShipmentDefaults, shipmentSettingsRoutes } from "./settings.ts";
 
-const MOST_ROWS = 100;
-const LONGEST_NAME = 40;
-const planName = z.string().trim().min(1).max(LONGEST_NAME);
-const CREATES = { right: "shipments.plan", audit: "shipment.create" } as const;
+const MAX_ROWS = 100;
+const MAX_NAME_LENGTH = 40;
+const planName = z.string().trim().min(1).max(MAX_NAME_LENGTH);
+const PLAN_CREATION_OPTIONS = { permission: "shipments.plan", audit: "shipment.create" } as const;
 
 const listQuery = z
   .object({
@@ -36,7 +36,7 @@ function listPlans(
   { q, status, mode, destination, since, until }: z.output<typeof listQuery>,
 ): ShipmentList {
   const matches = ({ stage, shipments, shipping_mode, created_at }: Plan) => {
-    const day = dayText(calendarOf(workspace).dayAt(created_at));
+    const day = formatDay(getCalendar(workspace).getDayAt(created_at));
     return (
       (!status || stage === status || shipments.some((it) => it.status === status)) &&
       (!mode || (shipping_mode ?? "SPD") === mode) &&
@@ -46,26 +46,35 @@ function listPlans(
       day <= (until ?? day)
     );
   };
-  const plans = searched(plansOf(workspace).filter(matches), q, ({ name, shipments, items }) => [
+  const plans = searchItems(getPlans(workspace).filter(matches), q, ({ name, shipments, items }) => [
     name,
     ...shipments.map((shipment) => shipment.confirmation_id),
     ...items.map((item) => item.seller_sku),
   ]).toSorted((a, b) => b.updated_at - a.updated_at);
-  return { plans: plans.slice(0, MOST_ROWS).map(summaryOf), total: plans.length };
+  return { plans: plans.slice(0, MAX_ROWS).map(toPlanSummary), total: plans.length };
 }
 
-function newDraft({ workspace, user, now }: Omit<Scene, "plan">, name: string, message: string): Scene {
-  const scene = { workspace, user, now, plan: newPlan(workspace, defaultsOf(workspace), { name, now }) };
-  keptPlans(workspace).set(scene.plan.id, scene.plan);
-  record(scene, message);
-  return scene;
+function createDraft(
+  { workspace, user, now }: Omit<PlanContext, "plan">,
+  name: string,
+  message: string,
+): PlanContext {
+  const planContext = {
+    workspace,
+    user,
+    now,
+    plan: createPlan(workspace, getShipmentDefaults(workspace), { name, now }),
+  };
+  getStoredPlans(workspace).set(planContext.plan.id, planContext.plan);
+  recordEvent(planContext, message);
+  return planContext;
 }
 
-function freeName({ workspace, now }: Omit<Scene, "plan">): string {
-  const stem = `Shipment ${dayText(calendarOf(workspace).dayAt(now))}`;
-  const taken = new Set([...keptPlans(workspace).values()].map(({ name }) => name));
-  let name = stem;
-  for (let number = 2; taken.has(name); number++) name = `${stem} (${number})`;
+function createUniqueName({ workspace, now }: Omit<PlanContext, "plan">): string {
+  const baseName = `Shipment ${formatDay(getCalendar(workspace).getDayAt(now))}`;
+  const takenNames = new Set([...getStoredPlans(workspace).values()].map(({ name }) => name));
+  let name = baseName;
+  for (let number = 2; takenNames.has(name); number++) name = `${baseName} (${number})`;
   return name;
 }
 
@@ -74,54 +83,62 @@ export const shipmentRoutes = [
   ...contentsRoutes,
   ...amazonStepRoutes,
 
-  get("/shipments", "shipments.see", ({ workspace, query }) => listPlans(workspace, query(listQuery))),
-  get("/shipments/search", "shipments.see", (context) =>
-    searchProducts(context, context.query(z.object({ q: z.string().trim().min(2) })).q),
+  get("/shipments", "shipments.see", ({ workspace, parseQuery }) =>
+    listPlans(workspace, parseQuery(listQuery)),
   ),
-  get("/shipments/:id", "shipments.see", (context) => planAnswer(sceneOf(context))),
+  get("/shipments/search", "shipments.see", (context) =>
+    searchProducts(context, context.parseQuery(z.object({ q: z.string().trim().min(2) })).q),
+  ),
+  get("/shipments/:id", "shipments.see", (context) => toPlanResponse(requirePlan(context))),
 
-  post("/shipments", CREATES, (context) => {
-    const { name } = context.body(z.object({ name: planName.nullish() }));
-    return created(planAnswer(newDraft(context, name ?? freeName(context), "Draft created")));
+  post("/shipments", PLAN_CREATION_OPTIONS, (context) => {
+    const { name } = context.parseBody(z.object({ name: planName.nullish() }));
+    return respondCreated(
+      toPlanResponse(createDraft(context, name ?? createUniqueName(context), "Draft created")),
+    );
   }),
 
-  post("/shipments/:id/clone", CREATES, (context) => {
-    const plan = structuredClone(sceneOf(context).plan);
+  post("/shipments/:id/clone", PLAN_CREATION_OPTIONS, (context) => {
+    const plan = structuredClone(requirePlan(context).plan);
     const { name, items, boxes, ship_from, marketplace_id, box_content_source } = plan;
-    const scene = newDraft(context, `Copy of ${name}`.slice(0, LONGEST_NAME).trim(), `Cloned from “${name}”`);
-    Object.assign(scene.plan, { ship_from, marketplace_id, box_content_source });
-    scene.plan.items = items.map((item) => ({
+    const planContext = createDraft(
+      context,
+      `Copy of ${name}`.slice(0, MAX_NAME_LENGTH).trim(),
+      `Cloned from “${name}”`,
+    );
+    Object.assign(planContext.plan, { ship_from, marketplace_id, box_content_source });
+    planContext.plan.items = items.map((item) => ({
       ...item,
       id: randomUUID(),
       cost_lot_id: null,
       // Keep the dates only if the original plan was canceled. Otherwise, the copy is for new goods.
       ...(plan.stage !== "cancelled" && { purchase_date: null, expiration: null }),
     }));
-    setBoxes(scene.plan, boxes);
-    return created(planAnswer(scene));
+    setBoxes(planContext.plan, boxes);
+    return respondCreated(toPlanResponse(planContext));
   }),
 
-  patch("/shipments/:id", CHANGES_PLAN, (context) => {
-    const scene = keptSceneOf(context);
-    const changes = context.body(
-      z.object({ name: planName, ship_from: address, box_content_source: boxContentSource }).partial(),
+  patch("/shipments/:id", PLAN_UPDATE_OPTIONS, (context) => {
+    const planContext = requirePlanForUpdate(context);
+    const changes = context.parseBody(
+      z.object({ name: planName, ship_from: addressFields, box_content_source: boxContentSource }).partial(),
     );
-    demandOpen(
-      scene.plan,
+    requireEditable(
+      planContext.plan,
       changes.ship_from ? "editable_items" : changes.box_content_source ? "editable_boxes" : "own",
     );
-    Object.assign(scene.plan, changes);
-    if (changes.name) record(scene, `Renamed to “${changes.name}”`);
-    if (changes.ship_from) record(scene, "Ship-from address changed");
-    return changed(scene);
+    Object.assign(planContext.plan, changes);
+    if (changes.name) recordEvent(planContext, `Renamed to “${changes.name}”`);
+    if (changes.ship_from) recordEvent(planContext, "Ship-from address changed");
+    return finishUpdate(planContext);
   }),
 
-  del("/shipments/:id", { right: "shipments.plan", audit: "shipment.delete" }, (context) => {
-    const { plan } = sceneOf(context);
+  del("/shipments/:id", { permission: "shipments.plan", audit: "shipment.delete" }, (context) => {
+    const { plan } = requirePlan(context);
     if (plan.amazon_plan_id || plan.creation)
-      refuse(409, "Amazon may have this plan, so it can't be deleted.");
+      rejectRequest(409, "Amazon may have this plan, so it can't be deleted.");
     removeCostLots(context.workspace, plan.items);
-    keptPlans(context.workspace).delete(plan.id);
-    context.note({ target: plan.name });
+    getStoredPlans(context.workspace).delete(plan.id);
+    context.addAuditDetails({ target: plan.name });
   }),
 ];

@@ -1,13 +1,13 @@
 import type { ProductSearchHit } from "#core/api/records/shipments.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { accountOf } from "#service/shop/account.ts";
+import { getAccount } from "#service/shop/account.ts";
 import type { Sku } from "#service/shop/sku.ts";
 import type { Product } from "#service/world/world.ts";
-import { MOST_FOUND } from "#ui/product/found-products.ts";
-import { lastSync, storedPrice } from "./answers.ts";
+import { MAX_FOUND_PRODUCTS } from "#ui/product/found-products.ts";
+import { getLastSyncTime, getStoredPrice } from "./responses.ts";
 import { isShippable } from "./validation.ts";
 
-const MOST_UNLISTED = 3;
+const MAX_UNLISTED = 3;
 
 interface Match {
   field: string;
@@ -16,14 +16,14 @@ interface Match {
 }
 
 /** Returns which field of a product or its SKU matches the text. */
-function matchOf(text: string, product: Product | null, sku?: Sku): Match | undefined {
-  const codes = Object.entries({ SKU: sku?.sku, ASIN: sku?.asin ?? product?.asin, FNSKU: sku?.fnsku });
-  const exact = codes.find(([, code]) => code?.toLowerCase() === text);
-  if (exact) return { field: exact[0], isExact: true };
+function findMatch(text: string, product: Product | null, sku?: Sku): Match | undefined {
+  const codes = Object.entries({ SKU: sku?.name, ASIN: sku?.asin ?? product?.asin, FNSKU: sku?.fnsku });
+  const exactCode = codes.find(([, code]) => code?.toLowerCase() === text);
+  if (exactCode) return { field: exactCode[0], isExact: true };
   if (/^\d{11,14}$/.test(text) && text.padStart(14, "0") === product?.upc.padStart(14, "0"))
     return { field: text.length <= 12 ? "UPC" : text.length === 13 ? "EAN" : "GTIN", isExact: true };
-  const partial = sku && codes.find(([, code]) => code?.toLowerCase().includes(text));
-  if (partial) return { field: partial[0], isExact: false };
+  const partialCode = sku && codes.find(([, code]) => code?.toLowerCase().includes(text));
+  if (partialCode) return { field: partialCode[0], isExact: false };
   const title = (sku?.title ?? product?.title ?? "").toLowerCase();
   return text.split(/\s+/).every((word) => title.includes(word))
     ? { field: "title", isExact: false }
@@ -35,26 +35,26 @@ function matchOf(text: string, product: Product | null, sku?: Sku): Match | unde
  * exact matches.
  */
 export function searchProducts(
-  moment: { workspace: Workspace; now: number },
-  typed: string,
+  context: { workspace: Workspace; now: number },
+  searchText: string,
 ): ProductSearchHit[] {
-  const text = typed.trim().toLowerCase();
-  const account = accountOf(moment.workspace);
+  const text = searchText.trim().toLowerCase();
+  const account = getAccount(context.workspace);
   if (!account.hasBusiness) return [];
-  const find = (product: Product | null, sku?: Sku) => {
-    const match = matchOf(text, product, sku);
+  const matchProduct = (product: Product | null, sku?: Sku) => {
+    const match = findMatch(text, product, sku);
     return match ? [{ ...match, product, sku }] : [];
   };
-  const own = account.skus.filter(isShippable).flatMap((sku) => find(sku.product, sku));
-  const unlisted = moment.workspace.world.products
-    .filter(({ asin }) => !account.skusOf(asin).some(isShippable))
-    .flatMap((product) => find(product));
-  const exact = [...own, ...unlisted].filter(({ isExact }) => isExact);
+  const ownMatches = account.skus.filter(isShippable).flatMap((sku) => matchProduct(sku.product, sku));
+  const unlistedMatches = context.workspace.world.products
+    .filter(({ asin }) => !account.getSkusByAsin(asin).some(isShippable))
+    .flatMap((product) => matchProduct(product));
+  const exactMatches = [...ownMatches, ...unlistedMatches].filter(({ isExact }) => isExact);
 
-  return (exact.length > 0 ? exact : [...own, ...unlisted.slice(0, MOST_UNLISTED)])
-    .slice(0, MOST_FOUND)
+  return (exactMatches.length > 0 ? exactMatches : [...ownMatches, ...unlistedMatches.slice(0, MAX_UNLISTED)])
+    .slice(0, MAX_FOUND_PRODUCTS)
     .map(({ field, product, sku }) => ({
-      seller_sku: sku?.sku ?? null,
+      seller_sku: sku?.name ?? null,
       asin: sku?.asin ?? product?.asin ?? null,
       fnsku: sku?.fnsku ?? null,
       condition: sku?.condition ?? null,
@@ -62,8 +62,8 @@ export function searchProducts(
       image_url: product?.image ?? null,
       matched_on: field,
       fulfillable_qty: sku?.available ?? null,
-      inventory_observed_at: sku ? lastSync(moment) : null,
-      list_price: storedPrice(moment, product),
+      inventory_observed_at: sku ? getLastSyncTime(context) : null,
+      list_price: getStoredPrice(context, product),
       needs_listing: !sku,
       listing_url: sku || !product ? null : `/listings/new?asin=${product.asin}`,
     }));

@@ -6,13 +6,13 @@ import {
   BOX_LABEL_PAGE_TYPES,
   PREP_OWNERS,
 } from "#features/shipments/shipment-choices.ts";
-import { iso } from "#service/kernel/clock.ts";
-import { decimal, line } from "#service/kernel/fields.ts";
+import { toIsoString } from "#service/kernel/clock.ts";
+import { decimal, requiredText } from "#service/kernel/fields.ts";
 import { get, put } from "#service/kernel/route.ts";
-import { memberStateOf, stateOf } from "#service/kernel/state.ts";
+import { defineMemberState, defineState } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 
-const ADDRESSES: Record<"US" | "DE", ShipFromAddress> = {
+const SAMPLE_ADDRESSES: Record<"US" | "DE", ShipFromAddress> = {
   US: {
     name: "Shipping desk",
     companyName: "Harbor & Lane",
@@ -35,10 +35,10 @@ const ADDRESSES: Record<"US" | "DE", ShipFromAddress> = {
   },
 };
 
-export function seededDefaults({ sample, mode, marketplace }: Workspace): ShipmentDefaults {
+export function createDefaults({ sample, mode, marketplace }: Workspace): ShipmentDefaults {
   const isSetUp = sample !== null && mode !== "setup";
   return {
-    ship_from: isSetUp ? { ...ADDRESSES[marketplace.country === "DE" ? "DE" : "US"] } : null,
+    ship_from: isSetUp ? { ...SAMPLE_ADDRESSES[marketplace.country === "DE" ? "DE" : "US"] } : null,
     prep_owner: "SELLER",
     label_owner: "SELLER",
     box_content_source: "BOX_CONTENT_PROVIDED",
@@ -52,9 +52,9 @@ export function seededDefaults({ sample, mode, marketplace }: Workspace): Shipme
   };
 }
 
-export const defaultsOf = stateOf("shipments.defaults", seededDefaults);
+export const getShipmentDefaults = defineState("shipments.defaults", createDefaults);
 
-const labelSettingsOf = memberStateOf(
+const getLabelSettings = defineMemberState(
   "shipments.label-settings",
   (): LabelSettings => ({
     format: LABEL_STOCKS[0].id,
@@ -68,28 +68,28 @@ const labelSettingsOf = memberStateOf(
   }),
 );
 
-const oneOf = <Value extends string>(choices: readonly { value: Value }[]) =>
+const createChoiceSchema = <Value extends string>(choices: readonly { value: Value }[]) =>
   z.enum(choices.map(({ value }) => value));
-export const unitOwner = oneOf(PREP_OWNERS);
-export const boxContentSource = oneOf(BOX_CONTENT_SOURCES);
-export const pageType = oneOf(BOX_LABEL_PAGE_TYPES);
+export const unitOwner = createChoiceSchema(PREP_OWNERS);
+export const boxContentSource = createChoiceSchema(BOX_CONTENT_SOURCES);
+export const pageType = createChoiceSchema(BOX_LABEL_PAGE_TYPES);
 
-export const address = z.object({
-  name: line(50),
-  companyName: line(50).nullish(),
-  addressLine1: line(180),
-  addressLine2: line(60).nullish(),
-  city: line(50),
-  stateOrProvinceCode: line(50).nullish(),
-  postalCode: line(50),
+export const addressFields = z.object({
+  name: requiredText(50),
+  companyName: requiredText(50).nullish(),
+  addressLine1: requiredText(180),
+  addressLine2: requiredText(60).nullish(),
+  city: requiredText(50),
+  stateOrProvinceCode: requiredText(50).nullish(),
+  postalCode: requiredText(50),
   countryCode: z.string().regex(/^[A-Z]{2}$/, "A country code has two letters."),
-  phoneNumber: line(50),
-  email: line(254).nullish(),
+  phoneNumber: requiredText(50),
+  email: requiredText(254).nullish(),
 });
 
 /** Accepts any text, because the plan's validation reports invalid measures. */
 const measure = z.union([z.string(), z.number()]).nullable().default(null);
-export const boxSize = z.object({
+export const boxSizeFields = z.object({
   length: measure,
   width: measure,
   height: measure,
@@ -99,36 +99,39 @@ export const boxSize = z.object({
 });
 
 const defaultsFields = z.object({
-  ship_from: address.nullable(),
+  ship_from: addressFields.nullable(),
   prep_owner: unitOwner,
   label_owner: unitOwner,
   box_content_source: boxContentSource,
   marketplace_id: z.string().nullable(),
   box_label_page_type: pageType,
-  box: boxSize.nullable(),
+  box: boxSizeFields.nullable(),
 });
 
-const nudge = decimal.transform(Number).refine((mm) => Math.abs(mm) <= 25, "Enter at most 25 mm.");
+const offset = decimal.transform(Number).refine((mm) => Math.abs(mm) <= 25, "Enter at most 25 mm.");
 const labelFields = z.object({
   format: z.enum(LABEL_STOCKS.map(({ id }) => id)),
   include_title: z.boolean(),
   include_expiration: z.boolean(),
   condition: z.string().trim().max(40),
-  offset_x_mm: nudge,
-  offset_y_mm: nudge,
+  offset_x_mm: offset,
+  offset_y_mm: offset,
   auto_print: z.boolean(),
 });
 
 export const shipmentSettingsRoutes = [
-  get("/shipments/defaults", "shipments.see", ({ workspace }) => defaultsOf(workspace)),
+  get("/shipments/defaults", "shipments.see", ({ workspace }) => getShipmentDefaults(workspace)),
   put(
     "/shipments/defaults",
-    { right: "shipments.plan", audit: "shipment_defaults.update" },
-    ({ workspace, body, now }) =>
-      Object.assign(defaultsOf(workspace), body(defaultsFields), { saved: true, updated_at: iso(now) }),
+    { permission: "shipments.plan", audit: "shipment_defaults.update" },
+    ({ workspace, parseBody, now }) =>
+      Object.assign(getShipmentDefaults(workspace), parseBody(defaultsFields), {
+        saved: true,
+        updated_at: toIsoString(now),
+      }),
   ),
-  get("/shipments/label-settings", "shipments.see", (member) => labelSettingsOf(member)),
-  put("/shipments/label-settings", { right: "shipments.plan", audit: false }, (member) =>
-    Object.assign(labelSettingsOf(member), member.body(labelFields), { saved: true }),
+  get("/shipments/label-settings", "shipments.see", (member) => getLabelSettings(member)),
+  put("/shipments/label-settings", { permission: "shipments.plan", audit: false }, (member) =>
+    Object.assign(getLabelSettings(member), member.parseBody(labelFields), { saved: true }),
   ),
 ];

@@ -2,57 +2,57 @@ import type { PlanIssue, PlanValidation } from "#core/api/records/shipments.ts";
 import { marketplaceName } from "#features/listings/amazon-names.ts";
 import {
   boxesFromServer,
-  boxPlaces,
-  packedEntries,
+  formatBoxNumbers,
+  getPackedEntries,
   type ShipmentBox,
   unitsBySku,
 } from "#features/shipments/box.ts";
 import { checkBox, isError } from "#features/shipments/box-checks.ts";
-import { plannedUnits } from "#features/shipments/plan-stages.ts";
-import { accountOf } from "#service/shop/account.ts";
-import { calendarOf, dayText } from "#service/shop/days.ts";
+import { countPlannedUnits } from "#features/shipments/plan-stages.ts";
+import { getAccount } from "#service/shop/account.ts";
+import { formatDay, getCalendar } from "#service/shop/days.ts";
 import { isListed, type ListedSku, type Sku } from "#service/shop/sku.ts";
-import { sumOf } from "#shared/arithmetic.ts";
+import { sumBy } from "#shared/arithmetic.ts";
 import { capitalize, toNumberOrNull } from "#shared/format.ts";
-import { type Item, isCancellable, locksOf, poundsA, type Scene } from "./plan.ts";
+import { getLocks, getPoundsPerUnit, type Item, isCancellable, type PlanContext } from "./plan.ts";
 
-export const MOST_PARCELS = 200;
+export const MAX_PARCELS = 200;
 /** If more products than this aren't packed as planned, a single message names them. */
-const MOST_NAMED = 3;
+const MAX_NAMED_PRODUCTS = 3;
 
 /** Returns a list such as "1, 2, 3 and 9 more". */
-const someOf = (all: readonly (string | number | null | undefined)[], most: number) =>
-  all.slice(0, most).join(", ") + (all.length > most ? ` and ${all.length - most} more` : "");
+const formatShortList = (values: readonly (string | number | null | undefined)[], limit: number) =>
+  values.slice(0, limit).join(", ") + (values.length > limit ? ` and ${values.length - limit} more` : "");
 
 export const isShippable = (sku: Sku): sku is ListedSku => isListed(sku) && sku.channel === "FBA";
 
-export function validate(scene: Scene): PlanValidation {
-  const { plan } = scene;
+export function validatePlan(context: PlanContext): PlanValidation {
+  const { plan } = context;
   const boxes = boxesFromServer(plan.boxes);
-  const general = [...planIssues(scene), ...lightBoxes(scene, boxes)];
-  const ofBoxes = boxes.flatMap((box, index) =>
+  const generalIssues = [...findPlanIssues(context), ...findLightBoxes(context, boxes)];
+  const boxIssues = boxes.flatMap((box, index) =>
     checkBox(box).map((problem): PlanIssue => ({ ...problem, box: index + 1 })),
   );
-  const boxErrors = [...Map.groupBy(ofBoxes.filter(isError), ({ message }) => message)].map(
-    ([message, same]) =>
-      `${same.length === 1 ? "Box" : "Boxes"} ${someOf(
-        same.map(({ box }) => box),
+  const boxErrors = [...Map.groupBy(boxIssues.filter(isError), ({ message }) => message)].map(
+    ([message, equalIssues]) =>
+      `${equalIssues.length === 1 ? "Box" : "Boxes"} ${formatShortList(
+        equalIssues.map(({ box }) => box),
         8,
       )}: ${message}.`,
   );
   return {
-    errors: [...general.filter(isError).map(({ message }) => message), ...boxErrors],
-    planned_units: plannedUnits(plan.items),
-    issues: [...general, ...ofBoxes],
+    errors: [...generalIssues.filter(isError).map(({ message }) => message), ...boxErrors],
+    planned_units: countPlannedUnits(plan.items),
+    issues: [...generalIssues, ...boxIssues],
   };
 }
 
 /** Returns the reason that Amazon would refuse a product, or undefined if it wouldn't. */
-function refusalOf(
-  { workspace, plan: { marketplace_id }, now }: Scene,
+function findRejection(
+  { workspace, plan: { marketplace_id }, now }: PlanContext,
   { seller_sku, expiration }: Item,
 ): [code: string, message: string] | undefined {
-  const sku = accountOf(workspace).sku(seller_sku);
+  const sku = getAccount(workspace).findSku(seller_sku);
   if (!sku || !isShippable(sku))
     return [
       "not_listed",
@@ -63,58 +63,67 @@ function refusalOf(
       "other_marketplace",
       `This plan is for ${marketplaceName(marketplace_id)}, where you don't offer ${seller_sku}. Change the marketplace in the shipment settings, then make a new plan.`,
     ];
-  if (expiration && expiration < dayText(calendarOf(workspace).dayAt(now)))
+  if (expiration && expiration < formatDay(getCalendar(workspace).getDayAt(now)))
     return ["expired", `${seller_sku} expired on ${expiration}.`];
 }
 
 /** Finds boxes that are much lighter than the products in them. Often, the default weight hasn't been changed. */
-function lightBoxes({ workspace, plan }: Scene, boxes: readonly ShipmentBox[]): PlanIssue[] {
-  if (!locksOf(plan).editable_boxes) return [];
-  const account = accountOf(workspace);
-  const weightOf = (sku: string) => account.sku(sku)?.product?.weight ?? 0;
-  const light = boxes.flatMap((box, index) => {
-    const pounds = sumOf(packedEntries(box), ([sku, units]) => units * weightOf(sku));
-    const said = (toNumberOrNull(box.weight) ?? 0) * poundsA(box.weight_unit);
-    return said > 0 && pounds > said * 1.1 ? index + 1 : [];
+function findLightBoxes({ workspace, plan }: PlanContext, boxes: readonly ShipmentBox[]): PlanIssue[] {
+  if (!getLocks(plan).editable_boxes) return [];
+  const account = getAccount(workspace);
+  const getWeight = (sku: string) => account.findSku(sku)?.product?.weight ?? 0;
+  const boxNumbers = boxes.flatMap((box, index) => {
+    const productPounds = sumBy(getPackedEntries(box), ([sku, units]) => units * getWeight(sku));
+    const enteredPounds = (toNumberOrNull(box.weight) ?? 0) * getPoundsPerUnit(box.weight_unit);
+    return enteredPounds > 0 && productPounds > enteredPounds * 1.1 ? index + 1 : [];
   });
-  if (light.length === 0) return [];
-  const message = `${capitalize(boxPlaces(light))}: the products alone weigh more than the weight entered. Check it.`;
+  if (boxNumbers.length === 0) return [];
+  const message = `${capitalize(formatBoxNumbers(boxNumbers))}: the products alone weigh more than the weight entered. Check it.`;
   return [{ code: "box_light", severity: "warning", message, sku: null, box: null }];
 }
 
-function planIssues(scene: Scene): PlanIssue[] {
-  const { items, boxes, ship_from, shipping_mode } = scene.plan;
+function findPlanIssues(context: PlanContext): PlanIssue[] {
+  const { items, boxes, ship_from, shipping_mode } = context.plan;
   const issues: PlanIssue[] = [];
-  const add = (severity: PlanIssue["severity"], code: string, message: string, sku: string | null = null) =>
-    issues.push({ code, severity, message, sku, box: null });
-  const packed = unitsBySku(boxes);
-  const { editable_items } = locksOf(scene.plan);
+  const addIssue = (
+    severity: PlanIssue["severity"],
+    code: string,
+    message: string,
+    sku: string | null = null,
+  ) => issues.push({ code, severity, message, sku, box: null });
+  const packedBySku = unitsBySku(boxes);
+  const { editable_items } = getLocks(context.plan);
 
-  if (items.length === 0) add("error", "no_items", "Add at least one product.");
-  if (!ship_from) add("error", "no_address", "Add a ship-from address.");
+  if (items.length === 0) addIssue("error", "no_items", "Add at least one product.");
+  if (!ship_from) addIssue("error", "no_address", "Add a ship-from address.");
   if (items.length > 0 && boxes.length === 0)
-    add("error", "no_boxes", "Pack your products into at least one box.");
-  if (boxes.length > MOST_PARCELS && shipping_mode !== "LTL")
-    add(
+    addIssue("error", "no_boxes", "Pack your products into at least one box.");
+  if (boxes.length > MAX_PARCELS && shipping_mode !== "LTL")
+    addIssue(
       "warning",
       "too_many_parcels",
-      `More than ${MOST_PARCELS} boxes to one warehouse have to ship as freight.`,
+      `More than ${MAX_PARCELS} boxes to one warehouse have to ship as freight.`,
     );
 
-  const unmatched =
-    boxes.length === 0 ? [] : items.filter((item) => packed.get(item.seller_sku) !== item.quantity);
-  if (unmatched.length > MOST_NAMED) {
-    const skus = someOf(
-      unmatched.map(({ seller_sku }) => seller_sku),
-      MOST_NAMED,
+  const unmatchedItems =
+    boxes.length === 0 ? [] : items.filter((item) => packedBySku.get(item.seller_sku) !== item.quantity);
+  if (unmatchedItems.length > MAX_NAMED_PRODUCTS) {
+    const skus = formatShortList(
+      unmatchedItems.map(({ seller_sku }) => seller_sku),
+      MAX_NAMED_PRODUCTS,
     );
-    add("error", "not_packed", `${unmatched.length} products aren't packed as planned: ${skus}.`);
+    addIssue("error", "not_packed", `${unmatchedItems.length} products aren't packed as planned: ${skus}.`);
   } else {
-    for (const { seller_sku: sku, quantity } of unmatched)
-      add("error", "not_packed", `${sku}: ${packed.get(sku) ?? 0} packed, ${quantity} planned.`, sku);
+    for (const { seller_sku: sku, quantity } of unmatchedItems)
+      addIssue(
+        "error",
+        "not_packed",
+        `${sku}: ${packedBySku.get(sku) ?? 0} packed, ${quantity} planned.`,
+        sku,
+      );
   }
-  if (unmatched.length > 0 && !editable_items && isCancellable(scene.plan))
-    add(
+  if (unmatchedItems.length > 0 && !editable_items && isCancellable(context.plan))
+    addIssue(
       "error",
       "quantities_locked",
       "Amazon already has the planned quantities. To correct one, cancel this plan, clone it and change the copy.",
@@ -122,12 +131,12 @@ function planIssues(scene: Scene): PlanIssue[] {
 
   for (const item of items) {
     const { seller_sku: sku } = item;
-    const refusal = editable_items && refusalOf(scene, item);
-    if (refusal) add("error", ...refusal, sku);
+    const rejection = editable_items && findRejection(context, item);
+    if (rejection) addIssue("error", ...rejection, sku);
   }
   for (const { seller_sku: sku, quantity, units_per_box, boxes: cases } of items) {
     if (units_per_box && cases && units_per_box * cases !== quantity)
-      add(
+      addIssue(
         "warning",
         "case_pack",
         `${sku}: its cases hold ${units_per_box * cases} units, but ${quantity} are planned.`,

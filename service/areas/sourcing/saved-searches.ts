@@ -2,9 +2,9 @@ import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { DataPlane } from "#core/api/records/common.ts";
 import type { SavedSearch } from "#core/api/records/sourcing.ts";
-import { found } from "#service/kernel/refusal.ts";
-import { created, del, get, post } from "#service/kernel/route.ts";
-import { memberStateOf } from "#service/kernel/state.ts";
+import { requireFound } from "#service/kernel/refusal.ts";
+import { del, get, post, respondCreated } from "#service/kernel/route.ts";
+import { defineMemberState } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 
 const savedSearch = z.object({
@@ -12,38 +12,38 @@ const savedSearch = z.object({
   name: z.string().trim().min(1).max(120),
   filters: z.record(z.string(), z.unknown()),
 });
-const searches = memberStateOf(
+const getSearches = defineMemberState(
   "sourcing.saved-searches",
   () => new Map<string, SavedSearch & { plane: DataPlane }>(),
 );
 
 /** Returns the saved searches of all members. */
-export const savedSearchesOf = (workspace: Workspace): SavedSearch[] =>
+export const getAllSavedSearches = (workspace: Workspace): SavedSearch[] =>
   [...workspace.members.keys()].flatMap((id) => [
-    ...searches({ workspace, user: workspace.users.get(id)! }).values(),
+    ...getSearches({ workspace, user: workspace.users.get(id)! }).values(),
   ]);
 
-const answer = ({ plane: _, ...search }: SavedSearch & { plane: DataPlane }): SavedSearch => search;
+const toSearchResponse = ({ plane: _, ...search }: SavedSearch & { plane: DataPlane }): SavedSearch => search;
 
 export const savedSearchRoutes = [
   get("[/keepa]/saved-searches", "member", (member) => {
-    const { kind } = member.query(z.object({ kind: z.string().optional() }));
-    return [...searches(member).values()]
+    const { kind } = member.parseQuery(z.object({ kind: z.string().optional() }));
+    return [...getSearches(member).values()]
       .filter((it) => it.plane === member.plane && (!kind || it.kind === kind))
-      .map(answer);
+      .map(toSearchResponse);
   }),
-  post("[/keepa]/saved-searches", { right: "member", audit: false }, (member) => {
+  post("[/keepa]/saved-searches", { permission: "member", audit: false }, (member) => {
     const { plane } = member;
-    const input = member.body(savedSearch);
-    const old = [...searches(member).values()].find(
+    const input = member.parseBody(savedSearch);
+    const existingSearch = [...getSearches(member).values()].find(
       (it) => it.plane === plane && it.kind === input.kind && it.name === input.name,
     );
-    const search = { id: old?.id ?? randomUUID(), ...input, plane };
-    searches(member).set(search.id, search);
-    return old ? answer(search) : created(answer(search));
+    const search = { id: existingSearch?.id ?? randomUUID(), ...input, plane };
+    getSearches(member).set(search.id, search);
+    return existingSearch ? toSearchResponse(search) : respondCreated(toSearchResponse(search));
   }),
-  del("[/keepa]/saved-searches/:search", { right: "member", audit: false }, (member) => {
-    found(searches(member).get(member.params.search), "This search was already deleted.");
-    searches(member).delete(member.params.search);
+  del("[/keepa]/saved-searches/:search", { permission: "member", audit: false }, (member) => {
+    requireFound(getSearches(member).get(member.params.search), "This search was already deleted.");
+    getSearches(member).delete(member.params.search);
   }),
 ];

@@ -3,51 +3,51 @@ import type { SavedFolder, SavedItem, SavedSearch } from "#core/api/records/sour
 import type { Person } from "#service/kernel/samples.ts";
 import { testService } from "#service/testing.ts";
 
-const { ask, call, control } = testService();
+const { fetchBody, sendRequest, control } = testService();
 
-const thing = { entity_type: "asin", entity_key: "B0TEST0001", label: "Test", data: {}, shared: false };
-const find = async (as: Person) =>
-  (await ask<SavedItem[]>("GET /saved?entity_type=asin", undefined, { as })).find(
-    (it) => it.entity_key === thing.entity_key,
+const item = { entity_type: "asin", entity_key: "B0TEST0001", label: "Test", data: {}, shared: false };
+const findItem = async (as: Person) =>
+  (await fetchBody<SavedItem[]>("GET /saved?entity_type=asin", undefined, { as })).find(
+    (it) => it.entity_key === item.entity_key,
   );
 
 test("saving an item twice in one folder keeps one entry with the original date", async () => {
-  const first = await call<SavedItem>("POST /saved", thing);
+  const first = await sendRequest<SavedItem>("POST /saved", item);
   control.advance(60_000);
-  const again = await call("POST /saved", { ...thing, entity_key: "b0test0001" });
+  const again = await sendRequest("POST /saved", { ...item, entity_key: "b0test0001" });
   expect([first.status, again.status]).toEqual([201, 200]);
   expect(again.body).toMatchObject({ id: first.body.id, created_at: first.body.created_at });
 });
 
 test("colleagues see shared items, but only the owner and admins can change them", async () => {
-  const { id } = await ask<SavedItem>("POST /saved", thing);
-  expect(await find("analyst")).toBeUndefined();
-  await call(`PATCH /saved/${id}`, { shared: true });
-  expect(await find("analyst")).toMatchObject({ id, mine: false });
-  expect((await call(`DELETE /saved/${id}`, undefined, { as: "analyst" })).status).toBe(403);
-  expect((await call(`PATCH /saved/${id}`, { notes: "Good" }, { as: "admin" })).status).toBe(200);
+  const { id } = await fetchBody<SavedItem>("POST /saved", item);
+  expect(await findItem("analyst")).toBeUndefined();
+  await sendRequest(`PATCH /saved/${id}`, { shared: true });
+  expect(await findItem("analyst")).toMatchObject({ id, mine: false });
+  expect((await sendRequest(`DELETE /saved/${id}`, undefined, { as: "analyst" })).status).toBe(403);
+  expect((await sendRequest(`PATCH /saved/${id}`, { notes: "Good" }, { as: "admin" })).status).toBe(200);
 });
 
 test("deleting a folder keeps its items, without a folder", async () => {
-  const { id } = await ask<SavedItem>("POST /saved", thing);
+  const { id } = await fetchBody<SavedItem>("POST /saved", item);
   const folder = (
-    await call<SavedFolder>("POST /workspaces", { name: " Gifts ", description: null, shared: false })
+    await sendRequest<SavedFolder>("POST /workspaces", { name: " Gifts ", description: null, shared: false })
   ).body;
   expect(folder.name).toBe("Gifts");
-  await call(`PATCH /saved/${id}`, { workspace_id: folder.id });
-  expect((await call("GET /saved/workspace-counts")).body).toContainEqual({
+  await sendRequest(`PATCH /saved/${id}`, { workspace_id: folder.id });
+  expect((await sendRequest("GET /saved/workspace-counts")).body).toContainEqual({
     workspace_id: folder.id,
     items: 1,
     others_private: 0,
   });
-  await call(`DELETE /workspaces/${folder.id}`);
-  expect(await find("owner")).toMatchObject({ workspace_id: null });
+  await sendRequest(`DELETE /workspaces/${folder.id}`);
+  expect(await findItem("owner")).toMatchObject({ workspace_id: null });
 });
 
 test("saving a search under an existing name replaces its filters and keeps its id", async () => {
   const save = (kind: string, filters: object) =>
-    ask<SavedSearch>("POST /saved-searches", { kind, name: "Mine", filters });
+    fetchBody<SavedSearch>("POST /saved-searches", { kind, name: "Mine", filters });
   const [first, other] = [await save("leads", { q: "a" }), await save("sellers", {})];
   await save("leads", { q: "b" });
-  expect(await ask("GET /saved-searches")).toEqual([{ ...first, filters: { q: "b" } }, other]);
+  expect(await fetchBody("GET /saved-searches")).toEqual([{ ...first, filters: { q: "b" } }, other]);
 });

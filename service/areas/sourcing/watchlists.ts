@@ -2,28 +2,28 @@ import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { DataPlane } from "#core/api/records/common.ts";
 import type { WatchItem, Watchlist } from "#core/api/records/sourcing.ts";
-import { lastChecks } from "#service/areas/alerts/last-checks.ts";
-import { analysedAt } from "#service/areas/research/kept-analyses.ts";
+import { getLastCheckTimes } from "#service/areas/alerts/last-checks.ts";
+import { getAnalysisTime } from "#service/areas/research/saved-analyses.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
-import { DAY, dayOf, iso, isoOrNull } from "#service/kernel/clock.ts";
+import { DAY, toIsoString, toIsoStringOrNull, toUtcDay } from "#service/kernel/clock.ts";
 import { amount, asin } from "#service/kernel/fields.ts";
-import { sorted } from "#service/kernel/lists.ts";
-import { random } from "#service/kernel/random.ts";
-import { found, refuse } from "#service/kernel/refusal.ts";
-import { type Context, created, del, get, post } from "#service/kernel/route.ts";
-import { stateOf } from "#service/kernel/state.ts";
+import { sortBy } from "#service/kernel/lists.ts";
+import { createRandom } from "#service/kernel/random.ts";
+import { rejectRequest, requireFound } from "#service/kernel/refusal.ts";
+import { type Context, del, get, post, respondCreated } from "#service/kernel/route.ts";
+import { defineState } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Product } from "#service/world/world.ts";
-import { leadEligibility } from "./leads/figures.ts";
-import { findLead, leadsOf } from "./leads/leads.ts";
+import { getLeadEligibility } from "./leads/figures.ts";
+import { findLead, getLeads } from "./leads/leads.ts";
 
-type Watched = Pick<WatchItem, "id" | "asin" | "target_buy_cost" | "note" | "source" | "created_at">;
+type StoredItem = Pick<WatchItem, "id" | "asin" | "target_buy_cost" | "note" | "source" | "created_at">;
 
-interface List {
+interface StoredList {
   id: string;
   plane: DataPlane;
   name: string;
-  items: Watched[];
+  items: StoredItem[];
 }
 
 const SAMPLE_LISTS: [DataPlane, string, number][] = [
@@ -33,94 +33,95 @@ const SAMPLE_LISTS: [DataPlane, string, number][] = [
   ["keepa", "Price drops", 6],
 ];
 
-const lists = stateOf("sourcing.watchlists", (workspace: Workspace): List[] => {
+const getLists = defineState("sourcing.watchlists", (workspace: Workspace): StoredList[] => {
   const { world, clock, sample, hasKeepa } = workspace;
-  const dice = random(`${workspace.id} watchlists`);
+  const rng = createRandom(`${workspace.id} watchlists`);
   return SAMPLE_LISTS.filter(
     ([plane]) => sample && (plane === "keepa" ? hasKeepa : hasAmazon(workspace)),
   ).map(([plane, name, count]) => ({
-    id: dice.uuid(),
+    id: rng.uuid(),
     plane,
     name,
-    items: dice.sample(leadsOf(workspace, plane), count).map(({ asin, origin, discoveredAt }, i) => {
-      const { price } = world.market(world.product(asin)!, discoveredAt);
+    items: rng.sample(getLeads(workspace, plane), count).map(({ asin, origin, discoveredAt }, i) => {
+      const { price } = world.getMarket(world.findProduct(asin)!, discoveredAt);
       return {
-        id: dice.uuid(),
+        id: rng.uuid(),
         asin,
         target_buy_cost: price && i % 4 < 3 ? Math.round(price * 4) / 10 : null,
         note: i % 4 === 1 ? "Buy when the supplier's next sale starts." : null,
         source: origin,
-        created_at: iso(Math.min(discoveredAt + DAY, clock.now())),
+        created_at: toIsoString(Math.min(discoveredAt + DAY, clock.now())),
       };
     }),
   }));
 });
 
 /** Returns the watchlists of one plane, or of both. */
-export const watchlistsOf = (workspace: Workspace, plane?: DataPlane): readonly List[] =>
-  lists(workspace).filter((list) => !plane || list.plane === plane);
+export const getWatchlists = (workspace: Workspace, plane?: DataPlane): readonly StoredList[] =>
+  getLists(workspace).filter((list) => !plane || list.plane === plane);
 
 export const isWatched = (workspace: Workspace, asin: string, plane?: DataPlane) =>
-  watchlistsOf(workspace, plane).some(({ items }) => items.some((item) => item.asin === asin));
+  getWatchlists(workspace, plane).some(({ items }) => items.some((item) => item.asin === asin));
 
 /** Returns the latest data that the workspace has on a product. Watchlists never ask Amazon for more. */
-function sightingOf(workspace: Workspace, plane: DataPlane, asin: string) {
-  const product = workspace.world.product(asin);
+function findLatestData(workspace: Workspace, plane: DataPlane, asin: string) {
+  const product = workspace.world.findProduct(asin);
   if (!product) return undefined;
-  const seen = (source: string, at: number) => ({
+  const createCandidate = (source: string, at: number) => ({
     product,
     at,
     source: workspace.mode === "demo" ? "sample" : source,
   });
-  if (plane === "keepa" && workspace.hasKeepa) return seen("keepa", workspace.world.market(product).at);
+  if (plane === "keepa" && workspace.hasKeepa)
+    return createCandidate("keepa", workspace.world.getMarket(product).at);
 
   const lead = findLead(workspace, asin, plane);
-  const looks = [
-    seen("lead", lead?.analysis?.at ?? 0),
-    seen("amazon_spapi", (plane === "amazon" && analysedAt(workspace, asin)) || 0),
-    seen("alerts", lastChecks(workspace).get(asin) ?? 0),
+  const candidates = [
+    createCandidate("lead", lead?.analysis?.at ?? 0),
+    createCandidate("amazon_spapi", (plane === "amazon" && getAnalysisTime(workspace, asin)) || 0),
+    createCandidate("alerts", getLastCheckTimes(workspace).get(asin) ?? 0),
   ];
-  return sorted(looks, ({ at }) => at, "desc").find(({ at }) => at > 0);
+  return sortBy(candidates, ({ at }) => at, "desc").find(({ at }) => at > 0);
 }
 
 /** Returns the last price change up to a given time. */
-function lastChange({ world }: Workspace, product: Product, at: number): WatchItem["last_change"] {
-  const to_value = world.price(product, at);
-  let since = dayOf(at);
-  for (let day = since - 1; to_value !== null && day >= dayOf(product.listedAt); day--) {
-    const from_value = world.price(product, day * DAY);
-    if (from_value === to_value) since = day;
-    else if (from_value !== null) return { from_value, to_value, at: iso(since * DAY) };
+function findLastPriceChange({ world }: Workspace, product: Product, at: number): WatchItem["last_change"] {
+  const to_value = world.getPrice(product, at);
+  let firstDay = toUtcDay(at);
+  for (let day = firstDay - 1; to_value !== null && day >= toUtcDay(product.listedAt); day--) {
+    const from_value = world.getPrice(product, day * DAY);
+    if (from_value === to_value) firstDay = day;
+    else if (from_value !== null) return { from_value, to_value, at: toIsoString(firstDay * DAY) };
   }
   return null;
 }
 
-function itemAnswer(workspace: Workspace, plane: DataPlane, item: Watched): WatchItem {
+function toItemResponse(workspace: Workspace, plane: DataPlane, item: StoredItem): WatchItem {
   const { asin } = item;
-  const product = workspace.world.product(asin);
-  const seen = sightingOf(workspace, plane, asin);
+  const product = workspace.world.findProduct(asin);
+  const latestData = findLatestData(workspace, plane, asin);
   return {
     ...item,
     // The title and image are shown even if the workspace has no data on the product.
     title: product?.title ?? null,
     image_url: product?.image ?? null,
-    price: seen ? workspace.world.price(seen.product, seen.at) : null,
-    last_change: seen ? lastChange(workspace, seen.product, seen.at) : null,
-    eligibility: leadEligibility(workspace, findLead(workspace, asin) ?? { asin, analysis: null }),
-    figures_source: seen?.source ?? null,
-    observed_at: isoOrNull(seen?.at),
+    price: latestData ? workspace.world.getPrice(latestData.product, latestData.at) : null,
+    last_change: latestData ? findLastPriceChange(workspace, latestData.product, latestData.at) : null,
+    eligibility: getLeadEligibility(workspace, findLead(workspace, asin) ?? { asin, analysis: null }),
+    figures_source: latestData?.source ?? null,
+    observed_at: toIsoStringOrNull(latestData?.at),
   };
 }
 
-const listAnswer = (workspace: Workspace, { id, plane, name, items }: List): Watchlist => ({
+const toListResponse = (workspace: Workspace, { id, plane, name, items }: StoredList): Watchlist => ({
   id,
   name,
-  items: items.map((item) => itemAnswer(workspace, plane, item)),
+  items: items.map((item) => toItemResponse(workspace, plane, item)),
 });
 
-const listAt = ({ workspace, plane, params }: Context & { params: { list: string } }) =>
-  found(
-    watchlistsOf(workspace, plane).find(({ id }) => id === params.list),
+const requireList = ({ workspace, plane, params }: Context & { params: { list: string } }) =>
+  requireFound(
+    getWatchlists(workspace, plane).find(({ id }) => id === params.list),
     "This watchlist was deleted.",
   );
 
@@ -133,52 +134,56 @@ const newItem = z.object({
 
 export const watchlistRoutes = [
   get("[/keepa]/watchlists", "member", ({ workspace, plane }) =>
-    watchlistsOf(workspace, plane).map((list) => listAnswer(workspace, list)),
+    getWatchlists(workspace, plane).map((list) => toListResponse(workspace, list)),
   ),
-  post("[/keepa]/watchlists", { right: "work", audit: "watchlist.create" }, ({ workspace, plane, body }) => {
-    const { name } = body(z.object({ name: z.string().trim().min(1).max(120) }));
-    if (watchlistsOf(workspace, plane).some((list) => list.name.toLowerCase() === name.toLowerCase()))
-      refuse(409, `There's already a watchlist named "${name}".`);
-    const list = { id: randomUUID(), plane, name, items: [] };
-    lists(workspace).push(list);
-    return created(listAnswer(workspace, list));
-  }),
-  del("[/keepa]/watchlists/:list", { right: "work", audit: "watchlist.delete" }, (member) => {
-    const list = listAt(member);
-    const all = lists(member.workspace);
-    member.note({ target: list.name });
-    all.splice(all.indexOf(list), 1);
+  post(
+    "[/keepa]/watchlists",
+    { permission: "work", audit: "watchlist.create" },
+    ({ workspace, plane, parseBody }) => {
+      const { name } = parseBody(z.object({ name: z.string().trim().min(1).max(120) }));
+      if (getWatchlists(workspace, plane).some((list) => list.name.toLowerCase() === name.toLowerCase()))
+        rejectRequest(409, `There's already a watchlist named "${name}".`);
+      const list = { id: randomUUID(), plane, name, items: [] };
+      getLists(workspace).push(list);
+      return respondCreated(toListResponse(workspace, list));
+    },
+  ),
+  del("[/keepa]/watchlists/:list", { permission: "work", audit: "watchlist.delete" }, (member) => {
+    const list = requireList(member);
+    const lists = getLists(member.workspace);
+    member.addAuditDetails({ target: list.name });
+    lists.splice(lists.indexOf(list), 1);
   }),
   /** Adding a product again updates its target cost and note. */
-  post("[/keepa]/watchlists/:list/items", { right: "work", audit: "watchlist.add_item" }, (member) => {
+  post("[/keepa]/watchlists/:list/items", { permission: "work", audit: "watchlist.add_item" }, (member) => {
     const { workspace, plane } = member;
-    const list = listAt(member);
-    const input = member.body(newItem);
-    member.note({ target: list.name, details: { asin: input.asin } });
-    const held = list.items.find((item) => item.asin === input.asin);
-    if (held) {
-      held.target_buy_cost = input.target_buy_cost ?? held.target_buy_cost;
-      held.note = input.note ?? held.note;
-      return itemAnswer(workspace, plane, held);
+    const list = requireList(member);
+    const input = member.parseBody(newItem);
+    member.addAuditDetails({ target: list.name, details: { asin: input.asin } });
+    const existingItem = list.items.find((item) => item.asin === input.asin);
+    if (existingItem) {
+      existingItem.target_buy_cost = input.target_buy_cost ?? existingItem.target_buy_cost;
+      existingItem.note = input.note ?? existingItem.note;
+      return toItemResponse(workspace, plane, existingItem);
     }
     const item = {
       ...input,
       id: randomUUID(),
-      created_at: iso(member.now),
+      created_at: toIsoString(member.now),
     };
     list.items.push(item);
-    return created(itemAnswer(workspace, plane, item));
+    return respondCreated(toItemResponse(workspace, plane, item));
   }),
   del(
     "[/keepa]/watchlists/:list/items/:item",
-    { right: "work", audit: "watchlist.remove_item" },
+    { permission: "work", audit: "watchlist.remove_item" },
     (member) => {
-      const { name, items } = listAt(member);
-      const item = found(
+      const { name, items } = requireList(member);
+      const item = requireFound(
         items.find(({ id }) => id === member.params.item),
         "This product was already removed.",
       );
-      member.note({ target: name, details: { asin: item.asin } });
+      member.addAuditDetails({ target: name, details: { asin: item.asin } });
       items.splice(items.indexOf(item), 1);
     },
   ),

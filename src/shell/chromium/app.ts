@@ -1,9 +1,9 @@
 import { homedir, tmpdir } from "node:os";
 import { join } from "node:path";
-import { LAST_WORK_MS } from "#shared/limits.ts";
+import { LAST_WRITES_TIMEOUT_MS } from "#shared/limits.ts";
 import type { AppEvents, ProtocolCommand, ShellApp } from "../contract.ts";
 import { Emitter } from "./emitter.ts";
-import { failStart, whyNotWritten } from "./failed-start.ts";
+import { describeWriteError, reportStartError } from "./failed-start.ts";
 import { lockInstance } from "./instance-lock.ts";
 import { schemeRegistry } from "./system-links.ts";
 import type { BrowserWindow } from "./window.ts";
@@ -11,7 +11,7 @@ import type { BrowserWindow } from "./window.ts";
 export interface AppOptions {
   name: string;
   version: string;
-  packaged: boolean;
+  isPackaged: boolean;
   execPath: string;
   /**
    * The script to run, if `execPath` is only Node.js. The command that opens the application's links needs
@@ -27,7 +27,7 @@ export interface AppOptions {
 /** A single Ctrl+C can send the signal twice: once from the terminal and once from npm. */
 const SAME_SIGNAL_MS = 1000;
 
-export function userDataFolder(name: string): string {
+export function getUserDataFolder(name: string): string {
   const { APPDATA, XDG_CONFIG_HOME } = process.env;
   if (process.platform === "win32" && APPDATA) return join(APPDATA, name);
   if (process.platform === "darwin") return join(homedir(), "Library", "Application Support", name);
@@ -37,7 +37,7 @@ export function userDataFolder(name: string): string {
 export class App extends Emitter<AppEvents> implements ShellApp {
   readonly name: string;
   readonly version: string;
-  readonly packaged: boolean;
+  readonly isPackaged: boolean;
   readonly defaultApp: boolean;
   readonly execPath: string;
   readonly argv: readonly string[];
@@ -45,10 +45,10 @@ export class App extends Emitter<AppEvents> implements ShellApp {
   /** Runs right before the process exits, unless `quit` got its own callback. */
   beforeExit: (() => void) | null = null;
   about = { name: "", version: "", copyright: "", website: "" };
-  #command: ProtocolCommand;
+  #linkCommand: ProtocolCommand;
   #paths: { userData: string; temp: string; resources: string };
-  #quitting = false;
-  #ending = false;
+  #isQuitting = false;
+  #isExiting = false;
   #quitCallback: (() => void) | null = null;
   #signalledAt: number | null = null;
 
@@ -56,30 +56,30 @@ export class App extends Emitter<AppEvents> implements ShellApp {
     super();
     this.name = options.name;
     this.version = options.version;
-    this.packaged = options.packaged;
-    this.defaultApp = !options.packaged;
+    this.isPackaged = options.isPackaged;
+    this.defaultApp = !options.isPackaged;
     this.execPath = options.execPath;
     this.argv = options.argv;
-    this.#command = { executable: options.execPath, args: options.script ? [options.script] : [] };
+    this.#linkCommand = { executable: options.execPath, args: options.script ? [options.script] : [] };
     this.#paths = {
-      userData: options.userData ?? userDataFolder(options.name),
+      userData: options.userData ?? getUserDataFolder(options.name),
       temp: tmpdir(),
       resources: options.resources,
     };
   }
 
-  path = (name: "userData" | "temp" | "resources") => this.#paths[name];
+  getPath = (name: "userData" | "temp" | "resources") => this.#paths[name];
 
   requestSingleInstanceLock = () =>
-    lockInstance(this.path("userData"), this.argv, async (argv) => {
-      await Promise.all(Array.from(this.windows, ({ leaving }) => leaving));
-      if (this.#ending) return false;
+    lockInstance(this.getPath("userData"), this.argv, async (argv) => {
+      await Promise.all(Array.from(this.windows, ({ browserExited }) => browserExited));
+      if (this.#isExiting) return false;
       // On macOS, the application keeps running without a window. A second start must open a new window.
       if (this.windows.size === 0) this.emit("activate");
       this.emit("second-instance", argv);
       return true;
     }).catch((error) => {
-      failStart(whyNotWritten(this.path("userData"), error));
+      reportStartError(describeWriteError(this.getPath("userData"), error));
       return false;
     });
 
@@ -90,27 +90,27 @@ export class App extends Emitter<AppEvents> implements ShellApp {
     this.about = about;
   }
 
-  isDefaultProtocolClient = (scheme: string) => schemeRegistry.isOurs(scheme);
+  isDefaultProtocolClient = (scheme: string) => schemeRegistry.isRegistered(scheme);
 
   setAsDefaultProtocolClient = (scheme: string, command?: ProtocolCommand) =>
-    schemeRegistry.register(scheme, this.name, command ?? this.#command);
+    schemeRegistry.register(scheme, this.name, command ?? this.#linkCommand);
 
   removeAsDefaultProtocolClient = (scheme: string) => schemeRegistry.remove(scheme);
 
   whenReady = async () => {};
 
   quit(beforeExit: (() => void) | null = null) {
-    this.#quitting = true;
+    this.#isQuitting = true;
     this.#quitCallback = beforeExit;
     for (const window of this.windows) window.close();
-    if (this.windows.size === 0) this.#end();
+    if (this.windows.size === 0) this.#exit();
   }
 
   /**
    * Quits as if the user had chosen to, so unsaved work can prevent it. A second signal exits immediately.
    * SIGHUP never does, because it only means that the terminal was closed.
    */
-  signalled(signal: NodeJS.Signals) {
+  handleSignal(signal: NodeJS.Signals) {
     if (this.#signalledAt === null) {
       this.#signalledAt = Date.now();
       this.quit();
@@ -118,26 +118,26 @@ export class App extends Emitter<AppEvents> implements ShellApp {
   }
 
   /** Call this when the user stays because of unsaved work. */
-  stay() {
-    this.#quitting = false;
+  cancelQuit() {
+    this.#isQuitting = false;
     this.#quitCallback = null;
     this.#signalledAt = null;
   }
 
-  windowClosed(window: BrowserWindow) {
+  handleWindowClosed(window: BrowserWindow) {
     this.windows.delete(window);
     if (this.windows.size > 0) return;
-    if (this.#quitting) this.#end();
+    if (this.#isQuitting) this.#exit();
     else this.emit("window-all-closed");
   }
 
-  async #end() {
-    if (this.#ending) return;
-    this.#ending = true;
+  async #exit() {
+    if (this.#isExiting) return;
+    this.#isExiting = true;
     const work: Promise<unknown>[] = [];
     this.emit("will-quit", { waitUntil: (promise) => work.push(promise) });
-    const enough = new Promise((resolve) => setTimeout(resolve, LAST_WORK_MS));
-    await Promise.race([Promise.allSettled(work), enough]);
+    const timeout = new Promise((resolve) => setTimeout(resolve, LAST_WRITES_TIMEOUT_MS));
+    await Promise.race([Promise.allSettled(work), timeout]);
     (this.#quitCallback ?? this.beforeExit)?.();
     process.exit();
   }

@@ -1,17 +1,17 @@
-import type { BoxLook } from "../contract.ts";
+import type { BoxTheme } from "../contract.ts";
 
 /** The styles of menus and dialogs that the shell draws over a page. */
-export const boxStyles = (look: BoxLook) => `
+export const buildBoxStyles = (theme: BoxTheme) => `
   .box {
     box-sizing: border-box;
     margin: 0;
-    border: 1px solid ${look.edge};
-    border-radius: ${look.menuCorner};
+    border: 1px solid ${theme.border};
+    border-radius: ${theme.menuRadius};
     padding: 4px;
-    background: ${look.ground};
+    background: ${theme.background};
     box-shadow: 0 16px 40px -12px rgb(0 0 0 / 0.45);
-    color: ${look.ink};
-    font: 13px/1.5 ${look.font};
+    color: ${theme.text};
+    font: 13px/1.5 ${theme.font};
     cursor: default;
     user-select: none;
   }
@@ -19,15 +19,15 @@ export const boxStyles = (look: BoxLook) => `
     display: flex;
     justify-content: space-between;
     gap: 32px;
-    border-radius: calc(${look.menuCorner} - 4px);
+    border-radius: calc(${theme.menuRadius} - 4px);
     padding: 4px 8px;
     outline: none;
     white-space: pre;
   }
-  .item:focus, .item.marked { background: ${look.hover}; }
+  .item:focus, .item.marked { background: ${theme.hover}; }
   .item[aria-disabled] { opacity: 0.6; }
-  .keys { color: ${look.quietInk}; }
-  .line { margin: 4px; border-top: 1px solid ${look.edge}; }
+  .keys { color: ${theme.mutedText}; }
+  .line { margin: 4px; border-top: 1px solid ${theme.border}; }
   .bar { top: 0; left: 0; max-width: none; max-height: none; overflow: visible; border-top-left-radius: 0; }
   .bar[open] { display: flex; }
   .bar::backdrop { background: none; }
@@ -37,25 +37,25 @@ export const boxStyles = (look: BoxLook) => `
   .list[hidden] { display: none; }
   .question {
     margin: auto;
-    border-radius: ${look.corner};
+    border-radius: ${theme.dialogRadius};
     padding: 20px;
     width: 440px;
     max-width: calc(100vw - 32px);
   }
   .question::backdrop { background: rgb(0 0 0 / 0.5); }
   h1 { margin: 0 0 6px; font-size: 15px; font-weight: 600; }
-  p { margin: 0; color: ${look.quietInk}; white-space: pre-line; }
+  p { margin: 0; color: ${theme.mutedText}; white-space: pre-line; }
   form { display: flex; justify-content: flex-end; gap: 8px; margin: 20px 0 0; }
   button {
     border: 0;
-    border-radius: ${look.buttonCorner};
+    border-radius: ${theme.buttonRadius};
     padding: 0 12px;
     height: 32px;
-    background: ${look.hover};
+    background: ${theme.hover};
     color: inherit;
     font: inherit;
     font-weight: 500;
   }
-  button.main { background: ${look.accent}; color: ${look.onAccent}; }
-  button:focus-visible { outline: 2px solid ${look.focus}; outline-offset: 2px; }
+  button.main { background: ${theme.accent}; color: ${theme.accentText}; }
+  button:focus-visible { outline: 2px solid ${theme.focusRing}; outline-offset: 2px; }
 `;

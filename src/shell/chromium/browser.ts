@@ -21,7 +21,7 @@ export interface BrowserOptions {
 }
 
 /** The browser downloads a spelling dictionary from here if the system has none. */
-const DICTIONARIES = "*.gvt1.com";
+const DICTIONARY_HOSTS = "*.gvt1.com";
 
 const SWITCHES = [
   "--remote-debugging-pipe",
@@ -54,14 +54,14 @@ const SWITCHES = [
  */
 export function startBrowser(options: BrowserOptions): { process: ChildProcess; devtools: DevTools } {
   writePreferences(options.profile, options.backgroundColor);
-  const reachable = [...options.hosts, DICTIONARIES].map((host) => `, EXCLUDE ${host}`).join("");
+  const exclusions = [...options.hosts, DICTIONARY_HOSTS].map((host) => `, EXCLUDE ${host}`).join("");
   const child = spawn(
     options.executable,
     [
       ...SWITCHES,
       `--user-data-dir=${options.profile}`,
       `--window-size=${options.width},${options.height}`,
-      `--host-resolver-rules=MAP * ~NOTFOUND${reachable}`,
+      `--host-resolver-rules=MAP * ~NOTFOUND${exclusions}`,
       // As root, the browser only starts without its sandbox.
       ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
       ...(options.headless ? ["--headless=new"] : []),

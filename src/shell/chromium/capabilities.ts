@@ -24,18 +24,24 @@ export const CAPABILITIES = {
  * Removes all other APIs, including those of future browsers, before a document's scripts run. This function
  * runs in the page, so it can only use its argument.
  */
-export function keepOnly(allowed: typeof CAPABILITIES) {
-  function take(owner: object, names: string[], list: string, isCapability = (_name: string) => true) {
-    const kept = new RegExp(`^(${list.replace(/\s+/g, "|").replaceAll("*", ".*")})$`);
-    for (const name of names) if (!kept.test(name) && isCapability(name)) Reflect.deleteProperty(owner, name);
+export function restrictApis(allowed: typeof CAPABILITIES) {
+  function removeUnlisted(
+    owner: object,
+    names: string[],
+    allowedNames: string,
+    isCapability = (_name: string) => true,
+  ) {
+    const allowedPattern = new RegExp(`^(${allowedNames.replace(/\s+/g, "|").replaceAll("*", ".*")})$`);
+    for (const name of names)
+      if (!allowedPattern.test(name) && isCapability(name)) Reflect.deleteProperty(owner, name);
   }
   // Only check the names of classes. Reading a class makes the browser create it, which would delay the first
   // paint.
   const classes = Object.getOwnPropertyNames(window).filter((name) => /^([A-Z]|webkit)/.test(name));
-  take(window, classes, allowed.classes);
-  take(Navigator.prototype, Object.keys(Navigator.prototype), allowed.navigator);
+  removeUnlisted(window, classes, allowed.classes);
+  removeUnlisted(Navigator.prototype, Object.keys(Navigator.prototype), allowed.navigator);
   // Keep strings and numbers, such as the window's size.
-  take(window, Object.keys(window), allowed.window, (name) => {
+  removeUnlisted(window, Object.keys(window), allowed.window, (name) => {
     const value: unknown = Reflect.get(window, name);
     return Object(value) === value;
   });

@@ -22,9 +22,9 @@ const BASE64_STEP = 72 * 1024;
 /**
  * Runs an event listener. Pages can trigger many of these events, so an error must not end the application.
  */
-async function contain(event: string, listen: () => unknown) {
+async function runListener(event: string, listener: () => unknown) {
   try {
-    await listen();
+    await listener();
   } catch (error) {
     // Log only the name, because the message can contain data from the page.
     if (!(error instanceof DevToolsError))
@@ -36,9 +36,9 @@ async function contain(event: string, listen: () => unknown) {
 export class DevTools {
   #out: Writable;
   #lastId = 0;
-  #calls = new Map<number, { resolve: (result: never) => void; reject: (error: Error) => void }>();
+  #pendingCalls = new Map<number, { resolve: (result: never) => void; reject: (error: Error) => void }>();
   #listeners = new Map<string, ((params: never, sessionId: string | undefined) => unknown)[]>();
-  #pieces: Buffer[] = [];
+  #unfinishedMessage: Buffer[] = [];
 
   constructor(input: Readable, output: Writable) {
     this.#out = output;
@@ -46,8 +46,8 @@ export class DevTools {
     input.on("error", () => {});
     input.on("data", (data: Buffer) => this.#read(data));
     input.on("close", () => {
-      for (const { reject } of this.#calls.values()) reject(new DevToolsError("The browser has gone"));
-      this.#calls.clear();
+      for (const { reject } of this.#pendingCalls.values()) reject(new DevToolsError("The browser has gone"));
+      this.#pendingCalls.clear();
     });
   }
 
@@ -58,29 +58,29 @@ export class DevTools {
   ): Promise<Commands[C]["returnType"]> {
     const id = ++this.#lastId;
     return new Promise((resolve, reject) => {
-      this.#calls.set(id, { resolve, reject });
+      this.#pendingCalls.set(id, { resolve, reject });
       this.#out.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
     });
   }
 
   /** Sends a command and ignores the result, because the target may already be gone. */
-  tell<C extends keyof Commands>(method: C, params?: Params<C>[0], sessionId?: string) {
+  sendAndForget<C extends keyof Commands>(method: C, params?: Params<C>[0], sessionId?: string) {
     this.send(method, params, sessionId).catch(() => {});
   }
 
   /** Responds to a paused request. */
-  fulfill(answer: Omit<Protocol.Fetch.FulfillRequestRequest, "body">, body: Uint8Array) {
+  fulfill(response: Omit<Protocol.Fetch.FulfillRequestRequest, "body">, body: Uint8Array) {
     const id = ++this.#lastId;
-    const params = { ...answer, body: "" };
+    const params = { ...response, body: "" };
     const text = JSON.stringify({ id, method: "Fetch.fulfillRequest", params });
-    const end = '"}}';
+    const closingBrackets = '"}}';
     const bytes = Buffer.from(body.buffer, body.byteOffset, body.length);
     this.#out.cork();
-    this.#out.write(text.slice(0, -end.length));
-    for (let at = 0; at < bytes.length; at += BASE64_STEP) {
-      this.#out.write(bytes.toString("base64", at, at + BASE64_STEP), "latin1");
+    this.#out.write(text.slice(0, -closingBrackets.length));
+    for (let offset = 0; offset < bytes.length; offset += BASE64_STEP) {
+      this.#out.write(bytes.toString("base64", offset, offset + BASE64_STEP), "latin1");
     }
-    this.#out.write(`${end}\0`);
+    this.#out.write(`${closingBrackets}\0`);
     this.#out.uncork();
   }
 
@@ -91,15 +91,15 @@ export class DevTools {
   #read(data: Buffer) {
     let rest = data;
     for (let end = rest.indexOf(0); end >= 0; end = rest.indexOf(0)) {
-      const text = Buffer.concat([...this.#pieces, rest.subarray(0, end)]).toString();
-      this.#pieces = [];
+      const text = Buffer.concat([...this.#unfinishedMessage, rest.subarray(0, end)]).toString();
+      this.#unfinishedMessage = [];
       rest = rest.subarray(end + 1);
-      this.#handle(JSON.parse(text));
+      this.#handleMessage(JSON.parse(text));
     }
-    if (rest.length > 0) this.#pieces.push(rest);
+    if (rest.length > 0) this.#unfinishedMessage.push(rest);
   }
 
-  #handle(message: {
+  #handleMessage(message: {
     id?: number;
     result: never;
     error?: { message: string };
@@ -110,12 +110,12 @@ export class DevTools {
     const { id, result, error, method, params, sessionId } = message;
     if (id === undefined) {
       for (const listener of this.#listeners.get(method) ?? []) {
-        contain(method, () => listener(params, sessionId));
+        runListener(method, () => listener(params, sessionId));
       }
       return;
     }
-    const call = this.#calls.get(id);
-    this.#calls.delete(id);
+    const call = this.#pendingCalls.get(id);
+    this.#pendingCalls.delete(id);
     if (error) call?.reject(new DevToolsError(error.message));
     else call?.resolve(result);
   }

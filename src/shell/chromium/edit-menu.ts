@@ -6,7 +6,7 @@ type FieldCommand = "cut" | "copy" | "paste" | "selectAll";
  * includes developer tools. The page doesn't receive the events that control the menu, so its focus,
  * selection and open dialogs don't change. This function runs in the page, so it can only use its arguments.
  */
-export function editMenu(binding: string, styles: string) {
+export function installEditMenu(binding: string, styles: string) {
   type Entry = { command: FieldCommand; item: HTMLElement };
   const send = (globalThis as unknown as Record<string, (text: string) => void>)[binding]!;
   const LABELS = { cut: "Cut", copy: "Copy", paste: "Paste", selectAll: "Select all" };
@@ -20,15 +20,15 @@ export function editMenu(binding: string, styles: string) {
   // Let the menu react to the pointer even while the page shows a dialog.
   menu.style.pointerEvents = "auto";
   let entries: Entry[] = [];
-  let marked: Entry | undefined;
+  let highlightedEntry: Entry | undefined;
 
-  function commandsFor(target: EventTarget | undefined): FieldCommand[] {
+  function getCommands(target: EventTarget | undefined): FieldCommand[] {
     const isField = target instanceof Element && target.matches(":read-write");
     if (String(getSelection())) return isField ? ["cut", "copy", "paste", "selectAll"] : ["copy"];
     return isField ? ["paste", "selectAll"] : [];
   }
 
-  function show(commands: FieldCommand[], x: number, y: number) {
+  function showMenu(commands: FieldCommand[], x: number, y: number) {
     const sheet = new CSSStyleSheet();
     sheet.replaceSync(styles);
     root.adoptedStyleSheets = [sheet];
@@ -38,7 +38,7 @@ export function editMenu(binding: string, styles: string) {
       item.className = "item";
       return { command, item };
     });
-    marked = undefined;
+    highlightedEntry = undefined;
     menu.replaceChildren(...entries.map(({ item }) => item));
     document.documentElement.append(host);
     menu.showPopover();
@@ -46,56 +46,56 @@ export function editMenu(binding: string, styles: string) {
     menu.style.top = `${Math.min(y, innerHeight - menu.offsetHeight)}px`;
   }
 
-  function mark(entry: Entry | undefined) {
-    marked = entry;
+  function highlight(entry: Entry | undefined) {
+    highlightedEntry = entry;
     for (const { item } of entries) item.classList.toggle("marked", item === entry?.item);
   }
 
-  function choose() {
+  function runHighlighted() {
     host.remove();
-    if (marked) send(JSON.stringify({ edit: marked.command }));
+    if (highlightedEntry) send(JSON.stringify({ edit: highlightedEntry.command }));
   }
 
   /**
    * Handles an event while the menu is open. Ignores events from scripts, which could otherwise choose
    * "Paste" to read the clipboard.
    */
-  function whileOpen<Type extends keyof WindowEventMap>(
+  function handleWhileOpen<Type extends keyof WindowEventMap>(
     type: Type,
-    take: (event: WindowEventMap[Type], entry: Entry | undefined) => boolean,
+    handler: (event: WindowEventMap[Type], entry: Entry | undefined) => boolean,
   ) {
-    const listen = (event: WindowEventMap[Type]) => {
+    const listener = (event: WindowEventMap[Type]) => {
       if (!host.isConnected || !event.isTrusted) return;
       const entry = entries.find(({ item }) => event.composedPath().includes(item));
-      if (!take(event, entry)) return host.remove();
+      if (!handler(event, entry)) return host.remove();
       event.preventDefault();
       event.stopImmediatePropagation();
     };
-    addEventListener(type, listen, { capture: true });
+    addEventListener(type, listener, { capture: true });
   }
 
   addEventListener("contextmenu", (event) => {
     if (event.defaultPrevented || !event.isTrusted) return;
     event.preventDefault();
-    const commands = commandsFor(event.composedPath()[0]);
-    if (commands.length > 0) show(commands, event.clientX, event.clientY);
+    const commands = getCommands(event.composedPath()[0]);
+    if (commands.length > 0) showMenu(commands, event.clientX, event.clientY);
   });
-  for (const type of ["wheel", "blur", "resize"] as const) whileOpen(type, () => false);
-  whileOpen("pointerdown", (_event, entry) => entry !== undefined);
-  whileOpen("pointermove", (_event, entry) => {
-    mark(entry);
+  for (const type of ["wheel", "blur", "resize"] as const) handleWhileOpen(type, () => false);
+  handleWhileOpen("pointerdown", (_event, entry) => entry !== undefined);
+  handleWhileOpen("pointermove", (_event, entry) => {
+    highlight(entry);
     return true;
   });
-  whileOpen("click", (_event, entry) => {
-    mark(entry);
-    choose();
+  handleWhileOpen("click", (_event, entry) => {
+    highlight(entry);
+    runHighlighted();
     return true;
   });
-  whileOpen("keydown", ({ key }) => {
-    const at = marked ? entries.indexOf(marked) : -1;
-    if (key === "ArrowDown") mark(entries[(at + 1) % entries.length]);
-    else if (key === "ArrowUp") mark(entries.at(Math.max(at, 0) - 1));
-    else if (key === "Enter") choose();
+  handleWhileOpen("keydown", ({ key }) => {
+    const index = highlightedEntry ? entries.indexOf(highlightedEntry) : -1;
+    if (key === "ArrowDown") highlight(entries[(index + 1) % entries.length]);
+    else if (key === "ArrowUp") highlight(entries.at(Math.max(index, 0) - 1));
+    else if (key === "Enter") runHighlighted();
     else if (key === "Escape") host.remove();
     else return false;
     return true;

@@ -12,15 +12,15 @@ export class Emitter<Events extends { [E in keyof Events]: Listener }> {
   }
 
   /** Emits an event that listeners can prevent, and returns whether one did. */
-  prevented<E extends keyof Events>(
+  emitPreventable<E extends keyof Events>(
     event: E,
     ...rest: Parameters<Events[E]> extends [unknown, ...infer Rest] ? Rest : never
   ): boolean {
-    let prevented = false;
+    let isPrevented = false;
     const preventDefault = () => {
-      prevented = true;
+      isPrevented = true;
     };
     this.emit(event, ...([{ preventDefault }, ...(rest as unknown[])] as Parameters<Events[E]>));
-    return prevented;
+    return isPrevented;
   }
 }

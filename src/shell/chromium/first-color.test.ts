@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { promisify } from "node:util";
 import { expect, onTestFinished, test, vi } from "vitest";
 import x11, { type Client } from "x11";
-import { virtualDisplay } from "../../../scripts/lib/display.ts";
+import { startVirtualDisplay } from "../../../scripts/lib/display.ts";
 import { hasTool } from "../../../scripts/lib/system.ts";
 import { colorFirstWindow } from "./first-color.ts";
 
@@ -16,7 +16,7 @@ const CARDINAL = 6;
 /** Starts a virtual display. Its `show` opens a window without any content. */
 async function openDisplay() {
   const folder = mkdtempSync(join(tmpdir(), "zq-"));
-  const { display, end } = await virtualDisplay("-fbdir", folder);
+  const { display, stop } = await startVirtualDisplay("-fbdir", folder);
   vi.stubEnv("DISPLAY", display);
   let client!: Client;
   const { screen } = await promisify<{ screen: { root: number }[] }>((connected) => {
@@ -24,28 +24,28 @@ async function openDisplay() {
   })();
   onTestFinished(() => {
     client.terminate();
-    end();
+    stop();
     vi.unstubAllEnvs();
     rmSync(folder, { recursive: true, force: true });
   });
   client.on("error", () => {});
   const { root } = screen[0]!;
-  const owner = await promisify(client.InternAtom).call(client, false, "_NET_WM_PID");
-  const attributes = () => promisify(client.GetWindowAttributes).call(client, root);
+  const pidAtom = await promisify(client.InternAtom).call(client, false, "_NET_WM_PID");
+  const getRootAttributes = () => promisify(client.GetWindowAttributes).call(client, root);
 
   async function show(pid: number, left: number, width: number) {
     const window = client.AllocID();
     client.CreateWindow(window, root, left, 0, width, 900, 0, 0, 0, 0, { backgroundPixel: DESKTOP });
-    client.ChangeProperty(0, window, owner, CARDINAL, 32, Buffer.from(new Uint32Array([pid]).buffer));
+    client.ChangeProperty(0, window, pidAtom, CARDINAL, 32, Buffer.from(new Uint32Array([pid]).buffer));
     client.MapWindow(window);
-    await attributes();
+    await getRootAttributes();
   }
   function colorAt(left: number) {
     // The file ends with the last row of the screen, with four bytes for each pixel.
     const points = readFileSync(join(folder, "Xvfb_screen0"));
     return points.readUIntLE(points.length - 4 * (1440 - left), 3);
   }
-  return { show, colorAt, isWatched: async () => (await attributes()).allEventMasks !== 0 };
+  return { show, colorAt, isWatched: async () => (await getRootAttributes()).allEventMasks !== 0 };
 }
 
 test.runIf(hasTool("Xvfb"))(

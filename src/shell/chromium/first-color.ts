@@ -13,14 +13,14 @@ export async function colorFirstWindow(browserPid: number, color: string): Promi
 
   const display = x11.createClient({ shm: false, disableBigRequests: true }, (error, setup) => {
     if (error) return;
-    display.InternAtom(false, "_NET_WM_PID", (_error, owner) => {
+    display.InternAtom(false, "_NET_WM_PID", (_error, pidAtom) => {
       display.on("event", ({ name, wid, atom, width = 0 }) => {
-        if (name === "CreateNotify") consider(wid, width, owner);
-        else if (atom === owner) colorIfOurs(wid, owner);
+        if (name === "CreateNotify") checkWindow(wid, width, pidAtom);
+        else if (atom === pidAtom) colorIfFromBrowser(wid, pidAtom);
       });
       for (const { root } of setup.screen) {
         display.ChangeWindowAttributes(root, { eventMask: SubstructureNotify });
-        considerExisting(root, owner);
+        checkExistingWindows(root, pidAtom);
       }
     });
   });
@@ -31,25 +31,25 @@ export async function colorFirstWindow(browserPid: number, color: string): Promi
    * Checks the windows that already exist. On a busy computer, the browser may have opened its window before
    * this process was listening.
    */
-  function considerExisting(root: number, owner: number) {
+  function checkExistingWindows(root: number, pidAtom: number) {
     display.QueryTree(root, (error, tree) => {
       for (const window of error ? [] : tree.children) {
-        display.GetGeometry(window, (gone, size) => {
-          if (!gone) consider(window, size.width, owner);
+        display.GetGeometry(window, (sizeError, size) => {
+          if (!sizeError) checkWindow(window, size.width, pidAtom);
         });
       }
     });
   }
 
-  function consider(window: number, width: number, owner: number) {
+  function checkWindow(window: number, width: number, pidAtom: number) {
     if (width <= HELPER_WIDTH) return;
     // Watch the window's properties too, because the browser may set its process id a moment later.
     display.ChangeWindowAttributes(window, { eventMask: PropertyChange });
-    colorIfOurs(window, owner);
+    colorIfFromBrowser(window, pidAtom);
   }
 
-  function colorIfOurs(window: number, owner: number) {
-    display.GetProperty(0, window, owner, 0, 0, 1, (error, property) => {
+  function colorIfFromBrowser(window: number, pidAtom: number) {
+    display.GetProperty(0, window, pidAtom, 0, 0, 1, (error, property) => {
       if (error || property.data.length < 4 || property.data.readUInt32LE() !== browserPid) return;
       display.ChangeWindowAttributes(window, { backgroundPixel });
       // Repaint the window, in case it has already appeared.

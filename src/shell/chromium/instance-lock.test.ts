@@ -5,7 +5,7 @@ import { createConnection } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { whyNotWritten } from "./failed-start.ts";
+import { describeWriteError } from "./failed-start.ts";
 import { lockInstance } from "./instance-lock.ts";
 
 let folder: string;
@@ -21,10 +21,10 @@ test.each(["", "long/".repeat(30)])(
   "a second start passes its command line to the first %.4s",
   async (deep) => {
     const place = join(folder, deep);
-    const heard = vi.fn(() => true);
-    expect(await lockInstance(place, [], heard)).toBe(true);
+    const onSecondStart = vi.fn(() => true);
+    expect(await lockInstance(place, [], onSecondStart)).toBe(true);
     expect(await lockInstance(place, ["a", "zq://b"], () => true)).toBe(false);
-    await expect.poll(() => heard).toHaveBeenCalledWith(["a", "zq://b"]);
+    await expect.poll(() => onSecondStart).toHaveBeenCalledWith(["a", "zq://b"]);
     // In any other folder, another user could create the socket first.
     if (process.platform !== "win32") expect(readdirSync(place)).toContain("instance");
   },
@@ -36,17 +36,19 @@ test.skipIf(process.platform === "win32")("names a folder that can't be written 
   if (isRoot) process.seteuid?.(65534);
   const failure = await lockInstance(folder, [], () => true).catch((error) => error);
   if (isRoot) process.seteuid?.(0);
-  expect(whyNotWritten(folder, failure)).toMatch(`Nothing can be saved in ${folder}: permission denied.`);
+  expect(describeWriteError(folder, failure)).toMatch(
+    `Nothing can be saved in ${folder}: permission denied.`,
+  );
 });
 
 test.skipIf(process.platform === "win32")("keeps running if a second start is aborted", async () => {
-  const heard = vi.fn(() => true);
-  await lockInstance(folder, [], heard);
+  const onSecondStart = vi.fn(() => true);
+  await lockInstance(folder, [], onSecondStart);
   const brokenOff = createConnection(join(folder, "instance"));
   brokenOff.write("[]\n", () => brokenOff.destroy());
   await once(brokenOff, "close");
-  await expect.poll(() => heard).toHaveBeenCalledOnce();
-  expect(await lockInstance(folder, [], heard)).toBe(false);
+  await expect.poll(() => onSecondStart).toHaveBeenCalledOnce();
+  expect(await lockInstance(folder, [], onSecondStart)).toBe(false);
 });
 
 test.skipIf(process.platform === "win32")(
@@ -62,7 +64,7 @@ test.skipIf(process.platform === "win32")(
 );
 
 /** Starts another process that can use `lockInstance`. Resolves after its first output. */
-async function start(work: string): Promise<ChildProcess> {
+async function startProcess(work: string): Promise<ChildProcess> {
   const program = `const { lockInstance } = await import(process.argv[1]); const folder = process.argv[2]; ${work}`;
   const module = new URL("./instance-lock.ts", import.meta.url).href;
   const child = spawn(process.execPath, ["--input-type=module", "-e", program, module, folder], {
@@ -82,7 +84,7 @@ test.skipIf(process.platform === "win32")(
   "a second start says that it's waiting if the first doesn't respond",
   async () => {
     const say = vi.spyOn(console, "log").mockImplementation(() => {});
-    const halted = await start(`await lockInstance(folder, [], () => true);
+    const halted = await startProcess(`await lockInstance(folder, [], () => true);
     setInterval(() => {}, 1000);
     console.log("locked");`);
     halted.kill("SIGSTOP");
@@ -99,7 +101,7 @@ test.skipIf(process.platform === "win32")(
 
 test("a second start waits for the first to close, then takes over", async () => {
   const say = vi.spyOn(console, "log").mockImplementation(() => {});
-  await start(`await lockInstance(folder, [], () => { setTimeout(() => process.exit(), 100); return false; });
+  await startProcess(`await lockInstance(folder, [], () => { setTimeout(() => process.exit(), 100); return false; });
     setInterval(() => {}, 1000);
     console.log("locked");`);
   expect(await lockInstance(folder, [], () => true)).toBe(true);

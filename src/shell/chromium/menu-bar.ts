@@ -1,53 +1,57 @@
 /** A menu as shown in the page. "&" comes before its access key, and null is a separator. */
-export interface DrawnMenu {
+export interface PageMenu {
   label: string;
-  items: (DrawnEntry | null)[];
+  items: (PageMenuItem | null)[];
 }
 
-export interface DrawnEntry {
+export interface PageMenuItem {
   label: string;
-  keys: string;
+  shortcut: string;
   /** The index of the item's action. Null if the item can't be clicked and only shows its shortcut. */
-  entry: number | null;
+  actionIndex: number | null;
   /** Whether the browser handles the shortcut itself. */
-  isBrowsers?: boolean;
+  isBrowserShortcut?: boolean;
 }
 
 /**
  * Shows the application's menus over the page when the user presses Alt, or Alt and an access key. This
  * function runs in the page, so it can only use its arguments.
  */
-export function menuBar(binding: string, menus: DrawnMenu[], styles: string) {
-  type Menu = { title: HTMLElement; list: HTMLElement; letter: string };
+export function installMenuBar(binding: string, menus: PageMenu[], styles: string) {
+  type Menu = { title: HTMLElement; list: HTMLElement; accessKey: string };
   const send = (globalThis as unknown as Record<string, (text: string) => void>)[binding]!;
   if (window !== top || menus.length === 0) return;
 
-  const part = (role: string, name: string, ...content: (string | Node)[]) => {
-    const made = document.createElement("div");
-    made.role = role;
-    made.className = name;
-    made.append(...content);
-    return made;
+  const createElement = (role: string, className: string, ...content: (string | Node)[]) => {
+    const element = document.createElement("div");
+    element.role = role;
+    element.className = className;
+    element.append(...content);
+    return element;
   };
-  const lines = new Map<HTMLElement, number>();
-  const all = menus.map(({ label, items }): Menu => {
-    const [before = "", rest = ""] = label.split("&");
-    const letter = document.createElement("u");
-    letter.textContent = rest.slice(0, 1);
+  const actionByItem = new Map<HTMLElement, number>();
+  const allMenus = menus.map(({ label, items }): Menu => {
+    const [prefix = "", rest = ""] = label.split("&");
+    const letterElement = document.createElement("u");
+    letterElement.textContent = rest.slice(0, 1);
     const entries = items.map((item) => {
-      if (!item) return part("separator", "line");
-      const keys = part("presentation", "keys", item.keys.replace("CmdOrCtrl", "Ctrl"));
-      const line = part("menuitem", "item", item.label, keys);
-      if (item.entry === null) line.ariaDisabled = "true";
+      if (!item) return createElement("separator", "line");
+      const shortcut = createElement("presentation", "keys", item.shortcut.replace("CmdOrCtrl", "Ctrl"));
+      const menuItem = createElement("menuitem", "item", item.label, shortcut);
+      if (item.actionIndex === null) menuItem.ariaDisabled = "true";
       else {
-        line.tabIndex = -1;
-        lines.set(line, item.entry);
+        menuItem.tabIndex = -1;
+        actionByItem.set(menuItem, item.actionIndex);
       }
-      return line;
+      return menuItem;
     });
-    const title = part("menuitem", "item title", before, letter, rest.slice(1));
+    const title = createElement("menuitem", "item title", prefix, letterElement, rest.slice(1));
     title.tabIndex = -1;
-    return { title, list: part("menu", "box list", ...entries), letter: letter.textContent.toLowerCase() };
+    return {
+      title,
+      list: createElement("menu", "box list", ...entries),
+      accessKey: letterElement.textContent.toLowerCase(),
+    };
   });
 
   const host = document.createElement("div");
@@ -57,20 +61,20 @@ export function menuBar(binding: string, menus: DrawnMenu[], styles: string) {
   dialog.className = "box bar";
   dialog.ariaLabel = "Menu";
   dialog.role = "menubar";
-  dialog.append(...all.map(({ title, list }) => part("presentation", "menu", title, list)));
+  dialog.append(...allMenus.map(({ title, list }) => createElement("presentation", "menu", title, list)));
   root.append(dialog);
   // Check `open`, because this event fires late, when the menu may already be open again.
   dialog.addEventListener("close", () => dialog.open || host.remove());
 
   /** The menu that is open. */
-  let shown: Menu | undefined;
+  let openedMenu: Menu | undefined;
 
-  function show(menu: Menu | undefined, mark: HTMLElement | undefined = menu?.title) {
-    shown = menu;
-    for (const { list } of all) list.hidden = list !== menu?.list;
-    mark?.focus();
+  function showMenu(menu: Menu | undefined, focusTarget: HTMLElement | undefined = menu?.title) {
+    openedMenu = menu;
+    for (const { list } of allMenus) list.hidden = list !== menu?.list;
+    focusTarget?.focus();
   }
-  function open(menu?: Menu) {
+  function openMenuBar(menu?: Menu) {
     if (!dialog.open) {
       const sheet = new CSSStyleSheet();
       sheet.replaceSync(styles);
@@ -78,96 +82,96 @@ export function menuBar(binding: string, menus: DrawnMenu[], styles: string) {
       document.documentElement.append(host);
       dialog.showModal();
     }
-    show(menu, menu ? entriesOf(menu)[0] : all[0]!.title);
+    showMenu(menu, menu ? getItems(menu)[0] : allMenus[0]!.title);
   }
-  const entriesOf = ({ list }: Menu) => [...lines.keys()].filter((line) => list.contains(line));
+  const getItems = ({ list }: Menu) => [...actionByItem.keys()].filter((item) => list.contains(item));
 
-  function choose(place: HTMLElement | undefined) {
-    const menu = all.find(({ title }) => title === place);
-    if (menu) return show(menu, entriesOf(menu)[0]);
-    const entry = place && lines.get(place);
-    if (entry === undefined) return;
+  function activate(target: HTMLElement | undefined) {
+    const menu = allMenus.find(({ title }) => title === target);
+    if (menu) return showMenu(menu, getItems(menu)[0]);
+    const actionIndex = target && actionByItem.get(target);
+    if (actionIndex === undefined) return;
     // Close the dialog first, so that edit commands go to the field that had the focus before.
     dialog.close();
-    send(JSON.stringify({ chosen: entry }));
+    send(JSON.stringify({ chosen: actionIndex }));
   }
 
-  function press(key: string) {
-    const marked = root.activeElement as HTMLElement;
-    const at = all.findIndex(({ title, list }) => title === marked || list.contains(marked));
-    const entries = shown ? entriesOf(shown) : [];
-    const line = entries.indexOf(marked);
-    const next = (step: number) => all.at((at + step) % all.length)!;
-    const lettered = all.find(({ letter }) => letter === key.toLowerCase());
+  function handleMenuKey(key: string) {
+    const focused = root.activeElement as HTMLElement;
+    const menuIndex = allMenus.findIndex(({ title, list }) => title === focused || list.contains(focused));
+    const entries = openedMenu ? getItems(openedMenu) : [];
+    const itemIndex = entries.indexOf(focused);
+    const getNextMenu = (step: number) => allMenus.at((menuIndex + step) % allMenus.length)!;
+    const matchingMenu = allMenus.find(({ accessKey }) => accessKey === key.toLowerCase());
     if (key === "ArrowRight" || key === "ArrowLeft") {
-      const menu = next(key === "ArrowRight" ? 1 : -1);
-      if (shown) show(menu, entriesOf(menu)[0]);
+      const menu = getNextMenu(key === "ArrowRight" ? 1 : -1);
+      if (openedMenu) showMenu(menu, getItems(menu)[0]);
       else menu.title.focus();
     } else if (key === "ArrowDown" || key === "ArrowUp") {
       const isDown = key === "ArrowDown";
-      if (!shown) show(all[at], entriesOf(all[at]!).at(isDown ? 0 : -1));
-      else entries.at(isDown ? (line + 1) % entries.length : Math.max(line, 0) - 1)?.focus();
-    } else if (key === "Home") (entries[0] ?? all[0]!.title).focus();
-    else if (key === "End") (entries.at(-1) ?? all.at(-1)!.title).focus();
-    else if (key === "Enter" || key === " ") choose(marked);
-    else if (key === "Escape" && shown) show(undefined, shown.title);
+      if (!openedMenu) showMenu(allMenus[menuIndex], getItems(allMenus[menuIndex]!).at(isDown ? 0 : -1));
+      else entries.at(isDown ? (itemIndex + 1) % entries.length : Math.max(itemIndex, 0) - 1)?.focus();
+    } else if (key === "Home") (entries[0] ?? allMenus[0]!.title).focus();
+    else if (key === "End") (entries.at(-1) ?? allMenus.at(-1)!.title).focus();
+    else if (key === "Enter" || key === " ") activate(focused);
+    else if (key === "Escape" && openedMenu) showMenu(undefined, openedMenu.title);
     else if (key === "Escape" || key === "Tab") dialog.close();
-    else if (lettered) open(lettered);
+    else if (matchingMenu) openMenuBar(matchingMenu);
   }
 
-  let isAlone = false;
-  const onKey = (type: "keydown" | "keyup", take: (event: KeyboardEvent) => boolean) =>
+  let isAltAlone = false;
+  const addKeyListener = (type: "keydown" | "keyup", handler: (event: KeyboardEvent) => boolean) =>
     addEventListener(
       type,
       (event) => {
         // Ignore events from scripts, which could otherwise choose "Paste" to read the clipboard.
-        if (!event.isTrusted || !take(event)) return;
+        if (!event.isTrusted || !handler(event)) return;
         event.preventDefault();
         event.stopImmediatePropagation();
       },
       { capture: true },
     );
-  onKey("keydown", ({ key, repeat, altKey, ctrlKey, metaKey, shiftKey }) => {
-    isAlone = key === "Alt" && !repeat;
+  addKeyListener("keydown", ({ key, repeat, altKey, ctrlKey, metaKey, shiftKey }) => {
+    isAltAlone = key === "Alt" && !repeat;
     if (key === "Alt") return false;
     const hasModifier = ctrlKey || metaKey || shiftKey;
-    const menu = altKey && !hasModifier && all.find(({ letter }) => letter === key.toLowerCase());
-    // Check this before `press` closes the dialog. Otherwise, Enter would also submit the form behind it.
-    const isTaken = Boolean(menu) || dialog.open;
-    if (menu) open(menu);
-    else if (dialog.open && !hasModifier) press(key);
-    return isTaken;
+    const menu = altKey && !hasModifier && allMenus.find(({ accessKey }) => accessKey === key.toLowerCase());
+    // Check this before `handleMenuKey` closes the dialog. Otherwise, Enter would also submit the form behind it.
+    const isHandled = Boolean(menu) || dialog.open;
+    if (menu) openMenuBar(menu);
+    else if (dialog.open && !hasModifier) handleMenuKey(key);
+    return isHandled;
   });
-  onKey("keyup", ({ key }) => {
-    if (key !== "Alt" || !isAlone) return false;
+  addKeyListener("keyup", ({ key }) => {
+    if (key !== "Alt" || !isAltAlone) return false;
     if (dialog.open) dialog.close();
-    else open();
+    else openMenuBar();
     return true;
   });
   // Don't open the menu if Alt was held for a click, or to switch windows.
-  const forget = () => {
-    isAlone = false;
+  const resetAlt = () => {
+    isAltAlone = false;
   };
   for (const type of ["pointerdown", "wheel", "blur"]) {
-    addEventListener(type, forget, { capture: true, passive: true });
+    addEventListener(type, resetAlt, { capture: true, passive: true });
   }
 
-  const placeOf = (event: Event) =>
+  const findTarget = (event: Event) =>
     event
       .composedPath()
       .find((node): node is HTMLElement => node instanceof HTMLElement && node.tabIndex === -1);
   dialog.addEventListener("pointermove", (event) => {
-    const place = placeOf(event);
-    if (!place || place === root.activeElement) return;
-    const menu = all.find(({ title }) => title === place);
-    if (menu && shown) show(menu);
-    else place.focus();
+    const target = findTarget(event);
+    if (!target || target === root.activeElement) return;
+    const menu = allMenus.find(({ title }) => title === target);
+    if (menu && openedMenu) showMenu(menu);
+    else target.focus();
   });
   // Keep the text selected in the page.
   dialog.addEventListener("mousedown", (event) => event.preventDefault());
   dialog.addEventListener("click", (event) => {
     if (!event.isTrusted) return;
     if (event.target === dialog) dialog.close();
-    else choose(placeOf(event));
+    else activate(findTarget(event));
   });
 }

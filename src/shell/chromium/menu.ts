@@ -1,111 +1,126 @@
 import type { MenuItem, MenuRole } from "../contract.ts";
 import type { EditCommand } from "./edit-menu.ts";
-import type { DrawnEntry, DrawnMenu } from "./menu-bar.ts";
+import type { PageMenu, PageMenuItem } from "./menu-bar.ts";
 
 /** What menu items can do with the window. */
 export interface MenuTarget {
   edit(command: EditCommand): void;
   reload(ignoreCache?: boolean): void;
-  openTools(): void;
-  changeState(state: "minimized" | "fullscreen"): void;
+  openDevTools(): void;
+  toggleState(state: "minimized" | "fullscreen"): void;
   close(): void;
 }
 
-type Act = (window: MenuTarget) => void;
+type MenuAction = (window: MenuTarget) => void;
 
 /** The roles that the shell implements itself. */
-type OwnRoles = Partial<Record<MenuRole, { label: string; keys: string; act: Act }>>;
+type ShellRoles = Partial<Record<MenuRole, { label: string; shortcut: string; action: MenuAction }>>;
 
 /**
- * A menu item for something that the browser also offers, with the same shortcut. Without `act`, the item
+ * A menu item for something that the browser also offers, with the same shortcut. Without `action`, the item
  * can't be clicked and only shows the shortcut.
  */
-interface Standard {
+interface StandardItem {
   label: string;
-  keys?: string;
-  act?: Act;
+  shortcut?: string;
+  action?: MenuAction;
 }
 
-const edits = (label: string, command: EditCommand, keys?: string): Standard => ({
+const createEditItem = (label: string, command: EditCommand, shortcut?: string): StandardItem => ({
   label,
-  keys,
-  act: (window) => window.edit(command),
+  shortcut,
+  action: (window) => window.edit(command),
 });
 
-const STANDARD: Partial<Record<MenuRole, Standard>> = {
-  reload: { label: "Reload", keys: "CmdOrCtrl+R", act: (window) => window.reload() },
-  forceReload: { label: "Force Reload", keys: "CmdOrCtrl+Shift+R", act: (window) => window.reload(true) },
-  toggleDevTools: { label: "Developer Tools", keys: "F12", act: (window) => window.openTools() },
-  resetZoom: { label: "Actual Size", keys: "CmdOrCtrl+0" },
-  zoomIn: { label: "Zoom In", keys: "CmdOrCtrl++" },
-  zoomOut: { label: "Zoom Out", keys: "CmdOrCtrl+-" },
+const STANDARD_ITEMS: Partial<Record<MenuRole, StandardItem>> = {
+  reload: { label: "Reload", shortcut: "CmdOrCtrl+R", action: (window) => window.reload() },
+  forceReload: {
+    label: "Force Reload",
+    shortcut: "CmdOrCtrl+Shift+R",
+    action: (window) => window.reload(true),
+  },
+  toggleDevTools: { label: "Developer Tools", shortcut: "F12", action: (window) => window.openDevTools() },
+  resetZoom: { label: "Actual Size", shortcut: "CmdOrCtrl+0" },
+  zoomIn: { label: "Zoom In", shortcut: "CmdOrCtrl++" },
+  zoomOut: { label: "Zoom Out", shortcut: "CmdOrCtrl+-" },
   togglefullscreen: {
     label: "Toggle Full Screen",
-    keys: "F11",
-    act: (window) => window.changeState("fullscreen"),
+    shortcut: "F11",
+    action: (window) => window.toggleState("fullscreen"),
   },
-  close: { label: "Close", keys: "CmdOrCtrl+W", act: (window) => window.close() },
+  close: { label: "Close", shortcut: "CmdOrCtrl+W", action: (window) => window.close() },
 };
 
-const MENUS: Partial<Record<MenuRole, { label: string; entries: (Standard | null)[] }>> = {
+const STANDARD_MENUS: Partial<Record<MenuRole, { label: string; entries: (StandardItem | null)[] }>> = {
   editMenu: {
     label: "&Edit",
     entries: [
-      edits("Undo", "undo", "CmdOrCtrl+Z"),
-      edits("Redo", "redo", "CmdOrCtrl+Shift+Z"),
+      createEditItem("Undo", "undo", "CmdOrCtrl+Z"),
+      createEditItem("Redo", "redo", "CmdOrCtrl+Shift+Z"),
       null,
-      edits("Cut", "cut", "CmdOrCtrl+X"),
-      edits("Copy", "copy", "CmdOrCtrl+C"),
-      edits("Paste", "paste", "CmdOrCtrl+V"),
-      edits("Delete", "delete"),
+      createEditItem("Cut", "cut", "CmdOrCtrl+X"),
+      createEditItem("Copy", "copy", "CmdOrCtrl+C"),
+      createEditItem("Paste", "paste", "CmdOrCtrl+V"),
+      createEditItem("Delete", "delete"),
       null,
-      edits("Select All", "selectAll", "CmdOrCtrl+A"),
+      createEditItem("Select All", "selectAll", "CmdOrCtrl+A"),
     ],
   },
   windowMenu: {
     label: "&Window",
-    entries: [{ label: "Minimize", act: (window) => window.changeState("minimized") }, STANDARD.close!],
+    entries: [
+      { label: "Minimize", action: (window) => window.toggleState("minimized") },
+      STANDARD_ITEMS.close!,
+    ],
   },
   help: { label: "&Help", entries: [] },
 };
 
-/** `drawn` is shown in the page. Its items refer to `acts` by index. */
-export interface ReadMenu {
-  drawn: DrawnMenu[];
-  acts: Act[];
+/** `pageMenus` is shown in the page. Its items refer to `actions` by index. */
+export interface ParsedMenu {
+  pageMenus: PageMenu[];
+  actions: MenuAction[];
 }
 
-export function readMenu(menu: MenuItem[], roles: OwnRoles): ReadMenu {
-  const acts: Act[] = [];
-  const numberOf = (act: Act | undefined) => (act ? acts.push(act) - 1 : null);
-  const known = ({ label, keys = "", act }: Standard): DrawnEntry => ({
+export function parseMenu(menu: MenuItem[], roles: ShellRoles): ParsedMenu {
+  const actions: MenuAction[] = [];
+  const addAction = (action: MenuAction | undefined) => (action ? actions.push(action) - 1 : null);
+  const toPageMenuItem = ({ label, shortcut = "", action }: StandardItem): PageMenuItem => ({
     label,
-    keys,
-    entry: numberOf(act),
-    isBrowsers: true,
+    shortcut,
+    actionIndex: addAction(action),
+    isBrowserShortcut: true,
   });
-  function read({ type, label = "", role, accelerator = "", click }: MenuItem): (DrawnEntry | null)[] {
+  function toPageMenuItems({
+    type,
+    label = "",
+    role,
+    accelerator = "",
+    click,
+  }: MenuItem): (PageMenuItem | null)[] {
     if (type === "separator") return [null];
-    const standard = role && STANDARD[role];
-    if (standard) return [known(standard)];
-    const own = (role && roles[role]) ?? {
+    const standardItem = role && STANDARD_ITEMS[role];
+    if (standardItem) return [toPageMenuItem(standardItem)];
+    const item = (role && roles[role]) ?? {
       label,
-      keys: accelerator.replace(/^(Cmd|Ctrl)\+/, "CmdOrCtrl+"),
-      act: click,
+      shortcut: accelerator.replace(/^(Cmd|Ctrl)\+/, "CmdOrCtrl+"),
+      action: click,
     };
-    return own.act ? [{ label: own.label, keys: own.keys, entry: numberOf(own.act) }] : [];
+    return item.action
+      ? [{ label: item.label, shortcut: item.shortcut, actionIndex: addAction(item.action) }]
+      : [];
   }
-  const drawn = menu.map(({ label, role, submenu = [] }) => {
-    const standard = role && MENUS[role];
+  const pageMenus = menu.map(({ label, role, submenu = [] }) => {
+    const standardMenu = role && STANDARD_MENUS[role];
     const items = [
-      ...(standard?.entries ?? []).map((entry) => entry && known(entry)),
-      ...submenu.flatMap(read),
+      ...(standardMenu?.entries ?? []).map((entry) => entry && toPageMenuItem(entry)),
+      ...submenu.flatMap(toPageMenuItems),
     ];
     return {
-      label: label ?? standard?.label ?? "",
+      label: label ?? standardMenu?.label ?? "",
       // Remove separators that aren't between two items.
       items: items.filter((item, i) => item || (items[i - 1] && items[i + 1])),
     };
   });
-  return { drawn: drawn.filter(({ items }) => items.length > 0), acts };
+  return { pageMenus: pageMenus.filter(({ items }) => items.length > 0), actions };
 }

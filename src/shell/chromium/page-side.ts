@@ -1,12 +1,12 @@
 // These functions run in the page, so they can only use their arguments.
 import type { MessageBox, PageBridge, PageIpc, WindowOptions } from "../contract.ts";
 import type { EditCommand } from "./edit-menu.ts";
-import type { DrawnMenu } from "./menu-bar.ts";
+import type { PageMenu } from "./menu-bar.ts";
 
 /**
  * A message from the page, in JSON. Byte arrays are sent before it, in pieces such as "<number>:<base64>".
  */
-export type FromPage =
+export type PageMessage =
   | { call: number; channel: string; payload?: unknown }
   | { navigate: string }
   | { open: string }
@@ -16,62 +16,62 @@ export type FromPage =
   | { tooSmall: true };
 
 /** A message from the host. */
-export type ToPage =
-  | { answer: number; value?: unknown }
-  | { answer: number; failure: { name: string; message: string } }
+export type HostMessage =
+  | { callId: number; value?: unknown }
+  | { callId: number; failure: { name: string; message: string } }
   | { event: string; payload?: unknown };
 
 /**
  * The placeholder for a byte array in a message. It contains the array's number, its content in Base64, or
  * the URLs of its pieces.
  */
-export type BytesMark = { $bytes: number | string | { length: number; pieces: string[] } };
+export type BytesPlaceholder = { $bytes: number | string | { length: number; pieces: string[] } };
 
 export interface IsolatedSetup {
   /** The names of the functions that send messages to the host and receive them. */
   binding: string;
   receiver: string;
-  /** The event with which `pageWorld` connects to `isolatedWorld`. */
+  /** The event with which `setUpPageWorld` connects to `setUpIsolatedWorld`. */
   handshake: string;
   /** The size of the pieces in which byte arrays are sent. */
-  piece: number;
+  pieceBytes: number;
   /** The title and minimum size of the main window. Null for other windows. */
   window: Pick<WindowOptions, "title" | "minWidth" | "minHeight"> | null;
-  menu: DrawnMenu[];
+  menu: PageMenu[];
   /** Browser shortcuts to disable. */
-  swallowed: string[];
+  disabledShortcuts: string[];
 }
 
 /**
  * Connects a page to the host. This function runs in a separate JavaScript world, which the page's scripts
  * can't access.
  */
-export function isolatedWorld(setup: IsolatedSetup) {
-  type Codec = { toBase64(): string };
+export function setUpIsolatedWorld(setup: IsolatedSetup) {
+  type Base64Bytes = { toBase64(): string };
   type Navigation = EventTarget;
   type NavigateEvent = Event & { destination: { url: string }; downloadRequest: string | null };
 
   const world = globalThis as unknown as Record<string, unknown>;
   const send = world[setup.binding] as (text: string) => void;
-  const tell = (message: FromPage) => send(JSON.stringify(message));
+  const sendMessage = (message: PageMessage) => send(JSON.stringify(message));
   const fromBase64 = (Uint8Array as unknown as { fromBase64(text: string): Uint8Array<ArrayBuffer> })
     .fromBase64;
   let port: MessagePort | undefined;
-  let lastArray = 0;
+  let lastArrayId = 0;
 
-  async function call(id: number, { channel, payload }: { channel: string; payload: unknown }) {
+  async function forwardCall(id: number, { channel, payload }: { channel: string; payload: unknown }) {
     const arrays: [number, Uint8Array][] = [];
     const text = JSON.stringify({ call: id, channel, payload }, (_key, value) => {
       if (!(value instanceof Uint8Array)) return value;
-      arrays.push([++lastArray, value]);
-      return { $bytes: lastArray };
+      arrays.push([++lastArrayId, value]);
+      return { $bytes: lastArrayId };
     });
-    for (const [array, bytes] of arrays) {
-      for (let at = 0; at < bytes.length; at += setup.piece) {
+    for (const [arrayId, bytes] of arrays) {
+      for (let offset = 0; offset < bytes.length; offset += setup.pieceBytes) {
         // Let the page do other work between the pieces.
-        if (at > 0) await new Promise((done) => setTimeout(done));
-        const piece = bytes.subarray(at, at + setup.piece) as unknown as Codec;
-        send(`${array}:${piece.toBase64()}`);
+        if (offset > 0) await new Promise((done) => setTimeout(done));
+        const piece = bytes.subarray(offset, offset + setup.pieceBytes) as unknown as Base64Bytes;
+        send(`${arrayId}:${piece.toBase64()}`);
       }
     }
     send(text);
@@ -79,22 +79,23 @@ export function isolatedWorld(setup: IsolatedSetup) {
 
   async function receive(text: string) {
     const buffers: ArrayBuffer[] = [];
-    const loading: Promise<unknown>[] = [];
-    async function load(target: Uint8Array, pieces: string[], at: number) {
-      for (let i = at; i < pieces.length; i += 3) {
-        const answer = await fetch(pieces[i]!);
-        target.set(new Uint8Array(await answer.arrayBuffer()), i * setup.piece);
+    const pendingLoads: Promise<unknown>[] = [];
+    async function loadPieces(target: Uint8Array, pieces: string[], firstPiece: number) {
+      for (let i = firstPiece; i < pieces.length; i += 3) {
+        const response = await fetch(pieces[i]!);
+        target.set(new Uint8Array(await response.arrayBuffer()), i * setup.pieceBytes);
       }
     }
-    const message: ToPage = JSON.parse(text, (_key, value) => {
-      const bytes = (value as BytesMark | null)?.$bytes;
+    const message: HostMessage = JSON.parse(text, (_key, value) => {
+      const bytes = (value as BytesPlaceholder | null)?.$bytes;
       if (typeof bytes !== "string" && typeof bytes !== "object") return value;
       const array = typeof bytes === "string" ? fromBase64(bytes) : new Uint8Array(bytes.length);
-      if (typeof bytes === "object") for (const at of [0, 1, 2]) loading.push(load(array, bytes.pieces, at));
+      if (typeof bytes === "object")
+        for (const firstPiece of [0, 1, 2]) pendingLoads.push(loadPieces(array, bytes.pieces, firstPiece));
       buffers.push(array.buffer);
       return array;
     });
-    await Promise.all(loading);
+    await Promise.all(pendingLoads);
     port?.postMessage(message, buffers);
   }
   world[setup.receiver] = receive;
@@ -106,13 +107,13 @@ export function isolatedWorld(setup: IsolatedSetup) {
       port = (event as MessageEvent).ports[0]!;
       port.addEventListener("call", (event) => {
         const { data, lastEventId } = event as MessageEvent;
-        const answer = Number(lastEventId);
-        call(answer, data).catch(() => {
+        const callId = Number(lastEventId);
+        forwardCall(callId, data).catch(() => {
           const failure = { name: "TypeError", message: "Only plain data can be sent to the host" };
-          port?.postMessage({ answer, failure } satisfies ToPage);
+          port?.postMessage({ callId, failure } satisfies HostMessage);
         });
       });
-      port.addEventListener("open", (event) => tell({ open: (event as MessageEvent).data }));
+      port.addEventListener("open", (event) => sendMessage({ open: (event as MessageEvent).data }));
     },
     { once: true },
   );
@@ -124,25 +125,25 @@ export function isolatedWorld(setup: IsolatedSetup) {
     const { destination, downloadRequest, cancelable } = event as NavigateEvent;
     const { origin, protocol } = new URL(destination.url);
     // Files that the page creates have the same origin, but must open in their own window.
-    const stays = origin === location.origin && !(setup.window && protocol === "blob:");
-    if (downloadRequest !== null || !cancelable || stays) return;
+    const isInternal = origin === location.origin && !(setup.window && protocol === "blob:");
+    if (downloadRequest !== null || !cancelable || isInternal) return;
     event.preventDefault();
-    tell({ navigate: destination.url });
+    sendMessage({ navigate: destination.url });
   });
 
-  function openElsewhere(event: MouseEvent) {
+  function openLinkElsewhere(event: MouseEvent) {
     const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement);
     if (!link?.href || event.defaultPrevented || link.hasAttribute("download")) return;
-    const modified = event.ctrlKey || event.metaKey || event.shiftKey || event.button === 1;
-    const named = !["", "_self", "_top", "_parent"].includes(link.target);
+    const hasModifier = event.ctrlKey || event.metaKey || event.shiftKey || event.button === 1;
+    const hasNamedTarget = !["", "_self", "_top", "_parent"].includes(link.target);
     const isFile = link.protocol === "blob:";
-    if (event.button > 1 || !(modified || named || (isFile && setup.window))) return;
+    if (event.button > 1 || !(hasModifier || hasNamedTarget || (isFile && setup.window))) return;
     event.preventDefault();
     if (isFile) open(link.href, "_blank", "popup");
-    else tell({ open: link.href });
+    else sendMessage({ open: link.href });
   }
-  addEventListener("click", openElsewhere);
-  addEventListener("auxclick", openElsewhere);
+  addEventListener("click", openLinkElsewhere);
+  addEventListener("auxclick", openLinkElsewhere);
 
   // Prevent the browser from opening a dropped file in place of the page.
   for (const type of ["dragover", "drop"]) addEventListener(type, (event) => event.preventDefault());
@@ -158,17 +159,19 @@ export function isolatedWorld(setup: IsolatedSetup) {
       digit ?? (event.key.length === 1 ? event.key.toUpperCase() : event.key),
     ];
     const shortcut = combination.filter(Boolean).join("+");
-    const own = setup.menu.flatMap(({ items }) => items).filter((item) => item && !item.isBrowsers);
-    const chosen = own.find((item) => item?.keys === shortcut)?.entry;
-    if (chosen != null || setup.swallowed.includes(shortcut)) event.preventDefault();
-    if (chosen != null) tell({ chosen });
+    const ownItems = setup.menu
+      .flatMap(({ items }) => items)
+      .filter((item) => item && !item.isBrowserShortcut);
+    const actionIndex = ownItems.find((item) => item?.shortcut === shortcut)?.actionIndex;
+    if (actionIndex != null || setup.disabledShortcuts.includes(shortcut)) event.preventDefault();
+    if (actionIndex != null) sendMessage({ chosen: actionIndex });
   });
 
   if (!setup.window) return;
   const { title, minWidth, minHeight } = setup.window;
 
   addEventListener("resize", () => {
-    if (outerWidth < minWidth || outerHeight < minHeight) tell({ tooSmall: true });
+    if (outerWidth < minWidth || outerHeight < minHeight) sendMessage({ tooSmall: true });
   });
 
   addEventListener("DOMContentLoaded", () => {
@@ -176,31 +179,31 @@ export function isolatedWorld(setup: IsolatedSetup) {
       if (document.title !== title) document.title = title;
     };
     keepTitle();
-    const changes = { childList: true, characterData: true, subtree: true };
-    new MutationObserver(keepTitle).observe(document.head, changes);
+    const observedChanges = { childList: true, characterData: true, subtree: true };
+    new MutationObserver(keepTitle).observe(document.head, observedChanges);
   });
 }
 
-/** Adds the bridge to the page's global variables, and connects it to `isolatedWorld`. */
-export function pageWorld(
+/** Adds the bridge to the page's global variables, and connects it to `setUpIsolatedWorld`. */
+export function setUpPageWorld(
   handshake: string,
   name: string,
   create: (ipc: PageIpc, data: never) => object,
   data: PageBridge["data"],
 ) {
-  type Call = { resolve(value: unknown): void; reject(error: Error): void };
+  type PendingCall = { resolve(value: unknown): void; reject(error: Error): void };
   const { port1: port, port2 } = new MessageChannel();
-  const calls = new Map<number, Call>();
-  const listeners = new Map<string, Set<{ hear(payload: unknown): void }>>();
-  let lastCall = 0;
+  const pendingCalls = new Map<number, PendingCall>();
+  const listeners = new Map<string, Set<{ callback(payload: unknown): void }>>();
+  let lastCallId = 0;
 
-  port.onmessage = ({ data: message }: MessageEvent<ToPage>) => {
+  port.onmessage = ({ data: message }: MessageEvent<HostMessage>) => {
     if ("event" in message) {
-      for (const listener of [...(listeners.get(message.event) ?? [])]) listener.hear(message.payload);
+      for (const listener of [...(listeners.get(message.event) ?? [])]) listener.callback(message.payload);
       return;
     }
-    const call = calls.get(message.answer);
-    calls.delete(message.answer);
+    const call = pendingCalls.get(message.callId);
+    pendingCalls.delete(message.callId);
     if ("failure" in message) {
       const { name, message: text } = message.failure;
       call?.reject(Object.assign(new Error(text), { name }));
@@ -209,27 +212,30 @@ export function pageWorld(
   dispatchEvent(new MessageEvent(handshake, { ports: [port2] }));
 
   // Use an event, because it arrives immediately. A posted message would get lost if the page is closing.
-  const tell = (type: "call" | "open", data: unknown, id = 0) =>
+  const dispatchToHost = (type: "call" | "open", data: unknown, id = 0) =>
     port2.dispatchEvent(new MessageEvent(type, { data, lastEventId: String(id) }));
 
   const ipc: PageIpc = {
     invoke: (channel, payload) =>
       new Promise((resolve, reject) => {
-        calls.set(++lastCall, { resolve, reject });
-        tell("call", { channel, payload }, lastCall);
+        pendingCalls.set(++lastCallId, { resolve, reject });
+        dispatchToHost("call", { channel, payload }, lastCallId);
       }),
-    on(channel, hear) {
-      const listener = { hear };
-      const all = listeners.get(channel) ?? new Set();
-      listeners.set(channel, all.add(listener));
-      return () => all.delete(listener);
+    on(channel, callback) {
+      const listener = { callback };
+      const channelListeners = listeners.get(channel) ?? new Set();
+      listeners.set(channel, channelListeners.add(listener));
+      return () => channelListeners.delete(listener);
     },
   };
-  const freeze = (value: object): object => {
-    for (const member of Object.values(value)) if (typeof member === "object") freeze(member);
+  const freezeDeeply = (value: object): object => {
+    for (const member of Object.values(value)) if (typeof member === "object") freezeDeeply(member);
     return Object.freeze(value);
   };
-  Object.defineProperty(globalThis, name, { value: freeze(create(ipc, data as never)), enumerable: true });
+  Object.defineProperty(globalThis, name, {
+    value: freezeDeeply(create(ipc, data as never)),
+    enumerable: true,
+  });
 
   // Let the host handle links to other pages. Otherwise, an empty window would flash up first.
   const open = window.open.bind(window);
@@ -237,7 +243,7 @@ export function pageWorld(
     const target = new URL(url || "about:blank", document.baseURI);
     // Open a popup by default, because it has no tabs and no address bar.
     if (["about:", "blob:"].includes(target.protocol)) return open(url, name, features || "popup");
-    tell("open", target.href);
+    dispatchToHost("open", target.href);
     return null;
   };
 }
@@ -260,29 +266,29 @@ export function notifyInPage(
 }
 
 /** Shows a dialog over the page. Resolves to the index of the chosen button. */
-export function askInPage(
+export function showDialogInPage(
   box: Pick<MessageBox, "title" | "message" | "detail" | "buttons" | "defaultId" | "cancelId">,
   styles: string,
 ): Promise<number> {
-  const element = <K extends keyof HTMLElementTagNameMap>(tag: K, text = "") => {
-    const made = document.createElement(tag);
-    made.textContent = text;
-    return made;
+  const createElement = <K extends keyof HTMLElementTagNameMap>(tag: K, text = "") => {
+    const node = document.createElement(tag);
+    node.textContent = text;
+    return node;
   };
-  const dialog = element("dialog");
+  const dialog = createElement("dialog");
   dialog.className = "box question";
   dialog.ariaLabel = box.title;
-  const row = element("form");
-  row.method = "dialog";
-  dialog.append(element("h1", box.message), element("p", box.detail), row);
+  const form = createElement("form");
+  form.method = "dialog";
+  dialog.append(createElement("h1", box.message), createElement("p", box.detail), form);
   box.buttons.forEach((label, i) => {
-    const button = element("button", label);
+    const button = createElement("button", label);
     button.value = String(i);
     button.autofocus = i === box.defaultId;
     if (button.autofocus) button.className = "main";
-    row.append(button);
+    form.append(button);
   });
-  const host = element("div");
+  const host = createElement("div");
   const root = host.attachShadow({ mode: "open" });
   const sheet = new CSSStyleSheet();
   sheet.replaceSync(styles);

@@ -2,27 +2,27 @@ import { randomUUID } from "node:crypto";
 import type { Protocol } from "devtools-protocol";
 import type {
   ContentsEvents,
-  GoneDetails,
+  ExitDetails,
   MessageBox,
   ShellNotifications,
   WebContents,
   WindowOptions,
 } from "../contract.ts";
-import { boxStyles } from "./box-styles.ts";
-import { CAPABILITIES, keepOnly } from "./capabilities.ts";
+import { buildBoxStyles } from "./box-styles.ts";
+import { CAPABILITIES, restrictApis } from "./capabilities.ts";
 import type { Commands, DevTools } from "./devtools.ts";
-import { type EditCommand, editMenu } from "./edit-menu.ts";
+import { type EditCommand, installEditMenu } from "./edit-menu.ts";
 import { Emitter } from "./emitter.ts";
-import { type HostIpc, MessageReader, PIECE } from "./host-ipc.ts";
-import type { MenuTarget, ReadMenu } from "./menu.ts";
-import { menuBar } from "./menu-bar.ts";
+import { type HostIpc, MessageReader, PIECE_BYTES } from "./host-ipc.ts";
+import type { MenuTarget, ParsedMenu } from "./menu.ts";
+import { installMenuBar } from "./menu-bar.ts";
 import {
-  askInPage,
-  type FromPage,
   type IsolatedSetup,
-  isolatedWorld,
   notifyInPage,
-  pageWorld,
+  type PageMessage,
+  setUpIsolatedWorld,
+  setUpPageWorld,
+  showDialogInPage,
 } from "./page-side.ts";
 import type { Requests } from "./requests.ts";
 
@@ -31,15 +31,15 @@ export interface PageEnvironment {
   requests: Requests;
   ipc: HostIpc;
   options: WindowOptions;
-  menu: ReadMenu;
+  menu: ParsedMenu;
   /** Starts the browser with this URL. */
   launch(url: string): void;
 }
 
-const WORLD = "shell";
+const WORLD_NAME = "shell";
 /** Shown behind the prompt after the page has crashed. */
 const EMPTY_PAGE = "data:text/html,";
-const CLOSE_AGAIN_MS = 50;
+const CLOSE_RETRY_MS = 50;
 
 /** Browser shortcuts that don't make sense in an application. */
 const BROWSER_SHORTCUTS = [
@@ -55,8 +55,8 @@ const DEVELOPER_SHORTCUTS = [
 interface PageConnection {
   devtools: DevTools;
   /** The browser's id for the page. Its main frame has the same id. */
-  target: string;
-  session: string;
+  targetId: string;
+  sessionId: string;
 }
 
 export type Size = Pick<Protocol.Browser.Bounds, "width" | "height">;
@@ -64,28 +64,28 @@ export type Size = Pick<Protocol.Browser.Bounds, "width" | "height">;
 type Notification = Parameters<ShellNotifications["show"]>[0];
 
 /** Returns a script that calls one of the functions in `page-side.ts`. */
-const call = <Args extends unknown[]>(run: (...args: Args) => unknown, ...args: Args) =>
-  `(${run})(${args.map((argument) => JSON.stringify(argument))})`;
+const createCallScript = <Args extends unknown[]>(callback: (...args: Args) => unknown, ...args: Args) =>
+  `(${callback})(${args.map((argument) => JSON.stringify(argument))})`;
 
-let lastId = 0;
-let lastNotification = 0;
+let lastPageId = 0;
+let lastNotificationId = 0;
 
 /** A page in the browser, and its connection to the host. */
 export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTarget {
-  readonly id = ++lastId;
+  readonly id = ++lastPageId;
   /** The page's URL, with the application's own scheme. */
   url = "about:blank";
-  mayOpen: (target: { url: string; openerUrl: string }) => "allow" | "deny" = () => "deny";
+  windowOpenHandler: (target: { url: string; openerUrl: string }) => "allow" | "deny" = () => "deny";
   connection: PageConnection | null = null;
   #environment: PageEnvironment;
   #hasBridge: boolean;
-  #crashed = false;
+  #hasCrashed = false;
   /** True from a crash until the application has loaded again. */
-  #recovering = false;
+  #isRecovering = false;
   #binding = `send${randomUUID()}`;
   #receiver = `receive${randomUUID()}`;
   #notifications = new Map<number, () => void>();
-  #frames = new Map<string, string>();
+  #urlByFrameId = new Map<string, string>();
   #contexts = new Map<number, { frame: string; reader: MessageReader }>();
 
   constructor(environment: PageEnvironment, hasBridge: boolean) {
@@ -99,117 +99,128 @@ export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTa
     this.connection = connection;
     const { options, menu } = this.#environment;
     const { bridge } = options;
-    const styles = boxStyles(options.boxes);
+    const styles = buildBoxStyles(options.boxTheme);
     const handshake = randomUUID();
-    const swallowed = [...BROWSER_SHORTCUTS, ...(options.devTools ? [] : DEVELOPER_SHORTCUTS)];
+    const disabledShortcuts = [...BROWSER_SHORTCUTS, ...(options.hasDevTools ? [] : DEVELOPER_SHORTCUTS)];
     const setup: IsolatedSetup = {
       binding: this.#binding,
       receiver: this.#receiver,
       handshake,
-      piece: PIECE,
+      pieceBytes: PIECE_BYTES,
       // Windows that the page opens have their own title and size.
       window: this.#hasBridge ? options : null,
-      menu: menu.drawn,
-      swallowed,
+      menu: menu.pageMenus,
+      disabledShortcuts,
     };
     const scripts: Protocol.Page.AddScriptToEvaluateOnNewDocumentRequest[] = [
-      { source: call(isolatedWorld, setup), worldName: WORLD },
+      { source: createCallScript(setUpIsolatedWorld, setup), worldName: WORLD_NAME },
       // Run this immediately in windows that the page opens, because they already have a document.
-      { source: call(keepOnly, CAPABILITIES), runImmediately: !this.#hasBridge },
+      { source: createCallScript(restrictApis, CAPABILITIES), runImmediately: !this.#hasBridge },
     ];
-    if (!options.devTools) scripts.push({ source: call(editMenu, this.#binding, styles), worldName: WORLD });
+    if (!options.hasDevTools)
+      scripts.push({
+        source: createCallScript(installEditMenu, this.#binding, styles),
+        worldName: WORLD_NAME,
+      });
     if (this.#hasBridge) {
-      const menuScript = call(menuBar, this.#binding, menu.drawn, styles);
-      const given = [handshake, bridge.name].map((text) => JSON.stringify(text));
-      const source = `(${pageWorld})(${given}, ${bridge.create}, ${JSON.stringify(bridge.data)})`;
-      scripts.push({ source: menuScript, worldName: WORLD }, { source, worldName: "" });
+      const menuScript = createCallScript(installMenuBar, this.#binding, menu.pageMenus, styles);
+      const pageArguments = [handshake, bridge.name].map((text) => JSON.stringify(text));
+      const source = `(${setUpPageWorld})(${pageArguments}, ${bridge.create}, ${JSON.stringify(bridge.data)})`;
+      scripts.push({ source: menuScript, worldName: WORLD_NAME }, { source, worldName: "" });
     }
-    const { devtools, session } = connection;
+    const { devtools, sessionId } = connection;
     if (this.#hasBridge) this.setBackground(options.backgroundColor);
-    const done = Promise.all([
-      devtools.send("Page.enable", undefined, session),
-      devtools.send("Runtime.enable", undefined, session),
-      devtools.send("Runtime.addBinding", { name: this.#binding, executionContextName: WORLD }, session),
-      ...scripts.map((script) => devtools.send("Page.addScriptToEvaluateOnNewDocument", script, session)),
+    const prepared = Promise.all([
+      devtools.send("Page.enable", undefined, sessionId),
+      devtools.send("Runtime.enable", undefined, sessionId),
+      devtools.send(
+        "Runtime.addBinding",
+        { name: this.#binding, executionContextName: WORLD_NAME },
+        sessionId,
+      ),
+      ...scripts.map((script) => devtools.send("Page.addScriptToEvaluateOnNewDocument", script, sessionId)),
     ]);
-    this.#tell("Runtime.runIfWaitingForDebugger");
-    await done;
+    this.#sendAndForget("Runtime.runIfWaitingForDebugger");
+    await prepared;
   }
 
   setBackground(color: string) {
-    const [r, g, b] = [1, 3, 5].map((at) => Number.parseInt(color.slice(at, at + 2), 16));
-    this.#tell("Emulation.setDefaultBackgroundColorOverride", { color: { r: r!, g: g!, b: b! } });
+    const [r, g, b] = [1, 3, 5].map((start) => Number.parseInt(color.slice(start, start + 2), 16));
+    this.#sendAndForget("Emulation.setDefaultBackgroundColorOverride", { color: { r: r!, g: g!, b: b! } });
   }
 
   loadURL(url: string) {
     this.url = url;
-    if (this.connection) this.#tell("Page.navigate", { url: this.#environment.requests.toStandIn(url) });
+    if (this.connection)
+      this.#sendAndForget("Page.navigate", { url: this.#environment.requests.toBrowserUrl(url) });
     else this.#environment.launch(url);
   }
 
   reload(ignoreCache = false) {
-    if (this.#crashed) this.loadURL(this.url);
-    else this.#tell("Page.reload", { ignoreCache });
+    if (this.#hasCrashed) this.loadURL(this.url);
+    else this.#sendAndForget("Page.reload", { ignoreCache });
   }
 
   edit(command: EditCommand) {
-    this.#tell("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: [command] });
+    this.#sendAndForget("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: [command] });
   }
 
-  openTools() {
-    if (this.connection) this.#tell("Target.openDevTools", { targetId: this.connection.target });
+  openDevTools() {
+    if (this.connection) this.#sendAndForget("Target.openDevTools", { targetId: this.connection.targetId });
   }
 
   send(event: string, payload: unknown) {
     const text = this.#environment.ipc.encode({ event, payload });
     for (const [context, { frame }] of this.#contexts)
-      if (frame === this.connection?.target) this.#deliver(context, text);
+      if (frame === this.connection?.targetId) this.#deliver(context, text);
   }
 
-  setWindowOpenHandler(handler: typeof this.mayOpen) {
-    this.mayOpen = handler;
+  setWindowOpenHandler(handler: typeof this.windowOpenHandler) {
+    this.windowOpenHandler = handler;
   }
 
   close() {
     // The browser refuses to close a page while it's navigating, so try again.
     this.connection?.devtools
-      .send("Page.close", undefined, this.connection.session)
-      .catch(() => setTimeout(() => this.close(), CLOSE_AGAIN_MS).unref());
+      .send("Page.close", undefined, this.connection.sessionId)
+      .catch(() => setTimeout(() => this.close(), CLOSE_RETRY_MS).unref());
   }
 
   /** Asks the host whether the page may load this URL. */
-  mayNavigate(url: string, redirected: boolean): boolean {
-    return url.startsWith(EMPTY_PAGE) || !this.prevented(redirected ? "will-redirect" : "will-navigate", url);
+  isNavigationAllowed(url: string, isRedirect: boolean): boolean {
+    return (
+      url.startsWith(EMPTY_PAGE) || !this.emitPreventable(isRedirect ? "will-redirect" : "will-navigate", url)
+    );
   }
 
-  gone(details: GoneDetails) {
-    this.#crashed = true;
-    this.#recovering = true;
+  handleCrash(details: ExitDetails) {
+    this.#hasCrashed = true;
+    this.#isRecovering = true;
     this.#contexts.clear();
     this.emit("render-process-gone", details);
   }
 
-  async ask(box: MessageBox): Promise<number> {
+  async showMessageBox(box: MessageBox): Promise<number> {
     if (!this.connection) return box.cancelId;
-    const { devtools, target, session } = this.connection;
+    const { devtools, targetId, sessionId } = this.connection;
     try {
-      if (this.#crashed) {
+      if (this.#hasCrashed) {
         const color = encodeURIComponent(this.#environment.options.backgroundColor);
-        await devtools.send("Page.navigate", { url: `${EMPTY_PAGE}<body bgcolor=${color}>` }, session);
+        await devtools.send("Page.navigate", { url: `${EMPTY_PAGE}<body bgcolor=${color}>` }, sessionId);
       }
-      const world = { frameId: target, worldName: "question" };
-      const { executionContextId } = await devtools.send("Page.createIsolatedWorld", world, session);
+      const world = { frameId: targetId, worldName: "question" };
+      const { executionContextId } = await devtools.send("Page.createIsolatedWorld", world, sessionId);
       // The page needs the keyboard focus, so that Enter chooses the default button.
-      this.#tell("Page.bringToFront");
+      this.#sendAndForget("Page.bringToFront");
       const { result } = await devtools.send(
         "Runtime.evaluate",
         {
-          expression: call(askInPage, box, this.#questionStyles),
+          expression: createCallScript(showDialogInPage, box, this.#dialogStyles),
           contextId: executionContextId,
           awaitPromise: true,
           returnByValue: true,
         },
-        session,
+        sessionId,
       );
       return result.value;
     } catch {
@@ -223,120 +234,123 @@ export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTa
    * themselves.
    */
   async notify({ onClick, ...notification }: Notification) {
-    const context = [...this.#contexts].find(([, { frame }]) => frame === this.connection?.target)?.[0];
+    const context = [...this.#contexts].find(([, { frame }]) => frame === this.connection?.targetId)?.[0];
     if (!this.connection || context === undefined) return;
-    const { devtools, session } = this.connection;
-    const { origin } = new URL(this.#environment.requests.toStandIn(this.url));
-    const allow = (setting: "granted" | "denied") =>
+    const { devtools, sessionId } = this.connection;
+    const { origin } = new URL(this.#environment.requests.toBrowserUrl(this.url));
+    const setPermission = (setting: "granted" | "denied") =>
       devtools.send("Browser.setPermission", { permission: { name: "notifications" }, setting, origin });
-    const id = ++lastNotification;
+    const id = ++lastNotificationId;
     if (onClick) this.#notifications.set(id, onClick);
-    await allow("granted");
+    await setPermission("granted");
     try {
-      const expression = call(notifyInPage, this.#binding, id, notification);
-      const shown = { expression, contextId: context, awaitPromise: true };
-      await devtools.send("Runtime.evaluate", shown, session);
+      const expression = createCallScript(notifyInPage, this.#binding, id, notification);
+      const evaluateParams = { expression, contextId: context, awaitPromise: true };
+      await devtools.send("Runtime.evaluate", evaluateParams, sessionId);
     } finally {
-      await allow("denied");
+      await setPermission("denied");
     }
   }
 
-  get #questionStyles() {
-    const { backgroundColor, boxes } = this.#environment.options;
+  get #dialogStyles() {
+    const { backgroundColor, boxTheme } = this.#environment.options;
     const isDark = Number.parseInt(backgroundColor.slice(1, 3), 16) < 128;
-    return `${boxStyles(boxes)} .box { color-scheme: ${isDark ? "dark" : "light"}; }`;
+    return `${buildBoxStyles(boxTheme)} .box { color-scheme: ${isDark ? "dark" : "light"}; }`;
   }
 
   // --- Events from the browser -------------------------------------------------------------------------------
 
-  loaded() {
+  handleLoad() {
     // Clear the history. Otherwise, "Back" would lead to the empty page, or away from the prompt on it.
-    if (this.#recovering) this.#tell("Page.resetNavigationHistory");
-    this.#recovering = this.#crashed;
-    if (!this.#crashed) this.emit("did-finish-load");
+    if (this.#isRecovering) this.#sendAndForget("Page.resetNavigationHistory");
+    this.#isRecovering = this.#hasCrashed;
+    if (!this.#hasCrashed) this.emit("did-finish-load");
   }
 
-  navigated(frame: string, url: string) {
-    const known = this.#environment.requests.fromStandIn(url);
-    this.#frames.set(frame, known);
-    if (frame !== this.connection?.target || url.startsWith(EMPTY_PAGE)) return;
-    this.url = known;
-    this.#crashed = false;
+  handleNavigation(frame: string, url: string) {
+    const appUrl = this.#environment.requests.toAppUrl(url);
+    this.#urlByFrameId.set(frame, appUrl);
+    if (frame !== this.connection?.targetId || url.startsWith(EMPTY_PAGE)) return;
+    this.url = appUrl;
+    this.#hasCrashed = false;
   }
 
-  contextCreated(id: number, name: string, frame: string) {
-    if (name === WORLD) this.#contexts.set(id, { frame, reader: new MessageReader() });
+  addContext(id: number, name: string, frame: string) {
+    if (name === WORLD_NAME) this.#contexts.set(id, { frame, reader: new MessageReader() });
   }
 
-  contextDestroyed(id: number) {
+  removeContext(id: number) {
     this.#contexts.delete(id);
   }
 
   /** A new document is loading. Discards data that was meant for the old one. */
-  contextsCleared() {
+  clearContexts() {
     this.#contexts.clear();
-    if (this.#hasBridge) this.#environment.requests.withdrawAll();
+    if (this.#hasBridge) this.#environment.requests.discardBytes();
     this.emit("did-navigate");
   }
 
-  async heard(context: number, text: string) {
-    const from = this.#contexts.get(context);
-    const message = from?.reader.read<FromPage>(text);
-    if (!from || !message) return;
-    const senderUrl = this.#frames.get(from.frame) ?? "about:blank";
+  async handleMessage(context: number, text: string) {
+    const source = this.#contexts.get(context);
+    const message = source?.reader.read<PageMessage>(text);
+    if (!source || !message) return;
+    const senderUrl = this.#urlByFrameId.get(source.frame) ?? "about:blank";
     if ("call" in message) {
       if (!this.#hasBridge) return;
       const { call, channel, payload } = message;
       const sender = { senderId: this.id, senderUrl };
-      this.#deliver(context, await this.#environment.ipc.call(call, channel, payload, sender));
+      this.#deliver(context, await this.#environment.ipc.handleCall(call, channel, payload, sender));
     } else if ("navigate" in message) {
-      const url = this.#environment.requests.fromStandIn(message.navigate);
-      if (this.mayNavigate(url, false)) this.loadURL(url);
+      const url = this.#environment.requests.toAppUrl(message.navigate);
+      if (this.isNavigationAllowed(url, false)) this.loadURL(url);
     } else if ("open" in message) {
       // Ignore the result: the page has already opened the windows that are allowed. The handler opens other
       // links in the user's browser.
-      this.mayOpen({ url: this.#environment.requests.fromStandIn(message.open), openerUrl: senderUrl });
+      this.windowOpenHandler({
+        url: this.#environment.requests.toAppUrl(message.open),
+        openerUrl: senderUrl,
+      });
     } else if ("chosen" in message) {
-      this.#environment.menu.acts[message.chosen]?.(this);
+      this.#environment.menu.actions[message.chosen]?.(this);
     } else if ("edit" in message) {
       this.edit(message.edit);
     } else if ("clicked" in message) {
       this.#notifications.get(message.clicked)?.();
     } else {
-      await this.#keepSize();
+      await this.#enforceMinSize();
     }
   }
 
   async resize(size: Size) {
     if (!this.connection) return;
-    const { devtools, target: targetId } = this.connection;
+    const { devtools, targetId } = this.connection;
     const { windowId } = await devtools.send("Browser.getWindowForTarget", { targetId });
-    devtools.tell("Browser.setWindowBounds", { windowId, bounds: size });
+    devtools.sendAndForget("Browser.setWindowBounds", { windowId, bounds: size });
   }
 
   /** Enters the state, or leaves it if the window is already in it. */
-  async changeState(state: "minimized" | "fullscreen") {
+  async toggleState(state: "minimized" | "fullscreen") {
     if (!this.connection) return;
-    const { devtools, target: targetId } = this.connection;
+    const { devtools, targetId } = this.connection;
     const { windowId, bounds } = await devtools.send("Browser.getWindowForTarget", { targetId });
     const windowState = bounds.windowState === state ? "normal" : state;
-    devtools.tell("Browser.setWindowBounds", { windowId, bounds: { windowState } });
+    devtools.sendAndForget("Browser.setWindowBounds", { windowId, bounds: { windowState } });
   }
 
-  async #keepSize() {
+  async #enforceMinSize() {
     if (!this.connection) return;
-    const { devtools, target: targetId } = this.connection;
+    const { devtools, targetId } = this.connection;
     const { options } = this.#environment;
     const { windowId, bounds } = await devtools.send("Browser.getWindowForTarget", { targetId });
     if (bounds.windowState !== "normal") return;
     const width = Math.max(bounds.width ?? 0, options.minWidth);
     const height = Math.max(bounds.height ?? 0, options.minHeight);
-    devtools.tell("Browser.setWindowBounds", { windowId, bounds: { width, height } });
+    devtools.sendAndForget("Browser.setWindowBounds", { windowId, bounds: { width, height } });
   }
 
   #deliver(contextId: number, text: string) {
     // Always send the same function, so that the page compiles it only once.
-    this.#tell("Runtime.callFunctionOn", {
+    this.#sendAndForget("Runtime.callFunctionOn", {
       functionDeclaration: `(text) => void globalThis["${this.#receiver}"](text)`,
       arguments: [{ value: text }],
       executionContextId: contextId,
@@ -344,7 +358,7 @@ export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTa
     });
   }
 
-  #tell<C extends keyof Commands>(method: C, params?: Commands[C]["paramsType"][0]) {
-    this.connection?.devtools.tell(method, params, this.connection.session);
+  #sendAndForget<C extends keyof Commands>(method: C, params?: Commands[C]["paramsType"][0]) {
+    this.connection?.devtools.sendAndForget(method, params, this.connection.sessionId);
   }
 }

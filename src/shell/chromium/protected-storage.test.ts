@@ -8,9 +8,9 @@ import { expect, test } from "vitest";
 const module = fileURLToPath(new URL("./protected-storage.ts", import.meta.url));
 
 /** Runs a script in its own process, and returns the last line that it prints. */
-function run(script: string, ...wrapper: string[]) {
+function runScript(script: string, ...wrapper: string[]) {
   const home = mkdtempSync(join(tmpdir(), "zq-keys-"));
-  const start = `const { protectedStorage } = await import(${JSON.stringify(module)}); ${script}`;
+  const start = `const { createProtectedStorage } = await import(${JSON.stringify(module)}); ${script}`;
   const [program, ...args] = [...wrapper, process.execPath, "--input-type=module", "-e", start];
   const env = { ...process.env, XDG_DATA_HOME: home, DBUS_SESSION_BUS_ADDRESS: "unix:path=/nowhere" };
   const { stdout } = spawnSync(program!, args, { env, encoding: "utf8" });
@@ -19,22 +19,22 @@ function run(script: string, ...wrapper: string[]) {
 }
 
 const UNLOCKED = `echo -n secret | gnome-keyring-daemon --unlock --components=secrets > /dev/null; exec "$@"`;
-const linux = process.platform === "linux";
-const hasKeyring = linux && spawnSync("which", ["dbus-run-session", "gnome-keyring-daemon"]).status === 0;
+const isLinux = process.platform === "linux";
+const hasKeyring = isLinux && spawnSync("which", ["dbus-run-session", "gnome-keyring-daemon"]).status === 0;
 
 test.skipIf(!hasKeyring)("decrypts a string after a restart, unless it has been changed", () => {
   const script = `
-    const bytes = await protectedStorage("zq-test").encryptString("token ✓");
-    const later = protectedStorage("zq-test");
+    const bytes = await createProtectedStorage("zq-test").encryptString("token ✓");
+    const later = createProtectedStorage("zq-test");
     const changed = Uint8Array.from(bytes, (byte, i) => (i === 14 ? byte ^ 1 : byte));
     let refused = false;
     try { await later.decryptString(changed); } catch { refused = true; }
     console.log(JSON.stringify([await later.decryptString(bytes), Buffer.from(bytes).includes("token"), refused]));`;
-  const result = run(script, "dbus-run-session", "--", "sh", "-c", UNLOCKED, "sh");
+  const result = runScript(script, "dbus-run-session", "--", "sh", "-c", UNLOCKED, "sh");
   expect(result).toBe('["token ✓",false,true]');
 });
 
-test.skipIf(!linux)("has no encryption without a key store", () => {
-  const script = `const s = protectedStorage("zq-test"); console.log(await s.isEncryptionAvailable(), await s.backend());`;
-  expect(run(script)).toBe("false basic_text");
+test.skipIf(!isLinux)("has no encryption without a key store", () => {
+  const script = `const s = createProtectedStorage("zq-test"); console.log(await s.isEncryptionAvailable(), await s.backend());`;
+  expect(runScript(script)).toBe("false basic_text");
 });

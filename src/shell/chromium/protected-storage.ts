@@ -6,11 +6,11 @@ const IV_LENGTH = 12;
 const TAG_LENGTH = 16;
 
 /** Encrypts strings with a random key, which it saves in the system's key store. */
-export function protectedStorage(service: string): ProtectedStorage {
+export function createProtectedStorage(service: string): ProtectedStorage {
   let key: Promise<Buffer> | undefined;
 
   /** Throws if the system has no key store, or the user doesn't unlock it. */
-  async function readKey(): Promise<Buffer> {
+  async function loadOrCreateKey(): Promise<Buffer> {
     // Import this only when it's needed, because some systems don't have the binary.
     const { AsyncEntry } = await import("@napi-rs/keyring");
     const entry = new AsyncEntry(service, "session", { linux: { store: "secret-service" } });
@@ -23,12 +23,12 @@ export function protectedStorage(service: string): ProtectedStorage {
     return Buffer.from(text, "base64");
   }
 
-  const storedKey = () => {
-    key ??= readKey();
+  const getKey = () => {
+    key ??= loadOrCreateKey();
     return key;
   };
   const isAvailable = () =>
-    storedKey().then(
+    getKey().then(
       () => true,
       () => false,
     );
@@ -38,11 +38,11 @@ export function protectedStorage(service: string): ProtectedStorage {
     backend: async () => ((await isAvailable()) ? "keyring" : "basic_text"),
     async encryptString(text) {
       const iv = randomBytes(IV_LENGTH);
-      const cipher = createCipheriv(CIPHER, await storedKey(), iv);
+      const cipher = createCipheriv(CIPHER, await getKey(), iv);
       return Buffer.concat([iv, cipher.update(text, "utf8"), cipher.final(), cipher.getAuthTag()]);
     },
     async decryptString(bytes) {
-      const decipher = createDecipheriv(CIPHER, await storedKey(), bytes.subarray(0, IV_LENGTH));
+      const decipher = createDecipheriv(CIPHER, await getKey(), bytes.subarray(0, IV_LENGTH));
       decipher.setAuthTag(bytes.subarray(-TAG_LENGTH));
       const body = bytes.subarray(IV_LENGTH, -TAG_LENGTH);
       return Buffer.concat([decipher.update(body), decipher.final()]).toString("utf8");

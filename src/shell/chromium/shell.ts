@@ -5,8 +5,8 @@ import { App, type AppOptions } from "./app.ts";
 import { Downloads } from "./downloads.ts";
 import { HostIpc } from "./host-ipc.ts";
 import { runInstaller } from "./installer.ts";
-import { type ReadMenu, readMenu } from "./menu.ts";
-import { protectedStorage } from "./protected-storage.ts";
+import { type ParsedMenu, parseMenu } from "./menu.ts";
+import { createProtectedStorage } from "./protected-storage.ts";
 import { Requests } from "./requests.ts";
 import { openExternal } from "./system-links.ts";
 import { Updater } from "./updater.ts";
@@ -39,11 +39,11 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
   const { browser: executable, headless, debuggable } = options;
   const app = new App(options);
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const)
-    process.on(signal, () => app.signalled(signal));
+    process.on(signal, () => app.handleSignal(signal));
   const requests = new Requests();
   const ipc = new HostIpc(requests);
   const downloads = new Downloads();
-  let menu: ReadMenu = { drawn: [], acts: [] };
+  let menu: ParsedMenu = { pageMenus: [], actions: [] };
   let permissions: Protocol.Browser.PermissionType[] = [];
 
   const session: ShellSession = {
@@ -53,35 +53,35 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
     handleScheme(_scheme, handler) {
       requests.schemeHandler = handler;
     },
-    overrideHeaders: (origin, headers) => requests.origins.set(origin, headers),
+    overrideHeaders: (origin, headers) => requests.headersByOrigin.set(origin, headers),
     allowImageHosts(hosts) {
       requests.imageHosts = hosts;
     },
-    setPermissionHandler(granted) {
-      const names = Object.entries(PERMISSIONS).filter(([name]) => granted(name));
-      permissions = names.map(([, type]) => type);
+    setPermissionHandler(isGranted) {
+      const grantedEntries = Object.entries(PERMISSIONS).filter(([name]) => isGranted(name));
+      permissions = grantedEntries.map(([, type]) => type);
     },
     // Does nothing, because the browser shows its own save dialog, and that dialog's title can't be changed.
     setDownloadHandler() {},
-    wasSaved: (url) => downloads.wasSaved(url),
+    waitForDownload: (url) => downloads.waitForDownload(url),
   };
 
   function createWindow(windowOptions: WindowOptions) {
     const window: BrowserWindow = new BrowserWindow(
       {
-        browser: { executable, profile: join(app.path("userData"), "browser"), headless, debuggable },
+        browser: { executable, profile: join(app.getPath("userData"), "browser"), headless, debuggable },
         requests,
         downloads,
         ipc,
         menu,
         permissions,
-        created: (contents) => app.emit("web-contents-created", contents),
+        onPageCreated: (contents) => app.emit("web-contents-created", contents),
       },
       windowOptions,
     );
     app.windows.add(window);
-    window.on("closed", () => app.windowClosed(window));
-    window.contents.on("unload-prevented", () => app.stay());
+    window.on("closed", () => app.handleWindowClosed(window));
+    window.contents.on("unload-prevented", () => app.cancelQuit());
     return window;
   }
 
@@ -89,19 +89,19 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
     const { name, version, copyright, website } = app.about;
     const detail = [`Version ${version}`, copyright, website].join("\n");
     const box = { title: `About ${name}`, message: name, detail, buttons: ["OK"], defaultId: 0, cancelId: 0 };
-    [...app.windows][0]?.ask({ type: "info", ...box });
+    [...app.windows][0]?.showMessageBox({ type: "info", ...box });
   }
 
   return {
     app,
     ipc,
     session,
-    dialog: { showMessageBox: (window, box) => (window as BrowserWindow).ask(box) },
+    dialog: { showMessageBox: (window, box) => (window as BrowserWindow).showMessageBox(box) },
     notifications: {
       isSupported: () => app.windows.size > 0,
       show: (notification) => [...app.windows][0]?.notify(notification),
     },
-    protectedStorage: protectedStorage(app.name),
+    protectedStorage: createProtectedStorage(app.name),
     updater: new Updater({
       app,
       platform: process.platform,
@@ -110,9 +110,9 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
     }),
     createWindow,
     setApplicationMenu(items: MenuItem[]) {
-      menu = readMenu(items, {
-        quit: { label: "Quit", keys: "CmdOrCtrl+Q", act: () => app.quit() },
-        about: { label: `About ${app.name}`, keys: "", act: showAbout },
+      menu = parseMenu(items, {
+        quit: { label: "Quit", shortcut: "CmdOrCtrl+Q", action: () => app.quit() },
+        about: { label: `About ${app.name}`, shortcut: "", action: showAbout },
       });
     },
     openExternal,

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { execOf } from "./system-links.ts";
+import { formatCommand } from "./system-links.ts";
 
 test.each([
   ["/opt/zanquill/zanquill", "/opt/zanquill/zanquill"],
@@ -8,5 +8,5 @@ test.each([
   ["/a$b", String.raw`"/a\\$b"`],
   [String.raw`/a\b`, String.raw`"/a\\\\b"`],
 ])("a desktop entry contains %s as %s", (word, written) => {
-  expect(execOf([word, "x"])).toBe(`${written} x`);
+  expect(formatCommand([word, "x"])).toBe(`${written} x`);
 });

@@ -11,20 +11,20 @@ const OPENERS: Partial<Record<NodeJS.Platform, string[]>> = {
 };
 
 /** Don't wait longer than this, because some of these programs only exit when the browser does. */
-const TAKEN_AFTER_MS = 3000;
+const MAX_WAIT_MS = 3000;
 
 export function openExternal(url: string): Promise<void> {
   const [program = "", ...args] = OPENERS[process.platform] ?? ["xdg-open"];
   const opener = spawn(program, [...args, url], { detached: true, stdio: "ignore" });
   opener.unref();
   return new Promise((resolve, reject) => {
-    const failed = () => reject(new Error("No program on your computer can open this link"));
-    const timer = setTimeout(resolve, TAKEN_AFTER_MS);
-    opener.on("error", failed);
+    const fail = () => reject(new Error("No program on your computer can open this link"));
+    const timer = setTimeout(resolve, MAX_WAIT_MS);
+    opener.on("error", fail);
     opener.on("exit", (code) => {
       clearTimeout(timer);
       if (code === 0) resolve();
-      else failed();
+      else fail();
     });
   });
 }
@@ -34,73 +34,80 @@ export function openExternal(url: string): Promise<void> {
  * instead.
  */
 interface SchemeRegistry {
-  isOurs(scheme: string): boolean;
+  isRegistered(scheme: string): boolean;
   register(scheme: string, name: string, command: ProtocolCommand): boolean;
   remove(scheme: string): boolean;
 }
 
 const dataHome = process.env.XDG_DATA_HOME || join(homedir(), ".local", "share");
 const configHome = process.env.XDG_CONFIG_HOME || join(homedir(), ".config");
-const defaults = join(configHome, "mimeapps.list");
-const entryName = (scheme: string) => `${scheme}.desktop`;
-const entryFile = (scheme: string) => join(dataHome, "applications", entryName(scheme));
+const defaultAppsFile = join(configHome, "mimeapps.list");
+const getEntryName = (scheme: string) => `${scheme}.desktop`;
+const getEntryFile = (scheme: string) => join(dataHome, "applications", getEntryName(scheme));
 
 /**
  * Formats a command for a desktop entry. Adds quotes only if necessary, because some versions of `xdg-open`
  * treat them as part of the name.
  */
-export function execOf(words: readonly string[]): string {
-  const written = words.map((word) => {
-    const text = word.replaceAll("%", "%%");
+export function formatCommand(commandParts: readonly string[]): string {
+  const quotedParts = commandParts.map((part) => {
+    const text = part.replaceAll("%", "%%");
     return /[\s"'`\\<>~|&;$*?#()]/.test(text) ? `"${text.replace(/["`$\\]/g, "\\$&")}"` : text;
   });
   // Values in a desktop entry need their backslashes escaped again.
-  return written.join(" ").replaceAll("\\", "\\\\");
+  return quotedParts.join(" ").replaceAll("\\", "\\\\");
 }
 
-const linux: SchemeRegistry = {
-  isOurs: (scheme) => existsSync(entryFile(scheme)),
+const linuxRegistry: SchemeRegistry = {
+  isRegistered: (scheme) => existsSync(getEntryFile(scheme)),
   register(scheme, name, { executable, args }) {
     mkdirSync(join(dataHome, "applications"), { recursive: true });
     const entry = [
       "[Desktop Entry]",
       "Type=Application",
       `Name=${name}`,
-      `Exec=${execOf([executable, ...args])} %u`,
+      `Exec=${formatCommand([executable, ...args])} %u`,
       "NoDisplay=true",
       `MimeType=x-scheme-handler/${scheme};`,
     ];
-    writeFileSync(entryFile(scheme), `${entry.join("\n")}\n`);
-    return spawnSync("xdg-mime", ["default", entryName(scheme), `x-scheme-handler/${scheme}`]).status === 0;
+    writeFileSync(getEntryFile(scheme), `${entry.join("\n")}\n`);
+    return (
+      spawnSync("xdg-mime", ["default", getEntryName(scheme), `x-scheme-handler/${scheme}`]).status === 0
+    );
   },
   remove(scheme) {
-    rmSync(entryFile(scheme), { force: true });
-    if (existsSync(defaults)) {
-      const ours = `x-scheme-handler/${scheme}=${entryName(scheme)}`;
-      const lines = readFileSync(defaults, "utf8").split("\n");
-      writeFileSync(defaults, lines.filter((line) => line.replace(/;$/, "") !== ours).join("\n"));
+    rmSync(getEntryFile(scheme), { force: true });
+    if (existsSync(defaultAppsFile)) {
+      const ownLine = `x-scheme-handler/${scheme}=${getEntryName(scheme)}`;
+      const lines = readFileSync(defaultAppsFile, "utf8").split("\n");
+      writeFileSync(defaultAppsFile, lines.filter((line) => line.replace(/;$/, "") !== ownLine).join("\n"));
     }
     return true;
   },
 };
 
-const classKey = (scheme: string) => `HKCU\\Software\\Classes\\${scheme}`;
-const reg = (...args: string[]) => spawnSync("reg", args, { encoding: "utf8", windowsHide: true });
+const getClassKey = (scheme: string) => `HKCU\\Software\\Classes\\${scheme}`;
+const runReg = (...args: string[]) => spawnSync("reg", args, { encoding: "utf8", windowsHide: true });
 
-const windows: SchemeRegistry = {
-  isOurs: (scheme) => reg("query", `${classKey(scheme)}\\shell\\open\\command`).status === 0,
+const windowsRegistry: SchemeRegistry = {
+  isRegistered: (scheme) => runReg("query", `${getClassKey(scheme)}\\shell\\open\\command`).status === 0,
   register(scheme, name, { executable, args }) {
     const command = [executable, ...args, "%1"].map((part) => `"${part}"`).join(" ");
     return (
-      reg("add", classKey(scheme), "/ve", "/d", `URL:${name}`, "/f").status === 0 &&
-      reg("add", classKey(scheme), "/v", "URL Protocol", "/d", "", "/f").status === 0 &&
-      reg("add", `${classKey(scheme)}\\shell\\open\\command`, "/ve", "/d", command, "/f").status === 0
+      runReg("add", getClassKey(scheme), "/ve", "/d", `URL:${name}`, "/f").status === 0 &&
+      runReg("add", getClassKey(scheme), "/v", "URL Protocol", "/d", "", "/f").status === 0 &&
+      runReg("add", `${getClassKey(scheme)}\\shell\\open\\command`, "/ve", "/d", command, "/f").status === 0
     );
   },
-  remove: (scheme) => reg("delete", classKey(scheme), "/f").status === 0,
+  remove: (scheme) => runReg("delete", getClassKey(scheme), "/f").status === 0,
 };
 
-const none: SchemeRegistry = { isOurs: () => false, register: () => false, remove: () => false };
+const unsupportedRegistry: SchemeRegistry = {
+  isRegistered: () => false,
+  register: () => false,
+  remove: () => false,
+};
 
 export const schemeRegistry: SchemeRegistry =
-  { linux, win32: windows }[process.platform as "linux" | "win32"] ?? none;
+  { linux: linuxRegistry, win32: windowsRegistry }[process.platform as "linux" | "win32"] ??
+  unsupportedRegistry;

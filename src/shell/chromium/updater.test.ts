@@ -24,7 +24,7 @@ afterEach(() => rmSync(folder, { recursive: true }));
 
 function setUp(served: Uint8Array<ArrayBuffer>) {
   const app = {
-    path: () => folder,
+    getPath: () => folder,
     quit: vi.fn<(act: () => void) => void>(),
     beforeExit: null as (() => void) | null,
   };
@@ -33,7 +33,7 @@ function setUp(served: Uint8Array<ArrayBuffer>) {
   const updater = new Updater({ app, platform: "win32", fetch, runInstaller });
   updater.setFeed({
     url: "https://feed.example/win",
-    latest: async ({ channelFile, fetchText, parse }) =>
+    fetchLatest: async ({ channelFile, fetchText, parse }) =>
       parse((await fetchText(`https://feed.example/win/${channelFile}`)) ?? ""),
   });
   return { updater, app, runInstaller, fetch };

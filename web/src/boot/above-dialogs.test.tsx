@@ -34,14 +34,14 @@ test("a dialog with a form stays open while the user clicks something above it",
   await act(async () => void toast("Couldn't save"));
   // Waits a moment, because dialogs have a short delay before they notice outside clicks, and another before they
   // close.
-  const moment = () => act(() => new Promise((resolve) => setTimeout(resolve)));
+  const waitForDelay = () => act(() => new Promise((resolve) => setTimeout(resolve)));
 
   for (const above of ["Couldn't save", "Update required"]) {
-    await moment();
+    await waitForDelay();
     fireEvent.pointerDown(screen.getByText(above));
     fireEvent.click(screen.getByText(above));
   }
-  await moment();
+  await waitForDelay();
   fireEvent.keyDown(screen.getByText("Later"), { key: "Escape" });
   expect(screen.queryByText("Update required")).toBeNull();
   expect(onOpenChange).not.toHaveBeenCalled();

@@ -2,10 +2,10 @@ import { type QueryClient, QueryClientProvider } from "@tanstack/react-query";
 import type { ReactNode } from "react";
 import { AuthProvider } from "#core/session/desktop-auth-context.tsx";
 import { LayoutProvider } from "#ui/layout/layout-provider.tsx";
-import { LazyPage, lazyModule } from "./lazy-page.tsx";
+import { createLazyModule, LazyPage } from "./lazy-page.tsx";
 
 /** Loads after the first render. */
-const desktopScreens = lazyModule(() => import("./desktop-screens.tsx"));
+const desktopScreens = createLazyModule(() => import("./desktop-screens.tsx"));
 
 export function AppProviders({ cache, children }: { cache: QueryClient; children: ReactNode }) {
   return (

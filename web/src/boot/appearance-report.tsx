@@ -3,7 +3,7 @@ import { desktopBridge } from "#core/api/desktop-bridge.ts";
 import type { Appearance } from "#shared/limits.ts";
 import { useLayoutStyle, useThemeSetting } from "#ui/layout/store.ts";
 
-let reported: Appearance | undefined;
+let lastReported: Appearance | undefined;
 
 /** Reports the page's appearance to the host, so that the next window opens in the right color. */
 export function AppearanceReport() {
@@ -11,8 +11,8 @@ export function AppearanceReport() {
   const { resolvedTheme } = useThemeSetting();
   const appearance: Appearance = `${style}-${resolvedTheme}`;
   useEffect(() => {
-    if (appearance === reported) return;
-    reported = appearance;
+    if (appearance === lastReported) return;
+    lastReported = appearance;
     desktopBridge()
       .app.reportAppearance(appearance)
       .catch(() => {});

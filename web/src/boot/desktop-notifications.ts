@@ -1,5 +1,5 @@
 import type { Notification } from "#core/api/records/notifications.ts";
-import { isOwnPath } from "#core/api/safe-redirect.ts";
+import { isAppPath } from "#core/api/safe-redirect.ts";
 
 export interface DesktopNotification {
   title: string;
@@ -8,10 +8,10 @@ export interface DesktopNotification {
 }
 
 /** If there are more new notifications than this, they are combined into one. */
-const MOST_AT_ONCE = 3;
+const MAX_SEPARATE = 3;
 const PAGE_SIZE = 20;
 
-const CATEGORY_WORDS: Record<string, string> = {
+const CATEGORY_PREFIXES: Record<string, string> = {
   inventory: "inventory ",
   price: "price ",
   sourcing: "sourcing ",
@@ -24,29 +24,36 @@ const CATEGORY_WORDS: Record<string, string> = {
   product_updates: "product news ",
 };
 
-const shortForm = (category: string) =>
-  category === "security" ? "New security notice" : `New ${CATEGORY_WORDS[category] ?? ""}notification`;
+const formatShortBody = (category: string) =>
+  category === "security" ? "New security notice" : `New ${CATEGORY_PREFIXES[category] ?? ""}notification`;
 
 /**
- * Returns the desktop notifications to show for an inbox, newest first. Adds each unread notification to `handled`, so
- * that it isn't shown again.
+ * Returns the desktop notifications to show for an inbox, newest first. Adds each unread notification to `handledIds`,
+ * so that it isn't shown again.
  */
 export function composeDesktopNotifications(
-  collected: Notification[],
-  handled: Set<string>,
+  notifications: Notification[],
+  handledIds: Set<string>,
   showDetails: boolean,
 ): DesktopNotification[] {
-  const unseen = collected.filter(({ id, read_at }) => !read_at && !handled.has(id));
-  for (const { id } of unseen) handled.add(id);
-  const fresh = unseen.filter(({ desktop }) => desktop);
+  const unseenNotifications = notifications.filter(({ id, read_at }) => !read_at && !handledIds.has(id));
+  for (const { id } of unseenNotifications) handledIds.add(id);
+  const desktopItems = unseenNotifications.filter(({ desktop }) => desktop);
 
-  if (fresh.length > MOST_AT_ONCE) {
-    const more = collected.length >= PAGE_SIZE && fresh.length === collected.length ? "+" : "";
-    return [{ title: "Zanquill", body: `${fresh.length}${more} new notifications`, route: "/notifications" }];
+  if (desktopItems.length > MAX_SEPARATE) {
+    const plusSign =
+      notifications.length >= PAGE_SIZE && desktopItems.length === notifications.length ? "+" : "";
+    return [
+      {
+        title: "Zanquill",
+        body: `${desktopItems.length}${plusSign} new notifications`,
+        route: "/notifications",
+      },
+    ];
   }
-  return fresh.map(({ title, body, category, link }) => ({
+  return desktopItems.map(({ title, body, category, link }) => ({
     title: showDetails ? title.slice(0, 120) : "Zanquill",
-    body: showDetails ? (body ?? "").slice(0, 500) : shortForm(category),
-    route: isOwnPath(link) ? link : "/notifications",
+    body: showDetails ? (body ?? "").slice(0, 500) : formatShortBody(category),
+    route: isAppPath(link) ? link : "/notifications",
   }));
 }

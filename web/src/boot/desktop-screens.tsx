@@ -1,10 +1,10 @@
-import { useRecovery } from "#core/page/recovery.ts";
+import { useAutoRefetch } from "#core/page/recovery.ts";
 import { persistErrorToasts } from "#core/page/toasts.ts";
 import { SignupNameSync } from "#core/session/signup-name-sync.tsx";
 import { useRemovalNotice } from "#core/session/use-removal-notice.ts";
-import { useKeptWorkNotice } from "#ui/form/cut-off-work.ts";
+import { useSavedDraftNotice } from "#ui/form/draft-recovery.ts";
 import { LayoutSync } from "#ui/layout/layout-sync.tsx";
-import { Contained } from "#ui/status/contained.tsx";
+import { RetryErrorBoundary } from "#ui/status/retry-error-boundary.tsx";
 import { AppearanceReport } from "./appearance-report.tsx";
 import { preloadPages } from "./preload-pages.ts";
 import { Toaster } from "./toaster.tsx";
@@ -21,19 +21,19 @@ function DesktopNotifier() {
 
 /** Everything outside the pages that isn't needed for the first render. */
 export default function DesktopScreens() {
-  useRecovery();
+  useAutoRefetch();
   useRemovalNotice();
-  useKeptWorkNotice();
+  useSavedDraftNotice();
   return (
     <>
       <Toaster />
-      <Contained silent>
+      <RetryErrorBoundary silent>
         <DesktopNotifier />
-      </Contained>
-      <Contained silent>
+      </RetryErrorBoundary>
+      <RetryErrorBoundary silent>
         <LayoutSync />
         <SignupNameSync />
-      </Contained>
+      </RetryErrorBoundary>
       <AppearanceReport />
       <UpdateRequiredDialog />
     </>

@@ -10,7 +10,7 @@ export interface LazyModule {
 /** The styles that all pages need. They load separately, because the splash screen doesn't need them. */
 const pageStyles = import("#ui/styles/utilities.css");
 
-export function lazyModule(load: () => Promise<{ default: ComponentType }>): LazyModule {
+export function createLazyModule(load: () => Promise<{ default: ComponentType }>): LazyModule {
   let loading: Promise<void> | undefined;
   const module: LazyModule = {
     preload() {

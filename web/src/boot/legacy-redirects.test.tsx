@@ -48,7 +48,7 @@ test("an old URL still redirects if it is opened twice", async () => {
 
 test("the application redirects old URLs, and shows a message for unknown ones", async () => {
   const page = await openPage("/quarantine");
-  expect(page.address()).toBe("/saved");
+  expect(page.getAddress()).toBe("/saved");
   await page.go("/no/such/page");
   page.main.getByRole("heading", { name: /Nothing here/ });
 });

@@ -1,5 +1,5 @@
 import { matchRoutes } from "react-router";
-import { lazyModule } from "./lazy-page.tsx";
+import { createLazyModule } from "./lazy-page.tsx";
 
 const PAGE_FILES = Object.keys(import.meta.glob("../app/**/page.tsx"));
 
@@ -19,17 +19,17 @@ export function routePathFromFile(file: string): string {
   return `/${segments.join("/")}`;
 }
 
-const pagesOf = (group: string) =>
+const listRoutes = (group: string) =>
   PAGE_FILES.filter((file) => file.includes(`/app/${group}/`))
-    .map((file) => ({ path: routePathFromFile(file), module: lazyModule(() => loadPage(file)) }))
+    .map((file) => ({ path: routePathFromFile(file), module: createLazyModule(() => loadPage(file)) }))
     .sort((a, b) => a.path.localeCompare(b.path));
 
-export const APP_ROUTES = pagesOf("(app)");
+export const APP_ROUTES = listRoutes("(app)");
 /**
  * Leaves out the callback page, which only the browser version needs. In the desktop application, the host completes
  * sign-ins.
  */
-export const AUTH_ROUTES = pagesOf("(auth)").filter(({ path }) => path !== "/auth/callback");
+export const AUTH_ROUTES = listRoutes("(auth)").filter(({ path }) => path !== "/auth/callback");
 
 export function preloadPage(address: string): void {
   const page = matchRoutes([...AUTH_ROUTES, ...APP_ROUTES], address)?.[0]?.route;

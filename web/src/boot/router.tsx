@@ -4,14 +4,14 @@ import { createQueryClient } from "#core/session/query-client.ts";
 import { RowsSkeleton } from "#ui/status/rows-skeleton.tsx";
 import { Splash } from "#ui/status/splash.tsx";
 import { AppProviders } from "./app-providers.tsx";
-import { LazyPage, lazyModule } from "./lazy-page.tsx";
+import { createLazyModule, LazyPage } from "./lazy-page.tsx";
 import { APP_ROUTES, AUTH_ROUTES, preloadPage } from "./page-modules.ts";
 import { RouteErrorPage } from "./route-error-page.tsx";
 
-const unknownAddress = lazyModule(() => import("./unknown-address.tsx"));
+const unknownAddress = createLazyModule(() => import("./unknown-address.tsx"));
 
 /** The frame for signed-in users. It loads together with the first page. */
-const signedInFrame = lazyModule(() => {
+const signedInFrame = createLazyModule(() => {
   preloadPage(window.location.pathname);
   return import("./signed-in-frame.tsx");
 });
@@ -28,7 +28,7 @@ const PLACEHOLDER_ROWS: Record<string, number> = {
   "/subcategories": 6,
 };
 
-const routesOf = (pages: typeof APP_ROUTES, { bare = false } = {}): RouteObject[] =>
+const createRoutes = (pages: typeof APP_ROUTES, { bare = false } = {}): RouteObject[] =>
   pages.map(({ path, module }) => ({
     path,
     element: (
@@ -50,8 +50,8 @@ export const createAppRouter = (cache = createQueryClient()) =>
       ),
       errorElement: <RouteErrorPage />,
       children: [
-        { children: routesOf(AUTH_ROUTES, { bare: true }) },
-        { element: <SignedInRoutes />, errorElement: <RouteErrorPage />, children: routesOf(APP_ROUTES) },
+        { children: createRoutes(AUTH_ROUTES, { bare: true }) },
+        { element: <SignedInRoutes />, errorElement: <RouteErrorPage />, children: createRoutes(APP_ROUTES) },
         { path: "*", element: <LazyPage module={unknownAddress} fallback={null} /> },
       ],
     },

@@ -4,12 +4,12 @@ import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { sessionStore } from "#core/session/session-store.ts";
 import { KeepaSheetHost } from "#features/keepa/keepa-sheet-host.tsx";
 import { useUnsentBoxesNotice } from "#features/shipments/use-unsent-boxes-notice.ts";
-import { useUnsentLeadEdits } from "#features/sourcing/use-unsent-lead-edits.ts";
+import { useSendUnsentLeadEdits } from "#features/sourcing/use-send-unsent-lead-edits.ts";
 import { setFrameFooter } from "#frame/frame-footer.tsx";
 import { SignedInShell } from "#frame/signed-in-shell.tsx";
 import { CurrencyProvider } from "#ui/money/money-currency.tsx";
 import { TooltipProvider } from "#ui/overlay/tooltip.tsx";
-import { Contained } from "#ui/status/contained.tsx";
+import { RetryErrorBoundary } from "#ui/status/retry-error-boundary.tsx";
 import { RowsSkeleton } from "#ui/status/rows-skeleton.tsx";
 import { VersionBadge } from "./version-badge.tsx";
 
@@ -19,7 +19,7 @@ function PageOutlet() {
   const page = useOutlet();
   return (
     <Suspense fallback={<RowsSkeleton />}>
-      <Contained thing="this page">{page}</Contained>
+      <RetryErrorBoundary contentName="this page">{page}</RetryErrorBoundary>
     </Suspense>
   );
 }
@@ -28,15 +28,15 @@ function PageOutlet() {
 export default function SignedInFrame() {
   const { me, meLoading } = useAuth();
   const { generation } = sessionStore.use();
-  const [first] = useState(generation);
-  useUnsentLeadEdits();
+  const [initialGeneration] = useState(generation);
+  useSendUnsentLeadEdits();
   useUnsentBoxesNotice();
   return (
     <TooltipProvider>
       <SignedInShell>
         <CurrencyProvider key={generation} currency={me?.currency}>
           {/* After a switch, wait until the new workspace's currency is known. The first page appears without waiting. */}
-          {meLoading && generation !== first ? <RowsSkeleton /> : <PageOutlet />}
+          {meLoading && generation !== initialGeneration ? <RowsSkeleton /> : <PageOutlet />}
           <KeepaSheetHost />
         </CurrencyProvider>
       </SignedInShell>

@@ -1,14 +1,14 @@
 import { DismissableLayer } from "radix-ui/internal";
 import { useEffect, useState } from "react";
 import { Toaster as Sonner, toast } from "sonner";
-import { FAREWELL } from "#core/page/toasts.ts";
+import { DELETION_TOAST } from "#core/page/toasts.ts";
 import { sessionStore } from "#core/session/session-store.ts";
 import { buttonVariants } from "#ui/controls/button.tsx";
 import { useThemeSetting } from "#ui/layout/store.ts";
-import { messageHolder } from "#ui/page/window-foot.ts";
+import { messageContainerRef } from "#ui/page/window-foot.ts";
 
 function dismissToasts(): void {
-  for (const { id } of toast.getToasts()) if (id !== FAREWELL.id) toast.dismiss(id);
+  for (const { id } of toast.getToasts()) if (id !== DELETION_TOAST.id) toast.dismiss(id);
 }
 
 /** Shows toasts. Clicking a toast doesn't close the dialog below it. */
@@ -21,7 +21,7 @@ export function Toaster() {
   useEffect(() => dismissToasts, [generation]);
   return (
     <DismissableLayer.Branch
-      ref={messageHolder}
+      ref={messageContainerRef}
       className="pointer-events-auto"
       onFocus={({ target }) => setHasFocus(target.matches(":focus-visible"))}
       onBlur={() => setHasFocus(false)}

@@ -7,29 +7,29 @@ import { Button, type ButtonProps } from "#ui/controls/button.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { ProgressBar } from "#ui/status/progress-bar.tsx";
 import { manualSteps, type UpdateStep, type UpdateView, updateSteps } from "./update-view.ts";
-import { type UpdateGate, useUpdateGate } from "./use-update-gate.ts";
+import { type RequiredUpdate, useUpdateGate } from "./use-update-gate.ts";
 
 /** Covers the whole application while this version is too old. */
 export function UpdateRequiredDialog() {
-  const gate = useUpdateGate();
-  const { state, view, visible } = gate;
+  const update = useUpdateGate();
+  const { state, view, visible } = update;
   if (!visible || !state || !view) return null;
   return createPortal(
     <DismissableLayer.Branch className="pointer-events-auto">
-      <UpdateDialog gate={gate} state={state} view={view} />
+      <UpdateDialog update={update} state={state} view={view} />
     </DismissableLayer.Branch>,
     document.body,
   );
 }
 
 interface DialogProps {
-  gate: UpdateGate;
+  update: RequiredUpdate;
   state: UpdateState;
   view: UpdateView;
 }
 
-function UpdateDialog({ gate, state, view }: DialogProps) {
-  const { force, dismiss } = gate;
+function UpdateDialog({ update, state, view }: DialogProps) {
+  const { force, dismiss } = update;
   const { minimumVersion, minimumUnreadable } = state.policy;
   const dialog = useRef<HTMLDialogElement>(null);
   const id = useId();
@@ -58,9 +58,9 @@ function UpdateDialog({ gate, state, view }: DialogProps) {
   }, [view.kind]);
 
   const steps = updateSteps(state, view);
-  const active = steps.find((step) => step.state === "current" || step.state === "problem");
-  const status = <Status gate={gate} state={state} view={view} />;
-  const needed = minimumVersion ?? "a newer version";
+  const activeStep = steps.find((step) => step.state === "current" || step.state === "problem");
+  const status = <Status update={update} state={state} view={view} />;
+  const requiredVersion = minimumVersion ?? "a newer version";
   return (
     <dialog
       ref={dialog}
@@ -85,8 +85,8 @@ function UpdateDialog({ gate, state, view }: DialogProps) {
         </h2>
         <p id={`${id}-lead`} className="text-ink-2">
           {force
-            ? `Version ${needed} fixes a security issue. You're on ${state.currentVersion}. Zanquill stays paused until you update.`
-            : `You need Zanquill ${needed} or later. You're on ${state.currentVersion}.`}
+            ? `Version ${requiredVersion} fixes a security issue. You're on ${state.currentVersion}. Zanquill stays paused until you update.`
+            : `You need Zanquill ${requiredVersion} or later. You're on ${state.currentVersion}.`}
         </p>
         {minimumUnreadable && (
           <p className="text-ink-2">
@@ -114,13 +114,15 @@ function UpdateDialog({ gate, state, view }: DialogProps) {
           >
             <StepMark step={step} number={index + 1} />
             <div className="min-w-0 self-center">
-              <p className={mergeClasses(step === active ? "font-medium" : "text-ink-2")}>{step.label}</p>
-              {step === active ? status : step.hint && <p className="text-ink-3 text-label">{step.hint}</p>}
+              <p className={mergeClasses(step === activeStep ? "font-medium" : "text-ink-2")}>{step.label}</p>
+              {step === activeStep
+                ? status
+                : step.hint && <p className="text-ink-3 text-label">{step.hint}</p>}
             </div>
           </li>
         ))}
       </ol>
-      {!active && status}
+      {!activeStep && status}
 
       <footer className="mt-6 flex flex-wrap items-center gap-2">
         <div className="mr-auto">
@@ -132,7 +134,7 @@ function UpdateDialog({ gate, state, view }: DialogProps) {
             </Button>
           )}
         </div>
-        <Actions gate={gate} state={state} view={view} />
+        <Actions update={update} state={state} view={view} />
       </footer>
     </dialog>
   );
@@ -145,7 +147,7 @@ const Fact = ({ name, good = false, children }: { name: string; good?: boolean; 
   </div>
 );
 
-const MARK_TONE = {
+const STEP_MARK_CLASSES = {
   done: "bg-positive-soft text-positive",
   problem: "bg-warning-soft text-warning",
   current: "bg-accent text-on-accent",
@@ -156,7 +158,7 @@ const StepMark = ({ step, number }: { step: UpdateStep; number: number }) => (
   <span
     className={mergeClasses(
       "grid size-6 place-items-center rounded-pill font-medium text-small [&_svg]:size-3.5",
-      MARK_TONE[step.state],
+      STEP_MARK_CLASSES[step.state],
     )}
   >
     {step.state === "done" ? (
@@ -169,7 +171,7 @@ const StepMark = ({ step, number }: { step: UpdateStep; number: number }) => (
   </span>
 );
 
-const megabytes = (bytes: number) => `${(bytes / 1_048_576).toFixed(1)} MB`;
+const formatMegabytes = (bytes: number) => `${(bytes / 1_048_576).toFixed(1)} MB`;
 
 const Notice = ({ tone, children }: { tone: "caution" | "danger"; children: ReactNode }) => (
   <p
@@ -182,7 +184,7 @@ const Notice = ({ tone, children }: { tone: "caution" | "danger"; children: Reac
   </p>
 );
 
-const Status = ({ gate: { busyDetail, note }, state, view }: DialogProps) => (
+const Status = ({ update: { busyDetail, note }, state, view }: DialogProps) => (
   <div aria-live="polite" className="mt-1.5 grid gap-2 text-ink-2">
     <StatusText state={state} view={view} />
     {busyDetail && <Notice tone="caution">{busyDetail} Restarting now interrupts it.</Notice>}
@@ -190,7 +192,7 @@ const Status = ({ gate: { busyDetail, note }, state, view }: DialogProps) => (
   </div>
 );
 
-function StatusText({ state, view }: Omit<DialogProps, "gate">) {
+function StatusText({ state, view }: Omit<DialogProps, "update">) {
   const { latestVersion, policy } = state;
   switch (view.kind) {
     case "checking":
@@ -205,8 +207,8 @@ function StatusText({ state, view }: Omit<DialogProps, "gate">) {
         <>
           <ProgressBar aria-label="Download progress" value={view.percent} />
           <p>
-            Downloading {latestVersion}: {Math.round(view.percent)}% · {megabytes(view.transferred)} of{" "}
-            {megabytes(view.total)}
+            Downloading {latestVersion}: {Math.round(view.percent)}% · {formatMegabytes(view.transferred)} of{" "}
+            {formatMegabytes(view.total)}
           </p>
         </>
       );
@@ -237,49 +239,49 @@ function StatusText({ state, view }: Omit<DialogProps, "gate">) {
   }
 }
 
-function Actions({ gate, state, view: { kind } }: DialogProps) {
-  const { pending, busyDetail } = gate;
+function Actions({ update, state, view: { kind } }: DialogProps) {
+  const { pending, busyDetail } = update;
   const canCheck = kind === "unpublished" || kind === "error" || kind === "unavailable";
-  const byHand =
+  const canDownloadInstaller =
     kind === "manual" || ((kind === "error" || kind === "unpublished") && state.manualDownloadAvailable);
   return (
     <>
       {canCheck && (
-        <Action
+        <ActionButton
           variant="quiet"
           primary={kind !== "unavailable"}
           loading={pending}
           disabled={pending}
-          onClick={gate.check}
+          onClick={update.check}
         >
           Check again
-        </Action>
+        </ActionButton>
       )}
-      {byHand && (
-        <Action primary={kind === "manual"} onClick={gate.openDownload}>
+      {canDownloadInstaller && (
+        <ActionButton primary={kind === "manual"} onClick={update.openDownload}>
           Download installer
-        </Action>
+        </ActionButton>
       )}
       {kind === "unavailable" && (
-        <Action primary onClick={gate.openDownloadPage}>
+        <ActionButton primary onClick={update.openDownloadPage}>
           Open the download page
-        </Action>
+        </ActionButton>
       )}
       {kind === "download" && (
-        <Action primary disabled={pending} onClick={gate.download}>
+        <ActionButton primary disabled={pending} onClick={update.download}>
           Download {state.latestVersion}
-        </Action>
+        </ActionButton>
       )}
       {kind === "ready" && (
-        <Action primary disabled={pending} onClick={() => gate.restart(busyDetail !== "")}>
+        <ActionButton primary disabled={pending} onClick={() => update.restart(busyDetail !== "")}>
           {busyDetail ? "Restart anyway" : "Restart to update"}
-        </Action>
+        </ActionButton>
       )}
     </>
   );
 }
 
 /** A button of the dialog. The primary button gets the focus when its view appears. */
-const Action = ({ primary = false, ...button }: ButtonProps & { primary?: boolean }) => (
-  <Button variant="primary" data-primary={primary || undefined} {...button} />
+const ActionButton = ({ primary = false, ...buttonProps }: ButtonProps & { primary?: boolean }) => (
+  <Button variant="primary" data-primary={primary || undefined} {...buttonProps} />
 );

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { UpdateState } from "#shared/ipc.ts";
 import { updateSteps, updateViewOf } from "./update-view.ts";
 
-const state = (change: Partial<UpdateState>, policy: Partial<UpdateState["policy"]> = {}) =>
+const createState = (change: Partial<UpdateState>, policy: Partial<UpdateState["policy"]> = {}) =>
   ({
     status: "idle",
     latestVersion: "2.1.0",
@@ -13,27 +13,30 @@ const state = (change: Partial<UpdateState>, policy: Partial<UpdateState["policy
 test.each<[string, UpdateState, string[]]>([
   [
     "checking",
-    state({}),
+    createState({}),
     ["Find version 2.0.0 or later: current", "Download 2.1.0: next", "Restart to install: next"],
   ],
   [
     "ready",
-    state({ status: "downloaded", canInstall: true }),
+    createState({ status: "downloaded", canInstall: true }),
     ["Find version 2.0.0 or later: done", "Download 2.1.0: done", "Restart to install: current"],
   ],
   [
     "unpublished",
-    state({ status: "available", canDownload: true, latestVersion: "1.9.0" }, { updateMeetsMinimum: false }),
+    createState(
+      { status: "available", canDownload: true, latestVersion: "1.9.0" },
+      { updateMeetsMinimum: false },
+    ),
     ["Find version 2.0.0 or later: problem", "Download 2.0.0: next", "Restart to install: next"],
   ],
   [
     "download",
-    state({ status: "available", canDownload: true }, { minimumUnreadable: true, minimumVersion: "x" }),
+    createState({ status: "available", canDownload: true }, { minimumUnreadable: true, minimumVersion: "x" }),
     ["Find the required version: done", "Download 2.1.0: current", "Restart to install: next"],
   ],
   [
     "manual",
-    state({ status: "downloaded", manualDownloadAvailable: true }),
+    createState({ status: "downloaded", manualDownloadAvailable: true }),
     [
       "Find version 2.0.0 or later: done",
       "Download the installer for 2.1.0: current",
@@ -42,11 +45,11 @@ test.each<[string, UpdateState, string[]]>([
   ],
   [
     "unavailable",
-    state({ status: "disabled" }),
+    createState({ status: "disabled" }),
     ["Get the latest version from the download page: current", "Install it over this version: next"],
   ],
-])("a required update is shown as %s", (kind, given, steps) => {
-  const view = updateViewOf(given);
+])("a required update is shown as %s", (kind, updateState, steps) => {
+  const view = updateViewOf(updateState);
   expect(view.kind).toBe(kind);
-  expect(updateSteps(given, view).map((step) => `${step.label}: ${step.state}`)).toEqual(steps);
+  expect(updateSteps(updateState, view).map((step) => `${step.label}: ${step.state}`)).toEqual(steps);
 });

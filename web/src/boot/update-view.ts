@@ -1,5 +1,5 @@
+import { WEBSITE } from "#shared/company.ts";
 import type { UpdateProgress, UpdateState } from "#shared/ipc.ts";
-import { WEBSITE } from "#shared/maker.ts";
 
 export type UpdateView =
   | { kind: "checking" | "ready" | "unpublished" | "download" | "manual" }
@@ -50,7 +50,8 @@ export interface UpdateStep {
 export function updateSteps(state: UpdateState, { kind }: UpdateView): UpdateStep[] {
   const { minimumVersion, minimumUnreadable, updateMeetsMinimum } = state.policy;
   const minimum = minimumUnreadable ? null : minimumVersion;
-  const target = (updateMeetsMinimum === false ? null : state.latestVersion) ?? minimum ?? "the update";
+  const targetVersion =
+    (updateMeetsMinimum === false ? null : state.latestVersion) ?? minimum ?? "the update";
 
   if (kind === "unavailable")
     return [
@@ -63,15 +64,15 @@ export function updateSteps(state: UpdateState, { kind }: UpdateView): UpdateSte
       },
     ];
 
-  const find: UpdateStep = {
+  const searchStep: UpdateStep = {
     id: "find",
     label: minimum ? `Find version ${minimum} or later` : "Find the required version",
     state: kind === "checking" ? "current" : kind === "error" || kind === "unpublished" ? "problem" : "done",
   };
   if (kind === "manual")
     return [
-      find,
-      { id: "installer", label: `Download the installer for ${target}`, state: "current" },
+      searchStep,
+      { id: "installer", label: `Download the installer for ${targetVersion}`, state: "current" },
       {
         id: "install",
         label: "Install it over this version",
@@ -80,10 +81,10 @@ export function updateSteps(state: UpdateState, { kind }: UpdateView): UpdateSte
       },
     ];
   return [
-    find,
+    searchStep,
     {
       id: "download",
-      label: `Download ${target}`,
+      label: `Download ${targetVersion}`,
       state: kind === "ready" ? "done" : kind === "download" || kind === "downloading" ? "current" : "next",
     },
     { id: "restart", label: "Restart to install", state: kind === "ready" ? "current" : "next" },

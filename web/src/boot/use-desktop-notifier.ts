@@ -11,19 +11,19 @@ import { composeDesktopNotifications } from "./desktop-notifications.ts";
 const POLL_MS = 120_000;
 
 /** Fetches the Amazon and Keepa notifications. If one of the two can't be loaded, returns only the other. */
-async function readInboxes() {
-  const answers = await Promise.allSettled(PLANES.map((plane) => endpoints.notifications(20, {}, plane)));
+async function fetchInboxes() {
+  const results = await Promise.allSettled(PLANES.map((plane) => endpoints.notifications(20, {}, plane)));
   return PLANES.flatMap((plane, i) => {
-    const answer = answers[i]!;
-    return answer.status === "fulfilled" ? [{ plane, items: answer.value.items }] : [];
+    const result = results[i]!;
+    return result.status === "fulfilled" ? [{ plane, items: result.value.items }] : [];
   });
 }
 
-const freshMemory = (context: string | null) => ({
+const createNotifierState = (context: string | null) => ({
   context,
-  handled: new Set<string>(),
+  handledIds: new Set<string>(),
   /** The inboxes that were fetched before. Notifications in an inbox's first response don't count as new. */
-  known: new Set<string>(),
+  loadedPlanes: new Set<string>(),
 });
 
 /** Shows new notifications on the desktop, even while the window is in the background. */
@@ -31,11 +31,11 @@ export function useDesktopNotifier(): void {
   const { session } = useAuth();
   const { generation } = sessionStore.use();
   const context = session && `${generation}|${session.email}|${session.organizationId ?? ""}`;
-  const memory = useRef(freshMemory(null));
+  const notifierState = useRef(createNotifierState(null));
 
-  const inboxes = useQuery({
+  const inboxData = useQuery({
     queryKey: ["desktop", "notifications", context],
-    queryFn: async () => ({ context, planes: await readInboxes() }),
+    queryFn: async () => ({ context, inboxes: await fetchInboxes() }),
     enabled: context !== null,
     refetchInterval: POLL_MS,
     refetchIntervalInBackground: true,
@@ -48,21 +48,25 @@ export function useDesktopNotifier(): void {
   const showDetails = settings?.preferences.desktop_show_details ?? false;
 
   useEffect(() => {
-    if (!inboxes || inboxes.context !== context) return;
-    if (memory.current.context !== context) memory.current = freshMemory(context);
-    const { handled, known } = memory.current;
+    if (!inboxData || inboxData.context !== context) return;
+    if (notifierState.current.context !== context) notifierState.current = createNotifierState(context);
+    const { handledIds, loadedPlanes } = notifierState.current;
 
-    const collected = inboxes.planes.flatMap(({ plane, items }) => {
-      if (known.has(plane)) return items;
-      known.add(plane);
-      for (const { id } of items) handled.add(id);
+    const newNotifications = inboxData.inboxes.flatMap(({ plane, items }) => {
+      if (loadedPlanes.has(plane)) return items;
+      loadedPlanes.add(plane);
+      for (const { id } of items) handledIds.add(id);
       return [];
     });
-    collected.sort((a, b) => (a.created_at < b.created_at ? 1 : a.created_at > b.created_at ? -1 : 0));
-    for (const { title, body, route } of composeDesktopNotifications(collected, handled, showDetails)) {
+    newNotifications.sort((a, b) => (a.created_at < b.created_at ? 1 : a.created_at > b.created_at ? -1 : 0));
+    for (const { title, body, route } of composeDesktopNotifications(
+      newNotifications,
+      handledIds,
+      showDetails,
+    )) {
       desktopBridge()
         .notify(title, body, route)
         .catch(() => {});
     }
-  }, [inboxes, context, showDetails]);
+  }, [inboxData, context, showDetails]);
 }

@@ -1,23 +1,23 @@
 import { useState } from "react";
 import { desktopBridge } from "#core/api/desktop-bridge.ts";
-import { useDownloadPageFailure } from "#core/page/app-info.ts";
+import { useDownloadPageError } from "#core/page/app-info.ts";
 import { acceptUpdateState, useUpdateState } from "#core/page/update-state.ts";
 import { updateViewOf } from "./update-view.ts";
 
 /** The state of a required update, and the actions that the dialog offers. */
 export function useUpdateGate() {
   const state = useUpdateState();
-  const downloadPageFailure = useDownloadPageFailure();
+  const downloadPageFailure = useDownloadPageError();
   const [dismissedMinimum, setDismissedMinimum] = useState<string | null>();
   const [pending, setPending] = useState(false);
   const [busyDetail, setBusyDetail] = useState("");
   const [note, setNote] = useState("");
 
   /** Runs an action, and shows a note if it fails. */
-  async function run(action: () => Promise<void>, failed: string) {
+  async function run(action: () => Promise<void>, errorMessage: string) {
     setNote("");
     setPending(true);
-    await action().catch(() => setNote(failed));
+    await action().catch(() => setNote(errorMessage));
     setPending(false);
   }
 
@@ -43,9 +43,9 @@ export function useUpdateGate() {
         async () => acceptUpdateState(await desktopBridge().updates.download()),
         "Couldn't reach the updater. Try again.",
       ),
-    restart: (anyway: boolean) =>
+    restart: (shouldInterrupt: boolean) =>
       run(async () => {
-        const result = await desktopBridge().updates.install(anyway);
+        const result = await desktopBridge().updates.install(shouldInterrupt);
         if (result.ok) return;
         if (result.reason === "busy") setBusyDetail(result.detail ?? "A task is still running.");
         else if (result.reason === "install_disabled")
@@ -54,22 +54,22 @@ export function useUpdateGate() {
       }, "Zanquill couldn't confirm the restart. If it doesn't restart in a moment, choose Restart to update again."),
     async openDownload() {
       setNote("");
-      const opened = await desktopBridge()
+      const hasOpened = await desktopBridge()
         .updates.openDownload()
         .catch(() => false);
       setNote(
-        opened
+        hasOpened
           ? "Your browser opened the download. When it finishes, quit Zanquill and open the file to install."
           : "Zanquill couldn't open the installer link. Check for the update again.",
       );
     },
     async openDownloadPage() {
       setNote("");
-      const opened = await desktopBridge()
+      const hasOpened = await desktopBridge()
         .updates.openDownloadPage()
         .catch(() => false);
       setNote(
-        opened
+        hasOpened
           ? "Your browser opened the download page. Install the latest version, then open Zanquill again."
           : downloadPageFailure,
       );
@@ -77,4 +77,4 @@ export function useUpdateGate() {
   };
 }
 
-export type UpdateGate = ReturnType<typeof useUpdateGate>;
+export type RequiredUpdate = ReturnType<typeof useUpdateGate>;

@@ -34,18 +34,21 @@ export function VersionBadge({ placement }: { placement: VersionBadgePlacement }
       </p>
     );
 
-  const inCorner = placement === "corner";
+  const isInCorner = placement === "corner";
   return (
     <p
       title={apiBaseUrl}
       className={mergeClasses(
         "flex items-center gap-1.5 text-ink-3 text-label",
-        inCorner && "pointer-events-none fixed right-2 bottom-2 rounded-tag bg-band px-2 py-0.5 text-caption",
+        isInCorner &&
+          "pointer-events-none fixed right-2 bottom-2 rounded-tag bg-band px-2 py-0.5 text-caption",
       )}
     >
       <Version>{placement === "aura-foot" ? `Version ${version}` : `v${version}`}</Version>
       {channel && (
-        <span className={mergeClasses("flex items-center gap-1 text-warning", inCorner && "sleek:uppercase")}>
+        <span
+          className={mergeClasses("flex items-center gap-1 text-warning", isInCorner && "sleek:uppercase")}
+        >
           {placement === "sleek-panel" && <TriangleAlert aria-hidden="true" className="size-3" />}
           {channel.label}
         </span>

@@ -13,9 +13,9 @@ const HOME = { id: "w1", name: "Harbor Lane", is_demo: false };
 const DEMO = { id: "w2", name: "Demo Workspace", is_demo: true };
 
 function openMenu(me: Partial<MeRecord> = {}) {
-  const drawn = renderFramePart(<AccountMenu />, { me });
+  const rendered = renderFramePart(<AccountMenu />, { me });
   fireEvent.keyDown(screen.getByRole("button"), { key: "Enter" });
-  return drawn;
+  return rendered;
 }
 
 test("lists the workspaces if there are several, and offers a demo workspace if there is none", () => {

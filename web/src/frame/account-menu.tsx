@@ -1,8 +1,8 @@
 import { ChevronsUpDown, LogOut, Settings, UserPen } from "lucide-react";
 import type { ReactElement } from "react";
-import { useAuth, useCurrentMe } from "#core/session/desktop-auth-context.tsx";
+import { useAuth, useMeRefetch } from "#core/session/desktop-auth-context.tsx";
 import { useDisplayName } from "#core/session/use-display-name.ts";
-import { dotted } from "#shared/format.ts";
+import { joinWithDots } from "#shared/format.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { LAYOUTS, type LayoutName } from "#ui/layout/layouts.ts";
@@ -37,7 +37,7 @@ interface MenuProps {
 function Menu({ trigger, side, sideOffset }: MenuProps) {
   const { signOut } = useAuth();
   const { missing } = useDisplayName();
-  const { all: workspaces } = useWorkspaces();
+  const { workspaces } = useWorkspaces();
   const demoWorkspaceItem = useDemoWorkspaceItem();
   const { layout, request, dialog } = useLayoutSwitchGuard();
   const density = useDensitySetting();
@@ -46,7 +46,7 @@ function Menu({ trigger, side, sideOffset }: MenuProps) {
       <DropdownMenu>
         <DropdownMenuTrigger asChild>{trigger}</DropdownMenuTrigger>
         <DropdownMenuContent align="end" side={side} sideOffset={sideOffset} className="w-72">
-          <Person />
+          <UserSummary />
           {workspaces.length > 1 && (
             <>
               <DropdownMenuSeparator />
@@ -102,9 +102,9 @@ function Menu({ trigger, side, sideOffset }: MenuProps) {
   );
 }
 
-function Person() {
+function UserSummary() {
   const { me } = useAuth();
-  useCurrentMe();
+  useMeRefetch();
   const { label, name, email } = useDisplayName();
   return (
     <div className="grid px-2 py-1.5 text-label text-ink-2 aura:px-2.5">
@@ -112,7 +112,7 @@ function Person() {
       {name && email && <span className="truncate">{email}</span>}
       {me && (
         <span title={me.organization_name ?? undefined} className="truncate">
-          {dotted(me.organization_name, me.role)}
+          {joinWithDots(me.organization_name, me.role)}
         </span>
       )}
     </div>

@@ -8,13 +8,13 @@ import { isOwnerOrAdmin } from "#ui/roles.ts";
 /** The next step for getting Amazon figures into a workspace. */
 export type AmazonSetupState = "unknown" | "not-offered" | "ask-admin" | "connect";
 
-type OfferedBy = Pick<Integration, "status" | "reason_kind">;
+type IntegrationStatus = Pick<Integration, "status" | "reason_kind">;
 
-export const isIntegrationNotOffered = ({ status, reason_kind }: OfferedBy): boolean =>
+export const isIntegrationNotOffered = ({ status, reason_kind }: IntegrationStatus): boolean =>
   reason_kind ? reason_kind === "not_configured" : !["connected", "available", "demo"].includes(status);
 
 export function amazonSetupState(
-  integrations: (OfferedBy & Pick<Integration, "key">)[] | undefined,
+  integrations: (IntegrationStatus & Pick<Integration, "key">)[] | undefined,
   isLoading: boolean,
   role: WorkspaceRole | undefined,
 ): AmazonSetupState {

@@ -19,10 +19,10 @@ interface DataNoticeProps {
 /** The bar below the header. It appears if the page shows sample data, or if Amazon isn't connected yet. */
 export function DataNotice({ fallbackDemo }: DataNoticeProps) {
   const { me } = useAuth();
-  const told = useDataMode();
-  const mode = resolveDataMode(told, me?.data_mode);
+  const reportedMode = useDataMode();
+  const mode = resolveDataMode(reportedMode, me?.data_mode);
   useConnectingRefresh(mode);
-  if (isDemoMode(told, fallbackDemo)) return <DemoBanner />;
+  if (isDemoMode(reportedMode, fallbackDemo)) return <DemoBanner />;
   if (mode === "setup") return <AmazonSetupNotice />;
   if (mode === "connecting") return <AmazonConnectingNotice detail={me?.data_mode_detail} />;
   return null;
@@ -57,8 +57,8 @@ const NoticeBar = ({ tone, label, icon, action, children, ...attributes }: Notic
 
 function DemoBanner() {
   const { me, setOrganization } = useAuth();
-  const own = me?.organizations.find(({ is_demo }) => !is_demo);
-  function leave(workspaceId: string) {
+  const realWorkspace = me?.organizations.find(({ is_demo }) => !is_demo);
+  function switchWorkspace(workspaceId: string) {
     // Move the focus to the page, because the notice and its button disappear.
     mainElement()?.focus({ preventScroll: true });
     setOrganization(workspaceId);
@@ -70,9 +70,14 @@ function DemoBanner() {
       data-testid="demo-banner"
       icon={<SampleIcon aria-hidden="true" className="size-4 shrink-0" />}
       action={
-        own && (
-          <Button variant="plain" size="sm" onClick={() => leave(own.id)} className="max-w-1/2">
-            <span className="truncate">Switch to {own.name}</span>
+        realWorkspace && (
+          <Button
+            variant="plain"
+            size="sm"
+            onClick={() => switchWorkspace(realWorkspace.id)}
+            className="max-w-1/2"
+          >
+            <span className="truncate">Switch to {realWorkspace.name}</span>
             <ArrowRight aria-hidden="true" />
           </Button>
         )
@@ -85,23 +90,23 @@ function DemoBanner() {
 
 interface AmazonConnectionNoticeProps {
   /** The text of the link to the integrations page. */
-  link?: string;
+  linkText?: string;
   children: ReactNode;
 }
 
-const AmazonConnectionNotice = ({ link, children }: AmazonConnectionNoticeProps) => {
-  const isThere = usePathname().startsWith("/integrations");
+const AmazonConnectionNotice = ({ linkText, children }: AmazonConnectionNoticeProps) => {
+  const isIntegrationsPage = usePathname().startsWith("/integrations");
   return (
     <NoticeBar
       tone="neutral"
       label="Amazon connection notice"
       data-testid="amazon-setup-notice"
       action={
-        link &&
-        !isThere && (
+        linkText &&
+        !isIntegrationsPage && (
           <Button asChild variant="plain" size="sm">
             <Link href="/integrations">
-              {link}
+              {linkText}
               <ArrowRight aria-hidden="true" />
             </Link>
           </Button>
@@ -113,13 +118,13 @@ const AmazonConnectionNotice = ({ link, children }: AmazonConnectionNoticeProps)
   );
 };
 
-const CONNECT = {
+const CONNECT_TEXTS = {
   text: "Amazon figures appear once you connect your seller account.",
   link: "Connect Amazon",
 };
 const SETUP_TEXTS = {
-  unknown: { ...CONNECT, link: undefined },
-  connect: CONNECT,
+  unknown: { ...CONNECT_TEXTS, link: undefined },
+  connect: CONNECT_TEXTS,
   "ask-admin": {
     text: "Amazon figures appear once a workspace owner or admin connects the seller account.",
     link: "Integrations",
@@ -133,14 +138,14 @@ const SETUP_TEXTS = {
 function AmazonSetupNotice() {
   const { text, link } = SETUP_TEXTS[useAmazonSetupState()];
   return (
-    <AmazonConnectionNotice link={link}>
+    <AmazonConnectionNotice linkText={link}>
       <strong>Amazon not connected:</strong> {text}
     </AmazonConnectionNotice>
   );
 }
 
 const AmazonConnectingNotice = ({ detail }: { detail: string | null | undefined }) => (
-  <AmazonConnectionNotice link="Review">
+  <AmazonConnectionNotice linkText="Review">
     <strong>Amazon connection:</strong>{" "}
     {(detail || "checking access to your seller data").replace(/\.?$/, ".")}
   </AmazonConnectionNotice>

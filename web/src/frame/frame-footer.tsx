@@ -4,11 +4,11 @@ interface FrameFooterProps {
   placement: "sleek-panel" | "sleek-rail" | "aura-foot" | "aura-rail";
 }
 
-let Registered: ComponentType<FrameFooterProps> | undefined;
+let FooterContent: ComponentType<FrameFooterProps> | undefined;
 
 /** Sets the content at the bottom of both layouts' sidebars. Call it once, before the first render. */
 export function setFrameFooter(component: ComponentType<FrameFooterProps>): void {
-  Registered = component;
+  FooterContent = component;
 }
 
-export const FrameFooter = (props: FrameFooterProps) => (Registered ? <Registered {...props} /> : null);
+export const FrameFooter = (props: FrameFooterProps) => (FooterContent ? <FooterContent {...props} /> : null);

@@ -1,20 +1,20 @@
 import { type ReactNode, useEffect, useRef } from "react";
 import { usePathname } from "#core/page/router-hooks.ts";
-import { useCurrentMe } from "#core/session/desktop-auth-context.tsx";
-import { keepListKeys } from "#ui/keyboard/list-keys.ts";
-import { catchLostFocus } from "#ui/keyboard/lost-focus.ts";
-import { useIsReturn } from "#ui/keyboard/use-arrival-focus.ts";
+import { useMeRefetch } from "#core/session/desktop-auth-context.tsx";
+import { reserveListKeys } from "#ui/keyboard/list-keys.ts";
+import { recoverLostFocus } from "#ui/keyboard/lost-focus.ts";
+import { useIsHistoryNavigation } from "#ui/keyboard/use-initial-focus.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { PagePlaneContext } from "#ui/product/data-plane.tsx";
 import { useResolvedDensity } from "#ui/table/density.ts";
 import { CompareTray } from "./compare/compare-tray.tsx";
-import { focusPage, useLeftRows } from "./keyboard/focus-page.ts";
+import { focusPage, useRestoreRowFocus } from "./keyboard/focus-page.ts";
 import { KeyboardShortcutsDialog } from "./keyboard/keyboard-shortcuts.tsx";
 import { useFrameKeys } from "./keyboard/use-frame-keys.ts";
-import { usePlaceOnArrival } from "./navigation/anchor-links.ts";
+import { useScrollToHash } from "./navigation/anchor-links.ts";
 import { planeOfPath } from "./navigation/catalog.ts";
 import { useDocumentTitle } from "./navigation/page-titles.ts";
-import { useOpenOnPage } from "./use-open-on-page.ts";
+import { useOpenUntilNavigation } from "./use-open-until-navigation.ts";
 
 export const SkipLink = () => (
   <a
@@ -33,11 +33,11 @@ interface MainRegionProps {
 /** The main column, with the page and the tray of products to compare. */
 export function MainRegion({ className, children }: MainRegionProps) {
   const path = usePathname();
-  useCurrentMe(path);
-  useArrival(path);
-  usePlaceOnArrival();
-  useEffect(keepListKeys, []);
-  useEffect(catchLostFocus, []);
+  useMeRefetch(path);
+  useNavigationReset(path);
+  useScrollToHash();
+  useEffect(reserveListKeys, []);
+  useEffect(recoverLostFocus, []);
   return (
     <div className="flex min-w-0 flex-1 flex-col">
       <main
@@ -57,23 +57,23 @@ export function MainRegion({ className, children }: MainRegionProps) {
 }
 
 /** Scrolls a new page to the top. If the focus was on the previous page, moves it to the new page. */
-function useArrival(path: string): void {
-  const shown = useRef(path);
-  const isReturn = useIsReturn();
-  const resumeRow = useLeftRows(path);
+function useNavigationReset(path: string): void {
+  const previousPath = useRef(path);
+  const isHistoryNavigation = useIsHistoryNavigation();
+  const restoreRowFocus = useRestoreRowFocus(path);
   useEffect(() => {
-    if (shown.current === path) return;
-    shown.current = path;
+    if (previousPath.current === path) return;
+    previousPath.current = path;
     // When the user goes back, the browser restores the scroll position.
-    if (isReturn) resumeRow();
+    if (isHistoryNavigation) restoreRowFocus();
     else window.scrollTo(0, 0);
     focusPage();
-  }, [path, isReturn, resumeRow]);
+  }, [path, isHistoryNavigation, restoreRowFocus]);
 }
 
 /** Sets the window's title, and handles the global shortcuts and the dialog that lists them. */
 export function useFrameServices(toggleNavigation: () => void) {
-  const [isShortcutsOpen, setShortcutsOpen] = useOpenOnPage();
+  const [isShortcutsOpen, setShortcutsOpen] = useOpenUntilNavigation();
   const openShortcuts = () => setShortcutsOpen(true);
   useDocumentTitle();
   useFrameKeys(openShortcuts, toggleNavigation);

@@ -24,14 +24,14 @@ const ME = {
 // Requests that the frame sends automatically never get a response.
 vi.stubGlobal("fetch", () => new Promise(() => {}));
 
-interface Surroundings {
+interface RenderOptions {
   path?: string;
   me?: Partial<MeRecord>;
   signedIn?: boolean;
 }
 
 /** Renders a part of the frame for a signed-in user. */
-export function renderFramePart(part: ReactNode, { path = "/", me, signedIn = true }: Surroundings = {}) {
+export function renderFramePart(part: ReactNode, { path = "/", me, signedIn = true }: RenderOptions = {}) {
   const auth = {
     ready: signedIn,
     session: signedIn ? { organizationId: "w1", email: ME.email } : null,

@@ -11,7 +11,7 @@ import { focusPage } from "./keyboard/focus-page.ts";
 
 interface PendingSwitch {
   layout: LayoutName;
-  unsaved: string[];
+  unsavedNames: string[];
 }
 
 interface LayoutSwitchGuard {
@@ -23,7 +23,7 @@ interface LayoutSwitchGuard {
 }
 
 /** Switches the layout. This replaces the focused element, so the focus moves to the page. */
-function switchTo(layout: LayoutName): void {
+function switchLayout(layout: LayoutName): void {
   chooseLayout(layout);
   requestAnimationFrame(focusPage);
 }
@@ -31,16 +31,16 @@ function switchTo(layout: LayoutName): void {
 /** Use this for every layout switch. A switch recreates all pages and forms, so unsaved changes would be lost. */
 export function useLayoutSwitchGuard(): LayoutSwitchGuard {
   const { layout } = useLayout();
-  const cache = useQueryClient();
+  const queryClient = useQueryClient();
   const isSending = useIsMutating() > 0;
   const [pending, setPending] = useState<PendingSwitch | null>(null);
 
   function request(next: LayoutName) {
     if (next === layout) return;
-    const named = listUnsavedChanges();
-    const unsaved = named.length > 0 ? named : listUnsavedWork();
-    if (unsaved.length === 0 && cache.isMutating() === 0) switchTo(next);
-    else setPending({ layout: next, unsaved });
+    const unsavedChanges = listUnsavedChanges();
+    const unsavedNames = unsavedChanges.length > 0 ? unsavedChanges : listUnsavedWork();
+    if (unsavedNames.length === 0 && queryClient.isMutating() === 0) switchLayout(next);
+    else setPending({ layout: next, unsavedNames });
   }
 
   const close = () => setPending(null);
@@ -55,7 +55,7 @@ export function useLayoutSwitchGuard(): LayoutSwitchGuard {
             isSending={isSending}
             onConfirm={() => {
               close();
-              switchTo(pending.layout);
+              switchLayout(pending.layout);
             }}
           />
         )}
@@ -69,9 +69,9 @@ interface SwitchQuestionProps extends PendingSwitch {
   onConfirm: () => void;
 }
 
-function SwitchQuestion({ layout, unsaved, isSending, onConfirm }: SwitchQuestionProps) {
+function SwitchQuestion({ layout, unsavedNames, isSending, onConfirm }: SwitchQuestionProps) {
   const { label } = LAYOUTS.find((option) => option.layout === layout)!;
-  const hasUnsaved = unsaved.length > 0;
+  const hasUnsavedWork = unsavedNames.length > 0;
   return (
     <Question
       data-testid="layout-switch-guard"
@@ -82,10 +82,10 @@ function SwitchQuestion({ layout, unsaved, isSending, onConfirm }: SwitchQuestio
             Switching keeps this page, your data and anything running on the server, but it redraws the
             screen.
           </p>
-          {hasUnsaved && (
+          {hasUnsavedWork && (
             <p>
               Switching discards your unsaved changes in{" "}
-              <strong className="font-medium text-ink">{unsaved.join(", ")}</strong>. Save them first, or
+              <strong className="font-medium text-ink">{unsavedNames.join(", ")}</strong>. Save them first, or
               switch anyway.
             </p>
           )}
@@ -95,7 +95,7 @@ function SwitchQuestion({ layout, unsaved, isSending, onConfirm }: SwitchQuestio
       cancelLabel="Keep working"
       action={
         <Button variant="primary" disabled={isSending} onClick={onConfirm}>
-          {hasUnsaved ? "Discard and switch" : `Switch to ${label}`}
+          {hasUnsavedWork ? "Discard and switch" : `Switch to ${label}`}
         </Button>
       }
     />

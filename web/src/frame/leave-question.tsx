@@ -1,55 +1,57 @@
 import { useEffect, useRef } from "react";
 import { type BlockerFunction, type Location, useBlocker, useLocation } from "react-router";
-import { type ClosingPart, leaveQuestion, listUnsavedWork, mayLeave } from "#core/session/leaving.ts";
+import { type ClosingPart, confirmLeave, leavePrompt, listUnsavedWork } from "#core/session/leaving.ts";
 import { DiscardDialog } from "#ui/overlay/discard-dialog.tsx";
 import { isCovered } from "#ui/overlay/overlays.ts";
-import { closeToPage } from "./keyboard/focus-page.ts";
+import { focusPageOnClose } from "./keyboard/focus-page.ts";
 
 /**
  * Returns a function that checks whether a part of the page closes, or undefined if the whole page does. If only the
  * query changes, only the parts that depend on it close.
  */
-function goingAt(from: Location, to: Location) {
+function createClosingCheck(from: Location, to: Location) {
   if (from.pathname !== to.pathname) return undefined;
   const query = new URLSearchParams(to.search);
   return (part: ClosingPart) => part.closesAt(query);
 }
-const takesWork: BlockerFunction = ({ currentLocation, nextLocation }) =>
-  listUnsavedWork(goingAt(currentLocation, nextLocation)).length > 0;
+const shouldBlock: BlockerFunction = ({ currentLocation, nextLocation }) =>
+  listUnsavedWork(createClosingCheck(currentLocation, nextLocation)).length > 0;
 
 /** Asks about unsaved work when the user leaves the page, the workspace or the session. */
 export function LeaveQuestion() {
-  const here = useLocation();
-  const blocker = useBlocker(takesWork);
+  const currentLocation = useLocation();
+  const blocker = useBlocker(shouldBlock);
   useEffect(() => {
     if (blocker.state !== "blocked") return;
-    mayLeave(goingAt(here, blocker.location)).then((leave) => leave && blocker.proceed());
-  }, [blocker, here]);
+    confirmLeave(createClosingCheck(currentLocation, blocker.location)).then(
+      (shouldLeave) => shouldLeave && blocker.proceed(),
+    );
+  }, [blocker, currentLocation]);
   // Close the dialog if the session ends in the meantime.
-  useEffect(() => () => leaveQuestion.get()?.answer(false), []);
+  useEffect(() => () => leavePrompt.get()?.answer(false), []);
 
-  const question = leaveQuestion.use();
+  const question = leavePrompt.use();
   const isLeaving = useRef(false);
-  const lastOnPage = useRef<HTMLElement>(null);
+  const lastFocused = useRef<HTMLElement>(null);
   useEffect(() => {
-    const remember = ({ target }: Event) => {
-      if (target instanceof HTMLElement && target.matches("main *")) lastOnPage.current = target;
+    const rememberFocus = ({ target }: Event) => {
+      if (target instanceof HTMLElement && target.matches("main *")) lastFocused.current = target;
     };
-    document.addEventListener("focusin", remember);
-    return () => document.removeEventListener("focusin", remember);
+    document.addEventListener("focusin", rememberFocus);
+    return () => document.removeEventListener("focusin", rememberFocus);
   }, []);
 
-  function answer(leave: boolean) {
-    isLeaving.current = leave;
-    question?.answer(leave);
+  function answer(shouldLeave: boolean) {
+    isLeaving.current = shouldLeave;
+    question?.answer(shouldLeave);
   }
-  function giveFocusBack(closing: Event) {
-    if (isLeaving.current) return closeToPage(closing);
+  function restoreFocus(event: Event) {
+    if (isLeaving.current) return focusPageOnClose(event);
     // By default, the focus returns to the link or menu that the user clicked. Move it back to the field instead,
     // except in a sheet.
-    if (isCovered() || !lastOnPage.current?.isConnected) return;
-    closing.preventDefault();
-    lastOnPage.current.focus({ preventScroll: true });
+    if (isCovered() || !lastFocused.current?.isConnected) return;
+    event.preventDefault();
+    lastFocused.current.focus({ preventScroll: true });
   }
 
   return (
@@ -60,7 +62,7 @@ export function LeaveQuestion() {
       confirmLabel="Leave without saving"
       onConfirm={() => answer(true)}
       onCancel={() => answer(false)}
-      onCloseAutoFocus={giveFocusBack}
+      onCloseAutoFocus={restoreFocus}
     />
   );
 }

@@ -9,7 +9,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const summaries = (amazon: number | Error, keepa: number | Error) =>
+const mockSummaries = (amazon: number | Error, keepa: number | Error) =>
   vi.spyOn(endpoints, "notificationSummary").mockImplementation(async (plane) => {
     const unread = plane === "keepa" ? keepa : amazon;
     if (typeof unread !== "number") throw unread;
@@ -21,18 +21,18 @@ test.each([
   [100, 20, "Notifications: 120 unread", "99+"],
   [0, 0, "Notifications", ""],
 ])("with %s and %s unread, the label is %j", async (amazon, keepa, label, badge) => {
-  summaries(amazon, keepa);
+  mockSummaries(amazon, keepa);
   renderFramePart(<NotificationBell />);
   expect((await screen.findByRole("link", { name: label })).textContent).toBe(badge);
 });
 
 test("refetches the summaries every minute, but not while the window is hidden", async () => {
   vi.useFakeTimers();
-  const asked = summaries(1, 1);
+  const summaryRequest = mockSummaries(1, 1);
   renderFramePart(<NotificationBell />);
   await act(() => vi.advanceTimersByTimeAsync(60_000));
-  expect(asked).toHaveBeenCalledTimes(4);
+  expect(summaryRequest).toHaveBeenCalledTimes(4);
   vi.spyOn(document, "visibilityState", "get").mockReturnValue("hidden");
   await act(() => vi.advanceTimersByTimeAsync(180_000));
-  expect(asked).toHaveBeenCalledTimes(4);
+  expect(summaryRequest).toHaveBeenCalledTimes(4);
 });

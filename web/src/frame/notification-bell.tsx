@@ -1,7 +1,7 @@
 import { useQueries } from "@tanstack/react-query";
 import { Bell } from "lucide-react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import { sumOf } from "#shared/arithmetic.ts";
+import { sumBy } from "#shared/arithmetic.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 
@@ -17,28 +17,28 @@ export const useNotificationSummaries = () =>
       // React Query pauses this while the window is hidden.
       refetchInterval: POLL_MS,
     })),
-    combine: (answers) => answers.flatMap(({ data }) => data ?? []),
+    combine: (results) => results.flatMap(({ data }) => data ?? []),
   });
 
 /** Returns how many Amazon and Keepa notifications are unread, or null until one of the counts has loaded. */
 export function useUnreadNotificationCount(): number | null {
-  const known = useNotificationSummaries();
-  return known.length > 0 ? sumOf(known, ({ all }) => all?.unread ?? 0) : null;
+  const summaries = useNotificationSummaries();
+  return summaries.length > 0 ? sumBy(summaries, ({ all }) => all?.unread ?? 0) : null;
 }
 
 export function NotificationBell() {
-  const unread = useUnreadNotificationCount() ?? 0;
-  const label = unread > 0 ? `Notifications: ${unread} unread` : "Notifications";
+  const unreadCount = useUnreadNotificationCount() ?? 0;
+  const label = unreadCount > 0 ? `Notifications: ${unreadCount} unread` : "Notifications";
   return (
     <Button asChild variant="plain" size="icon" className="relative">
       <Link href="/notifications" aria-label={label} title={label}>
         <Bell aria-hidden="true" />
-        {unread > 0 && (
+        {unreadCount > 0 && (
           <span
             aria-hidden="true"
             className="absolute top-0 -right-0.5 min-w-4 rounded-pill bg-accent px-1 text-center font-semibold text-[0.625rem] text-on-accent leading-4"
           >
-            {unread > 99 ? "99+" : unread}
+            {unreadCount > 99 ? "99+" : unreadCount}
           </span>
         )}
       </Link>

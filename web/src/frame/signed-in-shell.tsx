@@ -9,7 +9,7 @@ import { LeaveQuestion } from "./leave-question.tsx";
 import { useAnchorLinks } from "./navigation/anchor-links.ts";
 import { PageMapProvider } from "./page-map/page-map.tsx";
 import { SleekFrame } from "./sleek/sleek-frame.tsx";
-import { useSavingNote } from "./use-saving-note.ts";
+import { useSlowSaveToast } from "./use-slow-save-toast.ts";
 
 interface ShellProps {
   children: ReactNode;
@@ -42,7 +42,7 @@ export const SessionGate = ({ children }: ShellProps) =>
 
 function FrameHooks() {
   useAnchorLinks();
-  useSavingNote();
+  useSlowSaveToast();
   return null;
 }
 

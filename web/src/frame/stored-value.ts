@@ -11,9 +11,9 @@ interface StoredValue<T> {
 
 /** A value that is read from local storage once. Changes in other windows don't affect it. */
 export function createStoredValue<T>(key: string, parse: (text: string) => T, fallback: T): StoredValue<T> {
-  const kept = createStore<{ value: T } | null>(null);
+  const store = createStore<{ value: T } | null>(null);
 
-  function load(): T {
+  function readFromStorage(): T {
     const text = readStorage(key);
     try {
       return text === null ? fallback : parse(text);
@@ -24,16 +24,16 @@ export function createStoredValue<T>(key: string, parse: (text: string) => T, fa
 
   return {
     read() {
-      if (!kept.get()) kept.set({ value: load() });
-      return kept.get()!.value;
+      if (!store.get()) store.set({ value: readFromStorage() });
+      return store.get()!.value;
     },
     write(value, text) {
       writeStorage(key, text);
-      kept.set({ value });
+      store.set({ value });
     },
-    subscribe: kept.subscribe,
+    subscribe: store.subscribe,
   };
 }
 
-export const useStoredValue = <T>(stored: StoredValue<T>): T =>
-  useSyncExternalStore(stored.subscribe, stored.read);
+export const useStoredValue = <T>(storedValue: StoredValue<T>): T =>
+  useSyncExternalStore(storedValue.subscribe, storedValue.read);

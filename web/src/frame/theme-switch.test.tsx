@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { chooseLayout } from "#ui/layout/store.ts";
 import { ThemeSwitch } from "./theme-switch.tsx";
 
-const checked = () => screen.getByRole("radio", { checked: true }).getAttribute("aria-label");
+const getCheckedTheme = () => screen.getByRole("radio", { checked: true }).getAttribute("aria-label");
 
 test("the arrow keys change the theme immediately and wrap around", () => {
   chooseLayout("sleek");
@@ -11,16 +11,16 @@ test("the arrow keys change the theme immediately and wrap around", () => {
   fireEvent.click(screen.getByRole("radio", { name: "Follow the system" }));
   fireEvent.keyDown(document.activeElement!, { key: "ArrowRight" });
   fireEvent.keyDown(screen.getByRole("radio", { checked: true }), { key: "ArrowRight" });
-  expect(checked()).toBe("Dawn (light)");
+  expect(getCheckedTheme()).toBe("Dawn (light)");
   expect(document.activeElement).toBe(screen.getByRole("radio", { checked: true }));
 });
 
 test("in aura, every arrow key switches to the other theme", () => {
   chooseLayout("aura");
   render(<ThemeSwitch />);
-  const before = checked();
+  const before = getCheckedTheme();
   for (const key of ["ArrowLeft", "ArrowDown"]) {
     fireEvent.keyDown(screen.getByRole("radio", { checked: true }), { key });
-    expect(checked() === before).toBe(key === "ArrowDown");
+    expect(getCheckedTheme() === before).toBe(key === "ArrowDown");
   }
 });

@@ -17,7 +17,7 @@ export const THEME_OPTIONS: ThemeOption<Theme>[] = [
   { value: "system", label: "Follow the system", icon: Monitor },
 ];
 
-const PLAIN_OPTIONS: ThemeOption<Theme>[] = [
+const AURA_OPTIONS: ThemeOption<Theme>[] = [
   { value: "light", label: "Light theme", icon: Sun },
   { value: "dark", label: "Dark theme", icon: Moon },
 ];
@@ -30,21 +30,21 @@ interface ThemeRadiosProps {
 function ThemeRadios({ options, current }: ThemeRadiosProps) {
   const { setTheme } = useThemeSetting();
 
-  function step(event: KeyboardEvent<HTMLDivElement>) {
-    const by = ARROW_STEPS[event.key];
-    if (!by) return;
+  function selectWithArrowKeys(event: KeyboardEvent<HTMLDivElement>) {
+    const offset = ARROW_STEPS[event.key];
+    if (!offset) return;
     event.preventDefault();
-    const at = options.findIndex(({ value }) => value === current);
-    const next = (at + by + options.length) % options.length;
-    setTheme(options[next]!.value);
-    (event.currentTarget.children[next] as HTMLElement).focus();
+    const index = options.findIndex(({ value }) => value === current);
+    const nextIndex = (index + offset + options.length) % options.length;
+    setTheme(options[nextIndex]!.value);
+    (event.currentTarget.children[nextIndex] as HTMLElement).focus();
   }
 
   return (
     <div
       role="radiogroup"
       aria-label="Theme"
-      onKeyDown={step}
+      onKeyDown={selectWithArrowKeys}
       className="flex shrink-0 gap-0.5 rounded-ctl bg-well p-0.5"
     >
       {options.map(({ value, label, icon: Icon }) => (
@@ -71,5 +71,5 @@ function ThemeRadios({ options, current }: ThemeRadiosProps) {
 
 export const ThemeSwitch = byLayout(
   () => <ThemeRadios options={THEME_OPTIONS} current={useThemeSetting().theme} />,
-  () => <ThemeRadios options={PLAIN_OPTIONS} current={useThemeSetting().resolvedTheme} />,
+  () => <ThemeRadios options={AURA_OPTIONS} current={useThemeSetting().resolvedTheme} />,
 );

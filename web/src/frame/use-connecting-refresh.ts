@@ -7,19 +7,22 @@ const CONNECTING_REFRESH_MS = 5000;
 
 /** Refetches the user's record while Amazon is connecting, so that every page notices when it has connected. */
 export function useConnectingRefresh(mode: DataMode | null): void {
-  const cache = useQueryClient();
-  const before = useRef(mode);
+  const queryClient = useQueryClient();
+  const previousMode = useRef(mode);
   useEffect(() => {
-    const hasConnected = before.current === "connecting" && mode === "live";
-    before.current = mode;
+    const hasConnected = previousMode.current === "connecting" && mode === "live";
+    previousMode.current = mode;
     // Refetch everything, because earlier responses have no Amazon data, but the cache would still treat them as fresh.
     if (hasConnected)
-      void cache.invalidateQueries({ predicate: ({ meta }) => !meta?.costs }, { cancelRefetch: false });
+      void queryClient.invalidateQueries(
+        { predicate: ({ meta }) => !meta?.hasCost },
+        { cancelRefetch: false },
+      );
     if (mode !== "connecting") return;
 
     const refresh = (queryKey: readonly unknown[]) =>
-      cache.invalidateQueries({ queryKey }, { cancelRefetch: false });
+      queryClient.invalidateQueries({ queryKey }, { cancelRefetch: false });
     const timer = setInterval(() => [qk.me, qk.spapiCheck].map(refresh), CONNECTING_REFRESH_MS);
     return () => clearInterval(timer);
-  }, [mode, cache]);
+  }, [mode, queryClient]);
 }

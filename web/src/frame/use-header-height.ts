@@ -7,10 +7,10 @@ export function useHeaderHeight(header: RefObject<HTMLElement | null>): void {
     const element = header.current;
     if (!element) return;
     const { style } = document.documentElement;
-    const publish = () =>
+    const updateHeight = () =>
       style.setProperty(HEADER_HEIGHT_PROPERTY, `${Math.round(element.getBoundingClientRect().height)}px`);
-    publish();
-    const observer = typeof ResizeObserver === "undefined" ? null : new ResizeObserver(publish);
+    updateHeight();
+    const observer = typeof ResizeObserver === "undefined" ? null : new ResizeObserver(updateHeight);
     observer?.observe(element);
     return () => {
       observer?.disconnect();

@@ -1,7 +1,7 @@
 import { Building2, FlaskConical } from "lucide-react";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { OrganizationRef } from "#core/api/records/account.ts";
-import { useAuth, useCurrentMe } from "#core/session/desktop-auth-context.tsx";
+import { useAuth, useMeRefetch } from "#core/session/desktop-auth-context.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import {
   DropdownMenuItem,
@@ -14,7 +14,7 @@ import {
 export const SampleIcon = FlaskConical;
 
 interface Workspaces {
-  all: OrganizationRef[];
+  workspaces: OrganizationRef[];
   /** The current workspace's name, or "Workspace" until it has loaded. */
   name: string;
   isDemo: boolean;
@@ -22,10 +22,10 @@ interface Workspaces {
 
 export function useWorkspaces(): Workspaces {
   const { me } = useAuth();
-  const all = me?.organizations ?? [];
-  const current = all.find(({ id }) => id === me?.organization_id);
+  const workspaces = me?.organizations ?? [];
+  const current = workspaces.find(({ id }) => id === me?.organization_id);
   return {
-    all,
+    workspaces,
     name: me?.organization_name || "Workspace",
     isDemo: current?.is_demo || me?.is_demo_workspace || false,
   };
@@ -33,14 +33,14 @@ export function useWorkspaces(): Workspaces {
 
 export function WorkspaceRadios({ demoLabel }: { demoLabel: string }) {
   const { me, setOrganization } = useAuth();
-  const { all } = useWorkspaces();
-  useCurrentMe();
+  const { workspaces } = useWorkspaces();
+  useMeRefetch();
   return (
     <DropdownMenuRadioGroup
       value={me?.organization_id}
       onValueChange={(id) => id === me?.organization_id || setOrganization(id)}
     >
-      {all.map(({ id, name, is_demo }) => (
+      {workspaces.map(({ id, name, is_demo }) => (
         <DropdownMenuRadioItem key={id} value={id}>
           {is_demo ? <SampleIcon aria-hidden="true" /> : <Building2 aria-hidden="true" />}
           <span title={name} className="truncate">
@@ -59,18 +59,18 @@ export function WorkspaceRadios({ demoLabel }: { demoLabel: string }) {
  */
 export function useDemoWorkspaceItem() {
   const { me, setOrganization } = useAuth();
-  const { all } = useWorkspaces();
-  const opening = useWrite({
+  const { workspaces } = useWorkspaces();
+  const openDemo = useWrite({
     send: endpoints.openDemoWorkspace,
-    fails: "Couldn't open the Demo Workspace",
+    errorMessage: "Couldn't open the Demo Workspace",
     onSuccess: ({ organization_id }) => setOrganization(organization_id),
   });
-  if (!me?.demo_workspaces_available || all.some(({ is_demo }) => is_demo)) return null;
+  if (!me?.demo_workspaces_available || workspaces.some(({ is_demo }) => is_demo)) return null;
 
   return (
     <>
       <DropdownMenuSeparator />
-      <DropdownMenuItem disabled={opening.pending} onSelect={() => opening.run()}>
+      <DropdownMenuItem disabled={openDemo.pending} onSelect={() => openDemo.run()}>
         <SampleIcon aria-hidden="true" />
         Open Demo Workspace
       </DropdownMenuItem>

@@ -17,7 +17,7 @@ import type { ZanquillBridge } from "#shared/ipc.ts";
 import type { LayoutName } from "#ui/layout/layouts.ts";
 import { applyLayoutRecord } from "#ui/layout/store.ts";
 import { TooltipProvider } from "#ui/overlay/tooltip.tsx";
-import { installHost, watchDownloads } from "./test-host.ts";
+import { collectDownloads, installHost } from "./test-host.ts";
 import { createTestService, type Member, type TestService } from "./test-service.ts";
 import { createTraffic, type Traffic } from "./traffic.ts";
 import { setWindowWidth } from "./window-width.ts";
@@ -25,9 +25,10 @@ import { setWindowWidth } from "./window-width.ts";
 /** The time at which every test starts, for both the page and the service. The clock keeps running from there. */
 export const NOW = "2026-03-11T15:00:00Z";
 
-type Backstage = Pick<TestService, "control" | "ask"> & Pick<Traffic, "hold"> & { bridge: ZanquillBridge };
+type PageSetup = Pick<TestService, "control" | "callService"> &
+  Pick<Traffic, "holdResponse"> & { bridge: ZanquillBridge };
 
-export interface Opening extends Member {
+export interface PageOptions extends Member {
   layout?: LayoutName;
   /** The width of the window, in pixels. */
   width?: number;
@@ -36,26 +37,27 @@ export interface Opening extends Member {
    * Runs before the first render, for example to add data, cause errors, hold back responses or change the host's
    * state.
    */
-  before?(backstage: Backstage): unknown;
+  beforeRender?(setup: PageSetup): unknown;
 }
 
 /**
  * Opens the application at a URL, with a signed-in user and a new sample service. Waits until the page has loaded its
  * data.
  */
-export const openPage = (address: string, opening: Opening = {}) => open(address, opening, createAppRouter);
+export const openPage = (address: string, options: PageOptions = {}) =>
+  openWithRouter(address, options, createAppRouter);
 
 /** Opens a single component with the application's providers, but without the frame. */
-export const openPart = (
-  part: ReactNode,
-  { address = "/", ...opening }: Opening & { address?: string } = {},
+export const openComponent = (
+  component: ReactNode,
+  { address = "/", ...options }: PageOptions & { address?: string } = {},
 ) =>
-  open(address, opening, (cache) => {
+  openWithRouter(address, options, (cache) => {
     const element = (
       <AppProviders cache={cache}>
         <TooltipProvider>
           <AssistantProvider>
-            <CommandPaletteProvider>{part}</CommandPaletteProvider>
+            <CommandPaletteProvider>{component}</CommandPaletteProvider>
           </AssistantProvider>
         </TooltipProvider>
       </AppProviders>
@@ -63,27 +65,31 @@ export const openPart = (
     return createBrowserRouter([{ path: "*", element }]);
   });
 
-export type OpenPage = Awaited<ReturnType<typeof open>>;
+export type OpenPage = Awaited<ReturnType<typeof openWithRouter>>;
 
-async function open(address: string, opening: Opening, createRouter: (cache: QueryClient) => DataRouter) {
-  const { layout = "sleek", width = 1440, now = NOW, before } = opening;
+async function openWithRouter(
+  address: string,
+  options: PageOptions,
+  createRouter: (cache: QueryClient) => DataRouter,
+) {
+  const { layout = "sleek", width = 1440, now = NOW, beforeRender } = options;
   vi.useFakeTimers({
     now: new Date(now),
     toFake: ["Date", "setTimeout", "clearTimeout", "setInterval", "clearInterval"],
     shouldAdvanceTime: true,
     advanceTimeDelta: 4,
   });
-  const ended = new AbortController();
-  const service = createTestService(opening);
-  const { control, ask } = service;
+  const endController = new AbortController();
+  const service = createTestService(options);
+  const { control, callService } = service;
   const traffic = createTraffic();
   const bridge = installHost(service, traffic);
-  const files = watchDownloads(ended.signal);
-  const cache = withoutRetryDelay(createQueryClient());
-  const atEnd = (work: () => void) => ended.signal.addEventListener("abort", work);
-  const close = () => ended.abort();
+  const files = collectDownloads(endController.signal);
+  const cache = removeRetryDelay(createQueryClient());
+  const onClose = (callback: () => void) => endController.signal.addEventListener("abort", callback);
+  const close = () => endController.abort();
   onTestFinished(close);
-  atEnd(() => {
+  onClose(() => {
     cleanup();
     traffic.close();
     cache.clear();
@@ -98,72 +104,72 @@ async function open(address: string, opening: Opening, createRouter: (cache: Que
   followHostSession();
   acceptHostState(await bridge.auth.state());
   chooseWorkspace(service.workspaceId);
-  await ask("PUT /me/interface", { layout, changed_at: new Date(now).toISOString() });
+  await callService("PUT /me/interface", { layout, changed_at: new Date(now).toISOString() });
   applyLayoutRecord({ layout, changedAt: Date.parse(now), synced: true });
   setWindowWidth(width);
-  await before?.({ control, ask, bridge, hold: traffic.hold });
+  await beforeRender?.({ control, callService, bridge, holdResponse: traffic.holdResponse });
 
   history.replaceState(null, "", address);
   const router = createRouter(cache);
-  atEnd(() => router.dispose());
+  onClose(() => router.dispose());
   const { container } = render(<RouterProvider router={router} />);
 
   /** Waits until the page has loaded its modules and data, except for responses that the test holds back. */
-  async function settled() {
-    let asked: number;
+  async function waitUntilSettled() {
+    let requestCount: number;
     do {
-      asked = traffic.sent().length;
+      requestCount = traffic.getRequests().length;
       await act(() => vi.dynamicImportSettled());
-      await traffic.settled();
+      await traffic.waitUntilSettled();
       // Wait again, because a response can open another page, whose module only starts loading now.
       await act(() => vi.dynamicImportSettled());
-      await traffic.settled();
-    } while (asked !== traffic.sent().length);
+      await traffic.waitUntilSettled();
+    } while (requestCount !== traffic.getRequests().length);
   }
-  await settled();
+  await waitUntilSettled();
 
   const user = userEvent.setup({ delay: null });
   return {
     control,
-    ask,
+    callService,
     bridge,
     router,
     cache,
     files,
-    settled,
+    waitUntilSettled,
     /** Closes the page, but keeps the stored data. This is only needed if the test opens another page later. */
     close,
-    hold: traffic.hold,
-    sent: traffic.sent,
+    holdResponse: traffic.holdResponse,
+    getRequests: traffic.getRequests,
     user,
     /** Searches only the page itself, without the frame, dialogs, menus and toasts. */
     get main() {
       return within(document.getElementById("main") ?? container);
     },
     /** The current path and query. */
-    address: () => router.state.location.pathname + router.state.location.search,
+    getAddress: () => router.state.location.pathname + router.state.location.search,
     /** Opens a URL, or goes back with -1. */
     async go(to: string | number) {
       await act(() => (typeof to === "number" ? router.navigate(to) : router.navigate(to)));
-      await settled();
+      await waitUntilSettled();
     },
     /**
      * Clicks a button and waits for the responses. If several buttons have this name, clicks the first one, or the one
-     * at the index `place`.
+     * at the index `position`.
      */
-    async press(name: string | RegExp, place = 0) {
-      await user.click(screen.getAllByRole("button", { name }).at(place)!);
-      await settled();
+    async press(name: string | RegExp, position = 0) {
+      await user.click(screen.getAllByRole("button", { name }).at(position)!);
+      await waitUntilSettled();
     },
     /**
      * Advances the time for the page and the service, so that timers run. To skip days, call `control.advance` first.
      */
-    async pass(ms: number) {
+    async advanceTime(ms: number) {
       await act(() => vi.advanceTimersByTimeAsync(ms));
-      await settled();
+      await waitUntilSettled();
     },
     /** The text of each visible toast, oldest first. */
-    toasts: () =>
+    getToasts: () =>
       [...document.querySelectorAll("[data-sonner-toast][data-removed=false] [data-title]")]
         .map((title) => title.textContent)
         .reverse(),
@@ -171,7 +177,7 @@ async function open(address: string, opening: Opening, createRouter: (cache: Que
 }
 
 /** Makes queries retry immediately after an error. */
-function withoutRetryDelay(cache: QueryClient): QueryClient {
+function removeRetryDelay(cache: QueryClient): QueryClient {
   const defaults = cache.getDefaultOptions();
   cache.setDefaultOptions({ ...defaults, queries: { ...defaults.queries, retryDelay: 0 } });
   return cache;

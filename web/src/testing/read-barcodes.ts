@@ -7,7 +7,7 @@ const wasm = readFileSync(createRequire(import.meta.url).resolve("zxing-wasm/rea
 prepareZXingModule({ overrides: { wasmBinary: new Uint8Array(wasm).buffer } });
 
 /** Reads the barcodes in an image. The decoder shares no code with the application's own encoders. */
-export async function barcodesIn(picture: Uint8Array): Promise<string[]> {
-  const found = await readBarcodes(picture, { formats: ["Code128", "PDF417"], textMode: "Plain" });
-  return found.map(({ text }) => text);
+export async function readBarcodeTexts(image: Uint8Array): Promise<string[]> {
+  const barcodes = await readBarcodes(image, { formats: ["Code128", "PDF417"], textMode: "Plain" });
+  return barcodes.map(({ text }) => text);
 }

@@ -32,14 +32,14 @@ const listenerRemovals: (() => void)[] = [];
 createRoot(document.createElement("div"));
 userEvent.setup();
 for (const target of [window, document]) {
-  const listen = target.addEventListener;
+  const addListener = target.addEventListener;
   target.addEventListener = (type: string, listener: EventListener, options?: AddEventListenerOptions) => {
-    listen.call(target, type, listener, options);
+    addListener.call(target, type, listener, options);
     // Use a weak reference, because a strong one would keep each test's page in memory until the end of the file.
-    const noted = new WeakRef(listener);
-    listenerRemovals.push(() => target.removeEventListener(type, noted.deref()!));
+    const listenerRef = new WeakRef(listener);
+    listenerRemovals.push(() => target.removeEventListener(type, listenerRef.deref()!));
   };
-  listenerRemovals.push(() => (target.addEventListener = listen));
+  listenerRemovals.push(() => (target.addEventListener = addListener));
 }
 
 /**
@@ -48,36 +48,39 @@ for (const target of [window, document]) {
  */
 const storeResets = vi.hoisted((): (() => void)[] => []);
 vi.mock("#core/page/store.ts", async (original) => {
-  const real = await original<typeof import("#core/page/store.ts")>();
-  const createStore: typeof real.createStore = (initial) => {
-    const store = real.createStore(initial);
+  const actual = await original<typeof import("#core/page/store.ts")>();
+  const createStore: typeof actual.createStore = (initial) => {
+    const store = actual.createStore(initial);
     storeResets.push(() => store.set(initial));
     return store;
   };
-  return { ...real, createStore };
+  return { ...actual, createStore };
 });
 
 /**
  * Returns the first row of each table that has more or fewer columns than the header. Its values would be under the
  * wrong headings.
  */
-function unevenRows() {
-  const width = ({ cells }: HTMLTableRowElement) => [...cells].reduce((sum, cell) => sum + cell.colSpan, 0);
+function findUnevenRows() {
+  const countColumns = ({ cells }: HTMLTableRowElement) =>
+    [...cells].reduce((sum, cell) => sum + cell.colSpan, 0);
   return [...document.querySelectorAll("table")].flatMap(({ rows: [head, ...rows] }) => {
-    const uneven = rows.find((row) => row.cells.length > 0 && width(row) !== width(head!));
-    return uneven ? `${width(uneven)} columns in place of ${width(head!)}: ${uneven.textContent}` : [];
+    const unevenRow = rows.find((row) => row.cells.length > 0 && countColumns(row) !== countColumns(head!));
+    return unevenRow
+      ? `${countColumns(unevenRow)} columns in place of ${countColumns(head!)}: ${unevenRow.textContent}`
+      : [];
   });
 }
 
 afterEach(() => {
-  const uneven = unevenRows();
+  const unevenRows = findUnevenRows();
   cleanup();
   toast.dismiss();
   localStorage.clear();
   sessionStorage.clear();
   for (const reset of storeResets) reset();
   // Check this last, because a failed check ends the hook before it has cleaned up.
-  expect(uneven).toEqual([]);
+  expect(unevenRows).toEqual([]);
 });
 
 // The test files of a worker share one document, so each file must leave it empty. The next file loads its own modules.

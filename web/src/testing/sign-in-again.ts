@@ -4,16 +4,21 @@ import { acceptHostState, sessionStore } from "#core/session/session-store.ts";
 import type { OpenPage } from "./open-page.tsx";
 
 /** Ends the session while the page is open, and then signs the same user in again. */
-export async function signInAgain(page: OpenPage, meanwhile?: () => Promise<unknown>) {
-  const host = sessionStore.get().host!;
-  const { generation } = host;
+export async function signInAgain(page: OpenPage, whileSignedOut?: () => Promise<unknown>) {
+  const authState = sessionStore.get().authState!;
+  const { generation } = authState;
   await act(
     async () =>
-      void acceptHostState({ ...host, signedIn: false, endReason: "expired", generation: generation + 1 }),
+      void acceptHostState({
+        ...authState,
+        signedIn: false,
+        endReason: "expired",
+        generation: generation + 1,
+      }),
   );
-  await page.settled();
-  expect(page.address()).toMatch(/^\/login/);
-  await meanwhile?.();
-  await act(async () => void acceptHostState({ ...host, generation: generation + 2 }));
-  await page.settled();
+  await page.waitUntilSettled();
+  expect(page.getAddress()).toMatch(/^\/login/);
+  await whileSignedOut?.();
+  await act(async () => void acceptHostState({ ...authState, generation: generation + 2 }));
+  await page.waitUntilSettled();
 }

@@ -2,49 +2,52 @@ import { vi } from "vitest";
 import { API_CONFIG } from "#core/api/config.ts";
 import { type ProxyDependencies, proxyApiRequest } from "#main/api-proxy.ts";
 import { stageUpload } from "#main/uploads.ts";
-import { answer } from "#service/kernel/answer.ts";
+import { handleRequest } from "#service/kernel/answer.ts";
 import { STORAGE_PATH } from "#service/kernel/bucket.ts";
-import { bridgeStandIn } from "./bridge-stand-in.ts";
+import { createFakeBridge } from "./fake-bridge.ts";
 import type { TestService } from "./test-service.ts";
 import type { Traffic } from "./traffic.ts";
 
 /** Gives the page the object `zanquill`. Requests go through the host's real proxy to the service in this process. */
-export function installHost({ control, person, token }: TestService, traffic: Traffic) {
+export function installHost({ control, person, getToken }: TestService, traffic: Traffic) {
   const { apiUrl } = API_CONFIG;
   const proxy: ProxyDependencies = {
     apiBaseUrl: apiUrl,
     auth: {
       generation: 1,
-      accessToken: async () => token(),
+      accessToken: async () => getToken(),
       refresh: async () => false,
       handleUnauthorized: async () => {},
     },
     async apiFetch(url, { method, headers, body } = {}) {
       const address = String(url).startsWith(apiUrl) ? url : apiUrl + STORAGE_PATH;
-      const response = await traffic.track(answer(control, new Request(address, { method, headers, body })));
+      const response = await traffic.track(
+        handleRequest(control, new Request(address, { method, headers, body })),
+      );
       return response ?? new Promise<never>(() => {});
     },
   };
-  const bridge = bridgeStandIn({ serviceUrl: apiUrl, token: token(), ...person });
-  bridge.api.request = (request) => traffic.carry(request, () => proxyApiRequest(request, proxy));
+  const bridge = createFakeBridge({ serviceUrl: apiUrl, token: getToken(), ...person });
+  bridge.api.request = (request) => traffic.handleRequest(request, () => proxyApiRequest(request, proxy));
   bridge.uploads.stage = (filename, type, data, orgId) =>
     stageUpload({ filename, type, data }, { ...proxy, orgId });
   return bridge;
 }
 
 /** Collects the files that the page downloads, until the signal aborts. */
-export function watchDownloads(signal: AbortSignal): File[] {
+export function collectDownloads(signal: AbortSignal): File[] {
   const files: File[] = [];
-  const addresses = vi.spyOn(URL, "createObjectURL");
-  const save = (event: Event) => {
+  const createObjectUrl = vi.spyOn(URL, "createObjectURL");
+  const captureFile = (event: Event) => {
     const link = event.target;
     if (!(link instanceof HTMLAnchorElement) || !link.download) return;
     event.preventDefault();
     const [blob] =
-      addresses.mock.calls[addresses.mock.results.findIndex((it) => it.value === link.href)] ?? [];
+      createObjectUrl.mock.calls[createObjectUrl.mock.results.findIndex((it) => it.value === link.href)] ??
+      [];
     if (blob instanceof Blob) files.push(new File([blob], link.download, { type: blob.type }));
   };
-  document.addEventListener("click", save, { capture: true, signal });
-  signal.addEventListener("abort", () => addresses.mockRestore());
+  document.addEventListener("click", captureFile, { capture: true, signal });
+  signal.addEventListener("abort", () => createObjectUrl.mockRestore());
   return files;
 }

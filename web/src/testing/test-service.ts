@@ -1,6 +1,6 @@
 import { API_CONFIG } from "#core/api/config.ts";
-import { devToken } from "#service/identity/identity.ts";
-import { answer } from "#service/kernel/answer.ts";
+import { signInDeveloper } from "#service/identity/identity.ts";
+import { handleRequest } from "#service/kernel/answer.ts";
 import { createControl } from "#service/kernel/control.ts";
 import { PEOPLE, WORKSPACES } from "#service/kernel/service.ts";
 
@@ -20,33 +20,33 @@ export function parseCall(call: string): { method?: string; path: string } {
 /** Creates a sample service in this process, with functions that call it directly instead of through the page. */
 export function createTestService({ role = "owner", workspace = "live" }: Member) {
   const control = createControl({});
-  const tokenOf = (who: typeof role) => devToken(control.service, PEOPLE[who]).access_token;
+  const createToken = (person: typeof role) => signInDeveloper(control.service, PEOPLE[person]).access_token;
 
   /**
    * Calls the service as the signed-in user or as a colleague, and waits for jobs to finish. Throws if the call fails.
    */
-  async function ask<Answer>(call: string, body?: unknown, member: Member = {}): Promise<Answer> {
+  async function callService<Result>(call: string, body?: unknown, member: Member = {}): Promise<Result> {
     const { method = "GET", path } = parseCall(call);
     const isForm = body instanceof FormData;
     const request = new Request(API_CONFIG.apiUrl + API_CONFIG.apiPrefix + path, {
       method,
       headers: {
-        authorization: `Bearer ${tokenOf(member.role ?? role)}`,
+        authorization: `Bearer ${createToken(member.role ?? role)}`,
         "x-organization-id": WORKSPACES[member.workspace ?? workspace].id,
       },
       body: isForm || body === undefined ? body : JSON.stringify(body),
     });
-    const response = await answer(control, request);
+    const response = await handleRequest(control, request);
     const text = await response?.text();
     if (!response?.ok) throw new Error(`${call} was answered with ${response?.status} ${text}`);
     const value = text ? JSON.parse(text) : undefined;
-    return response.status === 202 && value?.status_url ? outcomeOf(value.job_id, member) : value;
+    return response.status === 202 && value?.status_url ? waitForJob(value.job_id, member) : value;
   }
 
-  async function outcomeOf<Answer>(jobId: string, member: Member): Promise<Answer> {
+  async function waitForJob<Result>(jobId: string, member: Member): Promise<Result> {
     for (;;) {
       control.advance(1000);
-      const job = await ask<{ status: string; result: Answer }>(`/jobs/${jobId}`, undefined, member);
+      const job = await callService<{ status: string; result: Result }>(`/jobs/${jobId}`, undefined, member);
       if (job.status === "succeeded") return job.result;
       if (job.status === "failed") throw new Error(`The job failed: ${JSON.stringify(job.result)}`);
     }
@@ -54,10 +54,10 @@ export function createTestService({ role = "owner", workspace = "live" }: Member
 
   return {
     control,
-    ask,
+    callService,
     person: PEOPLE[role],
     workspaceId: WORKSPACES[workspace].id,
-    token: () => tokenOf(role),
+    getToken: () => createToken(role),
   };
 }
 

@@ -1,4 +1,4 @@
-import { setImmediate as turn } from "node:timers/promises";
+import { setImmediate as waitForNextTurn } from "node:timers/promises";
 import { act, waitFor } from "@testing-library/react";
 import { onTestFailed, vi } from "vitest";
 import { API_CONFIG } from "#core/api/config.ts";
@@ -16,21 +16,21 @@ export interface SentRequest {
   headers: Record<string, string>;
 }
 
-export interface HeldAnswer {
+export interface HeldResponse {
   /** Sends the response to the page, and waits until the page has processed it. */
   release(): Promise<void>;
   /** Drops the response, as if the connection had failed after the service did the work. */
   lose(): Promise<void>;
 }
 
-function describe({ method, url, headers = {}, body }: ApiRequest): SentRequest {
+function toSentRequest({ method, url, headers = {}, body }: ApiRequest): SentRequest {
   const { pathname, searchParams } = new URL(url);
-  const valuesOf = (key: string) => searchParams.getAll(key);
+  const getValues = (key: string) => searchParams.getAll(key);
   return {
     method,
     path: pathname.replace(API_CONFIG.apiPrefix, ""),
     query: Object.fromEntries(
-      [...searchParams].map(([key, value]) => [key, valuesOf(key).length > 1 ? valuesOf(key) : value]),
+      [...searchParams].map(([key, value]) => [key, getValues(key).length > 1 ? getValues(key) : value]),
     ),
     body:
       body?.kind === "form"
@@ -53,39 +53,39 @@ const QUIET_TURNS = 3;
 /** Records and controls the requests between the page and the service. */
 export function createTraffic() {
   const requests: SentRequest[] = [];
-  const refusals: string[] = [];
-  const holds: { call: string; arrive(): void; end: Promise<void> }[] = [];
-  let underWay = 0;
+  const failures: string[] = [];
+  const holds: { call: string; markAsArrived(): void; released: Promise<void> }[] = [];
+  let runningCount = 0;
   let quietTurns = 0;
   let isOpen = true;
   onTestFailed(() => {
-    if (refusals.length) console.log(`The service refused:\n${refusals.join("\n")}`);
+    if (failures.length) console.log(`The service refused:\n${failures.join("\n")}`);
   });
 
   /** Counts the work as a running request until its promise settles. */
   async function track<T>(work: Promise<T>): Promise<T> {
-    underWay++;
+    runningCount++;
     try {
       return await work;
     } finally {
-      underWay--;
+      runningCount--;
       quietTurns = 0;
     }
   }
 
-  async function carry(request: ApiRequest, send: () => Promise<ApiProxyResponse>) {
-    const sent = describe(request);
-    requests.push(sent);
-    const index = holds.findIndex(({ call }) => matches(call, sent));
-    const [held] = index < 0 ? [] : holds.splice(index, 1);
+  async function handleRequest(request: ApiRequest, send: () => Promise<ApiProxyResponse>) {
+    const sentRequest = toSentRequest(request);
+    requests.push(sentRequest);
+    const index = holds.findIndex(({ call }) => matches(call, sentRequest));
+    const [matchingHold] = index < 0 ? [] : holds.splice(index, 1);
     const response = await send();
     if (response.status >= 400) {
-      refusals.push(
-        `${sent.method} ${sent.path}: ${response.status} ${new TextDecoder().decode(response.body)}`,
+      failures.push(
+        `${sentRequest.method} ${sentRequest.path}: ${response.status} ${new TextDecoder().decode(response.body)}`,
       );
     }
-    held?.arrive();
-    await held?.end;
+    matchingHold?.markAsArrived();
+    await matchingHold?.released;
     // Never return a response after its test has ended, or it would reach the next test.
     return isOpen ? response : new Promise<never>(() => {});
   }
@@ -94,37 +94,40 @@ export function createTraffic() {
    * Waits until all requests have a response and the page has rendered, except for responses that are held back or
    * never sent.
    */
-  async function settled(): Promise<void> {
-    for (quietTurns = 0; isOpen && quietTurns < QUIET_TURNS; quietTurns = underWay ? 0 : quietTurns + 1) {
+  async function waitUntilSettled(): Promise<void> {
+    for (quietTurns = 0; isOpen && quietTurns < QUIET_TURNS; quietTurns = runningCount ? 0 : quietTurns + 1) {
       await act(async () => {
-        await turn();
+        await waitForNextTurn();
         if (vi.isFakeTimers()) await vi.advanceTimersByTimeAsync(1);
       });
     }
   }
 
   /** Holds back the response to the next matching request. The service still does the work immediately. */
-  function hold(call: string): HeldAnswer {
+  function holdResponse(call: string): HeldResponse {
     let hasArrived = false;
-    const end = Promise.withResolvers<void>();
-    holds.push({ call, arrive: () => (hasArrived = true), end: end.promise });
-    const ending = (finish: () => void) => async () => {
+    const deferred = Promise.withResolvers<void>();
+    holds.push({ call, markAsArrived: () => (hasArrived = true), released: deferred.promise });
+    const finishWith = (finish: () => void) => async () => {
       await waitFor(() => {
         if (!hasArrived) throw new Error(`The page never sent ${call}`);
       });
       finish();
-      await settled();
+      await waitUntilSettled();
     };
-    return { release: ending(end.resolve), lose: ending(() => end.reject(new Error("fetch failed"))) };
+    return {
+      release: finishWith(deferred.resolve),
+      lose: finishWith(() => deferred.reject(new Error("fetch failed"))),
+    };
   }
 
   return {
     track,
-    carry,
-    settled,
-    hold,
+    handleRequest,
+    waitUntilSettled,
+    holdResponse,
     /** The page's requests so far, oldest first. Pass a call such as "PATCH /leads/*" to get only those. */
-    sent: (call = "*") => requests.filter((request) => matches(call, request)),
+    getRequests: (call = "*") => requests.filter((request) => matches(call, request)),
     close() {
       isOpen = false;
     },

@@ -1,14 +1,15 @@
 import { toast } from "sonner";
 
-function copy(text: string, says: string, fails: string): void {
+function copyText(text: string, successMessage: string, errorMessage: string): void {
   navigator.clipboard?.writeText(text).then(
-    () => toast.success(says),
-    () => toast.error(fails),
+    () => toast.success(successMessage),
+    () => toast.error(errorMessage),
   );
 }
 
 /** Copies text to the clipboard. `label` is the name of the text in the toast, such as "SKU". */
 export const copyToClipboard = (text: string, label: string) =>
-  copy(text, `${label} copied`, `Couldn't copy the ${label.toLowerCase()}`);
+  copyText(text, `${label} copied`, `Couldn't copy the ${label.toLowerCase()}`);
 
-export const copyAsin = (asin: string, says = `${asin} copied`) => copy(asin, says, "Couldn't copy the ASIN");
+export const copyAsin = (asin: string, successMessage = `${asin} copied`) =>
+  copyText(asin, successMessage, "Couldn't copy the ASIN");

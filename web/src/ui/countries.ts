@@ -29,8 +29,8 @@ export const COUNTRIES: readonly Country[] = [
 ];
 
 /** Returns the options for a select. If the stored country isn't one of them, it is added. */
-export function countryOptions(stored: string | null | undefined): readonly Country[] {
-  const code = (stored ?? "").toUpperCase();
+export function countryOptions(storedCode: string | null | undefined): readonly Country[] {
+  const code = (storedCode ?? "").toUpperCase();
   if (!code || COUNTRIES.some((country) => country.code === code)) return COUNTRIES;
   return [...COUNTRIES, { code, name: code }];
 }

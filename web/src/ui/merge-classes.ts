@@ -2,19 +2,19 @@ import { extendTailwindMerge } from "tailwind-merge";
 
 type ClassName = string | { toString(): string } | false | null | undefined;
 
-const names = (list: string) => list.split(" ");
+const splitNames = (list: string) => list.split(" ");
 
 /** Extends the library with the names that `styles/theme.css` adds to Tailwind's scales. */
 const merge = extendTailwindMerge({
   extend: {
     theme: {
       text: [
-        ...names("caption small control body lead title headline display grand monument"),
-        ...names("meta label copy subhead section page stat hero"),
+        ...splitNames("caption small control body lead title headline display grand monument"),
+        ...splitNames("meta label copy subhead section page stat hero"),
       ],
-      shadow: names("float dock lift card pop focus control filled thumb"),
-      radius: names("chip soft field menu pool dialog pill tag ctl card panel"),
-      spacing: names("field ctl page section panel row"),
+      shadow: splitNames("float dock lift card pop focus control filled thumb"),
+      radius: splitNames("chip soft field menu pool dialog pill tag ctl card panel"),
+      spacing: splitNames("field ctl page section panel row"),
     },
   },
 });

@@ -1,34 +1,34 @@
 /** The routes for the seller activity alert's checks and their results. */
 import { z } from "zod";
 import type { OfferWatchChange, OfferWatchObservation, OfferWatchProduct } from "#core/api/records/alerts.ts";
-import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
-import { offersOf } from "#service/areas/research/offers.ts";
+import { createEligibilityChecker } from "#service/areas/eligibility/eligibility.ts";
+import { getProductOffers } from "#service/areas/research/offers.ts";
 import { findLead } from "#service/areas/sourcing/leads/leads.ts";
 import { isWatched } from "#service/areas/sourcing/watchlists.ts";
-import { DAY, iso, isoOrNull } from "#service/kernel/clock.ts";
-import { listOf } from "#service/kernel/fields.ts";
-import { pageSize, searched, sortedByKey } from "#service/kernel/lists.ts";
+import { DAY, toIsoString, toIsoStringOrNull } from "#service/kernel/clock.ts";
+import { repeatable } from "#service/kernel/fields.ts";
+import { createPageSizeSchema, searchItems, sortByKey } from "#service/kernel/lists.ts";
 import { type Context, get, post } from "#service/kernel/route.ts";
-import { checkNow, runsOf, statusOf } from "./checks.ts";
-import { type OfferWatch, offerKey, type SeenOffer, watchedOf } from "./records.ts";
-import { offerWatchOf } from "./state.ts";
+import { checkNow, getRuns, getStatus } from "./checks.ts";
+import { getOfferKey, getWatchedProduct, type OfferWatch, type SeenOffer } from "./records.ts";
+import { getOfferWatch } from "./state.ts";
 
-const days = z.coerce.number().int().min(1).max(365);
+const daysSchema = z.coerce.number().int().min(1).max(365);
 const changesQuery = z.object({
-  kind: listOf(z.string()),
+  kind: repeatable(z.string()),
   competitor_id: z.string().optional(),
-  days: days.default(30),
+  days: daysSchema.default(30),
 });
 const productsQuery = z.object({
   competitor_id: z.string().optional(),
   state: z.enum(["current", "observed", "missing", "not_observed", "all"]).default("current"),
-  newly_observed_days: days.optional(),
+  newly_observed_days: daysSchema.optional(),
   q: z.string().optional(),
   sort: z.string().default("last_observed"),
-  limit: pageSize(500, 200),
+  limit: createPageSizeSchema(500, 200),
 });
 
-const ORDERS = {
+const SORT_KEYS = {
   last_observed: ({ last_observed_at }: OfferWatchProduct) => -Date.parse(last_observed_at),
   first_observed: ({ first_observed_at }: OfferWatchProduct) => -Date.parse(first_observed_at),
   price: ({ price }: OfferWatchProduct) => Number(price),
@@ -36,23 +36,23 @@ const ORDERS = {
   title: ({ title }: OfferWatchProduct) => title,
 };
 
-function nameOf({ sellers }: OfferWatch, followedId: string): string {
+function getSellerName({ sellers }: OfferWatch, followedId: string): string {
   const { display_name, seller_id } = sellers.find(({ id }) => id === followedId)!;
   return display_name || seller_id;
 }
 
-function productAnswer({ workspace, world }: Context, offer: SeenOffer): OfferWatchProduct {
+function toProductResponse({ workspace, world }: Context, offer: SeenOffer): OfferWatchProduct {
   const { asin, followedId, state, history, removedAt } = offer;
-  const watch = offerWatchOf(workspace);
-  const product = world.product(asin)!;
-  const { checkedAt, status } = watchedOf(watch, asin);
-  const listing = offersOf(workspace, product, checkedAt!);
-  const [{ at, price, fulfillment, buyBox }] = history;
-  const eligibility = eligibilityOf(workspace);
-  const checked = eligibility.latest(asin);
+  const watch = getOfferWatch(workspace);
+  const product = world.findProduct(asin)!;
+  const { checkedAt, status } = getWatchedProduct(watch, asin);
+  const listing = getProductOffers(workspace, product, checkedAt!);
+  const [{ at: observedAt, price, fulfillment, buyBox }] = history;
+  const eligibility = createEligibilityChecker(workspace);
+  const eligibilityCheck = eligibility.getLatestCheck(asin);
   return {
     competitor_id: followedId,
-    competitor_name: nameOf(watch, followedId),
+    competitor_name: getSellerName(watch, followedId),
     asin,
     title: product.title,
     brand: product.brand,
@@ -65,69 +65,83 @@ function productAnswer({ workspace, world }: Context, offer: SeenOffer): OfferWa
     shipping: "0.00",
     fulfillment,
     is_prime: fulfillment !== "FBM",
-    is_buy_box: buyBox && at === checkedAt,
+    is_buy_box: buyBox && observedAt === checkedAt,
     buy_box_price: listing.featured_offer_price,
     total_offers: listing.new_offer_count,
     fba_offers: listing.fba_offer_count,
     fbm_offers: listing.fbm_offer_count,
     amazon_on_listing: listing.amazon_is_seller,
-    first_observed_at: iso(offer.firstAt),
-    last_observed_at: iso(at),
-    removed_at: isoOrNull(removedAt),
-    last_checked_at: iso(checkedAt!),
+    first_observed_at: toIsoString(offer.firstAt),
+    last_observed_at: toIsoString(observedAt),
+    removed_at: toIsoStringOrNull(removedAt),
+    last_checked_at: toIsoString(checkedAt!),
     last_check_status: status,
     research: {
       lead_status: findLead(workspace, asin)?.status ?? null,
       in_watchlist: isWatched(workspace, asin),
-      eligibility: checked ? eligibility.status(asin) : null,
-      eligibility_checked_at: isoOrNull(checked?.at),
+      eligibility: eligibilityCheck ? eligibility.getStatus(asin) : null,
+      eligibility_checked_at: toIsoStringOrNull(eligibilityCheck?.at),
     },
   };
 }
 
 export const activityRoutes = [
-  get("/competitors/status", "member", statusOf),
-  get("/competitors/checks", "member", runsOf),
-  post("/competitors/check", { right: "work", needs: ["amazon"], audit: "seller_alert.check" }, checkNow),
+  get("/competitors/status", "member", getStatus),
+  get("/competitors/checks", "member", getRuns),
+  post(
+    "/competitors/check",
+    { permission: "work", requirements: ["amazon"], audit: "seller_alert.check" },
+    checkNow,
+  ),
 
-  get("/competitors/events", "member", ({ workspace, world, now, query }): OfferWatchChange[] => {
-    const asked = query(changesQuery);
-    const watch = offerWatchOf(workspace);
+  get("/competitors/events", "member", ({ workspace, world, now, parseQuery }): OfferWatchChange[] => {
+    const filter = parseQuery(changesQuery);
+    const watch = getOfferWatch(workspace);
     return watch.changes
-      .filter(({ kind }) => asked.kind.length === 0 || asked.kind.includes(kind))
-      .filter(({ followedId }) => !asked.competitor_id || followedId === asked.competitor_id)
-      .filter(({ at }) => at > now - asked.days * DAY)
+      .filter(({ kind }) => filter.kind.length === 0 || filter.kind.includes(kind))
+      .filter(({ followedId }) => !filter.competitor_id || followedId === filter.competitor_id)
+      .filter(({ at }) => at > now - filter.days * DAY)
       .map(({ followedId, at, alert, ...change }) => ({
         ...change,
-        title: world.product(change.asin)?.title ?? null,
-        competitor_name: followedId && nameOf(watch, followedId),
+        title: world.findProduct(change.asin)?.title ?? null,
+        competitor_name: followedId && getSellerName(watch, followedId),
         notified: alert === "sent",
-        occurred_at: iso(at),
+        occurred_at: toIsoString(at),
       }));
   }),
 
   get("/competitors/products", "member", (member) => {
-    const { competitor_id, state, newly_observed_days: newly, q, sort, limit } = member.query(productsQuery);
-    const products = [...offerWatchOf(member.workspace).offers.values()]
+    const {
+      competitor_id,
+      state,
+      newly_observed_days: newWithinDays,
+      q,
+      sort,
+      limit,
+    } = member.parseQuery(productsQuery);
+    const products = [...getOfferWatch(member.workspace).offers.values()]
       .filter(({ followedId }) => !competitor_id || followedId === competitor_id)
       .filter(
         (it) => state === "all" || (state === "current" ? it.state !== "not_observed" : it.state === state),
       )
-      .filter(({ inBaseline, firstAt }) => !newly || (!inBaseline && firstAt > member.now - newly * DAY))
-      .map((offer) => productAnswer(member, offer));
-    const matches = searched(products, q, ({ asin, title, brand }) => [asin, title, brand]);
+      .filter(
+        ({ inBaseline, firstAt }) =>
+          !newWithinDays || (!inBaseline && firstAt > member.now - newWithinDays * DAY),
+      )
+      .map((offer) => toProductResponse(member, offer));
+    const matches = searchItems(products, q, ({ asin, title, brand }) => [asin, title, brand]);
     // The response is a plain list, so the total count goes into a header.
     const headers = { "x-total": String(matches.length) };
-    return Response.json(sortedByKey(matches, ORDERS, sort).slice(0, limit), { headers });
+    return Response.json(sortByKey(matches, SORT_KEYS, sort).slice(0, limit), { headers });
   }),
 
   get(
     "/competitors/:id/products/:asin/history",
     "member",
     ({ workspace, params }): OfferWatchObservation[] => {
-      const history = offerWatchOf(workspace).offers.get(offerKey(params.id, params.asin))?.history ?? [];
+      const history = getOfferWatch(workspace).offers.get(getOfferKey(params.id, params.asin))?.history ?? [];
       return history.map(({ at, price, fulfillment, buyBox, offerCount }) => ({
-        observed_at: iso(at),
+        observed_at: toIsoString(at),
         price: price.toFixed(2),
         fulfillment,
         is_buy_box: buyBox,

@@ -1,82 +1,83 @@
 import type { OfferWatchRun, OfferWatchStatus } from "#core/api/records/alerts.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
-import { HOUR, iso, MINUTE, SECOND } from "#service/kernel/clock.ts";
-import { routine } from "#service/kernel/due.ts";
-import { job } from "#service/kernel/jobs.ts";
+import { HOUR, MINUTE, SECOND, toIsoString } from "#service/kernel/clock.ts";
+import { defineRoutine } from "#service/kernel/due.ts";
+import { defineJob } from "#service/kernel/jobs.ts";
 import type { Context } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { MOST_PRODUCTS, monitoredProducts } from "./monitored.ts";
-import { checkedSellers } from "./records.ts";
-import { checksOfLastDay, finishRun, skip, startRun } from "./run.ts";
-import { offerWatchOf } from "./state.ts";
+import { getMonitoredProducts, MAX_PRODUCTS } from "./monitored.ts";
+import { getActiveSellers } from "./records.ts";
+import { countRecentChecks, runChecks, skipRun, startRun } from "./run.ts";
+import { getOfferWatch } from "./state.ts";
 
-export const UNCONNECTED = "Checks can't run without an Amazon seller account.";
-const UNCONFIRMED =
+export const NOT_CONNECTED_REASON = "Checks can't run without an Amazon seller account.";
+const NOT_CONFIRMED_REASON =
   "None of its products are being checked yet. Add them to the alert, or confirm them in its activity, under Watched products.";
 
 /** Returns the products that can be checked on Amazon. The user has to confirm the others first. */
-const confirmed = (workspace: Workspace) =>
-  monitoredProducts(workspace).filter(({ amazon_authorized }) => amazon_authorized);
+const getConfirmedProducts = (workspace: Workspace) =>
+  getMonitoredProducts(workspace).filter(({ amazon_authorized }) => amazon_authorized);
 
-function obstacle(workspace: Workspace): string | null {
-  if (!hasAmazon(workspace)) return UNCONNECTED;
-  if (!offerWatchOf(workspace).settings.enabled) return "Checks don't run while this alert is paused.";
-  return confirmed(workspace).length > 0 ? null : UNCONFIRMED;
+function getBlockingReason(workspace: Workspace): string | null {
+  if (!hasAmazon(workspace)) return NOT_CONNECTED_REASON;
+  if (!getOfferWatch(workspace).settings.enabled) return "Checks don't run while this alert is paused.";
+  return getConfirmedProducts(workspace).length > 0 ? null : NOT_CONFIRMED_REASON;
 }
 
-const hasSellers = (workspace: Workspace) => checkedSellers(offerWatchOf(workspace)).length > 0;
+const hasSellers = (workspace: Workspace) => getActiveSellers(getOfferWatch(workspace)).length > 0;
 
 /** Returns the check runs, newest first. Marks a run as failed if its job was interrupted. */
-export function runsOf({ workspace, now }: Context): OfferWatchRun[] {
-  const { runs } = offerWatchOf(workspace);
+export function getRuns({ workspace, now }: Context): OfferWatchRun[] {
+  const { runs } = getOfferWatch(workspace);
   for (const run of runs)
-    if (run.status === "running" && run.started_at < iso(now - MINUTE))
+    if (run.status === "running" && run.started_at < toIsoString(now - MINUTE))
       Object.assign(run, { status: "failed", notes: ["The check was interrupted."] });
   return runs;
 }
 
-export function statusOf(member: Context): OfferWatchStatus {
-  const { workspace, now } = member;
-  const watch = offerWatchOf(workspace);
+export function getStatus(context: Context): OfferWatchStatus {
+  const { workspace, now } = context;
+  const watch = getOfferWatch(workspace);
   return {
     amazon_connected: hasAmazon(workspace),
-    reason: obstacle(workspace),
-    last_check: runsOf(member)[0] ?? null,
+    reason: getBlockingReason(workspace),
+    last_check: getRuns(context)[0] ?? null,
     interval_hours: watch.settings.interval_hours,
-    monitored_asins: confirmed(workspace).length,
-    max_asins: MOST_PRODUCTS,
+    monitored_asins: getConfirmedProducts(workspace).length,
+    max_asins: MAX_PRODUCTS,
     daily_budget: watch.settings.daily_asin_budget,
-    checks_last_24h: checksOfLastDay(watch, now),
+    checks_last_24h: countRecentChecks(watch, now),
     data_source: workspace.mode === "demo" ? "Sample data" : "Amazon's public offer lists",
     missing_capability: null,
   };
 }
 
-const checkJob = job("alerts.check-offers", 3 * SECOND, ({ workspace, now }, id: string) => {
-  const watch = offerWatchOf(workspace);
+const startCheckJob = defineJob("alerts.check-offers", 3 * SECOND, ({ workspace, now }, id: string) => {
+  const watch = getOfferWatch(workspace);
   const run = watch.runs.find((it) => it.id === id)!;
-  const asins = confirmed(workspace).map(({ asin }) => asin);
-  return finishRun(workspace, watch, run, asins, now);
+  const asins = getConfirmedProducts(workspace).map(({ asin }) => asin);
+  return runChecks(workspace, watch, run, asins, now);
 });
 
 /** Starts a check. Returns undefined if the alert has no sellers to check. */
-export function checkNow(member: Context) {
-  const { workspace, now } = member;
+export function checkNow(context: Context) {
+  const { workspace, now } = context;
   if (!hasSellers(workspace)) return undefined;
-  const running = runsOf(member).find(({ status }) => status === "running");
-  const run = running ?? startRun(offerWatchOf(workspace), "manual", now);
-  const reason = workspace.mode === "demo" ? "A Demo Workspace doesn't ask Amazon." : obstacle(workspace);
-  if (reason) return skip(run, reason);
-  return checkJob(member, run.id, { key: run.id });
+  const currentRun = getRuns(context).find(({ status }) => status === "running");
+  const run = currentRun ?? startRun(getOfferWatch(workspace), "manual", now);
+  const reason =
+    workspace.mode === "demo" ? "A Demo Workspace doesn't ask Amazon." : getBlockingReason(workspace);
+  if (reason) return skipRun(run, reason);
+  return startCheckJob(context, run.id, { key: run.id });
 }
 
-routine("alerts.watch-offers", { every: 6 * HOUR, most: 8 }, (workspace, at) => {
-  if (workspace.mode === "demo" || !hasSellers(workspace) || obstacle(workspace)) return;
-  const watch = offerWatchOf(workspace);
-  if (iso(at) <= (watch.runs[0]?.started_at ?? "")) return;
-  const dueBy = iso(at - watch.settings.interval_hours * HOUR);
-  const due = confirmed(workspace).flatMap(({ asin, last_checked_at }) =>
+defineRoutine("alerts.watch-offers", { every: 6 * HOUR, maxMissedRuns: 8 }, (workspace, now) => {
+  if (workspace.mode === "demo" || !hasSellers(workspace) || getBlockingReason(workspace)) return;
+  const watch = getOfferWatch(workspace);
+  if (toIsoString(now) <= (watch.runs[0]?.started_at ?? "")) return;
+  const dueBy = toIsoString(now - watch.settings.interval_hours * HOUR);
+  const dueAsins = getConfirmedProducts(workspace).flatMap(({ asin, last_checked_at }) =>
     (last_checked_at ?? "") <= dueBy ? asin : [],
   );
-  if (due.length > 0) finishRun(workspace, watch, startRun(watch, "schedule", at), due, at);
+  if (dueAsins.length > 0) runChecks(workspace, watch, startRun(watch, "schedule", now), dueAsins, now);
 });

@@ -1,19 +1,19 @@
 import type {
   OfferChangeKind,
   OfferWatchChange,
-  OfferWatchChoices,
   OfferWatchProduct,
   OfferWatchRun,
   OfferWatchSeller,
+  OfferWatchSettingsInput,
 } from "#core/api/records/alerts.ts";
 import type { Observation } from "#service/areas/research/observations.ts";
 
-export interface Followed
+export interface FollowedSeller
   extends Pick<OfferWatchSeller, "id" | "seller_id" | "display_name" | "status" | "known_asin_enabled"> {
   checkedAt: number | null;
 }
 
-export interface Watched {
+export interface WatchedProduct {
   isManual: boolean;
   isConfirmed: boolean;
   checkedAt: number | null;
@@ -57,7 +57,7 @@ export interface SeenOffer {
   history: [Sighting, ...Sighting[]];
 }
 
-export interface Change {
+export interface OfferChange {
   id: string;
   kind: OfferChangeKind;
   details: OfferWatchChange["details"];
@@ -69,24 +69,24 @@ export interface Change {
 }
 
 export interface OfferWatch {
-  settings: Required<OfferWatchChoices>;
-  sellers: Followed[];
-  products: Map<string, Watched>;
+  settings: Required<OfferWatchSettingsInput>;
+  sellers: FollowedSeller[];
+  products: Map<string, WatchedProduct>;
   offers: Map<string, SeenOffer>;
   /** This list and the next two are sorted newest first. */
-  changes: Change[];
+  changes: OfferChange[];
   runs: OfferWatchRun[];
   alertTimes: number[];
 }
 
-export const offerKey = (followedId: string, asin: string) => `${followedId} ${asin}`;
+export const getOfferKey = (followedId: string, asin: string) => `${followedId} ${asin}`;
 
-export const checkedSellers = ({ sellers }: OfferWatch) =>
+export const getActiveSellers = ({ sellers }: OfferWatch) =>
   sellers.filter(({ known_asin_enabled, status }) => known_asin_enabled && status === "active");
 
 /** Returns the data stored about a product, and creates it if there is none. */
-export function watchedOf({ products }: OfferWatch, asin: string): Watched {
-  const blank = { isManual: false, isConfirmed: false, checkedAt: null, status: null, offerCount: null };
-  if (!products.has(asin)) products.set(asin, { ...blank, lacked: new Map() });
+export function getWatchedProduct({ products }: OfferWatch, asin: string): WatchedProduct {
+  const initial = { isManual: false, isConfirmed: false, checkedAt: null, status: null, offerCount: null };
+  if (!products.has(asin)) products.set(asin, { ...initial, lacked: new Map() });
   return products.get(asin)!;
 }

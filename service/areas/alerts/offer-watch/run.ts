@@ -1,22 +1,22 @@
 import { randomUUID } from "node:crypto";
-import type { OfferChangeKind, OfferWatchChoices, OfferWatchRun } from "#core/api/records/alerts.ts";
+import type { OfferChangeKind, OfferWatchRun, OfferWatchSettingsInput } from "#core/api/records/alerts.ts";
 import { offerChangeText } from "#features/alerts/offer-change-text.ts";
 import type { Observation } from "#service/areas/research/observations.ts";
-import { quirkOf } from "#service/areas/research/quirks.ts";
-import { DAY, iso } from "#service/kernel/clock.ts";
+import { getSimulatedFault } from "#service/areas/research/simulated-faults.ts";
+import { DAY, toIsoString } from "#service/kernel/clock.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { sumOf } from "#shared/arithmetic.ts";
-import { countOf, dotted } from "#shared/format.ts";
-import { deliver } from "../delivery.ts";
-import { lastChecks } from "../last-checks.ts";
+import { sumBy } from "#shared/arithmetic.ts";
+import { formatCount, joinWithDots } from "#shared/format.ts";
+import { deliverAlert } from "../delivery.ts";
+import { getLastCheckTimes } from "../last-checks.ts";
 import { compareOffers } from "./compare.ts";
-import { type Change, checkedSellers, type OfferWatch, watchedOf } from "./records.ts";
+import { getActiveSellers, getWatchedProduct, type OfferChange, type OfferWatch } from "./records.ts";
 
 /**
  * For each kind of change: its setting, the words for the notification's title, and the view that lists it. The most
  * important kinds come first.
  */
-const KINDS = new Map<OfferChangeKind, [keyof OfferWatchChoices, string, string]>([
+const CHANGE_KINDS = new Map<OfferChangeKind, [keyof OfferWatchSettingsInput, string, string]>([
   ["buy_box", ["alert_buy_box", "won the Buy Box of", "prices"]],
   ["new", ["alert_new", "began offering", "new"]],
   ["returned", ["alert_new", "resumed offering", "new"]],
@@ -27,117 +27,118 @@ const KINDS = new Map<OfferChangeKind, [keyof OfferWatchChoices, string, string]
   ["offer_count", ["alert_offer_count", "Competing offers changed on", "prices"]],
 ]);
 const PRODUCTS_PER_CALL = 20;
-const [RUNS_KEPT, CHANGES_KEPT, CHANGES_NAMED, LOOKS_KEPT] = [100, 3000, 4, 54];
+const [MAX_RUNS, MAX_CHANGES, MAX_DESCRIBED_CHANGES, MAX_OBSERVATIONS] = [100, 3000, 4, 54];
 
-export function startRun(watch: OfferWatch, trigger: "manual" | "schedule", at: number): OfferWatchRun {
+export function startRun(watch: OfferWatch, trigger: "manual" | "schedule", now: number): OfferWatchRun {
   const counts = { asins_checked: 0, complete: 0, partial: 0, errors: 0, api_calls: {}, events: {} };
   const run: OfferWatchRun = {
     id: randomUUID(),
-    started_at: iso(at),
+    started_at: toIsoString(now),
     trigger,
     status: "running",
     notes: [],
     ...counts,
   };
-  watch.runs = [run, ...watch.runs.slice(0, RUNS_KEPT - 1)];
+  watch.runs = [run, ...watch.runs.slice(0, MAX_RUNS - 1)];
   return run;
 }
 
-export const skip = (run: OfferWatchRun, note: string) =>
+export const skipRun = (run: OfferWatchRun, note: string) =>
   Object.assign(run, { status: "skipped", notes: [note] });
 
-export const checksOfLastDay = ({ runs }: OfferWatch, at: number) =>
-  sumOf(runs, (run) => (run.started_at > iso(at - DAY) ? run.asins_checked : 0));
+export const countRecentChecks = ({ runs }: OfferWatch, now: number) =>
+  sumBy(runs, (run) => (run.started_at > toIsoString(now - DAY) ? run.asins_checked : 0));
 
 /** Checks as many products as the daily budget allows, starting with those that have waited longest. */
-export function finishRun(
+export function runChecks(
   workspace: Workspace,
   watch: OfferWatch,
   run: OfferWatchRun,
   asins: readonly string[],
-  at: number,
+  now: number,
 ): OfferWatchRun {
   const { world } = workspace;
-  const left = watch.settings.daily_asin_budget - checksOfLastDay(watch, at);
-  if (left <= 0) return skip(run, "Today's budget for product checks is used up.");
-  const checkedAt = (asin: string) => watch.products.get(asin)?.checkedAt ?? 0;
-  const taken = asins.toSorted((a, b) => checkedAt(a) - checkedAt(b)).slice(0, left);
+  const remainingBudget = watch.settings.daily_asin_budget - countRecentChecks(watch, now);
+  if (remainingBudget <= 0) return skipRun(run, "Today's budget for product checks is used up.");
+  const getCheckTime = (asin: string) => watch.products.get(asin)?.checkedAt ?? 0;
+  const asinsToCheck = asins.toSorted((a, b) => getCheckTime(a) - getCheckTime(b)).slice(0, remainingBudget);
 
-  for (const asin of taken) {
-    const product = world.product(asin);
-    const watched = watchedOf(watch, asin);
-    if (!product || quirkOf(product) === "fails") {
-      Object.assign(watched, { checkedAt: at, status: "error" });
+  for (const asin of asinsToCheck) {
+    const product = world.findProduct(asin);
+    const watched = getWatchedProduct(watch, asin);
+    if (!product || getSimulatedFault(product) === "fails") {
+      Object.assign(watched, { checkedAt: now, status: "error" });
       run.errors++;
       continue;
     }
-    lastChecks(workspace).set(asin, at);
-    watched.looks = withLook(watched.looks, { asin, at, source: "competition" });
-    for (const found of compareOffers(watch, asin, world.offers(product, at), at)) {
-      const alert = isWanted(watch, found) ? "waiting" : "unwanted";
-      watch.changes.unshift({ ...found, id: randomUUID(), asin, at, alert });
-      run.events[found.kind] = (run.events[found.kind] ?? 0) + 1;
+    getLastCheckTimes(workspace).set(asin, now);
+    watched.looks = addObservation(watched.looks, { asin, at: now, source: "competition" });
+    for (const change of compareOffers(watch, asin, world.getOffers(product, now), now)) {
+      const alert = shouldReport(watch, change) ? "waiting" : "unwanted";
+      watch.changes.unshift({ ...change, id: randomUUID(), asin, at: now, alert });
+      run.events[change.kind] = (run.events[change.kind] ?? 0) + 1;
     }
     run[watched.status === "partial" ? "partial" : "complete"]++;
   }
 
-  const hasFailed = run.errors === taken.length;
-  if (!hasFailed) for (const seller of checkedSellers(watch)) seller.checkedAt = at;
-  run.asins_checked = taken.length;
-  run.api_calls = { item_offers_batch: Math.ceil(taken.length / PRODUCTS_PER_CALL) };
-  run.status = hasFailed ? "failed" : run.complete === taken.length ? "succeeded" : "partial";
-  if (asins.length > left)
+  const hasFailed = run.errors === asinsToCheck.length;
+  if (!hasFailed) for (const seller of getActiveSellers(watch)) seller.checkedAt = now;
+  run.asins_checked = asinsToCheck.length;
+  run.api_calls = { item_offers_batch: Math.ceil(asinsToCheck.length / PRODUCTS_PER_CALL) };
+  run.status = hasFailed ? "failed" : run.complete === asinsToCheck.length ? "succeeded" : "partial";
+  if (asins.length > remainingBudget)
     run.notes.push(
-      `${countOf(asins.length - left, "product")} will be checked later, because the daily budget is used up.`,
+      `${formatCount(asins.length - remainingBudget, "product")} will be checked later, because the daily budget is used up.`,
     );
-  if (run.errors > 0) run.notes.push(`Amazon returned no offers for ${countOf(run.errors, "product")}.`);
-  if (tell(workspace, watch, at))
+  if (run.errors > 0) run.notes.push(`Amazon returned no offers for ${formatCount(run.errors, "product")}.`);
+  if (notifyAboutChanges(workspace, watch, now))
     run.notes.push("The alert wasn't delivered to Discord: no webhook is set up.");
-  watch.changes.splice(CHANGES_KEPT);
+  watch.changes.splice(MAX_CHANGES);
   return run;
 }
 
-function withLook(looks: readonly Observation[] = [], look: Observation): Observation[] {
-  const isOfThisWeek = looks.length > 1 && looks.at(-2)!.at > look.at - 7 * DAY;
-  return [...(isOfThisWeek ? looks.slice(0, -1) : looks), look].slice(-LOOKS_KEPT);
+function addObservation(observations: readonly Observation[] = [], observation: Observation): Observation[] {
+  const isOfThisWeek = observations.length > 1 && observations.at(-2)!.at > observation.at - 7 * DAY;
+  return [...(isOfThisWeek ? observations.slice(0, -1) : observations), observation].slice(-MAX_OBSERVATIONS);
 }
 
 /** Whether the alert should report a change. `followedId` is null if the number of offers changed. */
-const isWanted = (
+const shouldReport = (
   { settings, sellers }: OfferWatch,
-  { kind, followedId }: Pick<Change, "kind" | "followedId">,
+  { kind, followedId }: Pick<OfferChange, "kind" | "followedId">,
 ) =>
-  Boolean(settings[KINDS.get(kind)![0]]) &&
+  Boolean(settings[CHANGE_KINDS.get(kind)![0]]) &&
   (followedId === null || sellers.some((it) => it.id === followedId && it.known_asin_enabled));
 
 /**
  * Sends one notification about all waiting changes, unless the daily limit is reached. Returns the error from Discord,
  * if any.
  */
-function tell(workspace: Workspace, watch: OfferWatch, at: number): string | null {
-  watch.alertTimes = watch.alertTimes.filter((time) => time > at - DAY);
-  const waiting = [...KINDS.keys()].flatMap((kind) =>
+function notifyAboutChanges(workspace: Workspace, watch: OfferWatch, now: number): string | null {
+  watch.alertTimes = watch.alertTimes.filter((time) => time > now - DAY);
+  const waitingChanges = [...CHANGE_KINDS.keys()].flatMap((kind) =>
     watch.changes.filter((change) => change.kind === kind && change.alert === "waiting"),
   );
-  const [first] = waiting;
-  if (!first || watch.alertTimes.length >= watch.settings.max_notifications_per_day) return null;
-  watch.alertTimes.unshift(at);
-  for (const change of waiting) change.alert = "sent";
+  const [firstChange] = waitingChanges;
+  if (!firstChange || watch.alertTimes.length >= watch.settings.max_notifications_per_day) return null;
+  watch.alertTimes.unshift(now);
+  for (const change of waitingChanges) change.alert = "sent";
 
-  const sellerOf = (followedId: string | null) => watch.sellers.find(({ id }) => id === followedId);
-  const lines = waiting.slice(0, CHANGES_NAMED).map((change) => {
-    const seller = sellerOf(change.followedId);
-    const title = workspace.world.product(change.asin)?.title;
-    return dotted(seller?.display_name ?? seller?.seller_id, title, offerChangeText(change));
+  const findSeller = (followedId: string | null) => watch.sellers.find(({ id }) => id === followedId);
+  const lines = waitingChanges.slice(0, MAX_DESCRIBED_CHANGES).map((change) => {
+    const seller = findSeller(change.followedId);
+    const title = workspace.world.findProduct(change.asin)?.title;
+    return joinWithDots(seller?.display_name ?? seller?.seller_id, title, offerChangeText(change));
   });
-  const seller = sellerOf(first.followedId);
-  const [, words, view] = KINDS.get(first.kind)!;
-  const deed = first.details?.won === false ? "lost the Buy Box of" : words;
-  const more = waiting.length > 1 ? `, and ${countOf(waiting.length - 1, "more change")}` : "";
-  const news = {
+  const seller = findSeller(firstChange.followedId);
+  const [, usualAction, view] = CHANGE_KINDS.get(firstChange.kind)!;
+  const action = firstChange.details?.won === false ? "lost the Buy Box of" : usualAction;
+  const moreText =
+    waitingChanges.length > 1 ? `, and ${formatCount(waitingChanges.length - 1, "more change")}` : "";
+  const notification = {
     plane: "amazon",
     category: "competitors",
-    title: `${seller ? `${seller.seller_id}: ` : ""}${deed} a product${more}`,
+    title: `${seller ? `${seller.seller_id}: ` : ""}${action} a product${moreText}`,
     body: lines.join("\n"),
     link: `/alerts?activity=${view}`,
     payload: seller && {
@@ -146,5 +147,5 @@ function tell(workspace: Workspace, watch: OfferWatch, at: number): string | nul
       seller_name: seller.display_name ?? undefined,
     },
   } as const;
-  return deliver(workspace, watch.settings.channels, news, at);
+  return deliverAlert(workspace, watch.settings.channels, notification, now);
 }

@@ -1,15 +1,18 @@
-import { quirkOf } from "#service/areas/research/quirks.ts";
+import { getSimulatedFault } from "#service/areas/research/simulated-faults.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
 import { DAY, HOUR } from "#service/kernel/clock.ts";
-import { random } from "#service/kernel/random.ts";
-import { stateOf } from "#service/kernel/state.ts";
+import { createRandom } from "#service/kernel/random.ts";
+import { defineState } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { type OfferWatch, watchedOf } from "./records.ts";
-import { finishRun, startRun } from "./run.ts";
+import { getWatchedProduct, type OfferWatch } from "./records.ts";
+import { runChecks, startRun } from "./run.ts";
 
-const SEEDS = { small: { sellers: 3, each: 2, days: 10 }, large: { sellers: 6, each: 5, days: 35 } };
+const SAMPLE_SIZES = {
+  small: { sellers: 3, productsPerGroup: 2, days: 10 },
+  large: { sellers: 6, productsPerGroup: 5, days: 35 },
+};
 
-export const offerWatchOf = stateOf("alerts.offer-watch", (workspace: Workspace): OfferWatch => {
+export const getOfferWatch = defineState("alerts.offer-watch", (workspace: Workspace): OfferWatch => {
   const watch: OfferWatch = {
     settings: {
       enabled: true,
@@ -43,7 +46,7 @@ export const offerWatchOf = stateOf("alerts.offer-watch", (workspace: Workspace)
     alertTimes: [],
   };
   if (hasAmazon(workspace) && (workspace.sample === "live" || workspace.sample === "demo"))
-    seed(workspace, watch);
+    addSampleData(workspace, watch);
   return watch;
 });
 
@@ -51,27 +54,36 @@ export const offerWatchOf = stateOf("alerts.offer-watch", (workspace: Workspace)
  * Adds some large sellers, with products that they kept, added or dropped. Then runs a check for each past day, which
  * finds these changes.
  */
-function seed(workspace: Workspace, watch: OfferWatch): void {
+function addSampleData(workspace: Workspace, watch: OfferWatch): void {
   const { world } = workspace;
-  const { sellers, each, days } = SEEDS[world.size];
-  const dice = random(`${workspace.id} offer watch`);
-  const last = workspace.clock.now() - 3 * HOUR;
+  const { sellers, productsPerGroup, days } = SAMPLE_SIZES[world.size];
+  const rng = createRandom(`${workspace.id} offer watch`);
+  const lastCheckTime = workspace.clock.now() - 3 * HOUR;
   for (const seller of world.sellers.slice(1, 1 + sellers)) {
-    const named = { id: dice.uuid(), seller_id: seller.id, display_name: seller.name };
-    watch.sellers.push({ ...named, status: "active", known_asin_enabled: true, checkedAt: null });
-    const before = new Set(world.storefront(seller, last - 9 * DAY));
-    const now = new Set(world.storefront(seller, last - DAY));
-    const groups = Map.groupBy(new Set([...before, ...now]), (it) => `${before.has(it)} ${now.has(it)}`);
+    const newSeller = { id: rng.uuid(), seller_id: seller.id, display_name: seller.name };
+    watch.sellers.push({ ...newSeller, status: "active", known_asin_enabled: true, checkedAt: null });
+    const previousProducts = new Set(world.getStorefront(seller, lastCheckTime - 9 * DAY));
+    const currentProducts = new Set(world.getStorefront(seller, lastCheckTime - DAY));
+    const groups = Map.groupBy(
+      new Set([...previousProducts, ...currentProducts]),
+      (it) => `${previousProducts.has(it)} ${currentProducts.has(it)}`,
+    );
     for (const group of groups.values())
-      for (const { asin } of dice.sample(
-        group.filter((it) => quirkOf(it) !== "fails"),
-        each,
+      for (const { asin } of rng.sample(
+        group.filter((it) => getSimulatedFault(it) !== "fails"),
+        productsPerGroup,
       ))
-        Object.assign(watchedOf(watch, asin), { isManual: true, isConfirmed: true });
+        Object.assign(getWatchedProduct(watch, asin), { isManual: true, isConfirmed: true });
   }
-  for (let at = last - days * DAY; at <= last; at += DAY)
-    finishRun(workspace, watch, startRun(watch, "schedule", at), [...watch.products.keys()], at);
+  for (let checkTime = lastCheckTime - days * DAY; checkTime <= lastCheckTime; checkTime += DAY)
+    runChecks(
+      workspace,
+      watch,
+      startRun(watch, "schedule", checkTime),
+      [...watch.products.keys()],
+      checkTime,
+    );
 }
 
 export const isInSellerAlert = (workspace: Workspace, sellerId: string) =>
-  offerWatchOf(workspace).sellers.some((it) => it.seller_id === sellerId && it.known_asin_enabled);
+  getOfferWatch(workspace).sellers.some((it) => it.seller_id === sellerId && it.known_asin_enabled);

@@ -2,14 +2,14 @@ import { alertMetricPlane } from "#core/api/plane.ts";
 import type { AlertMetric, AlertRule } from "#core/api/records/alerts.ts";
 import { findAlertCondition } from "#features/alerts/alert-conditions.ts";
 import { alertRuleSummary, formatAlertValue } from "#features/alerts/alert-rule-texts.ts";
-import type { Reader } from "#service/areas/keepa/days.ts";
-import { quirkOf } from "#service/areas/research/quirks.ts";
-import { iso, MINUTE } from "#service/kernel/clock.ts";
-import { hasMovedBy } from "#service/kernel/statistics.ts";
+import type { MarketContext } from "#service/areas/keepa/days.ts";
+import { getSimulatedFault } from "#service/areas/research/simulated-faults.ts";
+import { MINUTE, toIsoString } from "#service/kernel/clock.ts";
+import { hasChangedBy } from "#service/kernel/statistics.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { deliver } from "../delivery.ts";
-import { lastChecks } from "../last-checks.ts";
-import { lowestBefore, READINGS } from "./readings.ts";
+import { deliverAlert } from "../delivery.ts";
+import { getLastCheckTimes } from "../last-checks.ts";
+import { getPreviousLow, METRIC_READERS } from "./metric-readers.ts";
 
 export interface Rule extends AlertRule {
   threshold: number | null;
@@ -34,9 +34,9 @@ const CATEGORIES: Partial<Record<AlertMetric, string>> = {
 };
 
 /** Returns the current value for a rule. Leaves out eligibility, because only the regular checks ask Amazon for it. */
-export function readingOf(reader: Reader, { asin, metric }: Rule): number | string | undefined {
-  const product = asin && metric !== "eligibility" ? reader.workspace.world.product(asin) : undefined;
-  return product && READINGS[metric](reader, product);
+export function readValue(context: MarketContext, { asin, metric }: Rule): number | string | undefined {
+  const product = asin && metric !== "eligibility" ? context.workspace.world.findProduct(asin) : undefined;
+  return product && METRIC_READERS[metric](context, product);
 }
 
 /**
@@ -44,9 +44,9 @@ export function readingOf(reader: Reader, { asin, metric }: Rule): number | stri
  * missing, the rule's status shows that immediately.
  */
 export function resetRule(workspace: Workspace, rule: Rule, now: number): void {
-  const product = rule.asin ? workspace.world.product(rule.asin) : undefined;
-  const value = readingOf({ workspace, now }, rule);
-  const lack = typeof value === "string" ? value : null;
+  const product = rule.asin ? workspace.world.findProduct(rule.asin) : undefined;
+  const value = readValue({ workspace, now }, rule);
+  const missingReason = typeof value === "string" ? value : null;
   // Changes and events from before the reset aren't reported, but a price that is already below the limit is.
   const isEvent = rule.operator === "change_pct" || rule.metric === "keepa_amazon_returns";
   Object.assign(rule, {
@@ -54,11 +54,11 @@ export function resetRule(workspace: Workspace, rule: Rule, now: number): void {
     reference: isEvent && typeof value === "number" ? value : null,
     knownLow:
       product && rule.metric === "keepa_historical_low"
-        ? lowestBefore({ workspace, now }, product)
+        ? getPreviousLow({ workspace, now }, product)
         : undefined,
     last_checked_at: null,
-    last_check_status: rule.asin ? lack && "no_value" : "needs_product",
-    last_check_detail: lack,
+    last_check_status: rule.asin ? missingReason && "no_value" : "needs_product",
+    last_check_detail: missingReason,
   });
 }
 
@@ -68,58 +68,62 @@ function isTriggered(rule: Rule, value: number): boolean {
   const limit = threshold ?? 0;
   if (operator === "lt") return value < limit && !(reference !== null && reference < limit);
   if (operator === "gt") return value > limit && !(reference !== null && reference > limit);
-  return reference !== null && hasMovedBy(reference, value, 0, operator === "changed" ? 0 : limit);
+  return reference !== null && hasChangedBy(reference, value, 0, operator === "changed" ? 0 : limit);
 }
 
-export function checkRule(workspace: Workspace, rule: Rule, at: number): Outcome {
+export function checkRule(workspace: Workspace, rule: Rule, now: number): Outcome {
   const plane = alertMetricPlane(rule.metric);
   if (!rule.asin) return "needs_product";
   if (plane === "amazon" && !rule.amazon_authorized) return "unauthorized";
 
-  const end = (outcome: Outcome, detail: string | null = null) => {
-    rule.last_checked_at = iso(at);
+  const finishCheck = (outcome: Outcome, detail: string | null = null) => {
+    rule.last_checked_at = toIsoString(now);
     rule.last_check_status = detail ? outcome : "ok";
     rule.last_check_detail = detail;
     return outcome;
   };
-  const product = workspace.world.product(rule.asin);
-  if (!product) return end("error", "Amazon doesn't know this ASIN.");
-  if (plane === "amazon" && quirkOf(product) === "fails")
-    return end("error", "Amazon didn't answer. The next check tries again.");
-  if (rule.metric !== "eligibility") lastChecks(workspace).set(product.asin, at);
-  const reader = { workspace, now: at };
+  const product = workspace.world.findProduct(rule.asin);
+  if (!product) return finishCheck("error", "Amazon doesn't know this ASIN.");
+  if (plane === "amazon" && getSimulatedFault(product) === "fails")
+    return finishCheck("error", "Amazon didn't answer. The next check tries again.");
+  if (rule.metric !== "eligibility") getLastCheckTimes(workspace).set(product.asin, now);
+  const context = { workspace, now };
   // Skip prices that aren't below the known low, because reading the price history is slow.
-  const isKnown = () => Number(READINGS.keepa_buy_box_price(reader, product)) >= (rule.knownLow ?? Infinity);
-  if (rule.metric === "keepa_historical_low" && isKnown()) return end("quiet");
-  const value = READINGS[rule.metric](reader, product);
-  if (typeof value === "string") return end("no_value", value);
+  const isAboveKnownLow = () =>
+    Number(METRIC_READERS.keepa_buy_box_price(context, product)) >= (rule.knownLow ?? Infinity);
+  if (rule.metric === "keepa_historical_low" && isAboveKnownLow()) return finishCheck("quiet");
+  const value = METRIC_READERS[rule.metric](context, product);
+  if (typeof value === "string") return finishCheck("no_value", value);
 
   if (!isTriggered(rule, value)) {
     if (rule.operator !== "change_pct" || rule.reference === null) rule.reference = value;
-    return end("quiet");
+    return finishCheck("quiet");
   }
   // Keep the reference, so that changes during the cooldown are reported once it ends.
-  if (rule.last_triggered_at && at < Date.parse(rule.last_triggered_at) + rule.cooldown_minutes * MINUTE)
-    return end("quiet");
+  if (rule.last_triggered_at && now < Date.parse(rule.last_triggered_at) + rule.cooldown_minutes * MINUTE)
+    return finishCheck("quiet");
 
-  const isLow = rule.metric === "keepa_historical_low";
-  if (isLow) rule.knownLow = value;
+  const isLowestPriceRule = rule.metric === "keepa_historical_low";
+  if (isLowestPriceRule) rule.knownLow = value;
   // Don't show a value for events. Otherwise, the notification would say "at 1".
-  const shown = findAlertCondition(rule.metric)?.flag ? null : value;
-  const [metric, told] = isLow ? ["keepa_buy_box_price", value] : [rule.metric, shown];
+  const shownValue = findAlertCondition(rule.metric)?.isEvent ? null : value;
+  const [metric, reportedValue] = isLowestPriceRule
+    ? ["keepa_buy_box_price", value]
+    : [rule.metric, shownValue];
   // "Moves 5% or more" and "changes" don't give a direction, so show both values.
   const isMove = rule.operator === "change_pct" || rule.operator === "changed";
-  const since = isMove ? `from ${formatAlertValue(metric, rule.reference)} to` : "at";
-  const figure = told === null ? "" : ` (${since} ${formatAlertValue(metric, told)})`;
-  const news = {
+  const valuePrefix = isMove ? `from ${formatAlertValue(metric, rule.reference)} to` : "at";
+  const valueText =
+    reportedValue === null ? "" : ` (${valuePrefix} ${formatAlertValue(metric, reportedValue)})`;
+  const notification = {
     plane,
     category: CATEGORIES[rule.metric] ?? "price",
     severity: "warning",
     title: rule.name,
-    body: `${alertRuleSummary(rule)}${figure}: ${product.title}`,
+    body: `${alertRuleSummary(rule)}${valueText}: ${product.title}`,
     link: plane === "keepa" ? `/keepa?asin=${rule.asin}` : `/research/${rule.asin.toLowerCase()}`,
   } as const;
-  rule.last_delivery_error = deliver(workspace, rule.channels, news, at);
-  Object.assign(rule, { reference: value, last_value: shown, last_triggered_at: iso(at) });
-  return end("fired");
+  rule.last_delivery_error = deliverAlert(workspace, rule.channels, notification, now);
+  Object.assign(rule, { reference: value, last_value: shownValue, last_triggered_at: toIsoString(now) });
+  return finishCheck("fired");
 }

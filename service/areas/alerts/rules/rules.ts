@@ -1,15 +1,15 @@
 import { randomUUID } from "node:crypto";
 import { alertMetricPlane, type DataPlane } from "#core/api/plane.ts";
-import { quirkOf } from "#service/areas/research/quirks.ts";
+import { getSimulatedFault } from "#service/areas/research/simulated-faults.ts";
 import { findLead } from "#service/areas/sourcing/leads/leads.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
-import { DAY, HOUR, iso } from "#service/kernel/clock.ts";
-import { routine } from "#service/kernel/due.ts";
-import { random } from "#service/kernel/random.ts";
-import { stateOf } from "#service/kernel/state.ts";
+import { DAY, HOUR, toIsoString } from "#service/kernel/clock.ts";
+import { defineRoutine } from "#service/kernel/due.ts";
+import { createRandom } from "#service/kernel/random.ts";
+import { defineState } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { checkRule, type Rule, resetRule } from "./check.ts";
-import { READINGS } from "./readings.ts";
+import { METRIC_READERS } from "./metric-readers.ts";
 
 type NewRule = Pick<Rule, "name" | "metric" | "operator"> & Partial<Rule>;
 
@@ -39,11 +39,17 @@ export function createRule(workspace: Workspace, values: NewRule, now: number): 
 export const canCheck = (workspace: Workspace, { metric }: Pick<Rule, "metric">) =>
   alertMetricPlane(metric) === "keepa" ? workspace.hasKeepa : hasAmazon(workspace);
 
-/** `of` sets the threshold as a fraction of the product's value at the time the rule was created. */
-const SAMPLES: (NewRule & { of?: number })[] = [
-  { name: "price drop", metric: "buy_box_price", operator: "lt", of: 0.98, channels: ["in_app", "email"] },
-  { name: "selling faster", metric: "keepa_bsr", operator: "lt", of: 0.9 },
-  { name: "new sellers", metric: "offer_count", operator: "gt", of: 1.3 },
+/** `thresholdRatio` sets the threshold as a fraction of the product's value at the time the rule was created. */
+const SAMPLE_RULES: (NewRule & { thresholdRatio?: number })[] = [
+  {
+    name: "price drop",
+    metric: "buy_box_price",
+    operator: "lt",
+    thresholdRatio: 0.98,
+    channels: ["in_app", "email"],
+  },
+  { name: "selling faster", metric: "keepa_bsr", operator: "lt", thresholdRatio: 0.9 },
+  { name: "new sellers", metric: "offer_count", operator: "gt", thresholdRatio: 1.3 },
   { name: "price moves", metric: "keepa_buy_box_price", operator: "change_pct", threshold: 5 },
   {
     name: "rank for the team",
@@ -53,48 +59,69 @@ const SAMPLES: (NewRule & { of?: number })[] = [
     channels: ["in_app", "discord"],
   },
   { name: "Amazon starts selling", metric: "keepa_amazon_returns", operator: "gt", threshold: 0 },
-  { name: "clearance", metric: "buy_box_price", operator: "lt", of: 0.7, enabled: false },
-  { name: "back to full price", metric: "buy_box_price", operator: "gt", of: 1.1, amazon_authorized: false },
+  { name: "clearance", metric: "buy_box_price", operator: "lt", thresholdRatio: 0.7, enabled: false },
+  {
+    name: "back to full price",
+    metric: "buy_box_price",
+    operator: "gt",
+    thresholdRatio: 1.1,
+    amazon_authorized: false,
+  },
 ];
-const SEEDED_DAYS = 14;
+const SAMPLE_DAYS = 14;
 
 /** The workspace's alert rules. The sample rules come with a history of daily check results. */
-export const rulesOf = stateOf("alerts.rules", (workspace: Workspace): Rule[] => {
+export const getAlertRules = defineState("alerts.rules", (workspace: Workspace): Rule[] => {
   if (!workspace.sample || !hasAmazon(workspace)) return [];
-  const dice = random(`${workspace.id} alert rules`);
-  const last = workspace.clock.now() - 2 * HOUR;
-  const first = last - SEEDED_DAYS * DAY;
-  const products = dice.sample(workspace.world.products, 30).filter((product) => !quirkOf(product));
-  const seed = ({ of, ...values }: (typeof SAMPLES)[number], product = products.pop()!) => {
-    const figure = of && Number(READINGS[values.metric]({ workspace, now: first }, product));
-    const threshold = of ? Math.round((figure || 10) * of) : (values.threshold ?? null);
+  const rng = createRandom(`${workspace.id} alert rules`);
+  const lastCheckTime = workspace.clock.now() - 2 * HOUR;
+  const firstCheckTime = lastCheckTime - SAMPLE_DAYS * DAY;
+  const products = rng.sample(workspace.world.products, 30).filter((product) => !getSimulatedFault(product));
+  const createSampleRule = (
+    { thresholdRatio, ...values }: (typeof SAMPLE_RULES)[number],
+    product = products.pop()!,
+  ) => {
+    const initialValue =
+      thresholdRatio && Number(METRIC_READERS[values.metric]({ workspace, now: firstCheckTime }, product));
+    const threshold = thresholdRatio
+      ? Math.round((initialValue || 10) * thresholdRatio)
+      : (values.threshold ?? null);
     const name = `${product.brand}: ${values.name}`;
-    return createRule(workspace, { ...values, id: dice.uuid(), name, asin: product.asin, threshold }, first);
+    return createRule(
+      workspace,
+      { ...values, id: rng.uuid(), name, asin: product.asin, threshold },
+      firstCheckTime,
+    );
   };
 
-  const rules = SAMPLES.filter((sample) => canCheck(workspace, sample)).map((sample) => seed(sample));
-  for (let at = first; at <= last; at += DAY)
-    for (const rule of rules) if (rule.enabled) checkRule(workspace, rule, at);
-  const uncosted = products.find(({ asin }) => !findLead(workspace, asin));
+  const rules = SAMPLE_RULES.filter((sample) => canCheck(workspace, sample)).map((sample) =>
+    createSampleRule(sample),
+  );
+  for (let checkTime = firstCheckTime; checkTime <= lastCheckTime; checkTime += DAY)
+    for (const rule of rules) if (rule.enabled) checkRule(workspace, rule, checkTime);
+  const productWithoutLead = products.find(({ asin }) => !findLead(workspace, asin));
   return [
     ...rules,
     {
-      ...seed({ name: "worth buying", metric: "roi_pct", operator: "gt", threshold: 35 }, uncosted),
-      last_checked_at: iso(last),
+      ...createSampleRule(
+        { name: "worth buying", metric: "roi_pct", operator: "gt", threshold: 35 },
+        productWithoutLead,
+      ),
+      last_checked_at: toIsoString(lastCheckTime),
     },
     createRule(
       workspace,
-      { id: dice.uuid(), name: "Under $15", metric: "buy_box_price", operator: "lt", threshold: 15 },
-      first,
+      { id: rng.uuid(), name: "Under $15", metric: "buy_box_price", operator: "lt", threshold: 15 },
+      firstCheckTime,
     ),
   ];
 });
 
-export const rulesOn = (workspace: Workspace, plane: DataPlane) =>
-  rulesOf(workspace).filter(({ metric }) => alertMetricPlane(metric) === plane);
+export const getRulesOnPlane = (workspace: Workspace, plane: DataPlane) =>
+  getAlertRules(workspace).filter(({ metric }) => alertMetricPlane(metric) === plane);
 
-routine("alerts.check-rules", { every: 6 * HOUR, most: 8 }, (workspace, at) => {
-  for (const rule of rulesOf(workspace))
-    if (rule.enabled && canCheck(workspace, rule) && iso(at) > (rule.last_checked_at ?? ""))
-      checkRule(workspace, rule, at);
+defineRoutine("alerts.check-rules", { every: 6 * HOUR, maxMissedRuns: 8 }, (workspace, now) => {
+  for (const rule of getAlertRules(workspace))
+    if (rule.enabled && canCheck(workspace, rule) && toIsoString(now) > (rule.last_checked_at ?? ""))
+      checkRule(workspace, rule, now);
 });

@@ -5,23 +5,23 @@ import type {
   ProfitComparison,
   ProfitProduct,
 } from "#core/api/records/business-analytics.ts";
-import { searched, sortedByKey } from "#service/kernel/lists.ts";
-import { refuseField } from "#service/kernel/refusal.ts";
-import { dayText } from "#service/shop/days.ts";
+import { searchItems, sortByKey } from "#service/kernel/lists.ts";
+import { rejectField } from "#service/kernel/refusal.ts";
+import { formatDay } from "#service/shop/days.ts";
 import type { Sku } from "#service/shop/sku.ts";
-import { type Figures, figuresOf } from "#service/shop/sums.ts";
+import { calculateFigures, type Figures } from "#service/shop/sums.ts";
 import { defaultChartStep } from "#ui/money/profit-period.ts";
-import { bucketed, profitFigures, totalOf } from "../figures.ts";
-import { pointOf } from "./dashboard.ts";
-import { frameOf, type Question } from "./question.ts";
+import { getFiguresByStep, getTotalFigures, toProfitFigures } from "../figures.ts";
+import { toTrendPoint } from "./dashboard.ts";
+import { getSharedFields, type ProfitQuery } from "./profit-query.ts";
 
 const UNKNOWN = "(unknown)";
 const UNATTRIBUTED = "(unattributed)";
 
-type NameOf = (sku: Sku) => string | null | undefined;
+type GetName = (sku: Sku) => string | null | undefined;
 
-const NAMES: Record<BreakdownDimension, NameOf> = {
-  sku: ({ sku }) => sku,
+const NAME_GETTERS: Record<BreakdownDimension, GetName> = {
+  sku: ({ name }) => name,
   asin: ({ asin }) => asin,
   category: ({ product }) => product?.category.name,
   brand: ({ product }) => product?.brand,
@@ -29,47 +29,48 @@ const NAMES: Record<BreakdownDimension, NameOf> = {
   marketplace: ({ marketplace }) => marketplace.name,
 };
 
-const keyIn = (dimension: BreakdownDimension) => (sku: Sku) => NAMES[dimension](sku) ?? UNKNOWN;
+const createKeyGetter = (dimension: BreakdownDimension) => (sku: Sku) =>
+  NAME_GETTERS[dimension](sku) ?? UNKNOWN;
 
-export const productOf = (sku?: Sku): ProfitProduct => ({
-  sku: sku?.sku ?? null,
+export const toProfitProduct = (sku?: Sku): ProfitProduct => ({
+  sku: sku?.name ?? null,
   asin: sku?.asin ?? null,
   title: sku?.title ?? null,
   image_url: sku?.product?.image ?? null,
 });
 
-export function rowOf(
+export function createBreakdownRow(
   dimension: BreakdownDimension,
   key: string | null,
   skus: readonly Sku[],
   figures: Figures,
 ): ProfitBreakdownRow {
   const kind = key === null ? "unattributed" : key === UNKNOWN ? "unknown" : "item";
-  const shown = kind === "item" && (dimension === "sku" || dimension === "asin") ? skus[0] : undefined;
+  const shownSku = kind === "item" && (dimension === "sku" || dimension === "asin") ? skus[0] : undefined;
   return {
     kind,
     key: key ?? UNATTRIBUTED,
     label: key === null ? "Unattributed" : key === UNKNOWN ? "Unknown" : key,
-    ...productOf(shown),
+    ...toProfitProduct(shownSku),
     ...(skus.length > 1 && { sku: null }),
-    brand: shown?.product?.brand ?? null,
-    category: shown?.product?.category.name ?? null,
+    brand: shownSku?.product?.brand ?? null,
+    category: shownSku?.product?.category.name ?? null,
     sku_count: skus.length,
-    ...profitFigures(figures),
+    ...toProfitFigures(figures),
   };
 }
 
-function rowsOf({ account, span, dimension }: Question): ProfitBreakdownRow[] {
-  const keyOf = keyIn(dimension);
-  const posted = account.grouped(span.from, span.to, (sku) => ({ sku, key: keyOf(sku) }));
-  const members = Map.groupBy(posted.keys(), (it) => it?.key);
-  return [...account.grouped(span.from, span.to, keyOf)].map(([key, sums]) => {
-    const skus = new Set(members.get(key ?? undefined)?.flatMap((it) => it?.sku ?? []));
-    return rowOf(dimension, key, [...skus], figuresOf(sums));
+function getBreakdownRows({ account, span, dimension }: ProfitQuery): ProfitBreakdownRow[] {
+  const getKey = createKeyGetter(dimension);
+  const postedSkus = account.groupSums(span.from, span.to, (sku) => ({ sku, key: getKey(sku) }));
+  const skusByKey = Map.groupBy(postedSkus.keys(), (it) => it?.key);
+  return [...account.groupSums(span.from, span.to, getKey)].map(([key, sums]) => {
+    const skus = new Set(skusByKey.get(key ?? undefined)?.flatMap((it) => it?.sku ?? []));
+    return createBreakdownRow(dimension, key, [...skus], calculateFigures(sums));
   });
 }
 
-const FIGURES = [
+const NUMERIC_FIELDS = [
   "revenue",
   "units",
   "orders",
@@ -81,18 +82,18 @@ const FIGURES = [
   "cogs_coverage_pct",
 ] as const;
 
-const SORTS: Record<string, (row: ProfitBreakdownRow) => string | number> = {
+const SORT_GETTERS: Record<string, (row: ProfitBreakdownRow) => string | number> = {
   label: ({ label }) => label,
   fees: ({ fees }) => Number(fees.total),
   ...Object.fromEntries(
-    FIGURES.map((key) => [key, (row: ProfitBreakdownRow) => Number(row[key] ?? Number.NaN)]),
+    NUMERIC_FIELDS.map((key) => [key, (row: ProfitBreakdownRow) => Number(row[key] ?? Number.NaN)]),
   ),
 };
 
 /** Returns all rows, unless the request sets a limit. Account-level amounts are always included, as the last row. */
-export function breakdownOf(question: Question): ProfitBreakdown {
-  const { account, span, q, sort, order, limit = Number.POSITIVE_INFINITY } = question;
-  const found = searched(rowsOf(question), q, (row) => [
+export function getBreakdown(query: ProfitQuery): ProfitBreakdown {
+  const { account, span, q, sort, order, limit = Number.POSITIVE_INFINITY } = query;
+  const matchingRows = searchItems(getBreakdownRows(query), q, (row) => [
     row.label,
     row.sku,
     row.asin,
@@ -100,33 +101,35 @@ export function breakdownOf(question: Question): ProfitBreakdown {
     row.brand,
     row.category,
   ]);
-  const { own = [], items = [] } = Object.groupBy(found, ({ kind }) =>
+  const { own = [], items = [] } = Object.groupBy(matchingRows, ({ kind }) =>
     kind === "unattributed" ? "own" : "items",
   );
-  const ranked = sortedByKey(items, SORTS, order === "desc" ? `-${sort}` : sort);
+  const sortedRows = sortByKey(items, SORT_GETTERS, order === "desc" ? `-${sort}` : sort);
   return {
-    ...frameOf(question),
-    rows: [...ranked.slice(0, limit - own.length), ...own],
-    totals: profitFigures(totalOf(account, span)),
-    total_rows: found.length,
+    ...getSharedFields(query),
+    rows: [...sortedRows.slice(0, limit - own.length), ...own],
+    totals: toProfitFigures(getTotalFigures(account, span)),
+    total_rows: matchingRows.length,
   };
 }
 
-export function comparisonOf(question: Question): ProfitComparison {
-  const { account, span, dimension, keys } = question;
-  if (keys.length < 2 || keys.length > 4) refuseField("query", "keys", "Compare two to four rows.");
-  const rows = rowsOf(question);
-  const keyOf = keyIn(dimension);
+export function getComparison(query: ProfitQuery): ProfitComparison {
+  const { account, span, dimension, keys } = query;
+  if (keys.length < 2 || keys.length > 4) rejectField("query", "keys", "Compare two to four rows.");
+  const rows = getBreakdownRows(query);
+  const getKey = createKeyGetter(dimension);
   const step =
-    question.granularity ??
-    defaultChartStep({ preset: "custom", start: dayText(span.from), end: dayText(span.to) });
+    query.granularity ??
+    defaultChartStep({ preset: "custom", start: formatDay(span.from), end: formatDay(span.to) });
   // Leave out days that aren't posted yet, because they would look like days without sales.
-  const posted = { ...span, to: Math.min(span.to, account.postedThrough) };
+  const postedSpan = { ...span, to: Math.min(span.to, account.lastPostedDay) };
   return {
-    ...frameOf(question),
+    ...getSharedFields(query),
     items: keys.map((key) => {
       const row = rows.find((it) => it.key === key) ?? null;
-      const points = bucketed(account, posted, step, (...sent) => keyOf(...sent) === key).map(pointOf);
+      const points = getFiguresByStep(account, postedSpan, step, (...args) => getKey(...args) === key).map(
+        toTrendPoint,
+      );
       return { key, label: row?.label ?? key, row, points };
     }),
     notes: [

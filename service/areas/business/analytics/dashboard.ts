@@ -4,116 +4,125 @@ import type {
   ProfitTrend,
   ProfitTrendPoint,
 } from "#core/api/records/business-analytics.ts";
-import { dayText } from "#service/shop/days.ts";
-import { money } from "#service/shop/money.ts";
+import { formatDay } from "#service/shop/days.ts";
+import { centsToAmount } from "#service/shop/money.ts";
 import type { Figures } from "#service/shop/sums.ts";
 import { DAILY_STEP_MAX_DAYS } from "#ui/money/profit-period.ts";
 import {
-  bucketed,
-  changePct,
-  figuresIn,
+  describeMissingCosts,
+  evaluateMeasure,
+  evaluatePreviousMeasure,
+  getBucketFigures,
+  getChangePct,
+  getComparisonFigures,
+  getFiguresByStep,
+  getTotalFigures,
   MEASURES,
   type Measure,
-  measured,
-  measuredBefore,
-  missingCostsText,
-  outcomeOf,
-  profitFigures,
-  totalBefore,
-  totalOf,
-  written,
+  serializeValue,
+  toProfitFigures,
+  toProfitOutcome,
 } from "../figures.ts";
 import {
   type Bucket,
-  comparedBuckets,
-  comparedSpan,
-  labelledComparison,
-  likeForLike,
-  rangeText,
+  createComparisonBuckets,
+  formatSpan,
+  getComparisonSpan,
+  getPostedComparisonSpan,
+  toLabelledComparison,
 } from "../periods.ts";
-import { frameOf, type Question } from "./question.ts";
+import { getSharedFields, type ProfitQuery } from "./profit-query.ts";
 
-export function dashboardOf(question: Question): ProfitDashboard {
-  const { account, span, compare, granularity } = question;
-  const frame = frameOf(question);
-  const comparison = compare === "none" ? null : likeForLike(span, compare, account.postedThrough);
-  const now = totalOf(account, span);
-  const before = comparison && totalBefore(account, comparison);
+export function getDashboard(query: ProfitQuery): ProfitDashboard {
+  const { account, span, compare, granularity } = query;
+  const sharedFields = getSharedFields(query);
+  const comparison =
+    compare === "none" ? null : getPostedComparisonSpan(span, compare, account.lastPostedDay);
+  const currentFigures = getTotalFigures(account, span);
+  const previousFigures = comparison && getComparisonFigures(account, comparison);
   const step = granularity ?? (span.to - span.from < DAILY_STEP_MAX_DAYS ? "day" : "month");
-  const buckets = bucketed(account, span, step);
+  const buckets = getFiguresByStep(account, span, step);
 
   const kpis = Object.entries<Measure>(MEASURES).map(([key, measure]): ProfitKpi => {
-    const { value, status, note } = measured(measure, now);
-    const earlier = before && measuredBefore(measure, before, now);
-    const previous = earlier?.value ?? null;
+    const { value, status, note } = evaluateMeasure(measure, currentFigures);
+    const previousMeasure =
+      previousFigures && evaluatePreviousMeasure(measure, previousFigures, currentFigures);
+    const previous = previousMeasure?.value ?? null;
     return {
       key,
       label: measure.label,
       unit: measure.unit,
-      value: written(measure, value),
-      previous: written(measure, previous),
-      previous_status: earlier?.status ?? null,
-      delta_abs: written(measure, value === null || previous === null ? null : value - previous),
+      value: serializeValue(measure, value),
+      previous: serializeValue(measure, previous),
+      previous_status: previousMeasure?.status ?? null,
+      delta_abs: serializeValue(measure, value === null || previous === null ? null : value - previous),
       // Percentages have no relative change, because the page shows their change in percentage points.
-      delta_pct: measure.unit === "pct" ? null : changePct(value, previous),
+      delta_pct: measure.unit === "pct" ? null : getChangePct(value, previous),
       higher_is_better: !measure.lowerIsBetter,
       status,
       note,
-      source: measure.costed ? "ledger+costs" : (now.lines && frame.provenance.ledger) || "transactions",
+      source: measure.dependsOnCosts
+        ? "ledger+costs"
+        : (currentFigures.lines && sharedFields.provenance.ledger) || "transactions",
       spark: buckets.map(({ from, figures }) =>
-        from > account.postedThrough ? null : written(measure, measure.of(figures)),
+        from > account.lastPostedDay ? null : serializeValue(measure, measure.getValue(figures)),
       ),
     };
   });
 
-  const unposted = { from: Math.max(span.from, account.postedThrough + 1), to: span.to };
+  const unpostedSpan = { from: Math.max(span.from, account.lastPostedDay + 1), to: span.to };
   return {
-    ...frame,
-    comparison: comparison && labelledComparison(comparison, account.postedSince),
+    ...sharedFields,
+    comparison: comparison && toLabelledComparison(comparison, account.firstPostedDay),
     compare,
-    has_data: now.lines > 0,
+    has_data: currentFigures.lines > 0,
     kpis,
-    totals: profitFigures(now),
-    previous_totals: before?.lines
-      ? { ...profitFigures(before), cogs: money(measuredBefore(MEASURES.cogs, before, now).value) }
+    totals: toProfitFigures(currentFigures),
+    previous_totals: previousFigures?.lines
+      ? {
+          ...toProfitFigures(previousFigures),
+          cogs: centsToAmount(evaluatePreviousMeasure(MEASURES.cogs, previousFigures, currentFigures).value),
+        }
       : null,
     notes: [
       "Amounts count on the day Amazon posts them, so a refund can fall in a later period than its sale.",
-      ...(unposted.from <= unposted.to
+      ...(unpostedSpan.from <= unpostedSpan.to
         ? [
-            `Amazon hasn't posted ${rangeText(unposted)} yet, so the totals aren't final. Changes compare the days posted so far.`,
+            `Amazon hasn't posted ${formatSpan(unpostedSpan)} yet, so the totals aren't final. Changes compare the days posted so far.`,
           ]
         : []),
-      ...(now.withoutCost > 0 ? [missingCostsText(now)] : []),
+      ...(currentFigures.unitsWithoutCost > 0 ? [describeMissingCosts(currentFigures)] : []),
     ],
   };
 }
 
-export const pointOf = ({
+export const toTrendPoint = ({
   from,
   to,
   label,
   partial,
   figures,
 }: Bucket & { figures: Figures }): ProfitTrendPoint => ({
-  bucket_start: dayText(from),
-  bucket_end: dayText(to),
+  bucket_start: formatDay(from),
+  bucket_end: formatDay(to),
   label,
   partial,
-  ...outcomeOf(figures),
-  refunds: money(figures.refunds),
-  fees: money(figures.fees),
-  advertising: money(figures.advertising),
+  ...toProfitOutcome(figures),
+  refunds: centsToAmount(figures.refunds),
+  fees: centsToAmount(figures.fees),
+  advertising: centsToAmount(figures.advertising),
 });
 
-export function trendOf(question: Question): ProfitTrend {
-  const { account, span, compare, granularity = "day" } = question;
-  const points = bucketed(account, span, granularity).map(pointOf);
-  if (compare === "none") return { ...frameOf(question), comparison: null, points };
+export function getTrend(query: ProfitQuery): ProfitTrend {
+  const { account, span, compare, granularity = "day" } = query;
+  const points = getFiguresByStep(account, span, granularity).map(toTrendPoint);
+  if (compare === "none") return { ...getSharedFields(query), comparison: null, points };
   return {
-    ...frameOf(question),
-    comparison: labelledComparison(comparedSpan(span, compare), account.postedSince),
+    ...getSharedFields(query),
+    comparison: toLabelledComparison(getComparisonSpan(span, compare), account.firstPostedDay),
     points,
-    comparison_points: figuresIn(account, comparedBuckets(span, compare, granularity)).map(pointOf),
+    comparison_points: getBucketFigures(account, createComparisonBuckets(span, compare, granularity)).map(
+      toTrendPoint,
+    ),
   };
 }

@@ -8,30 +8,32 @@ import type {
   ProfitTable,
 } from "#core/api/records/business-analytics.ts";
 import { hasPostedActivity } from "#features/business/posted-activity.ts";
-import { csv, sellerInName } from "#service/kernel/files.ts";
+import { createCsvResponse, getWorkspaceSlug } from "#service/kernel/files.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { dayText } from "#service/shop/days.ts";
-import { bucketed, figuresIn, profitFigures } from "../figures.ts";
-import { comparedBuckets, postedDays, spanInName } from "../periods.ts";
-import { breakdownOf, comparisonOf } from "./breakdown.ts";
-import { dashboardOf } from "./dashboard.ts";
-import type { Question } from "./question.ts";
-import { salesOf } from "./sales.ts";
+import { formatDay } from "#service/shop/days.ts";
+import { getBucketFigures, getFiguresByStep, toProfitFigures } from "../figures.ts";
+import { createComparisonBuckets, formatSpanForFilename, getPostedSpan } from "../periods.ts";
+import { getBreakdown, getComparison } from "./breakdown.ts";
+import { getDashboard } from "./dashboard.ts";
+import type { ProfitQuery } from "./profit-query.ts";
+import { getSales } from "./sales.ts";
 
 type Columns<Row> = Record<string, (row: Row) => CsvValue>;
 
-const tableOf = <Row>(rows: readonly Row[], columns: Columns<Row>) => ({
+const createTable = <Row>(rows: readonly Row[], columns: Columns<Row>) => ({
   header: Object.keys(columns),
-  rows: rows.map((row) => Object.values(columns).map((cell) => cell(row))),
+  rows: rows.map((row) => Object.values(columns).map((getCell) => getCell(row))),
 });
 
 /** Creates columns that are named after their fields. */
-const fields = <const Name extends string>(...names: Name[]): Columns<{ [Field in Name]?: CsvValue }> =>
+const createFieldColumns = <const Name extends string>(
+  ...names: Name[]
+): Columns<{ [Field in Name]?: CsvValue }> =>
   Object.fromEntries(names.map((name) => [name, (row) => row[name]]));
 
-const PRODUCT: Columns<Partial<ProfitProduct>> = fields("sku", "asin", "title");
+const PRODUCT_COLUMNS: Columns<Partial<ProfitProduct>> = createFieldColumns("sku", "asin", "title");
 
-const OUTCOME: Columns<Partial<ProfitOutcome>> = fields(
+const OUTCOME_COLUMNS: Columns<Partial<ProfitOutcome>> = createFieldColumns(
   "net_profit",
   "net_profit_partial",
   "margin_pct",
@@ -40,90 +42,116 @@ const OUTCOME: Columns<Partial<ProfitOutcome>> = fields(
   "cogs_complete",
 );
 
-const LINES: Columns<Partial<ProfitFigures>> = {
-  ...fields("revenue", "refunds"),
+const AMOUNT_COLUMNS: Columns<Partial<ProfitFigures>> = {
+  ...createFieldColumns("revenue", "refunds"),
   fees: ({ fees }) => fees?.total,
   advertising: ({ fees }) => fees?.advertising,
-  ...fields("promotions", "reimbursements", "other", "profit_before_cogs"),
+  ...createFieldColumns("promotions", "reimbursements", "other", "profit_before_cogs"),
   // Don't name this column "cogs", because imports read that as the cost of one unit.
   cost_of_goods: ({ cogs }) => cogs,
-  ...OUTCOME,
-  ...fields("missing_cost_units", "roi_pct", "profit_per_unit", "refund_rate_pct", "cogs_coverage_pct"),
+  ...OUTCOME_COLUMNS,
+  ...createFieldColumns(
+    "missing_cost_units",
+    "roi_pct",
+    "profit_per_unit",
+    "refund_rate_pct",
+    "cogs_coverage_pct",
+  ),
 };
 
-const ROW: Columns<Partial<ProfitBreakdownRow>> = { ...fields("label", "kind"), ...PRODUCT, ...LINES };
+const ROW_COLUMNS: Columns<Partial<ProfitBreakdownRow>> = {
+  ...createFieldColumns("label", "kind"),
+  ...PRODUCT_COLUMNS,
+  ...AMOUNT_COLUMNS,
+};
 
-function trend({ account, span, compare, granularity = "day" }: Question) {
-  const before = compare === "none" ? null : figuresIn(account, comparedBuckets(span, compare, granularity));
-  const rows = bucketed(account, span, granularity).map(({ from, to, figures }, i) => ({
-    bucket_start: dayText(from),
-    bucket_end: dayText(to),
-    ...(from <= account.postedThrough && profitFigures(figures)),
-    earlier: before?.[i] && { start: dayText(before[i].from), ...profitFigures(before[i].figures) },
+function createTrendTable({ account, span, compare, granularity = "day" }: ProfitQuery) {
+  const comparisonBuckets =
+    compare === "none"
+      ? null
+      : getBucketFigures(account, createComparisonBuckets(span, compare, granularity));
+  const rows = getFiguresByStep(account, span, granularity).map(({ from, to, figures }, i) => ({
+    bucket_start: formatDay(from),
+    bucket_end: formatDay(to),
+    ...(from <= account.lastPostedDay && toProfitFigures(figures)),
+    comparison: comparisonBuckets?.[i] && {
+      start: formatDay(comparisonBuckets[i].from),
+      ...toProfitFigures(comparisonBuckets[i].figures),
+    },
   }));
-  return tableOf(rows, {
-    ...fields("bucket_start", "bucket_end"),
-    ...LINES,
-    ...(before && {
-      comparison_start: ({ earlier }) => earlier?.start,
-      comparison_revenue: ({ earlier }) => earlier?.revenue,
-      comparison_net_profit: ({ earlier }) => earlier?.net_profit,
+  return createTable(rows, {
+    ...createFieldColumns("bucket_start", "bucket_end"),
+    ...AMOUNT_COLUMNS,
+    ...(comparisonBuckets && {
+      comparison_start: ({ comparison }) => comparison?.start,
+      comparison_revenue: ({ comparison }) => comparison?.revenue,
+      comparison_net_profit: ({ comparison }) => comparison?.net_profit,
     }),
   });
 }
 
-const ALL = Number.POSITIVE_INFINITY;
+const NO_LIMIT = Number.POSITIVE_INFINITY;
 
-const TABLES = {
-  kpis: (question) =>
-    tableOf(
-      dashboardOf(question).kpis,
-      fields("key", "label", "unit", "value", "previous", "delta_abs", "delta_pct", "status", "note"),
+const TABLE_BUILDERS = {
+  kpis: (query) =>
+    createTable(
+      getDashboard(query).kpis,
+      createFieldColumns(
+        "key",
+        "label",
+        "unit",
+        "value",
+        "previous",
+        "delta_abs",
+        "delta_pct",
+        "status",
+        "note",
+      ),
     ),
-  trend,
-  breakdown: (question) => tableOf(breakdownOf(question).rows, ROW),
-  compare: (question) =>
-    tableOf(
-      comparisonOf(question).items.map(({ label, row }) => row ?? { label }),
-      ROW,
+  trend: createTrendTable,
+  breakdown: (query) => createTable(getBreakdown(query).rows, ROW_COLUMNS),
+  compare: (query) =>
+    createTable(
+      getComparison(query).items.map(({ label, row }) => row ?? { label }),
+      ROW_COLUMNS,
     ),
-  periods: (question) =>
-    tableOf(
-      salesOf(question).periods.map(({ label, start, end, ...outcome }) => ({
+  periods: (query) =>
+    createTable(
+      getSales(query).periods.map(({ label, start, end, ...outcome }) => ({
         ...{ label, start, end },
         ...(hasPostedActivity(outcome) && outcome),
       })),
-      { ...fields("label", "start", "end", "revenue"), ...OUTCOME },
+      { ...createFieldColumns("label", "start", "end", "revenue"), ...OUTCOME_COLUMNS },
     ),
-  movers(question) {
-    const { gainers, decliners, metric } = salesOf(question, ALL);
-    return tableOf([...gainers, ...decliners], {
-      ...PRODUCT,
+  movers(query) {
+    const { gainers, decliners, metric } = getSales(query, NO_LIMIT);
+    return createTable([...gainers, ...decliners], {
+      ...PRODUCT_COLUMNS,
       metric: () => metric,
-      ...fields("previous", "current", "delta_abs", "delta_pct"),
+      ...createFieldColumns("previous", "current", "delta_abs", "delta_pct"),
     });
   },
-  losing: (question) =>
-    tableOf(
-      salesOf(question).losing.map(({ row, certain }) => ({ ...row, loss_before_costs: certain })),
-      { ...PRODUCT, ...fields("loss_before_costs"), ...LINES },
+  losing: (query) =>
+    createTable(
+      getSales(query).losing.map(({ row, certain }) => ({ ...row, loss_before_costs: certain })),
+      { ...PRODUCT_COLUMNS, ...createFieldColumns("loss_before_costs"), ...AMOUNT_COLUMNS },
     ),
-  missing_costs: (question) =>
-    tableOf(salesOf(question).missing_costs, {
-      ...PRODUCT,
-      ...fields("units_missing_cost", "units_sold", "has_any_lot", "revenue"),
+  missing_costs: (query) =>
+    createTable(getSales(query).missing_costs, {
+      ...PRODUCT_COLUMNS,
+      ...createFieldColumns("units_missing_cost", "units_sold", "has_any_lot", "revenue"),
     }),
-} satisfies Record<ProfitTable, (question: Question) => ReturnType<typeof tableOf>>;
+} satisfies Record<ProfitTable, (query: ProfitQuery) => ReturnType<typeof createTable>>;
 
-export const isProfitTable = (name: string): name is ProfitTable => Object.hasOwn(TABLES, name);
+export const isProfitTable = (name: string): name is ProfitTable => Object.hasOwn(TABLE_BUILDERS, name);
 
-export function exportOf(workspace: Workspace, table: ProfitTable, question: Question): Response {
-  const { account, span, dimension, currency } = question;
-  const { header, rows } = TABLES[table](question);
-  const days = spanInName(postedDays(span, account.postedThrough));
+export function createExport(workspace: Workspace, table: ProfitTable, query: ProfitQuery): Response {
+  const { account, span, dimension, currency } = query;
+  const { header, rows } = TABLE_BUILDERS[table](query);
+  const dateRange = formatSpanForFilename(getPostedSpan(span, account.lastPostedDay));
   const subject = table === "breakdown" ? `by-${dimension}` : table.replace("_", "-");
-  return csv(
-    `profit-${subject}-${sellerInName(workspace)}-${days}.csv`,
+  return createCsvResponse(
+    `profit-${subject}-${getWorkspaceSlug(workspace)}-${dateRange}.csv`,
     [...header, "currency"],
     rows.map((row) => [...row, currency]),
   );

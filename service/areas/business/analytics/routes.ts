@@ -1,53 +1,55 @@
-import type { ProfitAnswer } from "#core/api/records/business-analytics.ts";
+import type { ProfitResponse } from "#core/api/records/business-analytics.ts";
 import { MINUTE } from "#service/kernel/clock.ts";
-import { refuseField } from "#service/kernel/refusal.ts";
+import { rejectField } from "#service/kernel/refusal.ts";
 import { get } from "#service/kernel/route.ts";
-import { derivedOf } from "#service/kernel/state.ts";
+import { defineCache } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { breakdownOf, comparisonOf } from "./breakdown.ts";
-import { dashboardOf, trendOf } from "./dashboard.ts";
-import { exportOf, isProfitTable } from "./exports.ts";
-import { type Question, questionOf } from "./question.ts";
-import { salesOf } from "./sales.ts";
+import { getBreakdown, getComparison } from "./breakdown.ts";
+import { getDashboard, getTrend } from "./dashboard.ts";
+import { createExport, isProfitTable } from "./exports.ts";
+import { type ProfitQuery, parseProfitQuery } from "./profit-query.ts";
+import { getSales } from "./sales.ts";
 
-const KEPT_FOR = 2 * MINUTE;
+const CACHE_DURATION = 2 * MINUTE;
 
-const recent = derivedOf(
-  (_: Workspace) => new Map<string, { at: number; version: number; answer: ProfitAnswer }>(),
+const getCachedResponses = defineCache(
+  (_: Workspace) => new Map<string, { at: number; version: number; response: ProfitResponse }>(),
 );
 
-const view = (name: string, answerOf: (question: Question) => ProfitAnswer) =>
-  get(`/analytics/profit/${name}`, "analytics.profitability", (context): ProfitAnswer => {
-    const { workspace, search, now } = context;
-    const question = questionOf(context);
-    const { version } = question.account;
-    const answers = recent(workspace);
-    for (const [key, kept] of answers) {
-      if (kept.version !== version || now - kept.at > KEPT_FOR) answers.delete(key);
+const createViewRoute = (name: string, createResponse: (query: ProfitQuery) => ProfitResponse) =>
+  get(`/analytics/profit/${name}`, "analytics.profitability", (context): ProfitResponse => {
+    const { workspace, searchParams, now } = context;
+    const query = parseProfitQuery(context);
+    const { version } = query.account;
+    const cachedResponses = getCachedResponses(workspace);
+    for (const [key, cachedEntry] of cachedResponses) {
+      if (cachedEntry.version !== version || now - cachedEntry.at > CACHE_DURATION)
+        cachedResponses.delete(key);
     }
-    const key = `${name}?${search}`;
-    const kept = answers.get(key)?.answer;
-    if (kept) return { ...kept, provenance: { ...kept.provenance, cached: true } };
-    const answer = answerOf(question);
-    answers.set(key, { at: now, version, answer });
-    return answer;
+    const key = `${name}?${searchParams}`;
+    const cachedResponse = cachedResponses.get(key)?.response;
+    if (cachedResponse)
+      return { ...cachedResponse, provenance: { ...cachedResponse.provenance, cached: true } };
+    const response = createResponse(query);
+    cachedResponses.set(key, { at: now, version, response });
+    return response;
   });
 
 export const analyticsRoutes = [
-  view("dashboard", dashboardOf),
-  view("trend", trendOf),
-  view("breakdown", breakdownOf),
-  view("compare", comparisonOf),
-  view("sales", salesOf),
+  createViewRoute("dashboard", getDashboard),
+  createViewRoute("trend", getTrend),
+  createViewRoute("breakdown", getBreakdown),
+  createViewRoute("compare", getComparison),
+  createViewRoute("sales", getSales),
   get(
     "/analytics/profit/export.csv",
-    { right: "analytics.profitability", audit: "profit.export" },
+    { permission: "analytics.profitability", audit: "profit.export" },
     (context) => {
-      const table = context.search.get("table") ?? "";
-      if (!isProfitTable(table)) refuseField("query", "table", "There is no such table.");
-      const question = questionOf(context);
-      context.note({ target: table, details: { period: question.span.label } });
-      return exportOf(context.workspace, table, question);
+      const table = context.searchParams.get("table") ?? "";
+      if (!isProfitTable(table)) rejectField("query", "table", "There is no such table.");
+      const query = parseProfitQuery(context);
+      context.addAuditDetails({ target: table, details: { period: query.span.label } });
+      return createExport(context.workspace, table, query);
     },
   ),
 ];

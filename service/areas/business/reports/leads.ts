@@ -1,28 +1,38 @@
-import { earningsOf, leadEligibility, type Reader } from "#service/areas/sourcing/leads/figures.ts";
-import { leadsOf } from "#service/areas/sourcing/leads/leads.ts";
-import { iso } from "#service/kernel/clock.ts";
-import { capitalize, countOf } from "#shared/format.ts";
+import {
+  type FigureContext,
+  getEarnings,
+  getLeadEligibility,
+} from "#service/areas/sourcing/leads/figures.ts";
+import { getLeads } from "#service/areas/sourcing/leads/leads.ts";
+import { toIsoString } from "#service/kernel/clock.ts";
+import { capitalize, formatCount } from "#shared/format.ts";
 import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#ui/product/lead-status.ts";
-import { type MetricRow, metricsSection, notesSection, type ReportBody, tableSection } from "./sections.ts";
+import {
+  createMetricsSection,
+  createNotesSection,
+  createTableSection,
+  type MetricRow,
+  type ReportBody,
+} from "./sections.ts";
 
 const source = "Your leads";
-const inHundredths = (value: number | null) => value?.toFixed(2) ?? null;
+const toTwoDecimals = (value: number | null) => value?.toFixed(2) ?? null;
 
-export function leadsReport(reader: Reader): ReportBody {
-  const { workspace } = reader;
-  const leads = leadsOf(workspace);
+export function createLeadsReport(figureContext: FigureContext): ReportBody {
+  const { workspace } = figureContext;
+  const leads = getLeads(workspace);
   const stages = Map.groupBy(leads, ({ status }) => status);
-  const ofKeepa = leads.filter(({ plane }) => plane === "keepa").length;
+  const keepaCount = leads.filter(({ plane }) => plane === "keepa").length;
   return {
     title: "Leads pipeline",
-    subtitle: countOf(leads.length, "lead"),
+    subtitle: formatCount(leads.length, "lead"),
     sections: [
-      metricsSection(
+      createMetricsSection(
         "By stage",
         LEAD_STATUSES.map((it): MetricRow => [LEAD_STATUS_LABELS[it], "count", stages.get(it)?.length ?? 0]),
         { source, columns: ["Leads"] },
       ),
-      tableSection(
+      createTableSection(
         "Leads",
         leads,
         [
@@ -30,20 +40,20 @@ export function leadsReport(reader: Reader): ReportBody {
           ["Product", "text", ({ title }) => title],
           ["Stage", "text", ({ status }) => LEAD_STATUS_LABELS[status]],
           ["Buy cost", "usd", (lead) => lead.acquisition_cost],
-          ["Sale price", "usd", (lead) => earningsOf(reader, lead).price],
-          ["Profit / unit", "usd", (lead) => inHundredths(earningsOf(reader, lead).profit)],
-          ["ROI", "pct", (lead) => inHundredths(earningsOf(reader, lead).roi)],
-          ["Fulfillment", "text", (lead) => earningsOf(reader, lead).fulfillment],
-          ["Eligibility", "text", (lead) => capitalize(leadEligibility(workspace, lead))],
+          ["Sale price", "usd", (lead) => getEarnings(figureContext, lead).price],
+          ["Profit / unit", "usd", (lead) => toTwoDecimals(getEarnings(figureContext, lead).profit)],
+          ["ROI", "pct", (lead) => toTwoDecimals(getEarnings(figureContext, lead).roi)],
+          ["Fulfillment", "text", (lead) => getEarnings(figureContext, lead).fulfillment],
+          ["Eligibility", "text", (lead) => capitalize(getLeadEligibility(workspace, lead))],
           ["Supplier", "text", (lead) => lead.supplier_name, "None"],
           ["Research", "text", ({ plane }) => capitalize(plane)],
-          ["Saved", "date", ({ discoveredAt }) => iso(discoveredAt)],
+          ["Saved", "date", ({ discoveredAt }) => toIsoString(discoveredAt)],
         ],
         { source, empty_message: "No leads yet." },
       ),
-      notesSection(
-        ofKeepa > 0 &&
-          `Combines ${countOf(leads.length - ofKeepa, "lead")} from Amazon research and ${countOf(ofKeepa, "lead")} from Keepa research.`,
+      createNotesSection(
+        keepaCount > 0 &&
+          `Combines ${formatCount(leads.length - keepaCount, "lead")} from Amazon research and ${formatCount(keepaCount, "lead")} from Keepa research.`,
         "Profit and ROI are estimates, from each product's last analysis and your buying criteria.",
       ),
     ],

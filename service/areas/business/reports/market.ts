@@ -1,219 +1,241 @@
 /** Reports on products that the workspace has researched. They only use stored observations, without asking Amazon. */
-import { observationsOf } from "#service/areas/research/observations.ts";
+import { getObservations } from "#service/areas/research/observations.ts";
 import {
-  brandFigures,
-  groupFigures,
-  observedProductRow,
-  observedProducts,
-  type ObservedProduct as Seen,
+  calculateBrandFigures,
+  calculateGroupFigures,
+  getObservedProducts,
+  type ObservedProduct as Observation,
+  toProductRow,
 } from "#service/areas/research/observed-groups.ts";
-import { DAY, iso } from "#service/kernel/clock.ts";
-import { sorted } from "#service/kernel/lists.ts";
+import { DAY, toIsoString } from "#service/kernel/clock.ts";
+import { sortBy } from "#service/kernel/lists.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Product } from "#service/world/world.ts";
-import { capitalize, countOf } from "#shared/format.ts";
+import { capitalize, formatCount } from "#shared/format.ts";
 import {
   type Column,
+  createMetricsSection,
+  createNotesSection,
+  createTableSection,
   type MetricRow,
-  metricsSection,
-  notesSection,
   type ReportBody,
-  tableSection,
 } from "./sections.ts";
 
-const OBSERVED = {
+const SECTION_OPTIONS = {
   source: "Your workspace's observations",
   empty_message: "Nothing observed yet. Products appear here once you have researched them.",
 };
-const COVERAGE = "Only products your workspace has researched are included, each as it was last observed.";
+const COVERAGE_NOTE =
+  "Only products your workspace has researched are included, each as it was last observed.";
 const SCORE_NOTE =
   "Opportunity scores range from 0 to 10. They don't include profitability, because it depends on your buy cost.";
 const HISTORY_DAYS = 180;
 
-const lastSeen = (workspace: Workspace, asins: readonly string[]) =>
-  observedProducts(
+const getLatestObservations = (workspace: Workspace, asins: readonly string[]) =>
+  getObservedProducts(
     workspace,
-    asins.flatMap((asin) => workspace.world.product(asin) ?? []),
+    asins.flatMap((asin) => workspace.world.findProduct(asin) ?? []),
   );
 
-const observedWhere = (workspace: Workspace, matches: (product: Product) => boolean) =>
-  observedProducts(workspace, observationsOf(workspace).products().filter(matches));
+const findObservations = (workspace: Workspace, matches: (product: Product) => boolean) =>
+  getObservedProducts(workspace, getObservations(workspace).getProducts().filter(matches));
 
-const scoreOf = (group: readonly Seen[]) => groupFigures(group).score.score;
+const getScore = (group: readonly Observation[]) => calculateGroupFigures(group).score.score;
 
-const ASIN: Column<Pick<Seen, "product">> = ["ASIN", "text", ({ product }) => product.asin];
-const TITLE: Column<Pick<Seen, "product">> = ["Product", "text", ({ product }) => product.title];
-const MARKET: Column<Pick<Seen, "price" | "offers" | "rank">>[] = [
+const ASIN_COLUMN: Column<Pick<Observation, "product">> = ["ASIN", "text", ({ product }) => product.asin];
+const TITLE_COLUMN: Column<Pick<Observation, "product">> = [
+  "Product",
+  "text",
+  ({ product }) => product.title,
+];
+const OFFER_COLUMNS: Column<Pick<Observation, "price" | "offers" | "rank">>[] = [
   ["Featured Offer", "usd", ({ price }) => price, "None"],
   ["Offers", "count", ({ offers }) => offers?.length ?? null],
   ["Sales rank", "count", ({ rank }) => rank, "No rank"],
 ];
-const AMAZON: Column<Seen> = ["Amazon sells it", "bool", (seen) => observedProductRow(seen).amazon_present];
-const SCORE: Column<Seen> = ["Opportunity", "number", (seen) => scoreOf([seen])];
-const WHEN: Column<Pick<Seen, "at">> = ["Observed", "datetime", ({ at }) => iso(at)];
-
-const SPREAD: Column<readonly Seen[]>[] = [
-  ["Lowest price", "usd", (group) => groupFigures(group).figures.min_price],
-  ["Average price", "usd", (group) => groupFigures(group).figures.avg_price],
-  ["Highest price", "usd", (group) => groupFigures(group).figures.max_price],
+const AMAZON_COLUMN: Column<Observation> = [
+  "Amazon sells it",
+  "bool",
+  (observation) => toProductRow(observation).amazon_present,
+];
+const SCORE_COLUMN: Column<Observation> = ["Opportunity", "number", (observation) => getScore([observation])];
+const OBSERVED_AT_COLUMN: Column<Pick<Observation, "at">> = [
+  "Observed",
+  "datetime",
+  ({ at }) => toIsoString(at),
 ];
 
-function summaryOf(seen: readonly Seen[], figuresOf: typeof groupFigures) {
-  const { figures, score } = figuresOf(seen);
-  return metricsSection(
+const PRICE_COLUMNS: Column<readonly Observation[]>[] = [
+  ["Lowest price", "usd", (group) => calculateGroupFigures(group).figures.min_price],
+  ["Average price", "usd", (group) => calculateGroupFigures(group).figures.avg_price],
+  ["Highest price", "usd", (group) => calculateGroupFigures(group).figures.max_price],
+];
+
+function createSummary(products: readonly Observation[], getFigures: typeof calculateGroupFigures) {
+  const { figures, score } = getFigures(products);
+  return createMetricsSection(
     "Summary",
     [
-      ["Products observed", "count", seen.length],
+      ["Products observed", "count", products.length],
       ["Opportunity score", "number", score.score],
       ["Average number of offers", "number", figures.avg_offers],
       ["Products Amazon sells itself", "pct", figures.amazon_pct],
       ["Median sales rank", "count", figures.median_bsr],
-      ...SPREAD.map(([label, type, of]): MetricRow => [label, type, of(seen)]),
+      ...PRICE_COLUMNS.map(([label, type, getCell]): MetricRow => [label, type, getCell(products)]),
     ],
-    OBSERVED,
+    SECTION_OPTIONS,
   );
 }
 
-const largestFirst = <Key, Item>(groups: Map<Key, Item[]>) =>
-  sorted([...groups.values()], (group) => group.length, "desc");
+const sortBySize = <Key, Item>(groups: Map<Key, Item[]>) =>
+  sortBy([...groups.values()], (group) => group.length, "desc");
 
-export function brandReport(workspace: Workspace, brand: string): ReportBody {
-  const seen = observedWhere(workspace, (product) => product.brand === brand);
-  const offers = seen.flatMap(({ offers }) => offers ?? []);
+export function createBrandReport(workspace: Workspace, brand: string): ReportBody {
+  const products = findObservations(workspace, (product) => product.brand === brand);
+  const offers = products.flatMap(({ offers }) => offers ?? []);
   return {
     title: `Brand research: ${brand}`,
-    subtitle: `${countOf(seen.length, "product")} observed`,
+    subtitle: `${formatCount(products.length, "product")} observed`,
     sections: [
-      summaryOf(seen, brandFigures),
-      tableSection(
+      createSummary(products, calculateBrandFigures),
+      createTableSection(
         "Products",
-        sorted(seen, (it) => scoreOf([it]), "desc"),
-        [ASIN, TITLE, ...MARKET, AMAZON, SCORE, WHEN],
-        OBSERVED,
+        sortBy(products, (it) => getScore([it]), "desc"),
+        [ASIN_COLUMN, TITLE_COLUMN, ...OFFER_COLUMNS, AMAZON_COLUMN, SCORE_COLUMN, OBSERVED_AT_COLUMN],
+        SECTION_OPTIONS,
       ),
-      tableSection(
+      createTableSection(
         "Observed sellers",
-        largestFirst(Map.groupBy(offers, ({ seller }) => seller)),
+        sortBySize(Map.groupBy(offers, ({ seller }) => seller)),
         [
           ["Seller", "text", ([first]) => first!.seller.name],
           ["Seller ID", "text", ([first]) => first!.seller.id],
-          ["Offers", "count", (own) => own.length],
-          ["Featured Offers", "count", (own) => own.filter(({ buyBox }) => buyBox).length],
+          ["Offers", "count", (sellerOffers) => sellerOffers.length],
+          ["Featured Offers", "count", (sellerOffers) => sellerOffers.filter(({ buyBox }) => buyBox).length],
         ],
-        { ...OBSERVED, most: 100, ordering: "most offers first" },
+        { ...SECTION_OPTIONS, maxRows: 100, ordering: "most offers first" },
       ),
-      notesSection(COVERAGE, SCORE_NOTE),
+      createNotesSection(COVERAGE_NOTE, SCORE_NOTE),
     ],
   };
 }
 
-export function categoryReport(workspace: Workspace, category?: string, subcategory?: string): ReportBody {
-  const is = (name: string, wanted?: string) => !wanted || name.toLowerCase() === wanted.toLowerCase();
-  const seen = observedWhere(
+export function createCategoryReport(
+  workspace: Workspace,
+  category?: string,
+  subcategory?: string,
+): ReportBody {
+  const matchesName = (name: string, expectedName?: string) =>
+    !expectedName || name.toLowerCase() === expectedName.toLowerCase();
+  const products = findObservations(
     workspace,
-    (it) => is(it.category.name, category) && is(it.subcategory, subcategory),
+    (it) => matchesName(it.category.name, category) && matchesName(it.subcategory, subcategory),
   );
-  const groups = (title: string, heading: string, nameOf: (product: Product) => string) =>
-    tableSection<Seen[]>(
+  const createGroupSection = (title: string, heading: string, getName: (product: Product) => string) =>
+    createTableSection<Observation[]>(
       title,
-      largestFirst(Map.groupBy(seen, ({ product }) => nameOf(product))),
+      sortBySize(Map.groupBy(products, ({ product }) => getName(product))),
       [
-        [heading, "text", ([first]) => nameOf(first!.product)],
+        [heading, "text", ([first]) => getName(first!.product)],
         ["Products", "count", (group) => group.length],
-        ...SPREAD,
-        ["Average offers", "number", (group) => groupFigures(group).figures.avg_offers],
+        ...PRICE_COLUMNS,
+        ["Average offers", "number", (group) => calculateGroupFigures(group).figures.avg_offers],
       ],
-      { ...OBSERVED, most: 100, ordering: "most products first" },
+      { ...SECTION_OPTIONS, maxRows: 100, ordering: "most products first" },
     );
   return {
     title: `Category analysis: ${[category, subcategory].filter(Boolean).join(" › ") || "All categories"}`,
-    subtitle: `${countOf(seen.length, "product")} observed`,
+    subtitle: `${formatCount(products.length, "product")} observed`,
     sections: [
-      summaryOf(seen, groupFigures),
-      groups("Subcategories", "Subcategory", (product) => product.subcategory),
-      groups("Brands", "Brand", (product) => product.brand),
-      notesSection(COVERAGE, SCORE_NOTE),
+      createSummary(products, calculateGroupFigures),
+      createGroupSection("Subcategories", "Subcategory", (product) => product.subcategory),
+      createGroupSection("Brands", "Brand", (product) => product.brand),
+      createNotesSection(COVERAGE_NOTE, SCORE_NOTE),
     ],
   };
 }
 
 /** Creates a report on chosen ASINs. The report also lists those without any data. */
-const onAsins =
-  (title: string, sectionsOf: (seen: Seen[], workspace: Workspace) => ReportBody["sections"], note: string) =>
+const defineAsinReport =
+  (
+    title: string,
+    createSections: (products: Observation[], workspace: Workspace) => ReportBody["sections"],
+    note: string,
+  ) =>
   (workspace: Workspace, asins: readonly string[]): ReportBody => {
-    const seen = lastSeen(workspace, asins);
-    const missing = asins.filter((asin) => !seen.some(({ product }) => product.asin === asin));
+    const products = getLatestObservations(workspace, asins);
+    const missingAsins = asins.filter((asin) => !products.some(({ product }) => product.asin === asin));
     return {
       title,
-      subtitle: `${seen.length} of ${countOf(asins.length, "ASIN")} observed`,
+      subtitle: `${products.length} of ${formatCount(asins.length, "ASIN")} observed`,
       sections: [
-        ...sectionsOf(seen, workspace),
-        notesSection(
-          missing.length > 0 &&
-            `Not observed yet: ${missing.join(", ")}. Open a product in Product Research to observe it.`,
+        ...createSections(products, workspace),
+        createNotesSection(
+          missingAsins.length > 0 &&
+            `Not observed yet: ${missingAsins.join(", ")}. Open a product in Product Research to observe it.`,
           note,
         ),
       ],
     };
   };
 
-export const competitionReport = onAsins(
+export const createCompetitionReport = defineAsinReport(
   "Competition",
-  (seen) => [
-    tableSection(
+  (products) => [
+    createTableSection(
       "Products",
-      seen,
+      products,
       [
-        ASIN,
-        TITLE,
-        ...MARKET,
-        ["FBA offers", "count", (it) => observedProductRow(it).fba_offers],
-        AMAZON,
-        SCORE,
-        WHEN,
+        ASIN_COLUMN,
+        TITLE_COLUMN,
+        ...OFFER_COLUMNS,
+        ["FBA offers", "count", (it) => toProductRow(it).fba_offers],
+        AMAZON_COLUMN,
+        SCORE_COLUMN,
+        OBSERVED_AT_COLUMN,
       ],
-      OBSERVED,
+      SECTION_OPTIONS,
     ),
-    tableSection(
+    createTableSection(
       "Offers",
-      seen.flatMap(({ product, offers }) => (offers ?? []).map((offer) => ({ product, ...offer }))),
+      products.flatMap(({ product, offers }) => (offers ?? []).map((offer) => ({ product, ...offer }))),
       [
-        ASIN,
+        ASIN_COLUMN,
         ["Seller", "text", ({ seller }) => seller.name ?? seller.id],
         ["Fulfillment", "text", ({ fulfillment }) => (fulfillment === "AMZ" ? "Amazon" : fulfillment)],
         ["Price", "usd", ({ price }) => price],
         ["Featured Offer", "bool", ({ buyBox }) => buyBox],
       ],
-      OBSERVED,
+      SECTION_OPTIONS,
     ),
   ],
   SCORE_NOTE,
 );
 
-export const priceHistoryReport = onAsins(
+export const createPriceHistoryReport = defineAsinReport(
   "Historical price analysis",
-  (seen, workspace) => {
-    const observations = observationsOf(workspace);
+  (products, workspace) => {
+    const observations = getObservations(workspace);
     const since = workspace.clock.now() - HISTORY_DAYS * DAY;
-    const histories = seen
-      .map((latest) =>
+    const histories = products
+      .map((latestObservation) =>
         observations
-          .of(latest.product.asin)
+          .of(latestObservation.product.asin)
           .filter(({ at }) => at >= since)
-          .map((observation): Seen => {
-            const { at, market, offers } = observations.seen(observation);
+          .map((observation): Observation => {
+            const { at, market, offers } = observations.getSnapshot(observation);
             // If Amazon doesn't return a product's offers now, leave them out of past observations too.
             return {
-              ...latest,
+              ...latestObservation,
               at,
               rank: market.rank,
-              ...(latest.offers && { price: market.price, offers }),
+              ...(latestObservation.offers && { price: market.price, offers }),
             };
           }),
       )
       .filter((history) => history.length > 0);
     return [
-      tableSection(
+      createTableSection(
         "Price range",
         histories,
         [
@@ -221,35 +243,40 @@ export const priceHistoryReport = onAsins(
           ["Product", "text", ([first]) => first!.product.title],
           ["Observations", "count", (history) => history.length],
           ["Covering", "days", (history) => Math.round((history.at(-1)!.at - history[0]!.at) / DAY)],
-          ...SPREAD,
+          ...PRICE_COLUMNS,
         ],
-        OBSERVED,
+        SECTION_OPTIONS,
       ),
-      tableSection("Observations", histories.flat(), [ASIN, WHEN, ...MARKET], OBSERVED),
+      createTableSection(
+        "Observations",
+        histories.flat(),
+        [ASIN_COLUMN, OBSERVED_AT_COLUMN, ...OFFER_COLUMNS],
+        SECTION_OPTIONS,
+      ),
     ];
   },
   `Shows only the times your workspace looked up a product in the last ${HISTORY_DAYS} days. Prices in between are unknown.`,
 );
 
-export const comparisonReport = onAsins(
+export const createComparisonReport = defineAsinReport(
   "Product comparison",
-  (seen) => [
-    tableSection(
+  (products) => [
+    createTableSection(
       "Side by side",
-      seen,
+      products,
       [
-        ASIN,
-        TITLE,
+        ASIN_COLUMN,
+        TITLE_COLUMN,
         ["Brand", "text", ({ product }) => product.brand],
         ["Category", "text", ({ product }) => product.category.name],
-        ...MARKET,
-        AMAZON,
+        ...OFFER_COLUMNS,
+        AMAZON_COLUMN,
         ["Weight (lb)", "number", ({ product }) => product.weight],
         ["Eligibility", "text", ({ eligibility }) => eligibility && capitalize(eligibility)],
-        SCORE,
-        WHEN,
+        SCORE_COLUMN,
+        OBSERVED_AT_COLUMN,
       ],
-      OBSERVED,
+      SECTION_OPTIONS,
     ),
   ],
   SCORE_NOTE,

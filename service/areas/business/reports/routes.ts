@@ -1,107 +1,108 @@
 import { z } from "zod";
 import type { Report } from "#core/api/records/business.ts";
 import { isReportType, type ReportType } from "#features/business/report-definition.ts";
-import { readerOf } from "#service/areas/sourcing/leads/figures.ts";
-import { iso, SECOND } from "#service/kernel/clock.ts";
-import { sellerInName } from "#service/kernel/files.ts";
-import { job } from "#service/kernel/jobs.ts";
-import { parse, refuse, refuseField } from "#service/kernel/refusal.ts";
+import { getFigureContext } from "#service/areas/sourcing/leads/figures.ts";
+import { SECOND, toIsoString } from "#service/kernel/clock.ts";
+import { getWorkspaceSlug } from "#service/kernel/files.ts";
+import { defineJob } from "#service/kernel/jobs.ts";
+import { parseOrReject, rejectField, rejectRequest } from "#service/kernel/refusal.ts";
 import { type Context, post } from "#service/kernel/route.ts";
 import type { User, Workspace } from "#service/kernel/workspace.ts";
-import { calendarOf, dayText } from "#service/shop/days.ts";
-import { periodFields, spanInName, spanOf } from "../periods.ts";
-import { reportCsv, reportWorkbook } from "./files.ts";
-import { leadsReport } from "./leads.ts";
+import { formatDay, getCalendar } from "#service/shop/days.ts";
+import { formatSpanForFilename, periodSchema, resolveSpan } from "../periods.ts";
+import { createReportCsv, createReportWorkbook } from "./files.ts";
+import { createLeadsReport } from "./leads.ts";
 import {
-  brandReport,
-  categoryReport,
-  comparisonReport,
-  competitionReport,
-  priceHistoryReport,
+  createBrandReport,
+  createCategoryReport,
+  createComparisonReport,
+  createCompetitionReport,
+  createPriceHistoryReport,
 } from "./market.ts";
-import { productProfitability, sellerPerformance } from "./money.ts";
+import { createProductReport, createSellerPerformanceReport } from "./money.ts";
 import type { ReportBody } from "./sections.ts";
-import { inventoryReport } from "./stock.ts";
+import { createInventoryReport } from "./stock.ts";
 
-const name = z
+const nameField = z
   .string()
   .nullish()
   .transform((text) => text?.replace(/\s+/g, " ").trim() || undefined);
 
-const options = periodFields.extend({
-  brand: name,
-  category: name,
-  subcategory: name,
+const optionsSchema = periodSchema.extend({
+  brand: nameField,
+  category: nameField,
+  subcategory: nameField,
   asins: z.array(z.string().trim().toUpperCase()).default([]),
 });
 
 type Member = { workspace: Workspace; user: User };
 /** Validates the options, and returns a function that builds the report. */
-type Plan = (member: Member, given: z.output<typeof options>) => () => ReportBody;
+type ReportPlanner = (member: Member, input: z.output<typeof optionsSchema>) => () => ReportBody;
 
-const overPeriod =
-  (build: typeof sellerPerformance): Plan =>
-  ({ workspace }, given) => {
-    const span = spanOf(given, calendarOf(workspace).dayAt(workspace.clock.now()), "body", {
+const planPeriodReport =
+  (build: typeof createSellerPerformanceReport): ReportPlanner =>
+  ({ workspace }, input) => {
+    const span = resolveSpan(input, getCalendar(workspace).getDayAt(workspace.clock.now()), "body", {
       days: 730,
-      words: "two years",
+      label: "two years",
     });
     return () => build(workspace, span);
   };
 
-const overAsins =
-  (build: typeof competitionReport): Plan =>
-  ({ workspace }, given) => {
-    const asins = [...new Set(given.asins)];
-    const wrong = asins.find((asin) => !/^[A-Z0-9]{10}$/.test(asin));
-    if (asins.length === 0) refuseField("body", "asins", "Add at least one ASIN.");
-    if (asins.length > 50) refuseField("body", "asins", "A report can have up to 50 ASINs.");
-    if (wrong !== undefined)
-      refuseField("body", "asins", `“${wrong}” isn't an ASIN. An ASIN is 10 letters and digits.`);
+const planAsinReport =
+  (build: typeof createCompetitionReport): ReportPlanner =>
+  ({ workspace }, input) => {
+    const asins = [...new Set(input.asins)];
+    const invalidAsin = asins.find((asin) => !/^[A-Z0-9]{10}$/.test(asin));
+    if (asins.length === 0) rejectField("body", "asins", "Add at least one ASIN.");
+    if (asins.length > 50) rejectField("body", "asins", "A report can have up to 50 ASINs.");
+    if (invalidAsin !== undefined)
+      rejectField("body", "asins", `“${invalidAsin}” isn't an ASIN. An ASIN is 10 letters and digits.`);
     return () => build(workspace, asins);
   };
 
-const spelling = (names: Iterable<string>, typed: string) =>
-  [...names].find((known) => known.toLowerCase() === typed.toLowerCase());
+const findMatchingName = (names: Iterable<string>, text: string) =>
+  [...names].find((name) => name.toLowerCase() === text.toLowerCase());
 
-const PLANS: Record<ReportType, Plan> = {
-  seller_performance: overPeriod(sellerPerformance),
-  product_profitability: overPeriod(productProfitability),
+const REPORT_PLANNERS: Record<ReportType, ReportPlanner> = {
+  seller_performance: planPeriodReport(createSellerPerformanceReport),
+  product_profitability: planPeriodReport(createProductReport),
   inventory:
     ({ workspace }) =>
     () =>
-      inventoryReport(workspace),
-  brand({ workspace }, { brand = refuseField("body", "brand", "Choose a brand.") }) {
-    const known = spelling(workspace.world.brands.keys(), brand);
-    if (!known) refuseField("body", "brand", `No brand named “${brand}” was found. Check the spelling.`);
-    return () => brandReport(workspace, known);
+      createInventoryReport(workspace),
+  brand({ workspace }, { brand = rejectField("body", "brand", "Choose a brand.") }) {
+    const brandName = findMatchingName(workspace.world.productsByBrand.keys(), brand);
+    if (!brandName) rejectField("body", "brand", `No brand named “${brand}” was found. Check the spelling.`);
+    return () => createBrandReport(workspace, brandName);
   },
   category({ workspace }, { category, subcategory }) {
     const names = workspace.world.categories.map((it) => it.name);
-    const known = category && spelling(names, category);
-    if (category && !known) refuseField("body", "category", `Choose one of: ${names.join("; ")}.`);
-    return () => categoryReport(workspace, known, subcategory);
+    const categoryName = category && findMatchingName(names, category);
+    if (category && !categoryName) rejectField("body", "category", `Choose one of: ${names.join("; ")}.`);
+    return () => createCategoryReport(workspace, categoryName, subcategory);
   },
-  competition: overAsins(competitionReport),
-  sourcing: (member) => () => leadsReport(readerOf(member)),
-  price_history: overAsins(priceHistoryReport),
-  comparison: overAsins(comparisonReport),
+  competition: planAsinReport(createCompetitionReport),
+  sourcing: (member) => () => createLeadsReport(getFigureContext(member)),
+  price_history: planAsinReport(createPriceHistoryReport),
+  comparison: planAsinReport(createComparisonReport),
 };
 
-interface Order {
+interface ReportRequest {
   type: ReportType;
   sent: unknown;
 }
 
-const planOf = (member: Member, { type, sent }: Order) => PLANS[type](member, parse(options, sent, "body"));
+const planReport = (member: Member, { type, sent }: ReportRequest) =>
+  REPORT_PLANNERS[type](member, parseOrReject(optionsSchema, sent, "body"));
 
-function reportOf(workspace: Workspace, { title, subtitle, sections }: ReportBody, now: number): Report {
+function createReport(workspace: Workspace, { title, subtitle, sections }: ReportBody, now: number): Report {
   return {
     title,
     subtitle: subtitle ? `${workspace.name} · ${subtitle}` : workspace.name,
     sections,
-    generated_at: iso(now),
-    timezone: calendarOf(workspace).timeZone,
+    generated_at: toIsoString(now),
+    timezone: getCalendar(workspace).timeZone,
     data_sources: [...new Set(sections.flatMap(({ source }) => source ?? []))],
     is_sample: workspace.mode === "demo",
     disclaimer:
@@ -109,33 +110,36 @@ function reportOf(workspace: Workspace, { title, subtitle, sections }: ReportBod
   };
 }
 
-function orderOf({ params: { type }, body }: Context & { params: { type: string } }): Order {
-  if (!isReportType(type)) refuse(404, "There is no such report.");
-  return { type, sent: body(z.unknown()) ?? {} };
+function parseRequest({
+  params: { type },
+  parseBody,
+}: Context & { params: { type: string } }): ReportRequest {
+  if (!isReportType(type)) rejectRequest(404, "There is no such report.");
+  return { type, sent: parseBody(z.unknown()) ?? {} };
 }
 
-const build = job("business.report", 2 * SECOND, (member, order: Order) =>
-  reportOf(member.workspace, planOf(member, order)(), member.now),
+const startReport = defineJob("business.report", 2 * SECOND, (member, request: ReportRequest) =>
+  createReport(member.workspace, planReport(member, request)(), member.now),
 );
 
 export const reportRoutes = [
-  post("/reports/:type", { right: "analytics.see", audit: false }, (context) => {
-    const order = orderOf(context);
+  post("/reports/:type", { permission: "analytics.see", audit: false }, (context) => {
+    const request = parseRequest(context);
     // Reject invalid options immediately, instead of in the job.
-    planOf(context, order);
-    return build(context, order);
+    planReport(context, request);
+    return startReport(context, request);
   }),
-  post("/reports/:type/export", { right: "analytics.see", audit: "report.export" }, (context) => {
-    const { format } = context.query(z.object({ format: z.enum(["csv", "xlsx"]).default("csv") }));
-    const order = orderOf(context);
-    const body = planOf(context, order)();
-    const report = reportOf(context.workspace, body, context.now);
-    context.note({ target: report.title, details: { format } });
-    const subject = `${report.is_sample ? "sample-" : ""}${order.type.replaceAll("_", "-")}`;
-    const days = body.days
-      ? spanInName(body.days)
-      : dayText(calendarOf(context.workspace).dayAt(context.now));
-    const file = `zanquill-${subject}-${sellerInName(context.workspace)}-${days}.${format}`;
-    return format === "csv" ? reportCsv(file, report) : reportWorkbook(file, report);
+  post("/reports/:type/export", { permission: "analytics.see", audit: "report.export" }, (context) => {
+    const { format } = context.parseQuery(z.object({ format: z.enum(["csv", "xlsx"]).default("csv") }));
+    const request = parseRequest(context);
+    const body = planReport(context, request)();
+    const report = createReport(context.workspace, body, context.now);
+    context.addAuditDetails({ target: report.title, details: { format } });
+    const subject = `${report.is_sample ? "sample-" : ""}${request.type.replaceAll("_", "-")}`;
+    const dateRange = body.days
+      ? formatSpanForFilename(body.days)
+      : formatDay(getCalendar(context.workspace).getDayAt(context.now));
+    const fileName = `zanquill-${subject}-${getWorkspaceSlug(context.workspace)}-${dateRange}.${format}`;
+    return format === "csv" ? createReportCsv(fileName, report) : createReportWorkbook(fileName, report);
   }),
 ];

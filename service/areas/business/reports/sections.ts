@@ -13,10 +13,10 @@ export interface ReportBody extends Pick<Report, "title" | "subtitle" | "section
   days?: Span;
 }
 
-export const metricsSection = (
+export const createMetricsSection = (
   title: string,
   rows: readonly MetricRow[],
-  { columns = ["Value"], ...more }: Partial<ReportSection> & { columns?: string[] } = {},
+  { columns = ["Value"], ...extraFields }: Partial<ReportSection> & { columns?: string[] } = {},
 ): ReportSection => ({
   title,
   kind: "metrics",
@@ -24,32 +24,32 @@ export const metricsSection = (
   column_types: ["text", ...columns.map(() => "value")],
   row_types: rows.map(([, type]) => type),
   rows: rows.map(([label, , ...values]) => [label, ...values]),
-  ...more,
+  ...extraFields,
 });
 
-/** `most` limits the number of rows. If it's set, `ordering` must describe their order. */
-export function tableSection<Row>(
+/** `maxRows` limits the number of rows. If it's set, `ordering` must describe their order. */
+export function createTableSection<Row>(
   title: string,
-  all: readonly Row[],
+  allRows: readonly Row[],
   columns: readonly Column<Row>[],
-  { most = all.length, ...more }: Partial<ReportSection> & { most?: number } = {},
+  { maxRows = allRows.length, ...extraFields }: Partial<ReportSection> & { maxRows?: number } = {},
 ): ReportSection {
-  const rows = all.slice(0, most);
+  const rows = allRows.slice(0, maxRows);
   return {
     title,
     kind: "table",
     columns: columns.map(([heading]) => heading),
     column_types: columns.map(([, type]) => type),
-    blanks: columns.map(([, , , blank = more.blank ?? "Unknown"]) => blank),
-    rows: rows.map((row) => columns.map(([, , cell]) => cell(row))),
-    truncated: rows.length < all.length,
-    total: all.length,
+    blanks: columns.map(([, , , blank = extraFields.blank ?? "Unknown"]) => blank),
+    rows: rows.map((row) => columns.map(([, , getCell]) => getCell(row))),
+    truncated: rows.length < allRows.length,
+    total: allRows.length,
     returned: rows.length,
-    ...more,
+    ...extraFields,
   };
 }
 
-export const notesSection = (...notes: (string | false)[]): ReportSection => ({
+export const createNotesSection = (...notes: (string | false)[]): ReportSection => ({
   title: "Coverage notes",
   kind: "notes",
   notes: notes.filter((note) => note !== false),

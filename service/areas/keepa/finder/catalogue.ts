@@ -1,165 +1,217 @@
 import { GRAMS_PER_POUND } from "#features/keepa/finder-simple-filters.ts";
 import { KEEPA_EPOCH } from "#features/keepa/keepa-values.ts";
 import { MINUTE } from "#service/kernel/clock.ts";
-import { pathOf } from "#service/world/categories.ts";
-import { sizeTierOf } from "#service/world/fees.ts";
-import { readAt } from "#service/world/readings.ts";
+import { getCategoryPath } from "#service/world/categories.ts";
+import { getSizeTier } from "#service/world/fees.ts";
+import { getCheckTime } from "#service/world/readings.ts";
 import type { Offer } from "#service/world/world.ts";
-import { sumOf } from "#shared/arithmetic.ts";
-import { amazonBuyBoxShare, buyBoxShares, Day } from "../days.ts";
-import { keepaFbaFee, primeExclusivePrice, referralPct } from "../product/analysis.ts";
-import { boughtBracket, rankDrops } from "../rows.ts";
-import { type Field, ids, lookingBack, noted, pastRange, range, text, texts, yesNo } from "./field.ts";
+import { sumBy } from "#shared/arithmetic.ts";
+import { Day, getAmazonBuyBoxShare, getBuyBoxShares } from "../days.ts";
+import { getFbaFee, getPrimeExclusivePrice, getReferralPct } from "../product/analysis.ts";
+import { countRankDrops, roundBoughtCount } from "../rows.ts";
+import {
+  addNote,
+  createFlagField,
+  createIdListField,
+  createPastRangeField,
+  createRangeField,
+  createTextField,
+  createTextListField,
+  type Field,
+  readPastDays,
+} from "./field.ts";
 import { OUT_OF_STOCK_FIELDS, SERIES_GROUPS } from "./series-fields.ts";
 
-const WINDOWS = [30, 90, 180, 365];
+const PERIODS = [30, 90, 180, 365];
 
 const MM_PER_INCH = 25.4;
 
-const keepaTime = (ms: number) => Math.floor((ms - KEEPA_EPOCH) / MINUTE);
-const sellerIds = (offers: readonly Offer[]) => offers.map(({ seller }) => seller.id);
+const toKeepaTime = (ms: number) => Math.floor((ms - KEEPA_EPOCH) / MINUTE);
+const getSellerIds = (offers: readonly Offer[]) => offers.map(({ seller }) => seller.id);
 
-const GROUPS: Record<string, Field[]> = {
+const FIELD_GROUPS: Record<string, Field[]> = {
   ...SERIES_GROUPS,
   "Deals & coupons": [
-    yesNo("isPrimeExclusive", "Prime-exclusive price active", (today) => primeExclusivePrice(today) !== null),
-    range(
+    createFlagField(
+      "isPrimeExclusive",
+      "Prime-exclusive price active",
+      (today) => getPrimeExclusivePrice(today) !== null,
+    ),
+    createRangeField(
       "current_PRIME_EXCL",
       "Prime-exclusive price",
       "cents",
-      (today) => Math.round(100 * Number(primeExclusivePrice(today))) || null,
+      (today) => Math.round(100 * Number(getPrimeExclusivePrice(today))) || null,
     ),
   ],
   Fees: [
-    range("fbaFees", "FBA pick & pack fee", "cents", keepaFbaFee),
-    range("referralFeePercent", "Referral fee", "percent", ({ product }) => referralPct(product)),
+    createRangeField("fbaFees", "FBA pick & pack fee", "cents", getFbaFee),
+    createRangeField("referralFeePercent", "Referral fee", "percent", ({ product }) =>
+      getReferralPct(product),
+    ),
   ],
   "Sales rank & demand": [
-    noted(
-      range("monthlySold", "Bought in past month", "count", ({ market }) =>
-        boughtBracket(market.monthlySales),
+    addNote(
+      createRangeField("monthlySold", "Bought in past month", "count", ({ market }) =>
+        roundBoughtCount(market.monthlySales),
       ),
       "Amazon's bracketed figure, shown from 50",
     ),
-    range(
+    createRangeField(
       "salesRankTopPct",
       "Sales rank, top % of its category",
       "float",
       ({ rank, product }) => rank && (100 * rank) / product.category.size,
     ),
-    ...WINDOWS.map((days) => ({
-      ...range(`salesRankDrops${days}`, `Sales rank drops (${days} days)`, "count", ({ product }, reader) =>
-        rankDrops(reader, product, days),
+    ...PERIODS.map((days) => ({
+      ...createRangeField(
+        `salesRankDrops${days}`,
+        `Sales rank drops (${days} days)`,
+        "count",
+        ({ product }, context) => countRankDrops(context, product, days),
       ),
       effort: days / 3,
     })),
   ],
   "Buy Box": [
-    yesNo("buyBoxIsAmazon", "Amazon holds the Buy Box", ({ offers }) => offers[0]?.fulfillment === "AMZ"),
-    yesNo("buyBoxIsFBA", "An FBA seller holds the Buy Box", ({ offers }) => offers[0]?.fulfillment === "FBA"),
-    texts("buyBoxSellerId", "Buy Box seller IDs", ({ offers }) => sellerIds(offers.slice(0, 1))),
-    ...WINDOWS.flatMap((days) => [
-      pastRange(
+    createFlagField(
+      "buyBoxIsAmazon",
+      "Amazon holds the Buy Box",
+      ({ offers }) => offers[0]?.fulfillment === "AMZ",
+    ),
+    createFlagField(
+      "buyBoxIsFBA",
+      "An FBA seller holds the Buy Box",
+      ({ offers }) => offers[0]?.fulfillment === "FBA",
+    ),
+    createTextListField("buyBoxSellerId", "Buy Box seller IDs", ({ offers }) =>
+      getSellerIds(offers.slice(0, 1)),
+    ),
+    ...PERIODS.flatMap((days) => [
+      createPastRangeField(
         `buyBoxStatsAmazon${days}`,
         `Amazon's Buy Box share (${days} days)`,
         "percent",
-        lookingBack(days, amazonBuyBoxShare),
+        readPastDays(days, getAmazonBuyBoxShare),
       ),
-      pastRange(
+      createPastRangeField(
         `buyBoxStatsTopSeller${days}`,
         `Top seller's Buy Box share (${days} days)`,
         "percent",
-        lookingBack(days, (past) => buyBoxShares(past)[0]?.share_pct ?? null),
+        readPastDays(days, (past) => getBuyBoxShares(past)[0]?.share_pct ?? null),
       ),
-      pastRange(
+      createPastRangeField(
         `buyBoxStatsSellerCount${days}`,
         `Buy Box winners (${days} days)`,
         "count",
-        lookingBack(days, (past) => buyBoxShares(past).length),
+        readPastDays(days, (past) => getBuyBoxShares(past).length),
       ),
     ]),
   ],
   "Offers & competition": [
-    range("totalOfferCount", "All offers", "count", ({ market }) => market.offerCount),
-    range("offerCountFBA", "FBA sellers", "count", ({ market }) => market.fbaCount),
-    range("offerCountFBM", "FBM sellers", "count", ({ market }) => market.offerCount - market.fbaCount),
-    texts("sellerIds", "Offered by seller IDs", ({ offers }) => sellerIds(offers)),
+    createRangeField("totalOfferCount", "All offers", "count", ({ market }) => market.offerCount),
+    createRangeField("offerCountFBA", "FBA sellers", "count", ({ market }) => market.fbaCount),
+    createRangeField(
+      "offerCountFBM",
+      "FBM sellers",
+      "count",
+      ({ market }) => market.offerCount - market.fbaCount,
+    ),
+    createTextListField("sellerIds", "Offered by seller IDs", ({ offers }) => getSellerIds(offers)),
   ],
   "Stock & availability": [
-    noted(
-      ids("availabilityAmazon", "Amazon's availability", ({ hasAmazon }) => (hasAmazon ? 0 : -1)),
+    addNote(
+      createIdListField("availabilityAmazon", "Amazon's availability", ({ hasAmazon }) =>
+        hasAmazon ? 0 : -1,
+      ),
       "-1 no offer, 0 in stock, 1 pre-order, 3 back-ordered, 4 delayed",
     ),
-    range("buyBoxStock", "Stock of the Buy Box seller", "count", ({ offers }) => offers[0]?.stock ?? null),
-    range("totalStock", "Stock of all sellers", "count", ({ offers }) => sumOf(offers, ({ stock }) => stock)),
-    yesNo(
+    createRangeField(
+      "buyBoxStock",
+      "Stock of the Buy Box seller",
+      "count",
+      ({ offers }) => offers[0]?.stock ?? null,
+    ),
+    createRangeField("totalStock", "Stock of all sellers", "count", ({ offers }) =>
+      sumBy(offers, ({ stock }) => stock),
+    ),
+    createFlagField(
       "backInStock",
       "Back in stock since last week",
-      ({ price, product, number }, reader) =>
-        price !== null && new Day(reader, product, number - 7).price === null,
+      ({ price, product, dayNumber }, context) =>
+        price !== null && new Day(context, product, dayNumber - 7).price === null,
     ),
     ...OUT_OF_STOCK_FIELDS,
   ],
   Category: [
-    ids("rootCategory", "Top-level category IDs", ({ product }) => product.category.id),
-    ids("categories_include", "Within category IDs", ({ product }) =>
-      pathOf(product.leaf).map(({ id }) => id),
+    createIdListField("rootCategory", "Top-level category IDs", ({ product }) => product.category.id),
+    createIdListField("categories_include", "Within category IDs", ({ product }) =>
+      getCategoryPath(product.leaf).map(({ id }) => id),
     ),
-    ids("categories_exclude", "Outside category IDs", ({ product }) =>
-      pathOf(product.leaf).map(({ id }) => id),
+    createIdListField("categories_exclude", "Outside category IDs", ({ product }) =>
+      getCategoryPath(product.leaf).map(({ id }) => id),
     ),
   ],
   "Product details": [
-    noted(
-      text("title", "Title", ({ product }) => product.title),
+    addNote(
+      createTextField("title", "Title", ({ product }) => product.title),
       "Contains every word",
     ),
-    texts("brand", "Brand", ({ product }) => product.brand),
-    texts("productGroup", "Product group", ({ product }) => product.subcategory),
-    texts("eanList", "UPC or EAN", ({ product }) => [product.upc, product.ean]),
+    createTextListField("brand", "Brand", ({ product }) => product.brand),
+    createTextListField("productGroup", "Product group", ({ product }) => product.subcategory),
+    createTextListField("eanList", "UPC or EAN", ({ product }) => [product.upc, product.ean]),
   ],
   "Reviews & content": [
-    yesNo("hasReviews", "Has reviews", ({ market }) => market.reviewCount > 0),
-    range("titleLength", "Characters in the title", "count", ({ product }) => product.title.length),
+    createFlagField("hasReviews", "Has reviews", ({ market }) => market.reviewCount > 0),
+    createRangeField(
+      "titleLength",
+      "Characters in the title",
+      "count",
+      ({ product }) => product.title.length,
+    ),
   ],
   "Size & weight": [
-    range("packageWeight", "Package weight", "grams", ({ product }) =>
+    createRangeField("packageWeight", "Package weight", "grams", ({ product }) =>
       Math.round(product.weight * GRAMS_PER_POUND),
     ),
     ...["Length", "Width", "Height"].map((side, i) =>
-      range(`package${side}`, `Package ${side.toLowerCase()}`, "mm", ({ product }) =>
+      createRangeField(`package${side}`, `Package ${side.toLowerCase()}`, "mm", ({ product }) =>
         Math.round(product.dimensions[i]! * MM_PER_INCH),
       ),
     ),
-    noted(
-      texts("sizeTier", "FBA size tier", ({ product }) => sizeTierOf(product)),
+    addNote(
+      createTextListField("sizeTier", "FBA size tier", ({ product }) => getSizeTier(product)),
       "Small standard, Large standard or Large bulky",
     ),
   ],
   Variations: [
-    texts("color", "Color", ({ product }) => product.color),
-    texts("size", "Size", ({ product }) => product.size),
+    createTextListField("color", "Color", ({ product }) => product.color),
+    createTextListField("size", "Size", ({ product }) => product.size),
   ],
   "Compliance & handling": [
-    yesNo("isHazMat", "Hazardous material", ({ product }) => product.hazmat),
-    yesNo("isOversize", "Oversize", ({ product }) => sizeTierOf(product) === "Large bulky"),
+    createFlagField("isHazMat", "Hazardous material", ({ product }) => product.hazmat),
+    createFlagField("isOversize", "Oversize", ({ product }) => getSizeTier(product) === "Large bulky"),
   ],
-  "Other attributes": [texts("asins", "ASINs", ({ product }) => product.asin)],
+  "Other attributes": [createTextListField("asins", "ASINs", ({ product }) => product.asin)],
   Dates: [
-    range("listedSince", "Listed since", "minutes", ({ product }) => keepaTime(product.listedAt)),
-    range("trackingSince", "Tracked since", "minutes", ({ product }) => keepaTime(product.listedAt)),
-    range("lastUpdate", "Last updated", "minutes", ({ product, number }, { now }) =>
-      keepaTime(Math.min(now, readAt(product, number))),
+    createRangeField("listedSince", "Listed since", "minutes", ({ product }) =>
+      toKeepaTime(product.listedAt),
+    ),
+    createRangeField("trackingSince", "Tracked since", "minutes", ({ product }) =>
+      toKeepaTime(product.listedAt),
+    ),
+    createRangeField("lastUpdate", "Last updated", "minutes", ({ product, dayNumber }, { now }) =>
+      toKeepaTime(Math.min(now, getCheckTime(product, dayNumber))),
     ),
   ],
 };
 
 export const FIELDS: ReadonlyMap<string, Field> = new Map(
-  Object.values(GROUPS).flatMap((fields) => fields.map((field) => [field.name, field])),
+  Object.values(FIELD_GROUPS).flatMap((fields) => fields.map((field) => [field.name, field])),
 );
 
 export const CATALOGUE = {
-  groups: Object.entries(GROUPS).map(([group, fields]) => ({
+  groups: Object.entries(FIELD_GROUPS).map(([group, fields]) => ({
     group,
     fields: fields.map(({ name, label, unit, kind, note }) => ({ name, label, unit, kind, note })),
   })),

@@ -2,22 +2,22 @@
  * Reads filter lists copied from Keepa's own finder. Each filter is a name, an optional measure, and bounds or a value.
  */
 import type { KeepaFinderSelection, KeepaParsedFilters } from "#core/api/records/keepa.ts";
-import { readTypedNumber } from "#features/keepa/filter-number.ts";
+import { parseFilterNumber } from "#features/keepa/filter-number.ts";
 import { finderChips } from "#features/keepa/finder-chips.ts";
 import { parseListField } from "#features/keepa/finder-simple-filters.ts";
 import { parseKeepaValue } from "#features/keepa/keepa-values.ts";
 import { FIELDS } from "./catalogue.ts";
 import type { Field } from "./field.ts";
-import { readSearch } from "./selection.ts";
+import { parseSearch } from "./selection.ts";
 
-const plain = (text: string) =>
+const normalizeName = (text: string) =>
   text
     .toLowerCase()
     .replace(/[^a-z0-9]+/g, " ")
     .trim();
 
-const NAMES = new Map<string, string>([
-  ...[...FIELDS.values()].map(({ name, label }) => [plain(label), name] as const),
+const FIELD_NAMES_BY_LABEL = new Map<string, string>([
+  ...[...FIELDS.values()].map(({ name, label }) => [normalizeName(label), name] as const),
   ["new", "current_NEW"],
   ["new 3rd party fba", "current_NEW_FBA"],
   ["new 3rd party fbm", "current_NEW_FBM"],
@@ -28,9 +28,9 @@ const NAMES = new Map<string, string>([
 ]);
 
 /** For example, "Current", "90 days avg." or "30 days drop %". */
-const MEASURE = /^(?:current|(\d+)[ -]days? (avg|average|drop|change)\.?\s*(%)?)$/i;
+const MEASURE_PATTERN = /^(?:current|(\d+)[ -]days? (avg|average|drop|change)\.?\s*(%)?)$/i;
 /** Splits the text at line breaks and colons, and before comparison signs. */
-const PIECES = /\n|:|(?=[≥≤<>])/;
+const PIECE_SEPARATOR = /\n|:|(?=[≥≤<>])/;
 
 interface Entry {
   name: string;
@@ -39,51 +39,58 @@ interface Entry {
   values: string[];
 }
 
-function entriesOf(text: string, errors: string[]): Entry[] {
+function parseEntries(text: string, errors: string[]): Entry[] {
   const entries: Entry[] = [];
   for (const piece of text
-    .split(PIECES)
+    .split(PIECE_SEPARATOR)
     .map((it) => it.trim())
     .filter(Boolean)) {
-    const last = entries.at(-1);
-    const field = FIELDS.get(NAMES.get(plain(piece)) ?? "");
-    const measure = MEASURE.exec(piece);
-    const awaitsText = last && last.field.kind !== "range" && last.values.length === 0;
-    if (field && !awaitsText) entries.push({ name: piece, field, values: [] });
-    else if (measure && last) {
+    const lastEntry = entries.at(-1);
+    const field = FIELDS.get(FIELD_NAMES_BY_LABEL.get(normalizeName(piece)) ?? "");
+    const measure = MEASURE_PATTERN.exec(piece);
+    const needsValue = lastEntry && lastEntry.field.kind !== "range" && lastEntry.values.length === 0;
+    if (field && !needsValue) entries.push({ name: piece, field, values: [] });
+    else if (measure && lastEntry) {
       // A name can be followed by several measures.
-      if (last.values.length > 0) entries.push({ ...last, measure, values: [] });
-      else last.measure = measure;
-    } else if (last && (awaitsText || (last.field.kind === "range" && /^[≥≤<>$\d-]/.test(piece))))
-      last.values.push(piece);
+      if (lastEntry.values.length > 0) entries.push({ ...lastEntry, measure, values: [] });
+      else lastEntry.measure = measure;
+    } else if (lastEntry && (needsValue || (lastEntry.field.kind === "range" && /^[≥≤<>$\d-]/.test(piece))))
+      lastEntry.values.push(piece);
     else {
       errors.push(`“${piece}” isn't a filter that Keepa has.`);
       // Without this entry, the unknown filter's bounds would be added to the previous filter.
-      entries.push({ name: "", field: UNREAD, values: [] });
+      entries.push({ name: "", field: UNKNOWN_FIELD, values: [] });
     }
   }
-  return entries.filter(({ field }) => field !== UNREAD);
+  return entries.filter(({ field }) => field !== UNKNOWN_FIELD);
 }
 
-const UNREAD: Field = { name: "", label: "", unit: "count", kind: "range", effort: 0, of: () => null };
+const UNKNOWN_FIELD: Field = {
+  name: "",
+  label: "",
+  unit: "count",
+  kind: "range",
+  effort: 0,
+  getValue: () => null,
+};
 
 /** Returns the field for the entry's measure. If Keepa has none for that number of days, returns the closest one. */
-function measured({ name, field, measure }: Entry, approximations: string[]): Field | undefined {
-  const [, days, word = "", percent] = measure ?? [];
+function findMeasuredField({ name, field, measure }: Entry, approximations: string[]): Field | undefined {
+  const [, days, measureName = "", percent] = measure ?? [];
   if (!days) return field;
-  const prefix = /^av/i.test(word) ? "avg" : percent ? "deltaPercent" : "delta";
-  const like = new RegExp(`^${prefix}(\\d+)_${field.name.replace("current_", "")}$`);
-  const distance = (it: Field) => Math.abs(Number(like.exec(it.name)?.[1]) - Number(days));
+  const prefix = /^av/i.test(measureName) ? "avg" : percent ? "deltaPercent" : "delta";
+  const namePattern = new RegExp(`^${prefix}(\\d+)_${field.name.replace("current_", "")}$`);
+  const getDistance = (it: Field) => Math.abs(Number(namePattern.exec(it.name)?.[1]) - Number(days));
   const [nearest] = [...FIELDS.values()]
-    .filter((it) => like.test(it.name))
-    .sort((a, b) => distance(a) - distance(b));
-  if (nearest && distance(nearest) > 0)
+    .filter((it) => namePattern.test(it.name))
+    .sort((a, b) => getDistance(a) - getDistance(b));
+  if (nearest && getDistance(nearest) > 0)
     approximations.push(`${name} isn't available for ${days} days, so “${nearest.label}” is used.`);
   return nearest;
 }
 
 /** Returns null if a bound can't be read. A drop is a negative change, so its bounds are swapped. */
-function boundsOf(
+function parseBounds(
   { name, unit }: Field,
   values: readonly string[],
   isDrop: boolean,
@@ -92,8 +99,11 @@ function boundsOf(
   for (const value of values.flatMap((it) =>
     it.replace(/^([^≥≤<>].*?)(?:\s*–\s*|\s+(?:-|to)\s+)/, "≥$1\n≤").split("\n"),
   )) {
-    const typed = value.replace(/^[≥≤<>=\s#]+|[,\s★]+$|\s*(?:g|mm)$/g, "");
-    const number = parseKeepaValue(unit, unit === "minutes" ? typed : String(readTypedNumber(typed)));
+    const numberText = value.replace(/^[≥≤<>=\s#]+|[,\s★]+$|\s*(?:g|mm)$/g, "");
+    const number = parseKeepaValue(
+      unit,
+      unit === "minutes" ? numberText : String(parseFilterNumber(numberText)),
+    );
     if (number === null) return null;
     if (!/^[≤<]/.test(value)) bounds[`${name}_${isDrop ? "lte" : "gte"}`] = isDrop ? -number : number;
     if (!/^[≥>]/.test(value)) bounds[`${name}_${isDrop ? "gte" : "lte"}`] = isDrop ? -number : number;
@@ -101,22 +111,22 @@ function boundsOf(
   return values.length > 0 ? bounds : null;
 }
 
-function filterOf(field: Field, { values, measure }: Entry): KeepaFinderSelection | null {
-  if (field.kind === "range") return boundsOf(field, values, measure?.[2]?.toLowerCase() === "drop");
+function parseFilter(field: Field, { values, measure }: Entry): KeepaFinderSelection | null {
+  if (field.kind === "range") return parseBounds(field, values, measure?.[2]?.toLowerCase() === "drop");
   const [value = ""] = values;
   if (field.kind === "flag") return /^(yes|no)$/i.test(value) ? { [field.name]: /yes/i.test(value) } : null;
-  const read = field.kind === "text" ? value : parseListField(field.kind, value);
-  return read ? { [field.name]: read } : null;
+  const parsedValue = field.kind === "text" ? value : parseListField(field.kind, value);
+  return parsedValue ? { [field.name]: parsedValue } : null;
 }
 
-export function readPastedFilters(text: string): KeepaParsedFilters {
+export function parsePastedFilters(text: string): KeepaParsedFilters {
   const errors: string[] = [];
   const approximations: string[] = [];
-  const entries = entriesOf(text, errors);
-  const nothing = { token_estimate: null, interpretation: [], approximations, selection: null };
+  const entries = parseEntries(text, errors);
+  const emptyResult = { token_estimate: null, interpretation: [], approximations, selection: null };
   if (entries.length === 0) {
     return {
-      ...nothing,
+      ...emptyResult,
       recognized: false,
       errors: ["This doesn't look like a filter list from Keepa's Product Finder."],
     };
@@ -124,8 +134,8 @@ export function readPastedFilters(text: string): KeepaParsedFilters {
 
   const selection: KeepaFinderSelection = {};
   const interpretation = entries.flatMap((entry) => {
-    const field = measured(entry, approximations);
-    const filter = field && filterOf(field, entry);
+    const field = findMeasuredField(entry, approximations);
+    const filter = field && parseFilter(field, entry);
     if (!filter) {
       errors.push(`“${entry.name}” has no valid value.`);
       return [];
@@ -137,7 +147,7 @@ export function readPastedFilters(text: string): KeepaParsedFilters {
     return finderChips(filter, { fields: [field] }).map((chip) => ({ label, value: chip.label }));
   });
 
-  const search = readSearch(selection);
+  const search = parseSearch(selection);
   if (search.errors && errors.length === 0) errors.push(...search.errors);
   return {
     recognized: true,

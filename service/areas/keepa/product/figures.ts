@@ -9,20 +9,20 @@ import type {
 } from "#core/api/records/keepa.ts";
 import { KEEPA_HISTORY_RANGES } from "#features/keepa/keepa-history.ts";
 import { DAY } from "#service/kernel/clock.ts";
-import { changePct, percentileOf } from "#service/kernel/statistics.ts";
-import { meanOf } from "#shared/arithmetic.ts";
-import { buyBoxShares, type Day } from "../days.ts";
-import { competitionParts, outOf100, weightedScore } from "../rows.ts";
-import { PRICE_KEYS, SERIES, seriesStatistics, valuesOf } from "../series.ts";
+import { getChangePct, getPercentile } from "#service/kernel/statistics.ts";
+import { getMean } from "#shared/arithmetic.ts";
+import { type Day, getBuyBoxShares } from "../days.ts";
+import { getCompetitionParts, getWeightedScore, toScore } from "../rows.ts";
+import { getSeriesStatistics, getSeriesValues, PRICE_KEYS, SERIES } from "../series.ts";
 
 /** Returns the last `count` calendar days, or all days if `count` is null. */
-export const within = (days: readonly Day[], count: number | null) =>
-  count === null ? days : days.filter(({ number }) => number > days.at(-1)!.number - count);
+export const getRecentDays = (days: readonly Day[], count: number | null) =>
+  count === null ? days : days.filter(({ dayNumber }) => dayNumber > days.at(-1)!.dayNumber - count);
 
 /** Prices are flagged if they differ from their 90-day average by at least this percentage. */
 const UNUSUAL_PCT = 15;
 
-export function priceStatistics(
+export function getPriceStatistics(
   days: readonly Day[],
   observed_at: string,
 ): Record<string, KeepaPriceStatistics> {
@@ -31,14 +31,14 @@ export function priceStatistics(
       const series = SERIES[key];
       const history: KeepaPriceStatistics["history"] = Object.fromEntries(
         Object.entries(KEEPA_HISTORY_RANGES).flatMap(([range, count]) => {
-          const figures = seriesStatistics(series, within(days, count));
+          const figures = getSeriesStatistics(series, getRecentDays(days, count));
           return figures ? [[range, figures]] : [];
         }),
       );
       if (!history.all) return [];
-      const value = series.on(days.at(-1)!);
-      const usual = history["90d"]?.average;
-      const change = value && usual ? changePct(usual, value) : 0;
+      const value = series.getValue(days.at(-1)!);
+      const averagePrice = history["90d"]?.average;
+      const change = value && averagePrice ? getChangePct(averagePrice, value) : 0;
       const flags =
         Math.abs(change) < UNUSUAL_PCT ? [] : [`Well ${change > 0 ? "above" : "below"} its 90-day average`];
       return [[key, { label: series.label, flags, current: { value, observed_at }, history }]];
@@ -46,19 +46,19 @@ export function priceStatistics(
   );
 }
 
-function seasonalityOf(days: readonly Day[]): KeepaDemand["seasonality"] {
-  if (days.at(-1)!.number - days[0]!.number < 365) return null;
+function getSeasonality(days: readonly Day[]): KeepaDemand["seasonality"] {
+  if (days.at(-1)!.dayNumber - days[0]!.dayNumber < 365) return null;
   const months = Array.from(
-    Map.groupBy(within(days, 3 * 365), ({ number }) => new Date(number * DAY).getUTCMonth() + 1),
-    ([month, own]) => ({ month, rank: meanOf(valuesOf(SERIES.SALES, own)) }),
+    Map.groupBy(getRecentDays(days, 3 * 365), ({ dayNumber }) => new Date(dayNumber * DAY).getUTCMonth() + 1),
+    ([month, monthDays]) => ({ month, rank: getMean(getSeriesValues(SERIES.SALES, monthDays)) }),
   ).sort((a, b) => a.rank - b.rank);
-  const strength_pct = -changePct(months.at(-1)!.rank, months[0]!.rank);
+  const strength_pct = -getChangePct(months.at(-1)!.rank, months[0]!.rank);
   return { strength_pct, seasonal: strength_pct >= 45, best_month: months[0]!.month };
 }
 
-export function demandOf(row: KeepaRow, days: readonly Day[]): KeepaDemand {
+export function analyzeDemand(row: KeepaRow, days: readonly Day[]): KeepaDemand {
   const { category, leaf } = days[0]!.product;
-  const ranks = seriesStatistics(SERIES.SALES, within(days, 90));
+  const ranks = getSeriesStatistics(SERIES.SALES, getRecentDays(days, 90));
   const trend = ranks?.trend_pct ?? null;
   const rank = row.bsr;
   return {
@@ -67,9 +67,9 @@ export function demandOf(row: KeepaRow, days: readonly Day[]): KeepaDemand {
     monthly_sold_note: "Amazon shows “bought in past month” in steps, starting at 50",
     bsr_note: "Sales rank is relative to the category and isn't a count of sales",
     rank_drops: { "30d": row.rank_drops_30d ?? null, "90d": row.rank_drops_90d ?? null },
-    consistency: ranks && outOf100(100 - ranks.volatility_pct),
+    consistency: ranks && toScore(100 - ranks.volatility_pct),
     rank_history: { "90d": { trend_pct: trend, average: ranks?.average ?? null } },
-    seasonality: seasonalityOf(days),
+    seasonality: getSeasonality(days),
     category_ranks: rank
       ? {
           [category.name]: { rank },
@@ -84,19 +84,19 @@ export function demandOf(row: KeepaRow, days: readonly Day[]): KeepaDemand {
   };
 }
 
-function priceWarSignals(days: readonly Day[]): string[] {
-  const month = within(days, 30);
-  const trend = seriesStatistics(SERIES.BUY_BOX_SHIPPING, month)?.trend_pct ?? 0;
-  const joined = month.at(-1)!.market.offerCount - month[0]!.market.offerCount;
+function findPriceWarSignals(days: readonly Day[]): string[] {
+  const recentDays = getRecentDays(days, 30);
+  const trend = getSeriesStatistics(SERIES.BUY_BOX_SHIPPING, recentDays)?.trend_pct ?? 0;
+  const addedOffers = recentDays.at(-1)!.market.offerCount - recentDays[0]!.market.offerCount;
   return [
     trend <= -10 &&
       `The Buy Box price fell by ${-trend}% in 30 days. Sellers may be undercutting each other.`,
-    joined >= 4 &&
-      `There are ${joined} more offers than 30 days ago. More sellers usually push the price down.`,
+    addedOffers >= 4 &&
+      `There are ${addedOffers} more offers than 30 days ago. More sellers usually push the price down.`,
   ].filter((text) => text !== false);
 }
 
-export function competitionOf(row: KeepaRow, days: readonly Day[]): KeepaCompetition {
+export function analyzeCompetition(row: KeepaRow, days: readonly Day[]): KeepaCompetition {
   const { market, offers, hasAmazon } = days.at(-1)!;
   const prices = offers.map(({ price }) => price);
   return {
@@ -107,48 +107,54 @@ export function competitionOf(row: KeepaRow, days: readonly Day[]): KeepaCompeti
     amazon_presence_90d_pct: row.amazon_presence_90d_pct,
     score: row.competition_score,
     score_note: "A rule of thumb from Keepa's history, not a forecast of your share of the sales.",
-    score_parts: competitionParts(row),
+    score_parts: getCompetitionParts(row),
     offer_price_distribution:
       prices.length > 0
-        ? { offers: prices.length, min: prices[0]!, max: prices.at(-1)!, median: percentileOf(prices, 0.5) }
+        ? { offers: prices.length, min: prices[0]!, max: prices.at(-1)!, median: getPercentile(prices, 0.5) }
         : null,
-    buy_box_shares: buyBoxShares(within(days, 90)),
-    price_war_signals: priceWarSignals(days),
+    buy_box_shares: getBuyBoxShares(getRecentDays(days, 90)),
+    price_war_signals: findPriceWarSignals(days),
   };
 }
 
-export function riskOf(row: KeepaRow, { consistency }: KeepaDemand): KeepaProductAnalysis["risk"] {
-  const part = (key: string, label: string, weight: number, risk: number | null, explanation: string) => ({
+export function calculateRisk(row: KeepaRow, { consistency }: KeepaDemand): KeepaProductAnalysis["risk"] {
+  const createPart = (
+    key: string,
+    label: string,
+    weight: number,
+    risk: number | null,
+    explanation: string,
+  ) => ({
     key,
     label,
     weight,
-    risk: outOf100(risk ?? 50),
+    risk: toScore(risk ?? 50),
     explanation: risk === null ? "Too little history to tell, so this counts as average." : explanation,
   });
   const volatility = row.volatility_90d_pct;
   const parts = [
-    part(
+    createPart(
       "price",
       "Price swings",
       0.3,
       volatility && 5 * volatility,
       `The Buy Box price varies by ${volatility}% around its 90-day average.`,
     ),
-    part(
+    createPart(
       "demand",
       "Unsteady demand",
       0.25,
       consistency && 100 - consistency,
       "How much the sales rank moved over 90 days.",
     ),
-    part(
+    createPart(
       "amazon",
       "Amazon on the listing",
       0.25,
       row.amazon_presence_90d_pct,
       "The share of the last 90 days on which Amazon sold it.",
     ),
-    part(
+    createPart(
       "offers",
       "Crowded listing",
       0.2,
@@ -156,7 +162,7 @@ export function riskOf(row: KeepaRow, { consistency }: KeepaDemand): KeepaProduc
       `Each offer adds 5 points; there are ${row.offers}.`,
     ),
   ];
-  const score = weightedScore(parts, "risk") ?? 50;
+  const score = getWeightedScore(parts, "risk") ?? 50;
   return {
     score,
     level: score < 34 ? "low" : score < 55 ? "medium" : "high",

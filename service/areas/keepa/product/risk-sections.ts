@@ -1,53 +1,53 @@
 import type { RiskAnalysisSection, SectionKey } from "#core/api/records/research.ts";
 import { isOnComplaintsList } from "#service/areas/ip-risk/complaints.ts";
-import { US } from "#service/kernel/samples.ts";
-import { changePct } from "#service/kernel/statistics.ts";
-import { sellerIdOf } from "#service/shop/offers.ts";
+import { US_MARKETPLACE } from "#service/kernel/samples.ts";
+import { getChangePct } from "#service/kernel/statistics.ts";
+import { getSellerId } from "#service/shop/offers.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import type { Product } from "#service/world/world.ts";
-import { buyBoxShares, type Day, lastDays, type Reader } from "../days.ts";
-import { SERIES, valuesOf } from "../series.ts";
+import { type Day, getBuyBoxShares, getLastDays, type MarketContext } from "../days.ts";
+import { getSeriesValues, SERIES } from "../series.ts";
 
-type Reading = Pick<RiskAnalysisSection, "label" | "tone" | "explanation" | "metrics">;
+type RiskFinding = Pick<RiskAnalysisSection, "label" | "tone" | "explanation" | "metrics">;
 
-const reading = (
-  tone: Reading["tone"],
+const createFinding = (
+  tone: RiskFinding["tone"],
   label: string,
   explanation: string,
-  metrics: Reading["metrics"] = {},
-): Reading => ({ tone, label, explanation, metrics });
+  metrics: RiskFinding["metrics"] = {},
+): RiskFinding => ({ tone, label, explanation, metrics });
 
-function complaints(product: Product, ownBrands: readonly string[]): Reading {
+function checkComplaints(product: Product, complainingBrands: readonly string[]): RiskFinding {
   const { brand } = product;
-  if (ownBrands.some((it) => it.trim().toLowerCase() === brand.toLowerCase())) {
-    return reading("bad", "On your own list", `You listed ${brand} as a brand that files complaints.`);
+  if (complainingBrands.some((it) => it.trim().toLowerCase() === brand.toLowerCase())) {
+    return createFinding("bad", "On your own list", `You listed ${brand} as a brand that files complaints.`);
   }
   return isOnComplaintsList(product)
-    ? reading(
+    ? createFinding(
         "bad",
         "Complaints reported",
         `Other sellers reported complaints by ${brand}; such reports aren't verified.`,
       )
-    : reading(
+    : createFinding(
         "info",
         "None reported",
         `No seller has reported a complaint by ${brand}, but a brand can start filing complaints at any time.`,
       );
 }
 
-function privateLabel(days: readonly Day[], ownId: string): Reading {
+function checkPrivateLabel(days: readonly Day[], ownSellerId: string): RiskFinding {
   const sellers = new Set(days.flatMap(({ offers }) => offers.map(({ seller }) => seller.id)));
-  sellers.delete(ownId);
+  sellers.delete(ownSellerId);
   const amazon_seen = sellers.delete(AMAZON.id);
   const metrics = { third_party_sellers: sellers.size, amazon_seen };
   return sellers.size <= 2 && !amazon_seen
-    ? reading(
+    ? createFinding(
         "warn",
         "Private label possible",
         "Hardly anyone has offered it. The brand may be its only seller and object to resellers.",
         metrics,
       )
-    : reading(
+    : createFinding(
         "info",
         "Sold by several",
         "Several sellers have offered it, so it probably isn't a private label.",
@@ -55,12 +55,12 @@ function privateLabel(days: readonly Day[], ownId: string): Reading {
       );
 }
 
-function sellerCount(days: readonly Day[]): Reading {
-  const counts = valuesOf(SERIES.COUNT_NEW, days);
+function checkSellerCount(days: readonly Day[]): RiskFinding {
+  const counts = getSeriesValues(SERIES.COUNT_NEW, days);
   const [peak, current] = [Math.max(...counts), counts.at(-1)!];
-  const metrics = { peak, current, decline_pct: peak > 0 ? Math.abs(changePct(peak, current)) : 0 };
+  const metrics = { peak, current, decline_pct: peak > 0 ? Math.abs(getChangePct(peak, current)) : 0 };
   if (peak >= 5 && metrics.decline_pct >= 60) {
-    return reading(
+    return createFinding(
       "warn",
       "Many sellers left",
       "Most offers are gone. Find out why before you take their place.",
@@ -68,49 +68,49 @@ function sellerCount(days: readonly Day[]): Reading {
     );
   }
   return current >= 20
-    ? reading("info", "Crowded", "Many sellers share its sales.", metrics)
-    : reading("info", "Nothing unusual", "The number of offers is near its usual level.", metrics);
+    ? createFinding("info", "Crowded", "Many sellers share its sales.", metrics)
+    : createFinding("info", "Nothing unusual", "The number of offers is near its usual level.", metrics);
 }
 
-function buyBox(days: readonly Day[], ownId: string): Reading {
-  const shares = buyBoxShares(days);
+function checkBuyBox(days: readonly Day[], ownSellerId: string): RiskFinding {
+  const shares = getBuyBoxShares(days);
   const amazon_pct = shares.find(({ seller_id }) => seller_id === AMAZON.id)?.share_pct ?? 0;
   const metrics = { winners: shares.length, top_pct: shares[0]?.share_pct ?? 0, amazon_pct };
   if (amazon_pct >= 50)
-    return reading(
+    return createFinding(
       "bad",
       "Amazon holds it",
       "Amazon had the Buy Box most of the time. Little is left for others.",
       metrics,
     );
-  if (metrics.top_pct >= 80 && shares[0]!.seller_id === ownId)
-    return reading("info", "You hold it", "You had the Buy Box nearly all the time.", metrics);
+  if (metrics.top_pct >= 80 && shares[0]!.seller_id === ownSellerId)
+    return createFinding("info", "You hold it", "You had the Buy Box nearly all the time.", metrics);
   return metrics.top_pct >= 80
-    ? reading(
+    ? createFinding(
         "warn",
         "One seller holds it",
         "One seller had the Buy Box nearly all the time. It may be hard to win.",
         metrics,
       )
-    : reading("info", "Shared", "The Buy Box changes hands.", metrics);
+    : createFinding("info", "Shared", "The Buy Box changes hands.", metrics);
 }
 
 /**
- * Analyzes a listing's risks from its Keepa history. `ownBrands` are brands that the user has listed as filing
+ * Analyzes a listing's risks from its Keepa history. `complainingBrands` are brands that the user has listed as filing
  * complaints.
  */
-export function riskSectionsOf(
-  reader: Reader,
+export function getRiskSections(
+  context: MarketContext,
   product: Product,
   period: number,
-  ownBrands: readonly string[],
+  complainingBrands: readonly string[],
 ) {
-  const days = lastDays(reader, product, period);
-  const ownId = sellerIdOf(reader.workspace);
-  const section = (key: SectionKey, title: string, found: Reading): RiskAnalysisSection => ({
+  const days = getLastDays(context, product, period);
+  const ownSellerId = getSellerId(context.workspace);
+  const createSection = (key: SectionKey, title: string, finding: RiskFinding): RiskAnalysisSection => ({
     key,
     title,
-    ...found,
+    ...finding,
     status: "ok",
     source: "keepa",
     source_label: key === "ip" ? "Reported-complaints list" : "Keepa offer history",
@@ -125,12 +125,12 @@ export function riskSectionsOf(
   });
   return {
     ip: {
-      ...section("ip", "IP complaints", complaints(product, ownBrands)),
+      ...createSection("ip", "IP complaints", checkComplaints(product, complainingBrands)),
       status: isOnComplaintsList(product) ? "reported_here" : "ok",
-      metrics: { current_marketplace: US.country },
+      metrics: { current_marketplace: US_MARKETPLACE.country },
     },
-    private_label: section("private_label", "Private label", privateLabel(days, ownId)),
-    seller_competition: section("seller_competition", "Seller competition", sellerCount(days)),
-    featured_offer: section("featured_offer", "Buy Box", buyBox(days, ownId)),
+    private_label: createSection("private_label", "Private label", checkPrivateLabel(days, ownSellerId)),
+    seller_competition: createSection("seller_competition", "Seller competition", checkSellerCount(days)),
+    featured_offer: createSection("featured_offer", "Buy Box", checkBuyBox(days, ownSellerId)),
   };
 }

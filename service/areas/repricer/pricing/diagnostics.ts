@@ -1,12 +1,12 @@
 import type { ListingDiagnostic } from "#core/api/records/repricer.ts";
-import { hasAmazon, lackOf, missingRoles, NO_AMAZON } from "#service/kernel/access.ts";
+import { describeMissingRole, getMissingRoles, hasAmazon, NO_AMAZON } from "#service/kernel/access.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { ageOf, fixedPriceOf, type Listing, strategyOf, usualPriceOf } from "../listings.ts";
-import { cautiousEconomicsOf, costsOf, limitsOf, lossAt } from "./limits.ts";
-import { isObserved } from "./market.ts";
-import { written } from "./targets.ts";
+import { getAssignedStrategy, getFixedPrice, getStockAge, getUsualPrice, type Listing } from "../listings.ts";
+import { getCautiousEconomics, getCosts, getLimits, getLoss } from "./limits.ts";
+import { hasKnownOffers } from "./market.ts";
+import { formatPrice } from "./targets.ts";
 
-const problem =
+const createDiagnosticFactory =
   (severity: string) =>
   (code: string, message: string, fix_hint: string): ListingDiagnostic => ({
     code,
@@ -15,27 +15,32 @@ const problem =
     blocking: severity === "error",
     fix_hint,
   });
-const [error, warning, note] = [problem("error"), problem("warning"), problem("info")];
+const [createError, createWarning, createNote] = [
+  createDiagnosticFactory("error"),
+  createDiagnosticFactory("warning"),
+  createDiagnosticFactory("info"),
+];
 
 /** Returns the reason that prices can't be sent to Amazon, or null if they can. */
-export function amazonObstacle(workspace: Workspace): string | null {
+export function findAmazonObstacle(workspace: Workspace): string | null {
   if (!hasAmazon(workspace)) return NO_AMAZON.reason;
-  return missingRoles(workspace).has("Pricing") ? lackOf("Pricing") : null;
+  return getMissingRoles(workspace).has("Pricing") ? describeMissingRole("Pricing") : null;
 }
 
 /** The problems that keep a listing from being repriced. */
-export function blockersOf(listing: Listing): ListingDiagnostic[] {
-  const { min, max } = limitsOf(listing);
+export function getBlockers(listing: Listing): ListingDiagnostic[] {
+  const { min, max } = getLimits(listing);
   return [
-    !strategyOf(listing) && error("no_strategy", "No strategy is assigned.", "Choose one under Settings."),
+    !getAssignedStrategy(listing) &&
+      createError("no_strategy", "No strategy is assigned.", "Choose one under Settings."),
     (min === null || max === null) &&
-      (listing.settings.rule && costsOf(listing).unit === null
-        ? error(
+      (listing.settings.rule && getCosts(listing).unitCost === null
+        ? createError(
             "limits_missing",
             "Its profit target needs the buy cost.",
             "Add only the buy cost. A min or max would replace the target.",
           )
-        : error(
+        : createError(
             "limits_missing",
             "It needs both a min and a max price.",
             "Enter them under Settings, or calculate them from a profit target.",
@@ -43,13 +48,13 @@ export function blockersOf(listing: Listing): ListingDiagnostic[] {
     min !== null &&
       max !== null &&
       min > max &&
-      error(
+      createError(
         "min_above_max",
-        `The min (${written(listing, min)}) is above the max (${written(listing, max)}).`,
+        `The min (${formatPrice(listing, min)}) is above the max (${formatPrice(listing, max)}).`,
         "Lower the min or its profit target, or raise the max.",
       ),
-    !isObserved(listing) &&
-      error(
+    !hasKnownOffers(listing) &&
+      createError(
         "no_competitor_data",
         "No competing offers are stored.",
         "Amazon only reports them for new and used units in your home marketplace. Set a fixed price instead.",
@@ -57,97 +62,98 @@ export function blockersOf(listing: Listing): ListingDiagnostic[] {
   ].filter((it) => it !== false);
 }
 
-export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
-  const { min, max, map, isRuled } = limitsOf(listing);
+export function getDiagnostics(listing: Listing): ListingDiagnostic[] {
+  const { min, max, map, isFromRule } = getLimits(listing);
   const { price } = listing.prices;
-  const economics = cautiousEconomicsOf(listing);
-  const fixed = fixedPriceOf(listing);
-  const mayGoBelow =
-    fixed !== null || (isRuled && strategyOf(listing)?.config.reduced_profit_range === "allow_to_floor");
-  const lowest = Math.max(map ?? 0, mayGoBelow ? 0 : (min ?? 0));
-  const loss = lossAt(economics, min);
-  const fixedLoss = lossAt(economics, fixed);
-  const { unit: entered, source } = costsOf(listing);
-  const obstacle = listing.own ? amazonObstacle(listing.workspace) : null;
+  const economics = getCautiousEconomics(listing);
+  const fixedPrice = getFixedPrice(listing);
+  const canGoBelowMin =
+    fixedPrice !== null ||
+    (isFromRule && getAssignedStrategy(listing)?.config.reduced_profit_range === "allow_to_floor");
+  const lowestAllowedPrice = Math.max(map ?? 0, canGoBelowMin ? 0 : (min ?? 0));
+  const lossAtMin = getLoss(economics, min);
+  const lossAtFixedPrice = getLoss(economics, fixedPrice);
+  const { unitCost: enteredCost, source } = getCosts(listing);
+  const amazonObstacle = listing.amazonSku ? findAmazonObstacle(listing.workspace) : null;
   return [
-    ...blockersOf(listing),
-    obstacle !== null &&
-      warning(
+    ...getBlockers(listing),
+    amazonObstacle !== null &&
+      createWarning(
         "amazon_unavailable",
-        obstacle,
+        amazonObstacle,
         "Check the connection under Integrations. Prices aren't sent until it works.",
       ),
-    ![usualPriceOf(listing), fixed].includes(price) &&
-      warning(
+    ![getUsualPrice(listing), fixedPrice].includes(price) &&
+      createWarning(
         "ended_price_stands",
-        `The temporary price of ${written(listing, price)} has ended but is still live.`,
+        `The temporary price of ${formatPrice(listing, price)} has ended but is still live.`,
         "Choose Replay & submit. Automatic repricing does this for you while it's on.",
       ),
     !economics &&
-      warning(
+      createWarning(
         "no_cost",
         "The unit cost is unknown.",
         listing.currency !== listing.workspace.marketplace.currency
           ? `Enter a buy cost in ${listing.currency} under Settings. Zanquill doesn't convert currencies.`
-          : listing.own
+          : listing.amazonSku
             ? "Add a cost lot in Inventory, or enter a buy cost under Settings."
             : "Enter a buy cost under Settings.",
       ),
     source === "last purchase" &&
       listing.quantity !== 0 &&
-      warning(
+      createWarning(
         "cost_of_sold_units",
-        `The units on sale have no buy cost yet, so the last purchase's ${written(listing, entered!)} is used.`,
+        `The units on sale have no buy cost yet, so the last purchase's ${formatPrice(listing, enteredCost!)} is used.`,
         "Add their buy cost in Inventory.",
       ),
-    entered !== null &&
+    enteredCost !== null &&
       economics &&
-      entered < economics.cost &&
-      warning(
+      enteredCost < economics.cost &&
+      createWarning(
         "cost_outdated",
-        `The costs entered here come to ${written(listing, entered)} a unit, but the units that sell next cost ${written(listing, economics.cost)} in Inventory.`,
+        `The costs entered here come to ${formatPrice(listing, enteredCost)} a unit, but the units that sell next cost ${formatPrice(listing, economics.cost)} in Inventory.`,
         "Change the costs under Settings, or clear them to use the costs in Inventory.",
       ),
-    loss > 0 &&
-      warning(
+    lossAtMin > 0 &&
+      createWarning(
         "min_loses_money",
-        `A sale at the min loses ${written(listing, loss)}.`,
+        `A sale at the min loses ${formatPrice(listing, lossAtMin)}.`,
         "Raise the min, or calculate it from a profit target.",
       ),
-    fixedLoss > 0 &&
-      warning(
+    lossAtFixedPrice > 0 &&
+      createWarning(
         "fixed_price_loses_money",
-        `A sale at the fixed price loses ${written(listing, fixedLoss)}.`,
+        `A sale at the fixed price loses ${formatPrice(listing, lossAtFixedPrice)}.`,
         "Resume automatic pricing under Settings. Then you can fix a higher price.",
       ),
-    strategyOf(listing)?.config.kind === "liquidation" &&
+    getAssignedStrategy(listing)?.config.kind === "liquidation" &&
       listing.quantity !== 0 &&
-      ageOf(listing) === null &&
-      warning(
+      getStockAge(listing) === null &&
+      createWarning(
         "no_age",
         "Its strategy depends on the age of the units, which is unknown, so the price doesn't change.",
         "Choose another strategy under Settings, or set a fixed price.",
       ),
-    price < lowest &&
-      warning(
-        lowest === map ? "below_map" : "below_min",
-        `The price is below ${lowest === map ? "MAP" : "the min"}, which is ${written(listing, lowest)}.`,
+    price < lowestAllowedPrice &&
+      createWarning(
+        lowestAllowedPrice === map ? "below_map" : "below_min",
+        `The price is below ${lowestAllowedPrice === map ? "MAP" : "the min"}, which is ${formatPrice(listing, lowestAllowedPrice)}.`,
         "Choose Replay & submit, or set a fixed price.",
       ),
     map !== null &&
       max !== null &&
       map > max &&
-      warning("map_above_max", "MAP is above the max, so the price stays at MAP.", "Raise the max."),
+      createWarning("map_above_max", "MAP is above the max, so the price stays at MAP.", "Raise the max."),
     listing.quantity === 0 &&
-      note("out_of_stock", "It is out of stock, so it can't win the Buy Box.", "Restock it."),
-    fixed !== null &&
-      note(
+      createNote("out_of_stock", "It is out of stock, so it can't win the Buy Box.", "Restock it."),
+    fixedPrice !== null &&
+      createNote(
         "price_fixed",
-        `The price is fixed at ${written(listing, fixed)}, regardless of the strategy.`,
+        `The price is fixed at ${formatPrice(listing, fixedPrice)}, regardless of the strategy.`,
         "Resume automatic pricing under Settings.",
       ),
     !listing.settings.enabled &&
-      note(
+      createNote(
         "repricing_off",
         "Repricing is off, so only a fixed price is sent automatically.",
         "Turn it on under Settings.",

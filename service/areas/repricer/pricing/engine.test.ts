@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import { normalizeStrategyConfig } from "#features/repricer/strategy-config.ts";
-import { decide } from "./engine.ts";
+import { decidePrice } from "./engine.ts";
 import type { Rival } from "./market.ts";
 import type { Situation } from "./targets.ts";
 
-const rival = (price: number, type: Rival["type"] = "fba", grade?: Rival["grade"]): Rival => ({
+const createRival = (price: number, type: Rival["type"] = "fba", grade?: Rival["grade"]): Rival => ({
   grade,
   id: `A${price}`,
   type,
@@ -19,20 +19,20 @@ const USUAL = {
   min: 1500,
   max: 3000,
   map: null,
-  floor: null,
-  rivals: [rival(1900)],
+  breakEvenPrice: null,
+  rivals: [createRival(1900)],
   status: "not_winning" as const,
-  ceiling: Infinity,
+  featuredPriceLimit: Infinity,
   isFba: true,
   ageDays: 45,
   minutesSinceChange: 600,
   minutesMissed: 0,
-  profit: (price: number) => price - 1200,
+  getProfit: (price: number) => price - 1200,
 };
 
 const USED: Partial<Situation> = {
   grade: "mint",
-  rivals: [rival(1800, "fba", "good"), rival(1900, "fba", "mint")],
+  rivals: [createRival(1800, "fba", "good"), createRival(1900, "fba", "mint")],
 };
 
 const LEAD = { competitors: { fbm: { only_if_lower_by_amount: "1.50" } } };
@@ -50,24 +50,30 @@ test.each<[string, object, Partial<Situation>, number | null, string]>([
   [
     "keeps a used offer at or below the price of a new one",
     {},
-    { ...USED, rivals: [], newPrice: 2100 },
+    { ...USED, rivals: [], newItemPrice: 2100 },
     2100,
     "held_at_new_price",
   ],
   [
     "doesn't go below min to match the price of a new one",
     {},
-    { ...USED, newPrice: 1400 },
+    { ...USED, newItemPrice: 1400 },
     1500,
     "held_at_min",
   ],
   ["pursues in steps", { buy_box: { pursue: { step_amount: "0.25" } } }, {}, 1975, "pursue_buy_box"],
-  ["stops at min", {}, { rivals: [rival(900)] }, 1500, "held_at_min"],
-  ["keeps the price below min", { below_min: "no_change" }, { rivals: [rival(900)] }, null, "below_min"],
+  ["stops at min", {}, { rivals: [createRival(900)] }, 1500, "held_at_min"],
+  [
+    "keeps the price below min",
+    { below_min: "no_change" },
+    { rivals: [createRival(900)] },
+    null,
+    "below_min",
+  ],
   [
     "can go down to the break-even floor",
     { reduced_profit_range: "allow_to_floor", max_change_pct: null },
-    { rivals: [rival(900)], floor: 1200 },
+    { rivals: [createRival(900)], breakEvenPrice: 1200 },
     1200,
     "held_at_min",
   ],
@@ -77,99 +83,105 @@ test.each<[string, object, Partial<Situation>, number | null, string]>([
   [
     "raises the price by a full step while winning",
     {},
-    { status: "winning", rivals: [rival(2015)] },
+    { status: "winning", rivals: [createRival(2015)] },
     2010,
     "raise_while_winning",
   ],
   [
     "makes up for missed intervals when it raises the price",
     {},
-    { status: "winning", rivals: [rival(2100)], minutesMissed: 179 },
+    { status: "winning", rivals: [createRival(2100)], minutesMissed: 179 },
     2030,
     "raise_while_winning",
   ],
   [
     "only makes up for intervals since the last change",
     {},
-    { status: "winning", rivals: [rival(2100)], minutesMissed: 179, minutesSinceChange: 130 },
+    { status: "winning", rivals: [createRival(2100)], minutesMissed: 179, minutesSinceChange: 130 },
     2020,
     "raise_while_winning",
   ],
   [
     "doesn't raise the price past the next offer",
     {},
-    { status: "winning", rivals: [rival(2005)] },
+    { status: "winning", rivals: [createRival(2005)] },
     2004,
     "raise_while_winning",
   ],
   [
     "raises the price past the next offer if it stays above competitors",
     { adjustment: { mode: "above_amount", value: "0.50" } },
-    { status: "winning", rivals: [rival(2005)] },
+    { status: "winning", rivals: [createRival(2005)] },
     2010,
     "raise_while_winning",
   ],
   [
     "keeps the set distance below the next offer",
     { buy_box: { maintain: { stay_below_next_competitor_by: "0.03" } } },
-    { status: "winning", rivals: [rival(2005)] },
+    { status: "winning", rivals: [createRival(2005)] },
     2002,
     "raise_while_winning",
   ],
   [
     "only raises the price as long as the offer is featured",
     {},
-    { status: "winning", rivals: [rival(2500)], ceiling: 2006 },
+    { status: "winning", rivals: [createRival(2500)], featuredPriceLimit: 2006 },
     2005,
     "raise_while_winning",
   ],
-  ["stays featured without competition", {}, { rivals: [], ceiling: 2201 }, 2200, "no_competition"],
+  [
+    "stays featured without competition",
+    {},
+    { rivals: [], featuredPriceLimit: 2201 },
+    2200,
+    "no_competition",
+  ],
   [
     "lowers the price to be featured again",
     {},
-    { status: "suppressed", rivals: [rival(2400)], ceiling: 1951 },
+    { status: "suppressed", rivals: [createRival(2400)], featuredPriceLimit: 1951 },
     1950,
     "buy_box_suppressed",
   ],
   [
     "keeps the price while the Buy Box is suppressed if set to",
     { buy_box: { suppressed: { mode: "keep" } } },
-    { status: "suppressed", rivals: [rival(2400)], ceiling: 1951 },
+    { status: "suppressed", rivals: [createRival(2400)], featuredPriceLimit: 1951 },
     null,
     "buy_box_suppressed",
   ],
   [
     "ignores FBM offers",
     { competitors: { fbm: { compete: false } } },
-    { rivals: [rival(1600, "fbm"), rival(1900)] },
+    { rivals: [createRival(1600, "fbm"), createRival(1900)] },
     1899,
     "follow_target",
   ],
   [
     "lowers the price to the allowed lead over FBM",
     LEAD,
-    { price: 2200, rivals: [rival(1900, "fbm")] },
+    { price: 2200, rivals: [createRival(1900, "fbm")] },
     2049,
     "follow_target",
   ],
   [
     "keeps the price at the allowed lead over FBM",
     LEAD,
-    { price: 2049, rivals: [rival(1900, "fbm")] },
+    { price: 2049, rivals: [createRival(1900, "fbm")] },
     null,
     "follow_target",
   ],
   [
     "calculates a lead in percent from its own price",
     { competitors: { fbm: { only_if_lower_by_pct: "20" } } },
-    { price: 2200, rivals: [rival(1600, "fbm")] },
+    { price: 2200, rivals: [createRival(1600, "fbm")] },
     1999,
     "follow_target",
   ],
   [
     "keeps the price while Amazon is on the listing",
     { competitors: { amazon: { mode: "dont_compete" } } },
-    { rivals: [rival(1900, "amazon")] },
+    { rivals: [createRival(1900, "amazon")] },
     null,
     "amazon_on_listing",
   ],
@@ -193,19 +205,19 @@ test.each<[string, object, Partial<Situation>, number | null, string]>([
   [
     "doesn't test higher prices without the Buy Box",
     { kind: "maven" },
-    { min: 1950, price: 1950, rivals: [rival(1700)] },
+    { min: 1950, price: 1950, rivals: [createRival(1700)] },
     null,
     "best_expected_profit",
   ],
   [
     "ignores a competitor below its min",
     { kind: "maven" },
-    { rivals: [rival(1490), rival(1900)] },
+    { rivals: [createRival(1490), createRival(1900)] },
     1899,
     "best_expected_profit",
   ],
 ])("a strategy %s", (_, config, situation, price, reason) => {
-  expect(decide({ ...USUAL, ...situation, config: normalizeStrategyConfig(config) })).toMatchObject({
+  expect(decidePrice({ ...USUAL, ...situation, config: normalizeStrategyConfig(config) })).toMatchObject({
     price,
     reason,
   });
@@ -218,7 +230,7 @@ test.each([
   "while %s, the explanation shows Amazon's real price and the one used",
   (status, price, sentence) => {
     const config = normalizeStrategyConfig({ competitors: { amazon: { mode: "stay_above_pct", pct: "3" } } });
-    const rivals = [rival(2200, "amazon")];
-    expect(decide({ ...USUAL, status, price, rivals, config }).explanation).toContain(sentence);
+    const rivals = [createRival(2200, "amazon")];
+    expect(decidePrice({ ...USUAL, status, price, rivals, config }).explanation).toContain(sentence);
   },
 );

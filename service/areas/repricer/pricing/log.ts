@@ -1,17 +1,17 @@
 import type { RepricerDecision } from "#core/api/records/repricer.ts";
 import type { StrategyKind } from "#core/api/records/repricer-strategies.ts";
-import { DAY, iso } from "#service/kernel/clock.ts";
+import { DAY, toIsoString } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
-import { derivedOf, stateOf } from "#service/kernel/state.ts";
+import { defineCache, defineState } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { accountOf } from "#service/shop/account.ts";
-import { calendarOf, type Day } from "#service/shop/days.ts";
-import { type Cents, money, percent } from "#service/shop/money.ts";
+import { getAccount } from "#service/shop/account.ts";
+import { type Day, getCalendar } from "#service/shop/days.ts";
+import { type Cents, centsToAmount, getPercent } from "#service/shop/money.ts";
 import type { Listing } from "../listings.ts";
-import { isObserved, toBeatOn } from "./market.ts";
-import { type Verdict, written } from "./targets.ts";
+import { getPriceToBeat, hasKnownOffers } from "./market.ts";
+import { formatPrice, type Verdict } from "./targets.ts";
 
-export interface Decision extends Omit<Verdict, "explanation">, Sentence {
+export interface Decision extends Omit<Verdict, "explanation">, SplitExplanation {
   /** Starts with the listing's id and a dot. */
   id: string;
   at: number;
@@ -25,53 +25,53 @@ export interface Decision extends Omit<Verdict, "explanation">, Sentence {
 }
 
 /** An explanation, split into its text and its numbers. */
-interface Sentence {
+interface SplitExplanation {
   words: string;
   figures: string;
 }
 
-const FIGURE = /\d+([.,]\d+)*/g;
-const GAP = "\0";
+const NUMBER_PATTERN = /\d+([.,]\d+)*/g;
+const PLACEHOLDER = "\0";
 
-export const taken = (explanation: string): Sentence => ({
-  words: explanation.replace(FIGURE, GAP),
-  figures: (explanation.match(FIGURE) ?? []).join(" "),
+export const splitExplanation = (explanation: string): SplitExplanation => ({
+  words: explanation.replace(NUMBER_PATTERN, PLACEHOLDER),
+  figures: (explanation.match(NUMBER_PATTERN) ?? []).join(" "),
 });
 
-export function explanationOf({ words, figures }: Sentence): string {
-  const rest = figures.split(" ");
-  return words.replaceAll(GAP, () => rest.shift()!);
+export function joinExplanation({ words, figures }: SplitExplanation): string {
+  const numbers = figures.split(" ");
+  return words.replaceAll(PLACEHOLDER, () => numbers.shift()!);
 }
 
 /** The part that many decisions have in common. Storing it only once keeps the log small. */
-type Form = Pick<Decision, "trigger" | "kind" | "reason" | "status" | "error" | "words"> & {
+type SharedFields = Pick<Decision, "trigger" | "kind" | "reason" | "status" | "error" | "words"> & {
   wasSent: boolean;
 };
 
 interface Row extends Pick<Decision, "at" | "from" | "price" | "figures"> {
   ownId: string;
-  form: number;
+  sharedFieldsIndex: number;
 }
 
-const lineOf = ({ ownId, at, from, price, form, figures }: Row) =>
-  [ownId, at.toString(36), from, price ?? "", form, figures].join(" ");
+const formatRow = ({ ownId, at, from, price, sharedFieldsIndex, figures }: Row) =>
+  [ownId, at.toString(36), from, price ?? "", sharedFieldsIndex, figures].join(" ");
 
-function readRow(line: string): Row {
-  const [ownId = "", at = "", from, price, form, ...figures] = line.split(" ");
+function parseRow(line: string): Row {
+  const [ownId = "", at = "", from, price, sharedFieldsIndex, ...figures] = line.split(" ");
   return {
     ownId,
     at: Number.parseInt(at, 36),
     from: Number(from),
     price: price ? Number(price) : null,
-    form: Number(form),
+    sharedFieldsIndex: Number(sharedFieldsIndex),
     figures: figures.join(" "),
   };
 }
 
-export const MOST_KEPT = 100;
+export const MAX_LOGGED_DECISIONS = 100;
 
-interface Kept {
-  forms: Form[];
+interface DecisionLog {
+  forms: SharedFields[];
   /**
    * Each listing's decisions, newest first. They are the lines of a single string, because a string is fast to save.
    */
@@ -80,80 +80,90 @@ interface Kept {
   tallies?: Map<string, string>;
 }
 
-const kept = stateOf("repricer.log", (_: Workspace): Kept => ({ forms: [], rows: new Map() }));
-const places = derivedOf(
-  (workspace: Workspace) =>
-    new Map(kept(workspace).forms.map((form, place) => [JSON.stringify(form), place])),
+const getDecisionLog = defineState(
+  "repricer.log",
+  (_: Workspace): DecisionLog => ({ forms: [], rows: new Map() }),
 );
-const pasts = derivedOf((_: Workspace) => new Map<string, Decision[]>());
+const getSharedFieldsIndexes = defineCache(
+  (workspace: Workspace) =>
+    new Map(
+      getDecisionLog(workspace).forms.map((sharedFields, index) => [JSON.stringify(sharedFields), index]),
+    ),
+);
+const getSeededDecisionsByListing = defineCache((_: Workspace) => new Map<string, Decision[]>());
 
-export const latencyOf = (id: string) => 180 + (hash(id) % 1400);
+export const simulateLatency = (id: string) => 180 + (hash(id) % 1400);
 
-function pastReason(
+function explainPastPrice(
   listing: Listing,
   price: Cents,
   { min, max }: { min: Cents | null; max: Cents | null },
-  lowest: Cents[],
+  pricesToBeat: Cents[],
 ) {
-  const [before, after] = lowest.map((it) => written(listing, it));
-  const market = `The price to beat ${before === after ? "stayed at" : `went from ${before} to`} ${after}.`;
+  const [previousPrice, currentPrice] = pricesToBeat.map((it) => formatPrice(listing, it));
+  const marketText = `The price to beat ${previousPrice === currentPrice ? "stayed at" : `went from ${previousPrice} to`} ${currentPrice}.`;
   const limit = price === min ? "min" : price === max && "max";
   return limit
-    ? { reason: `held_at_${limit}`, explanation: `${market} Your ${limit} is ${written(listing, price)}.` }
-    : { reason: "follow_the_market", explanation: market };
+    ? {
+        reason: `held_at_${limit}`,
+        explanation: `${marketText} Your ${limit} is ${formatPrice(listing, price)}.`,
+      }
+    : { reason: "follow_the_market", explanation: marketText };
 }
 
 /** Generates past decisions, as if the price had followed the market once a week. */
-function pastOf(listing: Listing): Decision[] {
+function generatePastDecisions(listing: Listing): Decision[] {
   const { id, past, addedAt } = listing.settings;
-  if (!past || !isObserved(listing)) return [];
-  const markup = past.price / toBeatOn(listing, past.day);
-  const priceOn = (day: number) => {
-    const wanted = Math.round((toBeatOn(listing, day) * markup) / 10) * 10 - 1;
-    return day === past.day ? past.price : Math.max(past.min ?? 0, Math.min(wanted, past.max ?? wanted));
+  if (!past || !hasKnownOffers(listing)) return [];
+  const markup = past.price / getPriceToBeat(listing, past.day);
+  const getPriceOn = (day: number) => {
+    const targetPrice = Math.round((getPriceToBeat(listing, day) * markup) / 10) * 10 - 1;
+    return day === past.day
+      ? past.price
+      : Math.max(past.min ?? 0, Math.min(targetPrice, past.max ?? targetPrice));
   };
   const decisions: Decision[] = [];
   for (let day = past.day; day * DAY > addedAt; day -= 7) {
-    const [from, price] = [priceOn(day - 7), priceOn(day)];
-    const own = `${id}.day-${day}`;
-    const { explanation, ...why } = pastReason(
+    const [from, price] = [getPriceOn(day - 7), getPriceOn(day)];
+    const decisionId = `${id}.day-${day}`;
+    const { explanation, ...reasonFields } = explainPastPrice(
       listing,
       price,
       past,
-      [day - 7, day].map((it) => toBeatOn(listing, it)),
+      [day - 7, day].map((it) => getPriceToBeat(listing, it)),
     );
     decisions.push({
-      id: own,
-      at: day * DAY + (hash(own) % DAY),
+      id: decisionId,
+      at: day * DAY + (hash(decisionId) % DAY),
       trigger: listing.settings.priority ? "hyperdrive" : "event",
       from,
       price: price === from ? null : price,
-      ...why,
-      ...taken(explanation),
+      ...reasonFields,
+      ...splitExplanation(explanation),
       status: price === from ? "no_change" : "accepted",
       error: null,
-      latency: latencyOf(own),
+      latency: simulateLatency(decisionId),
     });
   }
   return decisions;
 }
 
-function seededOf(listing: Listing): Decision[] {
-  const known = pasts(listing.workspace);
+function getSeededDecisions(listing: Listing): Decision[] {
+  const decisionsByListing = getSeededDecisionsByListing(listing.workspace);
   const { id } = listing.settings;
-  if (!known.has(id)) known.set(id, pastOf(listing));
-  return known.get(id)!;
+  if (!decisionsByListing.has(id)) decisionsByListing.set(id, generatePastDecisions(listing));
+  return decisionsByListing.get(id)!;
 }
 
-function decisionIn({ workspace, settings }: Listing, line: string): Decision {
-  const { ownId, form, ...own } = readRow(line);
-  const { wasSent, ...rest } = kept(workspace).forms[form]!;
+function parseDecision({ workspace, settings }: Listing, line: string): Decision {
+  const { ownId, sharedFieldsIndex, ...rowFields } = parseRow(line);
+  const { wasSent, ...sharedFields } = getDecisionLog(workspace).forms[sharedFieldsIndex]!;
   const id = `${settings.id}.${ownId}`;
-  return { ...rest, ...own, id, latency: wasSent ? latencyOf(id) : null };
+  return { ...sharedFields, ...rowFields, id, latency: wasSent ? simulateLatency(id) : null };
 }
 
-const linesOf = ({ workspace, settings }: Listing, most?: number): string[] =>
-  kept(workspace).rows.get(settings.id)?.split("\n", most) ?? [];
+const getLogLines = ({ workspace, settings }: Listing, limit?: number): string[] =>
+  getDecisionLog(workspace).rows.get(settings.id)?.split("\n", limit) ?? [];
 
 /** The totals of a day's dropped decisions, and the price before them. */
 interface Tally {
@@ -166,70 +176,78 @@ interface Tally {
   sentAt: number;
 }
 
-function readTally(line: string): Tally {
+function parseTally(line: string): Tally {
   const [day = 0, from = 0, decisions = 0, updates = 0, changePct = 0, sentAt = 0] = line
     .split(" ")
     .map(Number);
   return { day, from, decisions, updates, changePct, sentAt };
 }
 
-const tallyLines = ({ workspace, settings }: Listing): string[] =>
-  kept(workspace).tallies?.get(settings.id)?.split("\n") ?? [];
+const getTallyLines = ({ workspace, settings }: Listing): string[] =>
+  getDecisionLog(workspace).tallies?.get(settings.id)?.split("\n") ?? [];
 
 /** Returns the daily totals of dropped decisions, newest first. */
-export const talliesOf = (listing: Listing) => tallyLines(listing).map(readTally);
+export const getDailyTotals = (listing: Listing) => getTallyLines(listing).map(parseTally);
 
-export const changePctOf = ({ price, from }: Pick<Row, "price" | "from">) =>
-  percent(price! - from, from) ?? 0;
+export const getChangePercent = ({ price, from }: Pick<Row, "price" | "from">) =>
+  getPercent(price! - from, from) ?? 0;
 
-function addToTally(listing: Listing, dropped: string): void {
-  const log = kept(listing.workspace);
-  const { at, from, price, form } = readRow(dropped);
-  const day = calendarOf(listing.workspace).dayAt(at);
-  const lines = tallyLines(listing);
-  const latest = lines[0] ? readTally(lines[0]) : null;
-  const sum =
-    latest?.day === day
-      ? latest
-      : { day, from, decisions: 0, updates: 0, changePct: 0, sentAt: latest?.sentAt ?? 0 };
-  if (sum === latest) lines.shift();
-  sum.decisions++;
-  if (wasApplied(log.forms[form]!)) {
-    sum.updates++;
-    sum.changePct = Math.round(100 * (sum.changePct + changePctOf({ price, from }))) / 100;
-    sum.sentAt = at;
+function addToTally(listing: Listing, droppedLine: string): void {
+  const decisionLog = getDecisionLog(listing.workspace);
+  const { at, from, price, sharedFieldsIndex } = parseRow(droppedLine);
+  const day = getCalendar(listing.workspace).getDayAt(at);
+  const lines = getTallyLines(listing);
+  const latestTally = lines[0] ? parseTally(lines[0]) : null;
+  const tally =
+    latestTally?.day === day
+      ? latestTally
+      : { day, from, decisions: 0, updates: 0, changePct: 0, sentAt: latestTally?.sentAt ?? 0 };
+  if (tally === latestTally) lines.shift();
+  tally.decisions++;
+  if (wasApplied(decisionLog.forms[sharedFieldsIndex]!)) {
+    tally.updates++;
+    tally.changePct = Math.round(100 * (tally.changePct + getChangePercent({ price, from }))) / 100;
+    tally.sentAt = at;
   }
-  log.tallies ??= new Map();
-  log.tallies.set(listing.settings.id, [Object.values(sum).join(" "), ...lines].join("\n"));
+  decisionLog.tallies ??= new Map();
+  decisionLog.tallies.set(listing.settings.id, [Object.values(tally).join(" "), ...lines].join("\n"));
 }
 
 /** Returns the logged decisions and the seeded ones, newest first. */
-export const decisionsOf = (listing: Listing): Decision[] => [
-  ...linesOf(listing).map((line) => decisionIn(listing, line)),
-  ...seededOf(listing),
+export const getDecisions = (listing: Listing): Decision[] => [
+  ...getLogLines(listing).map((line) => parseDecision(listing, line)),
+  ...getSeededDecisions(listing),
 ];
 
-export function latestDecision(listing: Listing): Decision | undefined {
-  const [line] = linesOf(listing, 1);
-  return line ? decisionIn(listing, line) : seededOf(listing)[0];
+export function getLatestDecision(listing: Listing): Decision | undefined {
+  const [line] = getLogLines(listing, 1);
+  return line ? parseDecision(listing, line) : getSeededDecisions(listing)[0];
 }
 
 /** Adds a decision to the log, or updates it if it's already the latest entry. */
-export function log(listing: Listing, decision: Decision): Decision {
+export function logDecision(listing: Listing, decision: Decision): Decision {
   const { workspace, settings } = listing;
   const { id, at, from, price, figures, trigger, kind, reason, status, error, words, latency } = decision;
-  const form: Form = { trigger, kind, reason, status, error, words, wasSent: latency !== null };
-  const { forms, rows } = kept(workspace);
-  const key = JSON.stringify(form);
-  const place = places(workspace).get(key) ?? forms.push(form) - 1;
-  places(workspace).set(key, place);
+  const sharedFields: SharedFields = {
+    trigger,
+    kind,
+    reason,
+    status,
+    error,
+    words,
+    wasSent: latency !== null,
+  };
+  const { forms, rows } = getDecisionLog(workspace);
+  const key = JSON.stringify(sharedFields);
+  const sharedFieldsIndex = getSharedFieldsIndexes(workspace).get(key) ?? forms.push(sharedFields) - 1;
+  getSharedFieldsIndexes(workspace).set(key, sharedFieldsIndex);
 
   const ownId = id.slice(settings.id.length + 1);
-  const earlier = linesOf(listing);
-  if (earlier[0]?.startsWith(`${ownId} `)) earlier.shift();
-  const line = lineOf({ ownId, at, from, price, form: place, figures });
-  for (const dropped of earlier.splice(MOST_KEPT - 1)) addToTally(listing, dropped);
-  rows.set(settings.id, [line, ...earlier].join("\n"));
+  const previousLines = getLogLines(listing);
+  if (previousLines[0]?.startsWith(`${ownId} `)) previousLines.shift();
+  const line = formatRow({ ownId, at, from, price, sharedFieldsIndex, figures });
+  for (const dropped of previousLines.splice(MAX_LOGGED_DECISIONS - 1)) addToTally(listing, dropped);
+  rows.set(settings.id, [line, ...previousLines].join("\n"));
   return decision;
 }
 
@@ -237,50 +255,51 @@ export const wasApplied = ({ status }: Pick<Decision, "status">) =>
   status === "submitted" || status === "accepted";
 
 /** When the repricer last changed the price. */
-export function lastChangeAt(listing: Listing): number | null {
-  const { forms } = kept(listing.workspace);
-  for (const line of linesOf(listing)) {
-    const { at, form } = readRow(line);
-    if (wasApplied(forms[form]!)) return at;
+export function getLastChangeTime(listing: Listing): number | null {
+  const { forms } = getDecisionLog(listing.workspace);
+  for (const line of getLogLines(listing)) {
+    const { at, sharedFieldsIndex } = parseRow(line);
+    if (wasApplied(forms[sharedFieldsIndex]!)) return at;
   }
-  return talliesOf(listing)[0]?.sentAt || (seededOf(listing).find(wasApplied)?.at ?? null);
+  return getDailyTotals(listing)[0]?.sentAt || (getSeededDecisions(listing).find(wasApplied)?.at ?? null);
 }
 
 /** When the repricer, or someone on the Listings page, last changed the price. */
-export const lastPricedAt = (listing: Listing): number | null =>
-  Math.max(lastChangeAt(listing) ?? 0, listing.settings.takenOverAt ?? 0) || null;
+export const getLastPricedTime = (listing: Listing): number | null =>
+  Math.max(getLastChangeTime(listing) ?? 0, listing.settings.takenOverAt ?? 0) || null;
 
 /**
  * Returns a function that looks up the price at any time. If the repricer changed the price later that day, the
  * function returns the price before that change. Otherwise, it returns the account's price at the end of the day.
  */
-export function priceHistoryOf(listing: Listing): (at: number) => Cents {
-  const { workspace, own, settings, prices } = listing;
-  const account = accountOf(workspace);
-  const { dayAt, startOf } = account.calendar;
-  const changes = [
-    ...linesOf(listing)
-      .map((line) => decisionIn(listing, line))
+export function createPriceLookup(listing: Listing): (at: number) => Cents {
+  const { workspace, amazonSku, settings, prices } = listing;
+  const account = getAccount(workspace);
+  const { getDayAt, startOf } = account.calendar;
+  const priceChanges = [
+    ...getLogLines(listing)
+      .map((line) => parseDecision(listing, line))
       .filter(wasApplied),
-    ...talliesOf(listing).map(({ day, from }) => ({ at: startOf(day), from })),
-    ...seededOf(listing).filter(wasApplied),
+    ...getDailyTotals(listing).map(({ day, from }) => ({ at: startOf(day), from })),
+    ...getSeededDecisions(listing).filter(wasApplied),
   ];
   return (at) => {
-    const day = dayAt(at);
-    const next = changes.findLast((change) => change.at > at);
-    const isTold = own && day > (settings.past?.day ?? 0) && !(next && dayAt(next.at) === day);
-    return (isTold && account.shownPrice(own, day)) || (next?.from ?? prices.price);
+    const day = getDayAt(at);
+    const nextChange = priceChanges.findLast((change) => change.at > at);
+    const hasAccountPrice =
+      amazonSku && day > (settings.past?.day ?? 0) && !(nextChange && getDayAt(nextChange.at) === day);
+    return (hasAccountPrice && account.getShownPrice(amazonSku, day)) || (nextChange?.from ?? prices.price);
   };
 }
 
-export const decisionRecord = (decision: Decision): RepricerDecision => ({
+export const toDecisionRecord = (decision: Decision): RepricerDecision => ({
   id: decision.id,
-  created_at: iso(decision.at),
+  created_at: toIsoString(decision.at),
   trigger: decision.trigger,
-  old_price: money(decision.from),
-  new_price: money(decision.price),
+  old_price: centsToAmount(decision.from),
+  new_price: centsToAmount(decision.price),
   reason_code: decision.reason,
-  explanation: explanationOf(decision),
+  explanation: joinExplanation(decision),
   error: decision.error,
   status: decision.status,
   latency_ms: decision.latency,

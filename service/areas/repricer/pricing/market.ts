@@ -1,11 +1,11 @@
 import type { BuyBoxStatus } from "#core/api/records/repricer.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
-import { gradeOf, hasRivals, levelIn } from "#service/shop/levels.ts";
+import { getGrade, getMarketplacePriceFactor, hasRivals } from "#service/shop/levels.ts";
 import type { Cents } from "#service/shop/money.ts";
-import { sellerIdOf } from "#service/shop/offers.ts";
-import { buyBoxPrice, GRADES, type Grade } from "#service/world/market.ts";
-import { usedOffersOn } from "#service/world/used.ts";
+import { getSellerId } from "#service/shop/offers.ts";
+import { type Grade, getBuyBoxPrice, PRICE_SHARE_BY_GRADE } from "#service/world/market.ts";
+import { getUsedOffersOn } from "#service/world/used-offers.ts";
 import type { Product } from "#service/world/world.ts";
 import type { Listing } from "../listings.ts";
 
@@ -14,7 +14,7 @@ export interface Rival {
   type: "you" | "amazon" | "fba" | "fbm";
   price: Cents;
   /** The real price, if the strategy treats the offer as more expensive. */
-  asked?: Cents;
+  actualPrice?: Cents;
   /** Null if the marketplace doesn't report the seller's feedback. */
   feedback: { pct: number; count: number } | null;
   handlingDays: number;
@@ -29,17 +29,18 @@ export interface Competition {
    * Offers at this price or more aren't featured. Infinity if the marketplace doesn't compare its prices with those of
    * other marketplaces.
    */
-  ceiling: Cents;
+  featuredPriceLimit: Cents;
 }
 
-const MOST_OFFERS = 20;
-const TYPES = { AMZ: "amazon", FBA: "fba", FBM: "fbm" } as const;
+const MAX_OFFERS = 20;
+const SELLER_TYPES = { AMZ: "amazon", FBA: "fba", FBM: "fbm" } as const;
 
 /**
  * Returns the factor that converts a price in dollars on Amazon.com to cents at the listing's price level. Products
  * cost a little more at Walmart.
  */
-const levelOf = ({ own }: Listing) => (own ? 100 * levelIn(own.marketplace) : 106);
+const getPriceFactor = ({ amazonSku }: Listing) =>
+  amazonSku ? 100 * getMarketplacePriceFactor(amazonSku.marketplace) : 106;
 /** Walmart doesn't feature offers at or above this multiple of the Amazon price. */
 const WALMART_PARITY = 1.12;
 
@@ -47,61 +48,65 @@ const WALMART_PARITY = 1.12;
  * Whether competing offers are known. Amazon only reports them in the home marketplace, and only for new and used
  * units, not for collectible or refurbished ones.
  */
-export const isObserved = (listing: Listing): listing is Listing & { product: Product } =>
+export const hasKnownOffers = (listing: Listing): listing is Listing & { product: Product } =>
   listing.product !== null &&
-  (!listing.own || (hasRivals(listing.own) && listing.marketplaceId === listing.workspace.marketplace.id));
+  (!listing.amazonSku ||
+    (hasRivals(listing.amazonSku) && listing.marketplaceId === listing.workspace.marketplace.id));
 
 /**
  * Returns the time of the last report on competing offers. The offers change at midnight, and are reported again later
  * that day, at a different time for each listing.
  */
-export function lastEventAt(listing: Listing, now: number): number | null {
-  if (!isObserved(listing)) return null;
+export function getLastEventTime(listing: Listing, now: number): number | null {
+  if (!hasKnownOffers(listing)) return null;
   const midnight = now - (now % DAY);
-  const later = midnight + (hash(`${listing.settings.sku} ${midnight}`) % DAY);
-  return Math.max(later <= now ? later : midnight, listing.settings.addedAt);
+  const reportTime = midnight + (hash(`${listing.settings.sku} ${midnight}`) % DAY);
+  return Math.max(reportTime <= now ? reportTime : midnight, listing.settings.addedAt);
 }
 
-export function observedAt(listing: Listing, now: number): number | null {
-  const event = lastEventAt(listing, now);
+export function getObservedTime(listing: Listing, now: number): number | null {
+  const event = getLastEventTime(listing, now);
   return event && Math.max(event, listing.settings.readAt ?? 0);
 }
 
 /** Returns the price to beat for the Buy Box on a day. This is fast enough to call for every listing and day. */
-export function toBeatOn(listing: Listing & { product: Product }, day: number): Cents {
-  const { own, product } = listing;
-  const grade = own && gradeOf(own);
-  const price = buyBoxPrice(product, day);
-  const used = grade && (usedOffersOn(product, day)[0]?.price ?? price * GRADES[grade]);
-  return Math.round((used ?? price) * levelOf(listing));
+export function getPriceToBeat(listing: Listing & { product: Product }, day: number): Cents {
+  const { amazonSku, product } = listing;
+  const grade = amazonSku && getGrade(amazonSku);
+  const price = getBuyBoxPrice(product, day);
+  const usedPrice = grade && (getUsedOffersOn(product, day)[0]?.price ?? price * PRICE_SHARE_BY_GRADE[grade]);
+  return Math.round((usedPrice ?? price) * getPriceFactor(listing));
 }
 
 /** Returns the price of the product's cheapest new offer if the listing is used. Otherwise, returns undefined. */
-export function newPriceOf(listing: Listing): Cents | undefined {
-  const { workspace, own, product } = listing;
-  if (!product || !own || !gradeOf(own)) return undefined;
-  const [cheapest] = workspace.world.offers(product);
-  return cheapest && Math.round(cheapest.price * levelOf(listing));
+export function getCheapestNewItemPrice(listing: Listing): Cents | undefined {
+  const { workspace, amazonSku, product } = listing;
+  if (!product || !amazonSku || !getGrade(amazonSku)) return undefined;
+  const [cheapest] = workspace.world.getOffers(product);
+  return cheapest && Math.round(cheapest.price * getPriceFactor(listing));
 }
 
-export function competitionOf(listing: Listing, at?: number): Competition | null {
-  if (!isObserved(listing)) return null;
-  const { workspace, product, prices, own, quantity } = listing;
+export function getCompetition(listing: Listing, at?: number): Competition | null {
+  if (!hasKnownOffers(listing)) return null;
+  const { workspace, product, prices, amazonSku, quantity } = listing;
   const { world } = workspace;
-  const ownId = sellerIdOf(workspace);
-  const offers = own && gradeOf(own) ? world.usedOffers(product, at) : world.offers(product, at);
-  const itself = offers.find(
+  const ownId = getSellerId(workspace);
+  const offers =
+    amazonSku && getGrade(amazonSku) ? world.getUsedOffers(product, at) : world.getOffers(product, at);
+  const ownOffer = offers.find(
     ({ seller, price }) => seller.id === ownId && Math.round(price * 100) === prices.price,
   );
   const rivals = offers
-    .filter((offer) => (own ? offer !== itself : offer.seller.id !== ownId && offer.fulfillment !== "AMZ"))
-    .slice(0, own ? MOST_OFFERS - 1 : 4)
+    .filter((offer) =>
+      amazonSku ? offer !== ownOffer : offer.seller.id !== ownId && offer.fulfillment !== "AMZ",
+    )
+    .slice(0, amazonSku ? MAX_OFFERS - 1 : 4)
     .map(
       ({ seller, price, fulfillment, grade }): Rival => ({
         grade,
         id: seller.id,
-        type: seller.id === ownId ? "you" : own ? TYPES[fulfillment] : "fbm",
-        price: Math.round(price * levelOf(listing)),
+        type: seller.id === ownId ? "you" : amazonSku ? SELLER_TYPES[fulfillment] : "fbm",
+        price: Math.round(price * getPriceFactor(listing)),
         feedback:
           fulfillment === "AMZ" || seller.ratingCount === 0
             ? null
@@ -111,9 +116,12 @@ export function competitionOf(listing: Listing, at?: number): Competition | null
     );
 
   const ownPrice = quantity === 0 ? Infinity : prices.price;
-  const best = rivals[0]?.price ?? Infinity;
-  const ceiling = own ? Infinity : Math.round((offers[0]?.price ?? Infinity) * 100 * WALMART_PARITY);
-  if (Math.min(ownPrice, best) >= ceiling) return { rivals, status: "suppressed", ceiling };
-  const wins = own && itself ? itself.buyBox : ownPrice < best;
-  return { rivals, status: wins ? "winning" : "not_winning", ceiling };
+  const bestRivalPrice = rivals[0]?.price ?? Infinity;
+  const featuredPriceLimit = amazonSku
+    ? Infinity
+    : Math.round((offers[0]?.price ?? Infinity) * 100 * WALMART_PARITY);
+  if (Math.min(ownPrice, bestRivalPrice) >= featuredPriceLimit)
+    return { rivals, status: "suppressed", featuredPriceLimit };
+  const isWinning = amazonSku && ownOffer ? ownOffer.buyBox : ownPrice < bestRivalPrice;
+  return { rivals, status: isWinning ? "winning" : "not_winning", featuredPriceLimit };
 }

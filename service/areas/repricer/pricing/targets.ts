@@ -3,7 +3,7 @@ import type {
   StrategyCondition,
   StrategyConfig,
 } from "#core/api/records/repricer-strategies.ts";
-import { type Cents, centsOf } from "#service/shop/money.ts";
+import { type Cents, toWholeCents } from "#service/shop/money.ts";
 import type { Grade } from "#service/world/market.ts";
 import { formatCurrency } from "#shared/format.ts";
 import type { Competition, Rival } from "./market.ts";
@@ -17,19 +17,19 @@ export interface Situation extends Competition {
   max: Cents;
   map: Cents | null;
   /** The break-even price, if the min comes from a profit target. */
-  floor: Cents | null;
+  breakEvenPrice: Cents | null;
   isFba: boolean;
   /** Only for used listings. */
   grade?: Grade;
   /** The price of the cheapest new offer. Only for used listings. */
-  newPrice?: Cents;
+  newItemPrice?: Cents;
   /** The age of the oldest units. Null if there are none or their age is unknown. */
   ageDays: number | null;
   minutesSinceChange: number;
   /** How long automatic repricing was on but didn't run. */
   minutesMissed: number;
   /** Returns the profit per unit at a price. Null if the unit's costs are unknown. */
-  profit: ((price: Cents) => Cents) | null;
+  getProfit: ((price: Cents) => Cents) | null;
 }
 
 /** A price of null keeps the current price. */
@@ -39,264 +39,293 @@ export interface Verdict {
   explanation: string;
 }
 
-export const verdict = (price: Cents | null, reason: string, explanation: string): Verdict => ({
+export const createVerdict = (price: Cents | null, reason: string, explanation: string): Verdict => ({
   price,
   reason,
   explanation,
 });
 
 /** Formats an amount in the listing's currency. */
-export const written = ({ currency }: { currency: string }, cents: Cents) =>
+export const formatPrice = ({ currency }: { currency: string }, cents: Cents) =>
   formatCurrency(cents / 100, currency)!;
 
-const share = (price: Cents, pct: string | null) => Math.round((price * Number(pct)) / 100);
+const getPercentage = (price: Cents, pct: string | null) => Math.round((price * Number(pct)) / 100);
 
 /** Converts an amount and a percentage of the price to cents. Leaves out either one if it's zero or not set. */
-export const stepsOf = (price: Cents, amount: string | null, pct: string | null): Cents[] =>
-  [centsOf(amount ?? 0), share(price, pct)].filter((step) => step > 0);
+export const getSteps = (price: Cents, amount: string | null, pct: string | null): Cents[] =>
+  [toWholeCents(amount ?? 0), getPercentage(price, pct)].filter((step) => step > 0);
 
 /** How far the listing's price can be above this offer before the strategy competes with the offer. */
-function leadOver({ config, isFba }: Situation, { type, price }: Rival): Cents {
+function getPriceLead({ config, isFba }: Situation, { type, price }: Rival): Cents {
   const { fbm, amazon } = config.competitors;
-  if (type === "amazon" && amazon.mode === "stay_above_pct") return share(price, amazon.pct);
+  if (type === "amazon" && amazon.mode === "stay_above_pct") return getPercentage(price, amazon.pct);
   if (type !== "fbm" || !isFba) return 0;
   // The percentage is relative to the higher price, not to the FBM offer's price.
-  const higher = price / (1 - Number(fbm.only_if_lower_by_pct) / 100);
-  const gaps = stepsOf(higher, fbm.only_if_lower_by_amount, fbm.only_if_lower_by_pct);
+  const higherPrice = price / (1 - Number(fbm.only_if_lower_by_pct) / 100);
+  const gaps = getSteps(higherPrice, fbm.only_if_lower_by_amount, fbm.only_if_lower_by_pct);
   return gaps.length > 0 ? Math.min(...gaps) : 0;
 }
 
 /**
- * Returns the offers, of any grade, that pass the strategy's filters. Adds the result of `leadOver` to their prices.
+ * Returns the offers, of any grade, that pass the strategy's filters. Adds the result of `getPriceLead` to their
+ * prices.
  */
-function seenRivals(situation: Situation): Rival[] {
+function getComparableRivals(situation: Situation): Rival[] {
   const { competitors: rules } = situation.config;
   const { fbm, amazon } = rules;
-  const byType = (rival: Rival) =>
+  const hasAllowedType = (rival: Rival) =>
     ({
       you: !rules.exclude_own,
       amazon: amazon.mode !== "ignore",
       fba: rules.fba.compete,
       fbm: fbm.compete && !rules.prime_only && rival.handlingDays <= (fbm.max_handling_days ?? Infinity),
     })[rival.type];
-  const byFeedback = ({ feedback }: Rival) =>
+  const hasAllowedFeedback = ({ feedback }: Rival) =>
     feedback
       ? feedback.pct >= (rules.min_feedback_pct ?? 0) && feedback.count >= (rules.min_feedback_count ?? 0)
       : !rules.exclude_unknown_feedback;
   return situation.rivals
-    .filter((rival) => byType(rival) && byFeedback(rival) && !rules.ignore_seller_ids.includes(rival.id))
+    .filter(
+      (rival) =>
+        hasAllowedType(rival) && hasAllowedFeedback(rival) && !rules.ignore_seller_ids.includes(rival.id),
+    )
     .map((rival) => {
-      const lead = leadOver(situation, rival);
-      return lead > 0 ? { ...rival, price: rival.price + lead, asked: rival.price } : rival;
+      const lead = getPriceLead(situation, rival);
+      return lead > 0 ? { ...rival, price: rival.price + lead, actualPrice: rival.price } : rival;
     })
     .sort((a, b) => a.price - b.price);
 }
 
 /**
- * Formats an offer's price. If `seenRivals` raised the price, this also shows the real price, as in the list of offers.
+ * Formats an offer's price. If `getComparableRivals` raised the price, this also shows the real price, as in the list
+ * of offers.
  */
-function priceOf(situation: Situation, { type, price, asked }: Rival): string {
-  if (asked === undefined) return written(situation, price);
-  const above =
+function formatRivalPrice(situation: Situation, { type, price, actualPrice }: Rival): string {
+  if (actualPrice === undefined) return formatPrice(situation, price);
+  const comparisonText =
     type === "amazon"
       ? `${Number(situation.config.competitors.amazon.pct)}% above Amazon's`
-      : `${written(situation, price - asked)} above an FBM offer of`;
-  return `${written(situation, price)} (${above} ${written(situation, asked)})`;
+      : `${formatPrice(situation, price - actualPrice)} above an FBM offer of`;
+  return `${formatPrice(situation, price)} (${comparisonText} ${formatPrice(situation, actualPrice)})`;
 }
 
 /** The offers that the strategy competes with. */
-function countedRivals(situation: Situation): Rival[] {
+function getCompetitors(situation: Situation): Rival[] {
   const { sub_conditions } = situation.config.competitors;
-  return seenRivals(situation).filter(({ grade }) =>
+  return getComparableRivals(situation).filter(({ grade }) =>
     grade && sub_conditions.length > 0 ? sub_conditions.includes(grade) : grade === situation.grade,
   );
 }
 
 const isPrime = ({ type }: Rival) => type !== "fbm";
 
-function anchorOf(target: string, counted: Rival[]): [name: string, rival: Rival | undefined] {
-  const fba = counted.find(isPrime);
-  if (target === "lowest_fba" || (target === "lowest_fba_then_buy_box" && fba))
-    return ["The lowest FBA price", fba];
-  if (target === "above_competitors") return ["The highest competitor", counted.at(-1)];
-  return [target === "lowest" ? "The lowest price" : "The best offer that counts", counted[0]];
+function findTargetOffer(target: string, competitors: Rival[]): [name: string, rival: Rival | undefined] {
+  const lowestFbaOffer = competitors.find(isPrime);
+  if (target === "lowest_fba" || (target === "lowest_fba_then_buy_box" && lowestFbaOffer))
+    return ["The lowest FBA price", lowestFbaOffer];
+  if (target === "above_competitors") return ["The highest competitor", competitors.at(-1)];
+  return [target === "lowest" ? "The lowest price" : "The best offer that counts", competitors[0]];
 }
 
-function adjusted(price: Cents, { mode, value }: StrategyAdjustment): Cents {
+function applyAdjustment(price: Cents, { mode, value }: StrategyAdjustment): Cents {
   if (mode === "match") return price;
-  const step = mode.endsWith("_pct") ? share(price, value) : centsOf(value ?? 0);
+  const step = mode.endsWith("_pct") ? getPercentage(price, value) : toWholeCents(value ?? 0);
   return mode.startsWith("undercut") ? price - step : price + step;
 }
 
 /** Without competition, the price can rise to max, as long as the offer is still featured. */
-function alone(situation: Situation): Verdict {
-  const { max, ceiling } = situation;
+function decideWithoutCompetition(situation: Situation): Verdict {
+  const { max, featuredPriceLimit } = situation;
   const rule = situation.config.no_competition;
-  if (rule.mode === "max" && ceiling <= max)
-    return verdict(ceiling - 1, "no_competition", `No competitor counts. ${notFeatured(situation)}`);
-  const price = { max, custom: centsOf(rule.custom_price ?? 0) }[rule.mode] ?? null;
-  return verdict(price, "no_competition", "No competitor counts.");
+  if (rule.mode === "max" && featuredPriceLimit <= max)
+    return createVerdict(
+      featuredPriceLimit - 1,
+      "no_competition",
+      `No competitor counts. ${describeFeaturedPriceLimit(situation)}`,
+    );
+  const price = { max, custom: toWholeCents(rule.custom_price ?? 0) }[rule.mode] ?? null;
+  return createVerdict(price, "no_competition", "No competitor counts.");
 }
 
-function towards(
+function decideByTarget(
   situation: Situation,
-  counted: Rival[],
+  competitors: Rival[],
   target: string,
   adjustment: StrategyAdjustment,
 ): Verdict {
-  const [name, rival] = anchorOf(target, counted);
-  if (!rival) return alone(situation);
-  const price = adjusted(rival.price, adjustment);
-  return verdict(
+  const [name, rival] = findTargetOffer(target, competitors);
+  if (!rival) return decideWithoutCompetition(situation);
+  const price = applyAdjustment(rival.price, adjustment);
+  return createVerdict(
     price,
     "follow_target",
-    `${name} is ${priceOf(situation, rival)}, so the target is ${written(situation, price)}.`,
+    `${name} is ${formatRivalPrice(situation, rival)}, so the target is ${formatPrice(situation, price)}.`,
   );
 }
 
-function holds({ when = {} }: StrategyCondition, { rivals, status, price }: Situation): boolean {
-  const offers = rivals.length + 1;
+function matchesCondition({ when = {} }: StrategyCondition, { rivals, status, price }: Situation): boolean {
+  const offerCount = rivals.length + 1;
   const rank = rivals.filter((rival) => rival.price < price).length + 1;
   const facts: Record<string, boolean | number> = {
     only_seller: rivals.length === 0,
     buy_box_held_by_amazon: status === "not_winning" && rivals[0]?.type === "amazon",
     buy_box_suppressed: status === "suppressed",
     we_own_buy_box: status === "winning",
-    offer_count: offers,
+    offer_count: offerCount,
     our_rank: rank,
   };
-  const criteria = Object.entries(when).filter(([, wanted]) => wanted !== null && wanted !== undefined);
+  const criteria = Object.entries(when).filter(([, expected]) => expected !== null && expected !== undefined);
   return (
     criteria.length > 0 &&
-    criteria.every(([key, wanted]) => {
-      const fact = facts[key.replace(/_[gl]te$/, "")];
-      if (typeof wanted !== "number") return fact === wanted;
-      return key.endsWith("_gte") ? Number(fact) >= wanted : Number(fact) <= wanted;
+    criteria.every(([key, expected]) => {
+      const actual = facts[key.replace(/_[gl]te$/, "")];
+      if (typeof expected !== "number") return actual === expected;
+      return key.endsWith("_gte") ? Number(actual) >= expected : Number(actual) <= expected;
     })
   );
 }
 
-function byCondition(
+function decideByCondition(
   situation: Situation,
-  counted: Rival[],
+  competitors: Rival[],
   { name, then = {} }: StrategyCondition,
 ): Verdict {
   const { config, min, max } = situation;
   const { action = "target", target, adjustment } = then;
-  const applies = `Condition ${name ? `“${name}”` : config.conditions.findIndex((it) => it.then === then) + 1} applies.`;
-  if (action !== "target") return verdict({ min, max }[action] ?? null, "condition", applies);
-  const aim = towards(situation, counted, target ?? "lowest", adjustment ?? { mode: "match", value: null });
-  return verdict(aim.price, "condition", `${applies} ${aim.explanation}`);
+  const conditionText = `Condition ${name ? `“${name}”` : config.conditions.findIndex((it) => it.then === then) + 1} applies.`;
+  if (action !== "target") return createVerdict({ min, max }[action] ?? null, "condition", conditionText);
+  const targetVerdict = decideByTarget(
+    situation,
+    competitors,
+    target ?? "lowest",
+    adjustment ?? { mode: "match", value: null },
+  );
+  return createVerdict(targetVerdict.price, "condition", `${conditionText} ${targetVerdict.explanation}`);
 }
 
-const notFeatured = (situation: Situation) =>
-  `Offers at ${written(situation, situation.ceiling)} or more aren't featured.`;
+const describeFeaturedPriceLimit = (situation: Situation) =>
+  `Offers at ${formatPrice(situation, situation.featuredPriceLimit)} or more aren't featured.`;
 
-function whileSuppressed(situation: Situation, counted: Rival[]): Verdict {
-  const { config, max, minutesSinceChange, ceiling } = situation;
+function decideWhileSuppressed(situation: Situation, competitors: Rival[]): Verdict {
+  const { config, max, minutesSinceChange, featuredPriceLimit } = situation;
   const { mode, step, attempt_interval_minutes } = config.buy_box.suppressed;
   if (minutesSinceChange < attempt_interval_minutes)
-    return verdict(null, "waiting", "It is too soon to try for the Buy Box again.");
-  const lowest = (mode === "lowest_fba_minus_step" ? counted.find(isPrime) : counted[0])?.price ?? Infinity;
-  const below = Math.min(lowest - (mode === "reference_price" ? 0 : centsOf(step)), ceiling - 1);
-  return verdict(
-    mode === "max" ? max : mode === "keep" ? null : below,
+    return createVerdict(null, "waiting", "It is too soon to try for the Buy Box again.");
+  const lowestPrice =
+    (mode === "lowest_fba_minus_step" ? competitors.find(isPrime) : competitors[0])?.price ?? Infinity;
+  const priceBelow = Math.min(
+    lowestPrice - (mode === "reference_price" ? 0 : toWholeCents(step)),
+    featuredPriceLimit - 1,
+  );
+  return createVerdict(
+    mode === "max" ? max : mode === "keep" ? null : priceBelow,
     "buy_box_suppressed",
-    notFeatured(situation),
+    describeFeaturedPriceLimit(situation),
   );
 }
 
-function whileWinning(situation: Situation, counted: Rival[]): Verdict {
-  const { config, price, minutesSinceChange, minutesMissed, ceiling } = situation;
+function decideWhileWinning(situation: Situation, competitors: Rival[]): Verdict {
+  const { config, price, minutesSinceChange, minutesMissed, featuredPriceLimit } = situation;
   const { maintain } = config.buy_box;
-  const next = counted[0]!;
-  const aim = towards(situation, counted, config.target, config.adjustment).price ?? 0;
-  const [step] = stepsOf(price, maintain.raise_step_amount, maintain.raise_step_pct);
+  const nextOffer = competitors[0]!;
+  const targetPrice = decideByTarget(situation, competitors, config.target, config.adjustment).price ?? 0;
+  const [step] = getSteps(price, maintain.raise_step_amount, maintain.raise_step_pct);
   const gap = maintain.stay_below_next_competitor_by;
   // A strategy that stays above competitors can also raise the price past the next offer.
-  const beside = gap === null && aim > next.price ? aim : next.price - centsOf(gap ?? "0.01");
-  const highest = Math.min(beside, ceiling - 1);
+  const desiredPrice =
+    gap === null && targetPrice > nextOffer.price
+      ? targetPrice
+      : nextOffer.price - toWholeCents(gap ?? "0.01");
+  const highestPrice = Math.min(desiredPrice, featuredPriceLimit - 1);
   const interval = Math.max(maintain.interval_minutes, 1);
   // Raise the price by one step, plus one for each missed interval.
-  const steps = Math.floor(Math.min(minutesSinceChange, interval + minutesMissed) / interval);
-  if (!maintain.enabled || !step || highest <= price || steps === 0)
-    return verdict(null, "holding_buy_box", "You hold the Buy Box.");
-  const sentence = `You hold the Buy Box, and the next offer is ${priceOf(situation, next)}.`;
-  return verdict(Math.min(price + steps * step, highest), "raise_while_winning", sentence);
+  const stepCount = Math.floor(Math.min(minutesSinceChange, interval + minutesMissed) / interval);
+  if (!maintain.enabled || !step || highestPrice <= price || stepCount === 0)
+    return createVerdict(null, "holding_buy_box", "You hold the Buy Box.");
+  const explanation = `You hold the Buy Box, and the next offer is ${formatRivalPrice(situation, nextOffer)}.`;
+  return createVerdict(Math.min(price + stepCount * step, highestPrice), "raise_while_winning", explanation);
 }
 
-function byRules(situation: Situation, counted: Rival[]): Verdict {
+function decideByRules(situation: Situation, competitors: Rival[]): Verdict {
   const { config, status, price } = situation;
-  const condition = config.conditions.find((it) => holds(it, situation));
-  if (condition) return byCondition(situation, counted, condition);
-  if (!counted[0]) return alone(situation);
-  if (status === "suppressed") return whileSuppressed(situation, counted);
-  if (status === "winning") return whileWinning(situation, counted);
+  const condition = config.conditions.find((it) => matchesCondition(it, situation));
+  if (condition) return decideByCondition(situation, competitors, condition);
+  if (!competitors[0]) return decideWithoutCompetition(situation);
+  if (status === "suppressed") return decideWhileSuppressed(situation, competitors);
+  if (status === "winning") return decideWhileWinning(situation, competitors);
 
-  const aim = towards(situation, counted, config.target, config.adjustment);
+  const targetVerdict = decideByTarget(situation, competitors, config.target, config.adjustment);
   const { enabled, step_amount, step_pct } = config.buy_box.pursue;
-  const [step] = enabled ? stepsOf(price, step_amount, step_pct) : [];
-  if (!step || aim.price === null || price - aim.price <= step) return aim;
-  const sentence = `${aim.explanation} It moves in steps of ${written(situation, step)}.`;
-  return verdict(price - step, "pursue_buy_box", sentence);
+  const [step] = enabled ? getSteps(price, step_amount, step_pct) : [];
+  if (!step || targetVerdict.price === null || price - targetVerdict.price <= step) return targetVerdict;
+  const explanation = `${targetVerdict.explanation} It moves in steps of ${formatPrice(situation, step)}.`;
+  return createVerdict(price - step, "pursue_buy_box", explanation);
 }
 
-function byAge({ config: { liquidation }, price, min, max, ageDays }: Situation, counted: Rival[]): Verdict {
-  if (ageDays === null) return verdict(null, "no_age", "The age of the units is unknown.");
+function decideByAge(
+  { config: { liquidation }, price, min, max, ageDays }: Situation,
+  competitors: Rival[],
+): Verdict {
+  if (ageDays === null) return createVerdict(null, "no_age", "The age of the units is unknown.");
   const step = liquidation.schedule
     .toSorted((a, b) => a.after_days - b.after_days)
     .findLast((it) => it.after_days <= ageDays);
   const position = step?.position_pct ?? "0";
-  const scheduled = max - share(max - min, position);
-  const beaten = liquidation.beat_competitors && counted[0] ? counted[0].price - 1 : Infinity;
-  return verdict(
-    Math.max(Math.min(scheduled, beaten), price - share(price, liquidation.step_pct)),
+  const scheduledPrice = max - getPercentage(max - min, position);
+  const priceBelowRival =
+    liquidation.beat_competitors && competitors[0] ? competitors[0].price - 1 : Infinity;
+  return createVerdict(
+    Math.max(Math.min(scheduledPrice, priceBelowRival), price - getPercentage(price, liquidation.step_pct)),
     "liquidation",
-    `The oldest units are ${ageDays} days old: ${position}% of the way from max to min${beaten < scheduled ? ", and a competitor is cheaper" : ""}.`,
+    `The oldest units are ${ageDays} days old: ${position}% of the way from max to min${priceBelowRival < scheduledPrice ? ", and a competitor is cheaper" : ""}.`,
   );
 }
 
 /** Picks the price with the highest expected profit. Aggressive strategies expect fewer sales without the Buy Box. */
-function byProfit(situation: Situation, counted: Rival[]): Verdict {
+function decideByProfit(situation: Situation, competitors: Rival[]): Verdict {
   const {
     config: { maven },
     price,
     min,
     max,
-    profit,
+    getProfit,
     status,
     minutesSinceChange,
   } = situation;
-  if (!counted[0]) return alone(situation);
-  if (!profit) return verdict(null, "no_cost", "Profit can't be calculated without a cost.");
+  if (!competitors[0]) return decideWithoutCompetition(situation);
+  if (!getProfit) return createVerdict(null, "no_cost", "Profit can't be calculated without a cost.");
   // Offers at min or below can't be beaten, so compare with the next one.
-  const rival = counted.find((it) => it.price > min) ?? counted[0];
-  const lowest = rival.price;
-  const mayTest = status !== "winning" || (maven.yo_yo && minutesSinceChange >= maven.yo_yo_interval_minutes);
-  if (!mayTest) return verdict(null, "holding_buy_box", "You hold the Buy Box.");
-  const ceiling = maven.auto_max ? lowest + share(lowest, maven.auto_max_headroom_pct) : max;
-  const withoutBuyBox = 0.3 * (1 - maven.aggressiveness / 100) + 0.02;
-  const expected = (at: Cents) =>
-    profit(at) * (at < lowest ? 1 : withoutBuyBox) * (lowest / at) ** Number(maven.demand_elasticity);
-  const isWar = maven.price_war_backoff && lowest <= min;
-  const raised = status === "winning" ? price + share(price, maven.yo_yo_step_pct) : price;
-  const [best] = [price, raised, isWar ? price : lowest - 1]
-    .map((at) => Math.max(min, Math.min(at, max, ceiling)))
-    .sort((a, b) => expected(b) - expected(a));
-  return verdict(
-    best!,
+  const rival = competitors.find((it) => it.price > min) ?? competitors[0];
+  const rivalPrice = rival.price;
+  const canTest = status !== "winning" || (maven.yo_yo && minutesSinceChange >= maven.yo_yo_interval_minutes);
+  if (!canTest) return createVerdict(null, "holding_buy_box", "You hold the Buy Box.");
+  const automaticMax = maven.auto_max
+    ? rivalPrice + getPercentage(rivalPrice, maven.auto_max_headroom_pct)
+    : max;
+  const salesWithoutBuyBox = 0.3 * (1 - maven.aggressiveness / 100) + 0.02;
+  const getExpectedProfit = (testPrice: Cents) =>
+    getProfit(testPrice) *
+    (testPrice < rivalPrice ? 1 : salesWithoutBuyBox) *
+    (rivalPrice / testPrice) ** Number(maven.demand_elasticity);
+  const isPriceWar = maven.price_war_backoff && rivalPrice <= min;
+  const raisedPrice = status === "winning" ? price + getPercentage(price, maven.yo_yo_step_pct) : price;
+  const [bestPrice] = [price, raisedPrice, isPriceWar ? price : rivalPrice - 1]
+    .map((at) => Math.max(min, Math.min(at, max, automaticMax)))
+    .sort((a, b) => getExpectedProfit(b) - getExpectedProfit(a));
+  return createVerdict(
+    bestPrice!,
     "best_expected_profit",
-    `With a competitor at ${priceOf(situation, rival)}, ${written(situation, best!)} earns the most per day (${written(situation, profit(best!))} a unit).`,
+    `With a competitor at ${formatRivalPrice(situation, rival)}, ${formatPrice(situation, bestPrice!)} earns the most per day (${formatPrice(situation, getProfit(bestPrice!))} a unit).`,
   );
 }
 
 /** The price that the strategy wants, before limits and caps. */
-export function targetOf(situation: Situation): Verdict {
+export function getTarget(situation: Situation): Verdict {
   const { config, rivals } = situation;
   if (config.competitors.amazon.mode === "dont_compete" && rivals.some(({ type }) => type === "amazon"))
-    return verdict(null, "amazon_on_listing", "Amazon retail is on the listing.");
-  return { rule: byRules, liquidation: byAge, maven: byProfit }[config.kind](
+    return createVerdict(null, "amazon_on_listing", "Amazon retail is on the listing.");
+  return { rule: decideByRules, liquidation: decideByAge, maven: decideByProfit }[config.kind](
     situation,
-    countedRivals(situation),
+    getCompetitors(situation),
   );
 }

@@ -2,57 +2,60 @@ import type { WorkflowAction, WorkflowFilters, WorkflowRun } from "#core/api/rec
 import { findLead, hasTag } from "#service/areas/sourcing/leads/leads.ts";
 import { MINUTE } from "#service/kernel/clock.ts";
 import { isWithin } from "#service/kernel/lists.ts";
-import { centsOf } from "#service/shop/money.ts";
-import { type Changes, change, fixPrice, objection } from "../changes.ts";
-import { ageOf, type Listing } from "../listings.ts";
-import { centsOrNull, costsOf, limitsOf } from "../pricing/limits.ts";
-import { written } from "../pricing/targets.ts";
+import { toWholeCents } from "#service/shop/money.ts";
+import { applyChanges, findObjection, type ListingChanges, setFixedPrice } from "../changes.ts";
+import { getStockAge, type Listing } from "../listings.ts";
+import { getCosts, getLimits, toCentsOrNull } from "../pricing/limits.ts";
+import { formatPrice } from "../pricing/targets.ts";
 import { findStrategy } from "../strategies.ts";
 
 /** "*" in the pattern matches any text. */
-function fitsPattern(text: string, pattern: string): boolean {
+function matchesPattern(text: string, pattern: string): boolean {
   const [first = "", ...rest] = pattern.split("*");
   const last = rest.pop();
   if (last === undefined) return text === first;
-  let from = first.length;
+  let position = first.length;
   for (const piece of rest) {
-    from = text.indexOf(piece, from);
-    if (from < 0) return false;
-    from += piece.length;
+    position = text.indexOf(piece, position);
+    if (position < 0) return false;
+    position += piece.length;
   }
-  return text.startsWith(first) && text.endsWith(last) && from <= text.length - last.length;
+  return text.startsWith(first) && text.endsWith(last) && position <= text.length - last.length;
 }
 
 /** A listing has the tags of its product's lead. */
-function isTagged({ workspace, product }: Listing, tags: string[]): boolean {
+function hasAnyTag({ workspace, product }: Listing, tags: string[]): boolean {
   const lead = product && findLead(workspace, product.asin);
   return tags.some((tag) => lead && hasTag(lead, tag));
 }
 
-export function selects(filters: WorkflowFilters, listing: Listing): boolean {
+export function matchesFilters(filters: WorkflowFilters, listing: Listing): boolean {
   const { sku_pattern, fulfillment, has_cost, skus, asins, tags } = filters;
   const sku = listing.settings.sku.toLowerCase();
-  const isAmong = (texts: string[], own?: string) =>
-    texts.length === 0 || texts.some((it) => it.toLowerCase() === own);
+  const matchesAny = (texts: string[], value?: string) =>
+    texts.length === 0 || texts.some((it) => it.toLowerCase() === value);
   return (
-    (!sku_pattern || fitsPattern(sku, sku_pattern.toLowerCase())) &&
+    (!sku_pattern || matchesPattern(sku, sku_pattern.toLowerCase())) &&
     (!fulfillment || fulfillment === listing.fulfillment) &&
-    isAmong(skus, sku) &&
-    isAmong(asins, listing.itemId?.toLowerCase()) &&
-    (typeof has_cost !== "boolean" || has_cost === (costsOf(listing).unit !== null)) &&
+    matchesAny(skus, sku) &&
+    matchesAny(asins, listing.itemId?.toLowerCase()) &&
+    (typeof has_cost !== "boolean" || has_cost === (getCosts(listing).unitCost !== null)) &&
     isWithin(() => listing.prices.price / 100, filters.price_min, filters.price_max) &&
-    isWithin(() => ageOf(listing), filters.inventory_age_min, filters.inventory_age_max) &&
-    (tags.length === 0 || isTagged(listing, tags))
+    isWithin(() => getStockAge(listing), filters.inventory_age_min, filters.inventory_age_max) &&
+    (tags.length === 0 || hasAnyTag(listing, tags))
   );
 }
 
 /** The ids of the strategies that an action can assign. */
-export function assignedBy(action: WorkflowAction): string[] {
+export function getAssignedStrategyIds(action: WorkflowAction): string[] {
   if (action.type === "switch_by_age") return (action.buckets ?? []).map(({ strategy_id }) => strategy_id);
   return action.type === "assign_strategy" && action.strategy_id ? [action.strategy_id] : [];
 }
 
-function changesBy(action: Exclude<WorkflowAction, { type: "pause" }>, listing: Listing): Changes {
+function getRequestedChanges(
+  action: Exclude<WorkflowAction, { type: "pause" }>,
+  listing: Listing,
+): ListingChanges {
   switch (action.type) {
     case "assign_strategy":
       return { strategyId: action.strategy_id };
@@ -63,32 +66,36 @@ function changesBy(action: Exclude<WorkflowAction, { type: "pause" }>, listing: 
       return { priority: action.value === true };
     case "set_limits": {
       const [min, max, map] = [action.min_price, action.max_price, action.map_price].map(
-        (it) => centsOrNull(it) ?? undefined,
+        (it) => toCentsOrNull(it) ?? undefined,
       );
       return { min, max, map };
     }
     case "switch_by_age": {
-      const age = ageOf(listing) ?? -1;
+      const age = getStockAge(listing) ?? -1;
       const steps = (action.buckets ?? []).toSorted((a, b) => Number(a.min_days) - Number(b.min_days));
       return { strategyId: steps.findLast(({ min_days }) => Number(min_days) <= age)?.strategy_id };
     }
   }
 }
 
-function inWords(listing: Listing, { strategyId, enabled, priority, min, max, map }: Changes): string[] {
-  const onOff = (name: string, on?: boolean) => on !== undefined && `${name} ${on ? "on" : "off"}`;
+function describeChanges(
+  listing: Listing,
+  { strategyId, enabled, priority, min, max, map }: ListingChanges,
+): string[] {
+  const describeSwitch = (name: string, isOn?: boolean) =>
+    isOn !== undefined && `${name} ${isOn ? "on" : "off"}`;
   return [
     strategyId && `strategy “${findStrategy(listing.workspace, strategyId)?.name}”`,
-    onOff("repricing", enabled),
-    onOff("priority repricing", priority),
-    min && `min ${written(listing, min)}`,
-    max && `max ${written(listing, max)}`,
-    map && `MAP ${written(listing, map)}`,
-  ].filter((words) => typeof words === "string");
+    describeSwitch("repricing", enabled),
+    describeSwitch("priority repricing", priority),
+    min && `min ${formatPrice(listing, min)}`,
+    max && `max ${formatPrice(listing, max)}`,
+    map && `MAP ${formatPrice(listing, map)}`,
+  ].filter((text) => typeof text === "string");
 }
 
 /** Applies the actions in order, and logs what each one changed or why it failed. */
-export function act(
+export function applyActions(
   listing: Listing,
   actions: readonly WorkflowAction[],
   at: number,
@@ -97,17 +104,17 @@ export function act(
   const log: string[] = [];
   for (const action of actions) {
     if (action.type === "pause") {
-      const asked = centsOf(action.price!);
-      const price = Math.max(asked, limitsOf(listing).min ?? 0);
-      fixPrice(listing, { price, until: at + Number(action.minutes) * MINUTE }, at, "workflow");
-      changes.push(`paused at ${written(listing, price)} for ${action.minutes} min`);
-      if (price > asked) log.push(`${written(listing, asked)} is below its min`);
+      const requestedPrice = toWholeCents(action.price!);
+      const price = Math.max(requestedPrice, getLimits(listing).min ?? 0);
+      setFixedPrice(listing, { price, until: at + Number(action.minutes) * MINUTE }, at, "workflow");
+      changes.push(`paused at ${formatPrice(listing, price)} for ${action.minutes} min`);
+      if (price > requestedPrice) log.push(`${formatPrice(listing, requestedPrice)} is below its min`);
       continue;
     }
-    const wanted = changesBy(action, listing);
-    const reason = objection(listing, wanted);
+    const requestedChanges = getRequestedChanges(action, listing);
+    const reason = findObjection(listing, requestedChanges);
     if (reason) log.push(reason);
-    else changes.push(...inWords(listing, change(listing, wanted, at, "workflow")));
+    else changes.push(...describeChanges(listing, applyChanges(listing, requestedChanges, at, "workflow")));
   }
   return { sku: listing.settings.sku, changes, log };
 }

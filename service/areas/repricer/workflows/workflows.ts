@@ -1,28 +1,28 @@
 import { randomUUID } from "node:crypto";
 import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
 import type { Workflow, WorkflowBody, WorkflowRun } from "#core/api/records/repricer-workflows.ts";
-import { DAY, iso, isoOrNull } from "#service/kernel/clock.ts";
-import { task } from "#service/kernel/due.ts";
-import { uuidOf } from "#service/kernel/random.ts";
-import { stateOf } from "#service/kernel/state.ts";
+import { DAY, toIsoString, toIsoStringOrNull } from "#service/kernel/clock.ts";
+import { defineTask } from "#service/kernel/due.ts";
+import { createUuid } from "#service/kernel/random.ts";
+import { defineState } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { tickAfter } from "../automation.ts";
-import { type Listing, listingsOf, strategyOf } from "../listings.ts";
-import { allSettings, newSettings, usesRepricer } from "../settings.ts";
-import { templateId } from "../strategies.ts";
-import { act, selects } from "./actions.ts";
-import { nextRunAfter } from "./schedule.ts";
+import { getNextTick } from "../automation.ts";
+import { getAssignedStrategy, getRepricedListings, type Listing } from "../listings.ts";
+import { createSettings, getAllSettings, hasSeededListings } from "../settings.ts";
+import { getTemplateId } from "../strategies.ts";
+import { applyActions, matchesFilters } from "./actions.ts";
+import { getNextRunTime } from "./schedule.ts";
 
 export interface StoredWorkflow extends Workflow {
   /** Newest first. */
   runs: WorkflowRun[];
 }
 
-const MOST_RUNS = 30;
-const MOST_LOG_ENTRIES = 50;
-const ALL = { skus: [], asins: [], tags: [] };
+const MAX_RUNS = 30;
+const MAX_LOG_ENTRIES = 50;
+const NO_FILTERS = { skus: [], asins: [], tags: [] };
 
-const examples = (workspace: Workspace): WorkflowBody[] => [
+const getExampleWorkflows = (workspace: Workspace): WorkflowBody[] => [
   {
     name: "Clear aged stock",
     enabled: true,
@@ -36,53 +36,58 @@ const examples = (workspace: Workspace): WorkflowBody[] => [
         weekdays: [0],
       },
     },
-    filters: { ...ALL, fulfillment: "FBA", inventory_age_min: 180 },
-    actions: [{ type: "assign_strategy", strategy_id: templateId(workspace, "liquidation") }],
+    filters: { ...NO_FILTERS, fulfillment: "FBA", inventory_age_min: 180 },
+    actions: [{ type: "assign_strategy", strategy_id: getTemplateId(workspace, "liquidation") }],
   },
   {
     name: "Reprice new listings",
     enabled: true,
     trigger: { type: "new_listing", schedule: null },
-    filters: { ...ALL, has_cost: true, price_min: "15" },
-    actions: [{ type: "assign_strategy", strategy_id: templateId(workspace, "match") }, { type: "enable" }],
+    filters: { ...NO_FILTERS, has_cost: true, price_min: "15" },
+    actions: [
+      { type: "assign_strategy", strategy_id: getTemplateId(workspace, "match") },
+      { type: "enable" },
+    ],
   },
   {
     name: "Stop repricing without a cost",
     enabled: false,
     trigger: { type: "schedule", schedule: { kind: "weekly", time_utc: "02:00", weekdays: [0, 4] } },
-    filters: { ...ALL, has_cost: false },
+    filters: { ...NO_FILTERS, has_cost: false },
     actions: [{ type: "disable" }, { type: "set_hyperdrive", value: false }],
   },
 ];
 
 /** Generates a past run that assigned the liquidation strategy to aged stock. */
-function lastRunOf(workspace: Workspace, { trigger, filters }: WorkflowBody): WorkflowRun {
-  const matched = listingsOf(workspace).filter((it) => selects(filters, it));
-  const changed = matched.filter((it) => strategyOf(it)?.config.kind === "liquidation");
+function createPastRun(workspace: Workspace, { trigger, filters }: WorkflowBody): WorkflowRun {
+  const matchingListings = getRepricedListings(workspace).filter((it) => matchesFilters(filters, it));
+  const changedListings = matchingListings.filter(
+    (it) => getAssignedStrategy(it)?.config.kind === "liquidation",
+  );
   return {
-    id: uuidOf(`workflow run ${workspace.id}`),
-    started_at: iso(nextRunAfter(trigger, workspace.clock.now() - 7 * DAY)!),
+    id: createUuid(`workflow run ${workspace.id}`),
+    started_at: toIsoString(getNextRunTime(trigger, workspace.clock.now() - 7 * DAY)!),
     trigger: "schedule",
     status: "succeeded",
-    matched: changed.length,
-    changed: changed.length,
-    log: changed
-      .slice(0, MOST_LOG_ENTRIES)
+    matched: changedListings.length,
+    changed: changedListings.length,
+    log: changedListings
+      .slice(0, MAX_LOG_ENTRIES)
       .map(({ settings }) => ({ sku: settings.sku, changes: ["strategy “Liquidation”"], log: [] })),
   };
 }
 
-export const workflows = stateOf("repricer.workflows", (workspace: Workspace): StoredWorkflow[] =>
-  (usesRepricer(workspace) ? structuredClone(examples(workspace)) : []).map((body, i) => {
-    const runs = i === 0 ? [lastRunOf(workspace, body)] : [];
+export const getWorkflows = defineState("repricer.workflows", (workspace: Workspace): StoredWorkflow[] =>
+  (hasSeededListings(workspace) ? structuredClone(getExampleWorkflows(workspace)) : []).map((body, i) => {
+    const runs = i === 0 ? [createPastRun(workspace, body)] : [];
     const workflow = {
       ...body,
-      id: uuidOf(`workflow ${workspace.id} ${i}`),
+      id: createUuid(`workflow ${workspace.id} ${i}`),
       last_run_at: runs[0]?.started_at ?? null,
       next_run_at: null,
       runs,
     };
-    return planned(workspace, workflow, workspace.clock.now());
+    return scheduleNextRun(workspace, workflow, workspace.clock.now());
   }),
 );
 
@@ -90,71 +95,88 @@ export const workflows = stateOf("repricer.workflows", (workspace: Workspace): S
  * Schedules the workflow's next run. If several runs were missed up to `now`, schedules only the last of them. A run
  * that was scheduled earlier does nothing, because `next_run_at` has changed.
  */
-export function planned(workspace: Workspace, workflow: StoredWorkflow, after: number, now: number = after) {
+export function scheduleNextRun(
+  workspace: Workspace,
+  workflow: StoredWorkflow,
+  after: number,
+  now: number = after,
+) {
   const { enabled, trigger } = workflow;
-  let due = enabled ? nextRunAfter(trigger, after) : null;
-  for (let later = due; later !== null && later <= now; later = nextRunAfter(trigger, later)) due = later;
-  workflow.next_run_at = isoOrNull(due);
-  if (due !== null) runWhenDue(workspace, tickAfter(due - 1), { id: workflow.id, due });
+  let due = enabled ? getNextRunTime(trigger, after) : null;
+  for (let nextDue = due; nextDue !== null && nextDue <= now; nextDue = getNextRunTime(trigger, nextDue))
+    due = nextDue;
+  workflow.next_run_at = toIsoStringOrNull(due);
+  if (due !== null) scheduleRun(workspace, getNextTick(due - 1), { id: workflow.id, due });
   return workflow;
 }
 
-const runWhenDue: ReturnType<typeof task<{ id: string; due: number }>> = task(
+const scheduleRun: ReturnType<typeof defineTask<{ id: string; due: number }>> = defineTask(
   "repricer.workflow-due",
   (workspace, { id, due }, at, now) => {
-    const workflow = workflows(workspace).find((it) => it.id === id);
-    if (workflow?.next_run_at !== iso(due)) return;
-    run(workflow, listingsOf(workspace), "schedule", at);
-    planned(workspace, workflow, due, now);
+    const workflow = getWorkflows(workspace).find((it) => it.id === id);
+    if (workflow?.next_run_at !== toIsoString(due)) return;
+    runWorkflow(workflow, getRepricedListings(workspace), "schedule", at);
+    scheduleNextRun(workspace, workflow, due, now);
   },
 );
 
-export function run(workflow: StoredWorkflow, among: readonly Listing[], trigger: string, at: number) {
-  const entries = among
-    .filter((it) => selects(workflow.filters, it))
-    .map((it) => act(it, workflow.actions, at));
+export function runWorkflow(
+  workflow: StoredWorkflow,
+  listings: readonly Listing[],
+  trigger: string,
+  at: number,
+) {
+  const entries = listings
+    .filter((it) => matchesFilters(workflow.filters, it))
+    .map((it) => applyActions(it, workflow.actions, at));
   const result = {
     matched: entries.length,
     changed: entries.filter(({ changes }) => changes.length > 0).length,
   };
-  const hindered = entries.filter(({ log }) => log.length > 0);
-  const others = entries.filter(({ changes, log }) => changes.length > 0 && log.length === 0);
-  const log = [...hindered, ...others].slice(0, MOST_LOG_ENTRIES);
-  const status = hindered.length > 0 ? (result.changed > 0 ? "partial" : "failed") : "succeeded";
-  workflow.last_run_at = iso(at);
+  const entriesWithProblems = entries.filter(({ log }) => log.length > 0);
+  const successfulEntries = entries.filter(({ changes, log }) => changes.length > 0 && log.length === 0);
+  const log = [...entriesWithProblems, ...successfulEntries].slice(0, MAX_LOG_ENTRIES);
+  const status = entriesWithProblems.length > 0 ? (result.changed > 0 ? "partial" : "failed") : "succeeded";
+  workflow.last_run_at = toIsoString(at);
   workflow.runs = [
-    { ...result, id: randomUUID(), started_at: iso(at), trigger, status, log },
+    { ...result, id: randomUUID(), started_at: toIsoString(at), trigger, status, log },
     ...workflow.runs,
-  ].slice(0, MOST_RUNS);
+  ].slice(0, MAX_RUNS);
   return result;
 }
 
 /** Runs the workflows that are triggered by new listings. */
-export function welcome(workspace: Workspace, fresh: readonly Listing[], at: number): void {
-  if (fresh.length === 0) return;
-  for (const workflow of workflows(workspace))
-    if (workflow.enabled && workflow.trigger.type === "new_listing") run(workflow, fresh, "new_listing", at);
+export function runNewListingWorkflows(
+  workspace: Workspace,
+  newListings: readonly Listing[],
+  at: number,
+): void {
+  if (newListings.length === 0) return;
+  for (const workflow of getWorkflows(workspace))
+    if (workflow.enabled && workflow.trigger.type === "new_listing")
+      runWorkflow(workflow, newListings, "new_listing", at);
 }
 
 /** The settings ids of the listings that were added since the last tick. */
-const newcomers = stateOf("repricer.newcomers", (_: Workspace): string[] => []);
+const getNewListingIds = defineState("repricer.newcomers", (_: Workspace): string[] => []);
 
 /** Runs each workflow once for all listings that were added since the last tick. */
-const welcomeNewcomers = task("repricer.welcome", (workspace, _, at) => {
-  const ids = newcomers(workspace).splice(0);
-  welcome(
+const scheduleNewListingRuns = defineTask("repricer.welcome", (workspace, _, at) => {
+  const ids = getNewListingIds(workspace).splice(0);
+  runNewListingWorkflows(
     workspace,
-    listingsOf(workspace).filter(({ settings }) => ids.includes(settings.id)),
+    getRepricedListings(workspace).filter(({ settings }) => ids.includes(settings.id)),
     at,
   );
 });
 
 /** Adds a new listing to the repricer, unless the workspace has no listings there yet. */
-export function join(workspace: Workspace, channel: RepricerChannel, sku: string): void {
+export function addToRepricer(workspace: Workspace, channel: RepricerChannel, sku: string): void {
   const now = workspace.clock.now();
-  const settings = newSettings(workspace, channel, sku, now);
-  const all = allSettings(workspace);
-  if (all.size === 0 || all.has(settings.id)) return;
-  all.set(settings.id, settings);
-  if (newcomers(workspace).push(settings.id) === 1) welcomeNewcomers(workspace, tickAfter(now));
+  const settings = createSettings(workspace, channel, sku, now);
+  const settingsById = getAllSettings(workspace);
+  if (settingsById.size === 0 || settingsById.has(settings.id)) return;
+  settingsById.set(settings.id, settings);
+  if (getNewListingIds(workspace).push(settings.id) === 1)
+    scheduleNewListingRuns(workspace, getNextTick(now));
 }

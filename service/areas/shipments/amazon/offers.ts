@@ -1,13 +1,13 @@
 /** Simulates the options that Amazon offers for a plan. Each request creates new IDs. */
 
 import type { DeliveryWindowOption, FeeLine, TransportOption } from "#core/api/records/shipments.ts";
-import { plannedUnits } from "#features/shipments/plan-stages.ts";
-import { DAY, HOUR, iso, isoDate } from "#service/kernel/clock.ts";
-import { type Random, random } from "#service/kernel/random.ts";
-import { refuse } from "#service/kernel/refusal.ts";
-import { calendarOf, dayText } from "#service/shop/days.ts";
-import { toCents } from "#shared/arithmetic.ts";
-import { boxesOf, poundsOf, type Scene, type Shipment } from "../plan.ts";
+import { countPlannedUnits } from "#features/shipments/plan-stages.ts";
+import { DAY, HOUR, toIsoDate, toIsoString } from "#service/kernel/clock.ts";
+import { createRandom, type Random } from "#service/kernel/random.ts";
+import { rejectRequest } from "#service/kernel/refusal.ts";
+import { formatDay, getCalendar } from "#service/shop/days.ts";
+import { roundToCents } from "#shared/arithmetic.ts";
+import { getShipmentBoxes, getTotalPounds, type PlanContext, type Shipment } from "../plan.ts";
 
 const WAREHOUSES = {
   US: {
@@ -21,86 +21,90 @@ const WAREHOUSES = {
   CA: { YYZ5: "Brampton", YYZ4: "Brampton", YVR4: "Tsawwassen", YOW3: "Ottawa" },
   DE: { DTM2: "Dortmund", HAJ1: "Helmstedt", LEJ1: "Leipzig", STR1: "Pforzheim" },
 };
-const COUNTRIES: Partial<Record<string, keyof typeof WAREHOUSES>> = {
+const COUNTRY_BY_MARKETPLACE: Partial<Record<string, keyof typeof WAREHOUSES>> = {
   A2EUQ1WTGCTBG2: "CA",
   A1PA6795UKMFR9: "DE",
 };
 
 /** Returns random numbers that change with each event in the plan's history. */
-export const diceOf = ({ plan }: Scene, what: string): Random =>
-  random(`${plan.id} ${plan.events.length} ${what}`);
+export const createPlanRandom = ({ plan }: PlanContext, purpose: string): Random =>
+  createRandom(`${plan.id} ${plan.events.length} ${purpose}`);
 
-export const isOver = (time: string | null | undefined, now: number) => !!time && Date.parse(time) < now;
+export const isPast = (time: string | null | undefined, now: number) => !!time && Date.parse(time) < now;
 
-export const refuseGone = (what: string) =>
-  refuse(409, {
+export const rejectExpired = (option: string) =>
+  rejectRequest(409, {
     code: "option_gone",
-    reason: `Amazon no longer offers ${what}. Use Refresh status for new ones.`,
+    reason: `Amazon no longer offers ${option}. Use Refresh status for new ones.`,
   });
 
-const price = ({ workspace }: Scene, amount: number) => ({
-  amount: toCents(amount),
+const toPrice = ({ workspace }: PlanContext, amount: number) => ({
+  amount: roundToCents(amount),
   code: workspace.marketplace.currency,
 });
-const fee = (scene: Scene, description: string, amount: number): FeeLine => ({
+const createFee = (context: PlanContext, description: string, amount: number): FeeLine => ({
   description,
-  value: price(scene, amount),
+  value: toPrice(context, amount),
 });
 
-export function offerPacking(scene: Scene): void {
-  const { plan, now } = scene;
-  const dice = diceOf(scene, "packing");
-  const all = plan.items.map(({ seller_sku, quantity }) => ({ msku: seller_sku, quantity }));
-  const half = Math.ceil(all.length / 2);
-  const option = (groups: (typeof all)[], discounts: FeeLine[]) => ({
-    packingOptionId: `po${dice.uuid()}`,
-    groups: groups.map((items) => ({ packingGroupId: `pg${dice.uuid()}`, items })),
-    fees: [fee(scene, "Inbound processing", 0.04 * plannedUnits(plan.items))],
+export function offerPacking(context: PlanContext): void {
+  const { plan, now } = context;
+  const rng = createPlanRandom(context, "packing");
+  const allItems = plan.items.map(({ seller_sku, quantity }) => ({ msku: seller_sku, quantity }));
+  const half = Math.ceil(allItems.length / 2);
+  const createOption = (groups: (typeof allItems)[], discounts: FeeLine[]) => ({
+    packingOptionId: `po${rng.uuid()}`,
+    groups: groups.map((items) => ({ packingGroupId: `pg${rng.uuid()}`, items })),
+    fees: [createFee(context, "Inbound processing", 0.04 * countPlannedUnits(plan.items))],
     discounts,
-    expiration: iso(now + 7 * DAY),
+    expiration: toIsoString(now + 7 * DAY),
   });
-  const discount = fee(scene, "Packed by group", 0.015 * plannedUnits(plan.items));
+  const discount = createFee(context, "Packed by group", 0.015 * countPlannedUnits(plan.items));
   plan.stage = "packing";
-  plan.packing_options = [option([all], [])];
-  if (all.length > 1) plan.packing_options.push(option([all.slice(0, half), all.slice(half)], [discount]));
+  plan.packing_options = [createOption([allItems], [])];
+  if (allItems.length > 1)
+    plan.packing_options.push(createOption([allItems.slice(0, half), allItems.slice(half)], [discount]));
 }
 
 const PLACEMENTS = [
-  { shipments: 1, name: "Minimal shipment splits", feeAUnit: 0.3, days: 2 },
-  { shipments: 2, name: "Partial shipment splits", feeAUnit: 0.19, days: 3 },
-  { shipments: 4, name: "Amazon-optimized shipment splits", feeAUnit: 0, days: 5 },
+  { shipments: 1, name: "Minimal shipment splits", feePerUnit: 0.3, days: 2 },
+  { shipments: 2, name: "Partial shipment splits", feePerUnit: 0.19, days: 3 },
+  { shipments: 4, name: "Amazon-optimized shipment splits", feePerUnit: 0, days: 5 },
 ];
 
-export function offerPlacement(scene: Scene): void {
-  const { plan, now } = scene;
-  const dice = diceOf(scene, "placement");
-  const units = plannedUnits(plan.items);
+export function offerPlacement(context: PlanContext): void {
+  const { plan, now } = context;
+  const rng = createPlanRandom(context, "placement");
+  const units = countPlannedUnits(plan.items);
   plan.stage = "placement";
   plan.placement_options = PLACEMENTS.slice(0, plan.boxes.length >= 4 ? 3 : 2).map(
-    ({ shipments, name, feeAUnit, days }) => ({
-      placementOptionId: `pl${dice.uuid()}`,
-      shipmentIds: Array.from({ length: Math.min(shipments, plan.boxes.length) }, () => `sh${dice.uuid()}`),
-      fees: feeAUnit > 0 ? [fee(scene, `Inbound placement service fee: ${name}`, feeAUnit * units)] : [],
-      discounts: shipments === 2 ? [fee(scene, "Regional discount", 0.02 * units)] : [],
-      expiration: iso(now + days * DAY),
+    ({ shipments, name, feePerUnit, days }) => ({
+      placementOptionId: `pl${rng.uuid()}`,
+      shipmentIds: Array.from({ length: Math.min(shipments, plan.boxes.length) }, () => `sh${rng.uuid()}`),
+      fees:
+        feePerUnit > 0
+          ? [createFee(context, `Inbound placement service fee: ${name}`, feePerUnit * units)]
+          : [],
+      discounts: shipments === 2 ? [createFee(context, "Regional discount", 0.02 * units)] : [],
+      expiration: toIsoString(now + days * DAY),
     }),
   );
 }
 
 /** Creates the shipments, and divides the boxes among them. */
-export function place(scene: Scene, amazonIds: readonly string[]): void {
-  const { plan, now } = scene;
-  const dice = diceOf(scene, "shipments");
-  const warehouses = dice.sample(
-    Object.entries(WAREHOUSES[COUNTRIES[plan.marketplace_id] ?? "US"]),
+export function createShipments(context: PlanContext, amazonIds: readonly string[]): void {
+  const { plan, now } = context;
+  const rng = createPlanRandom(context, "shipments");
+  const warehouses = rng.sample(
+    Object.entries(WAREHOUSES[COUNTRY_BY_MARKETPLACE[plan.marketplace_id] ?? "US"]),
     amazonIds.length,
   );
   plan.stage = "transport";
   plan.placement_options = [];
   plan.shipments = warehouses.map(([code, city], index) => ({
-    id: dice.uuid(),
+    id: rng.uuid(),
     amazon_shipment_id: amazonIds[index]!,
-    confirmation_id: `FBA1${dice.text(8, "BCDFGHJKLMNPQRSTVWXYZ0123456789")}`,
+    confirmation_id: `FBA1${rng.text(8, "BCDFGHJKLMNPQRSTVWXYZ0123456789")}`,
     name: `${plan.name} (${index + 1} of ${amazonIds.length})`,
     status: "WORKING",
     destination_fc: code,
@@ -121,7 +125,7 @@ export function place(scene: Scene, amazonIds: readonly string[]): void {
     shipped_units: null,
     received_units: null,
     items_observed_at: null,
-    observed_at: iso(now),
+    observed_at: toIsoString(now),
     consignment_id: null,
     leaves_at: null,
     box_paper: null,
@@ -135,39 +139,42 @@ export function place(scene: Scene, amazonIds: readonly string[]): void {
 /** Carriers with a price per pound are Amazon's partners. */
 const CARRIERS = {
   SPD: [
-    { name: "UPS", alphaCode: "UPSN", base: 4, aPound: 0.36 },
+    { name: "UPS", alphaCode: "UPSN", base: 4, pricePerPound: 0.36 },
     { name: "FedEx", alphaCode: "FDEG" },
     { name: "USPS", alphaCode: "USPS" },
   ],
   LTL: [
-    { name: "Amazon Freight", alphaCode: "AZNG", base: 140, aPound: 0.14 },
-    { name: "Northway Freight Lines", alphaCode: "NWFL", base: 95, aPound: 0.21 },
+    { name: "Amazon Freight", alphaCode: "AZNG", base: 140, pricePerPound: 0.14 },
+    { name: "Northway Freight Lines", alphaCode: "NWFL", base: 95, pricePerPound: 0.21 },
     { name: "Other freight carrier", alphaCode: "OTHR" },
   ],
 };
 
-const voidTime = ({ plan, now }: Scene) => now + (plan.shipping_mode === "LTL" ? HOUR : DAY);
+const getVoidDeadline = ({ plan, now }: PlanContext) => now + (plan.shipping_mode === "LTL" ? HOUR : DAY);
 
-export function transportOptions(scene: Scene, shipment: Shipment): TransportOption[] {
-  const mode = scene.plan.shipping_mode ?? "SPD";
-  const dice = diceOf(scene, `carriers ${shipment.id}`);
-  const pounds = poundsOf(boxesOf(scene.plan, shipment));
-  const distance = random(shipment.id).between(0.85, 1.25);
-  return CARRIERS[mode].map(({ name, alphaCode, base = 0, aPound }) => ({
-    transportationOptionId: `to${dice.uuid()}`,
+export function createTransportOptions(context: PlanContext, shipment: Shipment): TransportOption[] {
+  const mode = context.plan.shipping_mode ?? "SPD";
+  const rng = createPlanRandom(context, `carriers ${shipment.id}`);
+  const pounds = getTotalPounds(getShipmentBoxes(context.plan, shipment));
+  const distanceFactor = createRandom(shipment.id).between(0.85, 1.25);
+  return CARRIERS[mode].map(({ name, alphaCode, base = 0, pricePerPound }) => ({
+    transportationOptionId: `to${rng.uuid()}`,
     shipmentId: shipment.amazon_shipment_id,
     carrier: { name, alphaCode },
     shippingMode: mode === "LTL" ? "FREIGHT_LTL" : "GROUND_SMALL_PARCEL",
-    shippingSolution: aPound ? "AMAZON_PARTNERED_CARRIER" : "USE_YOUR_OWN_CARRIER",
-    quote: aPound
-      ? { cost: price(scene, base + aPound * pounds * distance), voidableUntil: iso(voidTime(scene)) }
+    shippingSolution: pricePerPound ? "AMAZON_PARTNERED_CARRIER" : "USE_YOUR_OWN_CARRIER",
+    quote: pricePerPound
+      ? {
+          cost: toPrice(context, base + pricePerPound * pounds * distanceFactor),
+          voidableUntil: toIsoString(getVoidDeadline(context)),
+        }
       : null,
-    preconditions: aPound ? [] : ["CONFIRMED_DELIVERY_WINDOW"],
+    preconditions: pricePerPound ? [] : ["CONFIRMED_DELIVERY_WINDOW"],
   }));
 }
 
 /** Books the carrier, and gives the boxes their Amazon IDs. */
-export function book(scene: Scene, shipment: Shipment, option: TransportOption): void {
+export function bookCarrier(context: PlanContext, shipment: Shipment, option: TransportOption): void {
   Object.assign(shipment, {
     status: "READY_TO_SHIP",
     carrier: option.carrier?.name ?? null,
@@ -176,37 +183,37 @@ export function book(scene: Scene, shipment: Shipment, option: TransportOption):
     quote_amount: option.quote?.cost?.amount ?? null,
     quote_currency: option.quote?.cost?.code ?? null,
     transport_option_id: option.transportationOptionId,
-    voidable_until: option.quote ? iso(voidTime(scene)) : null,
-    observed_at: iso(scene.now),
+    voidable_until: option.quote ? toIsoString(getVoidDeadline(context)) : null,
+    observed_at: toIsoString(context.now),
   } satisfies Partial<Shipment>);
-  boxesOf(scene.plan, shipment).forEach((box, index) => {
+  getShipmentBoxes(context.plan, shipment).forEach((box, index) => {
     box.amazon_box_id = `${shipment.confirmation_id}U${String(index + 1).padStart(6, "0")}`;
   });
 }
 
-export function deliveryWindows(scene: Scene): DeliveryWindowOption[] {
-  const dice = diceOf(scene, "windows");
-  const first = Date.parse(scene.plan.ready_to_ship ?? isoDate(scene.now)) + 2 * DAY + 12 * HOUR;
+export function createDeliveryWindows(context: PlanContext): DeliveryWindowOption[] {
+  const rng = createPlanRandom(context, "windows");
+  const firstStart = Date.parse(context.plan.ready_to_ship ?? toIsoDate(context.now)) + 2 * DAY + 12 * HOUR;
   return ["BLOCKED", "AVAILABLE", "CONGESTED", "AVAILABLE"].map((availabilityType, week) => ({
-    deliveryWindowOptionId: `dw${dice.uuid()}`,
-    startDate: iso(first + 7 * week * DAY),
-    endDate: iso(first + (7 * week + 6) * DAY),
+    deliveryWindowOptionId: `dw${rng.uuid()}`,
+    startDate: toIsoString(firstStart + 7 * week * DAY),
+    endDate: toIsoString(firstStart + (7 * week + 6) * DAY),
     availabilityType,
   }));
 }
 
-export const isReadyDateOver = ({ workspace, plan, now }: Scene) =>
-  plan.ready_to_ship !== null && plan.ready_to_ship < dayText(calendarOf(workspace).dayAt(now));
+export const hasReadyDatePassed = ({ workspace, plan, now }: PlanContext) =>
+  plan.ready_to_ship !== null && plan.ready_to_ship < formatDay(getCalendar(workspace).getDayAt(now));
 
 /** Replaces expired options. If the ready date has passed, the user has to choose a new one to get carriers again. */
-export function renewTransport(scene: Scene): void {
-  const { plan, now } = scene;
-  if (isReadyDateOver(scene)) Object.assign(plan, { ready_to_ship: null, transport_options: [] });
-  if (plan.transport_options.some(({ quote }) => isOver(quote?.voidableUntil, now)))
-    plan.transport_options = plan.shipments.flatMap((shipment) => transportOptions(scene, shipment));
+export function renewTransportOptions(context: PlanContext): void {
+  const { plan, now } = context;
+  if (hasReadyDatePassed(context)) Object.assign(plan, { ready_to_ship: null, transport_options: [] });
+  if (plan.transport_options.some(({ quote }) => isPast(quote?.voidableUntil, now)))
+    plan.transport_options = plan.shipments.flatMap((shipment) => createTransportOptions(context, shipment));
   for (const shipment of plan.shipments) {
-    if (isOver(shipment.delivery_window?.endDate, now)) shipment.delivery_window = null;
-    if (shipment.delivery_window_options?.some(({ endDate }) => isOver(endDate, now)))
-      shipment.delivery_window_options = deliveryWindows(scene);
+    if (isPast(shipment.delivery_window?.endDate, now)) shipment.delivery_window = null;
+    if (shipment.delivery_window_options?.some(({ endDate }) => isPast(endDate, now)))
+      shipment.delivery_window_options = createDeliveryWindows(context);
   }
 }

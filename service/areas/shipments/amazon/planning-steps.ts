@@ -1,54 +1,63 @@
 /** The steps that turn a draft into shipments. */
 import { z } from "zod";
 import type { FeeLine, ItemPrep, PricedOption } from "#core/api/records/shipments.ts";
-import { packedEntries } from "#features/shipments/box.ts";
-import { prepOf } from "#service/areas/listings/listings.ts";
-import { iso } from "#service/kernel/clock.ts";
+import { getPackedEntries } from "#features/shipments/box.ts";
+import { findPrep } from "#service/areas/listings/listings.ts";
+import { toIsoString } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
-import { refuse } from "#service/kernel/refusal.ts";
-import { switchOf } from "#service/kernel/switches.ts";
+import { rejectRequest } from "#service/kernel/refusal.ts";
+import { defineSwitch } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { accountOf } from "#service/shop/account.ts";
-import { centsOf } from "#service/shop/money.ts";
-import { sumOf } from "#shared/arithmetic.ts";
-import { countOf } from "#shared/format.ts";
-import type { Scene } from "../plan.ts";
-import { validate } from "../validation.ts";
-import { diceOf, isOver, offerPacking, offerPlacement, place, refuseGone } from "./offers.ts";
-import { step } from "./step.ts";
+import { getAccount } from "#service/shop/account.ts";
+import { toWholeCents } from "#service/shop/money.ts";
+import { sumBy } from "#shared/arithmetic.ts";
+import { formatCount } from "#shared/format.ts";
+import type { PlanContext } from "../plan.ts";
+import { validatePlan } from "../validation.ts";
+import {
+  createPlanRandom,
+  createShipments,
+  isPast,
+  offerPacking,
+  offerPlacement,
+  rejectExpired,
+} from "./offers.ts";
+import { defineStep } from "./step.ts";
 
-const followUp = switchOf("shipments.follow-up", ["loaded", "pending", "skipped"]);
+const getFollowUp = defineSwitch("shipments.follow-up", ["loaded", "pending", "skipped"]);
 
 /** Adds Amazon's options for the plan's next step. */
-export const offerNext = (scene: Scene) =>
-  ["created", "packing"].includes(scene.plan.stage) ? offerPacking(scene) : offerPlacement(scene);
+export const offerNextOptions = (context: PlanContext) =>
+  ["created", "packing"].includes(context.plan.stage) ? offerPacking(context) : offerPlacement(context);
 
-function moveOn(scene: Scene, stage: "created" | "packed"): void {
-  const position = followUp(scene.workspace);
-  scene.plan.stage = stage;
-  scene.plan.operation.follow_up_pending = position === "pending";
-  if (position === "loaded") offerNext(scene);
+function advancePlan(context: PlanContext, stage: "created" | "packed"): void {
+  const followUp = getFollowUp(context.workspace);
+  context.plan.stage = stage;
+  context.plan.operation.follow_up_pending = followUp === "pending";
+  if (followUp === "loaded") offerNextOptions(context);
 }
 
-export function attach(scene: Scene, amazonPlanId: string): void {
-  Object.assign(scene.plan, { amazon_plan_id: amazonPlanId, creation: null });
-  moveOn(scene, "created");
+export function attachAmazonPlan(context: PlanContext, amazonPlanId: string): void {
+  Object.assign(context.plan, { amazon_plan_id: amazonPlanId, creation: null });
+  advancePlan(context, "created");
 }
 
-function charge({ plan }: Scene, { fees = [], discounts = [] }: PricedOption): void {
-  const total = (lines: FeeLine[]) => sumOf(lines, ({ value }) => centsOf(value?.amount ?? 0));
-  plan.option_fees = (plan.option_fees ?? 0) + total(fees) - total(discounts);
+function addOptionFees({ plan }: PlanContext, { fees = [], discounts = [] }: PricedOption): void {
+  const sumLines = (lines: FeeLine[]) => sumBy(lines, ({ value }) => toWholeCents(value?.amount ?? 0));
+  plan.option_fees = (plan.option_fees ?? 0) + sumLines(fees) - sumLines(discounts);
 }
 
-function demandValid(scene: Scene): void {
-  const { errors } = validate(scene);
-  if (errors.length > 0) refuse(422, { code: "invalid_plan", reason: errors.join(" ") });
+function requireValidPlan(context: PlanContext): void {
+  const { errors } = validatePlan(context);
+  if (errors.length > 0) rejectRequest(422, { code: "invalid_plan", reason: errors.join(" ") });
 }
 
-const standing = <Option extends PricedOption>({ now }: Scene, option: Option | undefined): Option =>
-  option && !isOver(option.expiration, now) ? option : refuseGone("this option");
+const requireAvailable = <Option extends PricedOption>(
+  { now }: PlanContext,
+  option: Option | undefined,
+): Option => (option && !isPast(option.expiration, now) ? option : rejectExpired("this option"));
 
-const PREPS: (ItemPrep | null)[] = [
+const SAMPLE_PREPS: (ItemPrep | null)[] = [
   null,
   { prepCategory: "UNKNOWN", prepTypes: [] },
   { prepCategory: "FRAGILE", prepTypes: ["ITEM_BUBBLEWRAP", "ITEM_LABELING"] },
@@ -56,112 +65,115 @@ const PREPS: (ItemPrep | null)[] = [
   ...Array<ItemPrep>(5).fill({ prepCategory: "NONE", prepTypes: ["ITEM_LABELING"] }),
 ];
 
-function prepAtAmazon(workspace: Workspace, sku: string): ItemPrep | null {
-  const set = prepOf(workspace, sku);
-  if (set) return { prepCategory: set.category, prepTypes: [...set.types] };
-  if (accountOf(workspace).sku(sku)?.product?.hazmat)
+function getAmazonPrep(workspace: Workspace, sku: string): ItemPrep | null {
+  const savedPrep = findPrep(workspace, sku);
+  if (savedPrep) return { prepCategory: savedPrep.category, prepTypes: [...savedPrep.types] };
+  if (getAccount(workspace).findSku(sku)?.product?.hazmat)
     return { prepCategory: "LIQUID", prepTypes: ["ITEM_CAP_SEALING"] };
-  return structuredClone(PREPS[hash(`prep ${sku}`) % PREPS.length] ?? null);
+  return structuredClone(SAMPLE_PREPS[hash(`prep ${sku}`) % SAMPLE_PREPS.length] ?? null);
 }
 
-const nothing = z.unknown();
-const choice = z.object({ option_id: z.string() });
+const noFields = z.unknown();
+const optionFields = z.object({ option_id: z.string() });
 
 export const PLANNING_STEPS = {
-  create: step({ operation: "createInboundPlan", stages: ["draft"] }, nothing, (scene) => {
-    demandValid(scene);
+  create: defineStep({ operation: "createInboundPlan", stages: ["draft"] }, noFields, (context) => {
+    requireValidPlan(context);
     return () => {
-      attach(scene, scene.plan.amazon_plan_id ?? `wf${diceOf(scene, "plan").uuid()}`);
+      attachAmazonPlan(
+        context,
+        context.plan.amazon_plan_id ?? `wf${createPlanRandom(context, "plan").uuid()}`,
+      );
       return "Amazon created the plan";
     };
   }),
 
-  "prep-details": step(
+  "prep-details": defineStep(
     {
       operation: "listPrepDetails",
       stages: ["draft", "created", "packing", "packed", "placement", "transport", "confirmed", "shipped"],
-      right: "shipments.read",
+      permission: "shipments.read",
     },
-    nothing,
+    noFields,
     ({ workspace, plan, now }) => {
-      if (plan.items.length === 0) refuse(422, "Add a product first.");
+      if (plan.items.length === 0) rejectRequest(422, "Add a product first.");
       return () => {
-        for (const item of plan.items) item.prep = prepAtAmazon(workspace, item.seller_sku);
-        const skusWith = (category?: string) =>
+        for (const item of plan.items) item.prep = getAmazonPrep(workspace, item.seller_sku);
+        const getSkusByPrep = (category?: string) =>
           plan.items.filter(({ prep }) => prep?.prepCategory === category).map((item) => item.seller_sku);
-        const missing = skusWith(undefined);
+        const missing = getSkusByPrep(undefined);
         plan.prep_coverage = {
           marketplace_id: plan.marketplace_id,
-          observed_at: iso(now),
+          observed_at: toIsoString(now),
           requested: plan.items.length,
           returned: plan.items.length - missing.length,
           missing,
-          unknown_category: skusWith("UNKNOWN"),
+          unknown_category: getSkusByPrep("UNKNOWN"),
           stale: false,
         };
-        return `Prep requirements read for ${countOf(plan.prep_coverage.returned, "product")}`;
+        return `Prep requirements read for ${formatCount(plan.prep_coverage.returned, "product")}`;
       };
     },
   ),
 
-  "packing-options": step(
+  "packing-options": defineStep(
     { operation: "generatePackingOptions", stages: ["created"] },
-    nothing,
-    (scene) => () => {
-      offerPacking(scene);
+    noFields,
+    (context) => () => {
+      offerPacking(context);
       return "Amazon sent its packing options";
     },
   ),
 
-  packing: step(
+  packing: defineStep(
     { operation: "confirmPackingOption", stages: ["packing"] },
-    choice,
-    (scene, { option_id }) => {
-      const { plan } = scene;
-      const chosen = standing(
-        scene,
+    optionFields,
+    (context, { option_id }) => {
+      const { plan } = context;
+      const option = requireAvailable(
+        context,
         plan.packing_options.find((it) => it.packingOptionId === option_id),
       );
-      const { groups = [] } = chosen;
-      demandValid(scene);
-      const groupOf = (sku: string) => groups.find(({ items }) => items.some(({ msku }) => msku === sku));
-      const mixed = plan.boxes.findIndex(
-        (box) => new Set(packedEntries(box).map(([sku]) => groupOf(sku))).size > 1,
+      const { groups = [] } = option;
+      requireValidPlan(context);
+      const findGroup = (sku: string) => groups.find(({ items }) => items.some(({ msku }) => msku === sku));
+      const mixedBoxIndex = plan.boxes.findIndex(
+        (box) => new Set(getPackedEntries(box).map(([sku]) => findGroup(sku))).size > 1,
       );
-      if (mixed >= 0)
-        refuse(
+      if (mixedBoxIndex >= 0)
+        rejectRequest(
           422,
-          `Box ${mixed + 1} holds products of two packing groups. Repack it, or choose another option.`,
+          `Box ${mixedBoxIndex + 1} holds products of two packing groups. Repack it, or choose another option.`,
         );
       return () => {
-        charge(scene, chosen);
+        addOptionFees(context, option);
         plan.packing_options = [];
-        moveOn(scene, "packed");
+        advancePlan(context, "packed");
         return "Amazon has your boxes and their contents";
       };
     },
   ),
 
-  "placement-options": step(
+  "placement-options": defineStep(
     { operation: "generatePlacementOptions", stages: ["packed"] },
-    nothing,
-    (scene) => () => {
-      offerPlacement(scene);
+    noFields,
+    (context) => () => {
+      offerPlacement(context);
       return "Amazon sent its placement options";
     },
   ),
 
-  placement: step(
+  placement: defineStep(
     { operation: "confirmPlacementOption", stages: ["placement"] },
-    choice,
-    (scene, { option_id }) => {
-      const offered = scene.plan.placement_options.find((it) => it.placementOptionId === option_id);
-      const chosen = standing(scene, offered);
-      const { shipmentIds = [] } = chosen;
+    optionFields,
+    (context, { option_id }) => {
+      const offeredOption = context.plan.placement_options.find((it) => it.placementOptionId === option_id);
+      const option = requireAvailable(context, offeredOption);
+      const { shipmentIds = [] } = option;
       return () => {
-        charge(scene, chosen);
-        place(scene, shipmentIds);
-        return `Placement confirmed: ${countOf(shipmentIds.length, "shipment")}`;
+        addOptionFees(context, option);
+        createShipments(context, shipmentIds);
+        return `Placement confirmed: ${formatCount(shipmentIds.length, "shipment")}`;
       };
     },
   ),

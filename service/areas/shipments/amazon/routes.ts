@@ -1,71 +1,84 @@
 import { z } from "zod";
-import type { AmazonStepAnswer } from "#core/api/records/shipments.ts";
+import type { AmazonStepResponse } from "#core/api/records/shipments.ts";
 import { SECOND } from "#service/kernel/clock.ts";
-import { job } from "#service/kernel/jobs.ts";
-import { found } from "#service/kernel/refusal.ts";
+import { defineJob } from "#service/kernel/jobs.ts";
+import { requireFound } from "#service/kernel/refusal.ts";
 import { type Context, get, post } from "#service/kernel/route.ts";
 import { sendToAmazon } from "#service/kernel/switches.ts";
-import { planAnswer } from "../answers.ts";
-import { billOfLadingPdf, labelsPdf } from "../documents.ts";
-import { importPlans, keptSceneOf, sceneOf } from "../plans.ts";
+import { createBillOfLadingPdf, createLabelsPdf } from "../documents.ts";
+import { importPlans, requirePlan, requirePlanForUpdate } from "../plans.ts";
+import { toPlanResponse } from "../responses.ts";
 import { refreshPlan, resolveCreation, runStep, STEPS } from "./run-step.ts";
 
-const stepJob = job(
+const stepJob = defineJob(
   "shipments.step",
   SECOND,
-  (by, { id, name, body }: { id: string; name: string; body: unknown }): AmazonStepAnswer => {
-    const scene = keptSceneOf({ ...by, params: { id } });
+  (jobContext, { id, name, body }: { id: string; name: string; body: unknown }): AmazonStepResponse => {
+    const planContext = requirePlanForUpdate({ ...jobContext, params: { id } });
     const outcome =
       name === "refresh"
-        ? refreshPlan(scene)
+        ? refreshPlan(planContext)
         : name === "create/resolve"
-          ? resolveCreation(scene, body)
-          : runStep(scene, name, body);
-    return { outcome, plan: planAnswer(scene) };
+          ? resolveCreation(planContext, body)
+          : runStep(planContext, name, body);
+    return { outcome, plan: toPlanResponse(planContext) };
   },
 );
 
-const importJob = job("shipments.import", SECOND, ({ workspace }) => {
+const importJob = defineJob("shipments.import", SECOND, ({ workspace }) => {
   sendToAmazon(workspace, "Amazon Fulfillment");
   return importPlans(workspace);
 });
 
-type OfPlan = Context & { params: { id: string } };
+type PlanRouteContext = Context & { params: { id: string } };
 
-const answers = (name: string) => (context: OfPlan) => {
-  context.note({ target: sceneOf(context).plan.name, details: { step: name } });
-  return stepJob.orAtOnce(context, { id: context.params.id, name, body: context.body(z.unknown()) });
+const handleStep = (name: string) => (context: PlanRouteContext) => {
+  context.addAuditDetails({ target: requirePlan(context).plan.name, details: { step: name } });
+  return stepJob.runImmediately(context, {
+    id: context.params.id,
+    name,
+    body: context.parseBody(z.unknown()),
+  });
 };
 
-const paper =
-  (flag: "labels_available" | "bol_available", draw: typeof labelsPdf) =>
-  (context: OfPlan & { params: { shipment: string } }) => {
-    const { plan } = sceneOf(context);
+const handleDocument =
+  (flag: "labels_available" | "bol_available", createPdf: typeof createLabelsPdf) =>
+  (context: PlanRouteContext & { params: { shipment: string } }) => {
+    const { plan } = requirePlan(context);
     const shipment = plan.shipments.find((it) => it.id === context.params.shipment && it[flag]);
-    return draw(plan, found(shipment, "Get this document from Amazon first."));
+    return createPdf(plan, requireFound(shipment, "Get this document from Amazon first."));
   };
 
-const SENDS = { right: "shipments.send", needs: ["real", "amazon"], audit: "shipment.send" } as const;
+const SEND_OPTIONS = {
+  permission: "shipments.send",
+  requirements: ["real", "amazon"],
+  audit: "shipment.send",
+} as const;
 
 export const amazonStepRoutes = [
   post(
     "/shipments/amazon/import",
-    { right: "shipments.read", needs: ["real", "checked"], audit: "shipment.import" },
+    { permission: "shipments.read", requirements: ["real", "checked"], audit: "shipment.import" },
     (context) => importJob(context, undefined),
   ),
   post(
     "/shipments/:id/amazon/refresh",
-    { right: "shipments.read", needs: ["amazon"], audit: false },
-    answers("refresh"),
+    { permission: "shipments.read", requirements: ["amazon"], audit: false },
+    handleStep("refresh"),
   ),
-  post("/shipments/:id/amazon/create/resolve", SENDS, answers("create/resolve")),
-  ...[...STEPS].map(([name, { right = SENDS.right, needs = SENDS.needs }]) =>
-    post(`/shipments/:id/amazon/${name}`, { ...SENDS, right, needs }, answers(name)),
+  post("/shipments/:id/amazon/create/resolve", SEND_OPTIONS, handleStep("create/resolve")),
+  ...[...STEPS].map(
+    ([name, { permission = SEND_OPTIONS.permission, requirements = SEND_OPTIONS.requirements }]) =>
+      post(`/shipments/:id/amazon/${name}`, { ...SEND_OPTIONS, permission, requirements }, handleStep(name)),
   ),
-  get("/shipments/:id/shipments/:shipment/labels.pdf", "shipments.see", paper("labels_available", labelsPdf)),
+  get(
+    "/shipments/:id/shipments/:shipment/labels.pdf",
+    "shipments.see",
+    handleDocument("labels_available", createLabelsPdf),
+  ),
   get(
     "/shipments/:id/shipments/:shipment/bill-of-lading.pdf",
     "shipments.see",
-    paper("bol_available", billOfLadingPdf),
+    handleDocument("bol_available", createBillOfLadingPdf),
   ),
 ];

@@ -1,16 +1,16 @@
 import type { z } from "zod";
-import type { Need, Right } from "#service/kernel/access.ts";
-import { typedValue } from "#service/kernel/typed-values.ts";
-import type { Scene } from "../plan.ts";
+import type { Permission, Requirement } from "#service/kernel/access.ts";
+import { parseTypedValue } from "#service/kernel/typed-values.ts";
+import type { PlanContext } from "../plan.ts";
 
 interface StepRule {
   /** Amazon's name for the step. */
   operation: string;
   stages: readonly string[];
   /** Defaults to the right to send shipments. */
-  right?: Right;
+  permission?: Permission;
   /** Defaults to a real workspace that is connected to Amazon. */
-  needs?: readonly Need[];
+  requirements?: readonly Requirement[];
 }
 
 export interface Step extends StepRule {
@@ -18,11 +18,11 @@ export interface Step extends StepRule {
    * Throws if the step can't be sent. Otherwise, returns a function to call once Amazon has accepted the step. That
    * function applies the step and returns a message for the user.
    */
-  prepare(scene: Scene, body: unknown): () => string;
+  prepare(context: PlanContext, body: unknown): () => string;
 }
 
-export const step = <Body extends z.ZodType>(
+export const defineStep = <Body extends z.ZodType>(
   rule: StepRule,
   schema: Body,
-  prepare: (scene: Scene, body: z.output<Body>) => () => string,
-): Step => ({ ...rule, prepare: (scene, body) => prepare(scene, typedValue(schema, body)) });
+  prepare: (context: PlanContext, body: z.output<Body>) => () => string,
+): Step => ({ ...rule, prepare: (context, body) => prepare(context, parseTypedValue(schema, body)) });

@@ -1,29 +1,29 @@
 import { z } from "zod";
 import type { CsvValue } from "#core/api/csv.ts";
 import type { Lead, LeadListPage } from "#core/api/records/sourcing.ts";
-import { isoDate } from "#service/kernel/clock.ts";
-import { listOf } from "#service/kernel/fields.ts";
-import { csv, percentCell, sellerInName } from "#service/kernel/files.ts";
-import { offsetPage, offsetQuery, searched, sortedByKey } from "#service/kernel/lists.ts";
+import { toIsoDate } from "#service/kernel/clock.ts";
+import { repeatable } from "#service/kernel/fields.ts";
+import { createCsvResponse, formatPercentCell, getWorkspaceSlug } from "#service/kernel/files.ts";
+import { getOffsetPage, offsetQuery, searchItems, sortByKey } from "#service/kernel/lists.ts";
 import type { Context } from "#service/kernel/route.ts";
-import { meanOf } from "#shared/arithmetic.ts";
+import { getMean } from "#shared/arithmetic.ts";
 import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#ui/product/lead-status.ts";
-import { earningsOf, leadAnswer, leadEligibility, readerOf, scoreOf } from "./figures.ts";
-import { hasTag, leadsOf } from "./leads.ts";
+import { getEarnings, getFigureContext, getLeadEligibility, getScore, toLeadResponse } from "./figures.ts";
+import { getLeads, hasTag } from "./leads.ts";
 
 const filterQuery = z.object({
-  status: listOf(z.enum(LEAD_STATUSES)),
+  status: repeatable(z.enum(LEAD_STATUSES)),
   q: z.string().optional(),
   tag: z.string().optional(),
   min_roi: z.coerce.number().optional(),
   eligibility: z.enum(["eligible", "restricted", "unknown"]).optional(),
 });
 
-function matching(member: Context) {
-  const { workspace, plane, query } = member;
-  const reader = readerOf(member);
-  const { status, q, tag, min_roi, eligibility } = query(filterQuery);
-  const inAnyStage = searched(leadsOf(workspace, plane), q, (it) => [
+function findMatchingLeads(member: Context) {
+  const { workspace, plane, parseQuery } = member;
+  const context = getFigureContext(member);
+  const { status, q, tag, min_roi, eligibility } = parseQuery(filterQuery);
+  const leadsInAnyStage = searchItems(getLeads(workspace, plane), q, (it) => [
     it.title,
     it.asin,
     it.brand,
@@ -32,42 +32,42 @@ function matching(member: Context) {
   ]).filter(
     (lead) =>
       (!tag || hasTag(lead, tag)) &&
-      (min_roi === undefined || (earningsOf(reader, lead).roi ?? -Infinity) >= min_roi) &&
-      (!eligibility || leadEligibility(workspace, lead) === eligibility),
+      (min_roi === undefined || (getEarnings(context, lead).roi ?? -Infinity) >= min_roi) &&
+      (!eligibility || getLeadEligibility(workspace, lead) === eligibility),
   );
   return {
-    inAnyStage,
-    leads: inAnyStage.filter((lead) => status.length === 0 || status.includes(lead.status)),
+    leadsInAnyStage,
+    leads: leadsInAnyStage.filter((lead) => status.length === 0 || status.includes(lead.status)),
   };
 }
 
-export function leadPage(member: Context): LeadListPage {
-  const reader = readerOf(member);
-  const { sort, ...position } = member.query(
+export function getLeadPage(member: Context): LeadListPage {
+  const context = getFigureContext(member);
+  const { sort, ...paging } = member.parseQuery(
     offsetQuery.extend({ sort: z.string().default("-discovered_at") }),
   );
-  const { leads, inAnyStage } = matching(member);
-  const ordered = sortedByKey(
+  const { leads, leadsInAnyStage } = findMatchingLeads(member);
+  const sortedLeads = sortByKey(
     leads,
     {
-      profit: (lead) => earningsOf(reader, lead).profit,
-      roi_pct: (lead) => earningsOf(reader, lead).roi,
-      opportunity_score: (lead) => scoreOf(reader, lead),
+      profit: (lead) => getEarnings(context, lead).profit,
+      roi_pct: (lead) => getEarnings(context, lead).roi,
+      opportunity_score: (lead) => getScore(context, lead),
       discovered_at: (lead) => lead.discoveredAt,
       updated_at: (lead) => lead.updatedAt,
     },
     sort,
   );
-  const { items, total } = offsetPage(ordered, position);
-  const rois = leads.flatMap((lead) => earningsOf(reader, lead).roi ?? []);
+  const { items, total } = getOffsetPage(sortedLeads, paging);
+  const rois = leads.flatMap((lead) => getEarnings(context, lead).roi ?? []);
   return {
-    items: items.map((lead) => leadAnswer(reader, lead)),
+    items: items.map((lead) => toLeadResponse(context, lead)),
     total,
     stage_counts: Object.fromEntries(
-      LEAD_STATUSES.map((stage) => [stage, inAnyStage.filter(({ status }) => status === stage).length]),
+      LEAD_STATUSES.map((stage) => [stage, leadsInAnyStage.filter(({ status }) => status === stage).length]),
     ),
     roi_count: rois.length,
-    avg_roi_pct: rois.length > 0 ? meanOf(rois).toFixed(4) : null,
+    avg_roi_pct: rois.length > 0 ? getMean(rois).toFixed(4) : null,
   };
 }
 
@@ -83,8 +83,8 @@ const COLUMNS: Record<string, (lead: Lead) => CsvValue> = {
   "Cost per unit": (it) => it.acquisition_cost,
   "Sale price": (it) => it.sale_price,
   Profit: (it) => it.profit,
-  "ROI %": (it) => percentCell(it.roi_pct),
-  "Margin %": (it) => percentCell(it.margin_pct),
+  "ROI %": (it) => formatPercentCell(it.roi_pct),
+  "Margin %": (it) => formatPercentCell(it.margin_pct),
   "Max cost": (it) => it.max_cost,
   "Est. monthly sales": (it) => it.est_monthly_sales,
   Score: (it) => it.opportunity_score,
@@ -97,14 +97,14 @@ const COLUMNS: Record<string, (lead: Lead) => CsvValue> = {
   Fulfillment: (it) => it.fee_assumptions?.fulfillment,
 };
 
-export function leadFile(member: Context): Response {
-  const reader = readerOf(member);
-  const rows = matching(member).leads.map((record) => {
-    const lead = leadAnswer(reader, record);
+export function createLeadFile(member: Context): Response {
+  const context = getFigureContext(member);
+  const rows = findMatchingLeads(member).leads.map((record) => {
+    const lead = toLeadResponse(context, record);
     return Object.values(COLUMNS).map((cell) => cell(lead));
   });
-  member.note({ details: { rows: rows.length } });
+  member.addAuditDetails({ details: { rows: rows.length } });
   const subject = member.plane === "keepa" ? "keepa-leads" : "leads";
-  const name = `zanquill-${subject}-${sellerInName(member.workspace)}-${isoDate(member.now)}.csv`;
-  return csv(name, Object.keys(COLUMNS), rows);
+  const name = `zanquill-${subject}-${getWorkspaceSlug(member.workspace)}-${toIsoDate(member.now)}.csv`;
+  return createCsvResponse(name, Object.keys(COLUMNS), rows);
 }

@@ -33,7 +33,7 @@ export type LeadRecord = Readonly<
 >;
 
 /** Returns the price that the user entered, or null if the lead uses the market price. */
-export const typedPriceOf = ({ sale_price, sale_price_is_override }: LeadRecord) =>
+export const getEnteredPrice = ({ sale_price, sale_price_is_override }: LeadRecord) =>
   sale_price_is_override ? sale_price : null;
 
 export const BLANK_LEAD = {

@@ -2,38 +2,47 @@ import { z } from "zod";
 import { planeOf } from "#core/api/plane.ts";
 import type { KeepaLeadsSaved } from "#core/api/records/keepa.ts";
 import type { LeadCreated } from "#core/api/records/sourcing.ts";
-import { need } from "#service/kernel/access.ts";
+import { assertRequirements } from "#service/kernel/access.ts";
 import { amount, asin, flag } from "#service/kernel/fields.ts";
-import { found, refuseField } from "#service/kernel/refusal.ts";
-import { type Context, created, del, get, patch, post } from "#service/kernel/route.ts";
+import { rejectField, requireFound } from "#service/kernel/refusal.ts";
+import { type Context, del, get, patch, post, respondCreated } from "#service/kernel/route.ts";
 import { LEAD_STATUSES } from "#ui/product/lead-status.ts";
-import { describedFilters } from "./described.ts";
-import { leadAnswer, readerOf } from "./figures.ts";
-import { addLead, analyseLead, changeLead, hasTag, isLead, leadsOf, removeLead, withTags } from "./leads.ts";
-import { leadFile, leadPage } from "./list.ts";
+import { getFigureContext, toLeadResponse } from "./figures.ts";
+import {
+  addLead,
+  analyseLead,
+  changeLead,
+  getLeads,
+  hasTag,
+  isLead,
+  mergeTags,
+  removeLead,
+} from "./leads.ts";
+import { createLeadFile, getLeadPage } from "./list.ts";
+import { parseDescription } from "./parse-description.ts";
 
-const text = (most: number) => z.string().trim().max(most).nullable();
-const money = amount.refine((it) => Number(it) <= 100_000, "Enter an amount up to 100,000").nullable();
+const createTextSchema = (maxLength: number) => z.string().trim().max(maxLength).nullable();
+const moneySchema = amount.refine((it) => Number(it) <= 100_000, "Enter an amount up to 100,000").nullable();
 const status = z.enum(LEAD_STATUSES);
 const tagName = z.string().trim().min(1).max(60);
 
 const leadFields = z
   .object({
-    title: text(1000),
-    brand: text(200),
+    title: createTextSchema(1000),
+    brand: createTextSchema(200),
     status,
-    tags: z.array(tagName).transform((names) => withTags([], names)),
-    supplier_name: text(200),
+    tags: z.array(tagName).transform((names) => mergeTags([], names)),
+    supplier_name: createTextSchema(200),
     supplier_url: z
       .string()
       .trim()
       .regex(/^https?:\/\/\S+$/i, "Enter a full web address")
       .nullable(),
-    supplier_sku: text(120),
+    supplier_sku: createTextSchema(120),
     pack_quantity: z.number().int().min(1).max(1000),
-    acquisition_cost: money,
-    sale_price: money,
-    notes: text(5000),
+    acquisition_cost: moneySchema,
+    sale_price: moneySchema,
+    notes: createTextSchema(5000),
   })
   .partial();
 const newLead = leadFields.extend({
@@ -49,7 +58,7 @@ const keepaRows = z.object({
     .optional(),
   tag: tagName.optional(),
 });
-const bulk = z.object({
+const bulkUpdate = z.object({
   ids: z.array(z.string()).min(1).max(500),
   status: status.optional(),
   add_tags: z.array(tagName).default([]),
@@ -57,37 +66,38 @@ const bulk = z.object({
   delete: flag,
 });
 
-type OfLead = Context & { params: { lead: string } };
+type LeadContext = Context & { params: { lead: string } };
 
-function leadAt({ workspace, plane, params, note }: OfLead) {
-  const lead = found(
-    leadsOf(workspace, plane).find(({ id }) => id === params.lead),
+function requireLead({ workspace, plane, params, addAuditDetails }: LeadContext) {
+  const lead = requireFound(
+    getLeads(workspace, plane).find(({ id }) => id === params.lead),
     "This lead was deleted.",
   );
-  note({ target: lead.asin });
+  addAuditDetails({ target: lead.asin });
   return lead;
 }
 
-function addOne(member: Context): LeadCreated | Response {
-  const { source = member.plane === "keepa" ? "keepa_research" : "manual", ...input } = member.body(newLead);
-  if (planeOf(source) !== member.plane)
-    refuseField("body", "source", "This source belongs to the other leads list.");
-  const { lead, ...outcome } = addLead(member, { ...input, source });
-  member.note({ target: lead.asin, details: outcome.existing ? { existing: true } : null });
-  const answer = { ...leadAnswer(readerOf(member), lead), ...outcome };
-  return outcome.existing ? answer : created(answer);
+function addSingleLead(context: Context): LeadCreated | Response {
+  const { source = context.plane === "keepa" ? "keepa_research" : "manual", ...input } =
+    context.parseBody(newLead);
+  if (planeOf(source) !== context.plane)
+    rejectField("body", "source", "This source belongs to the other leads list.");
+  const { lead, ...outcome } = addLead(context, { ...input, source });
+  context.addAuditDetails({ target: lead.asin, details: outcome.existing ? { existing: true } : null });
+  const response = { ...toLeadResponse(getFigureContext(context), lead), ...outcome };
+  return outcome.existing ? response : respondCreated(response);
 }
 
 /** Adds a lead for each row. Skips products that are already leads, including those in Amazon research. */
-function addRows(member: Context, rows: { asin: string }[], tag?: string): KeepaLeadsSaved {
-  const rejected = rows.filter((row) => !member.world.product(row.asin));
+function addProductRows(context: Context, rows: { asin: string }[], tag?: string): KeepaLeadsSaved {
+  const rejected = rows.filter((row) => !context.world.findProduct(row.asin));
   let added = 0;
   for (const row of rows) {
-    if (rejected.includes(row) || isLead(member.workspace, row.asin)) continue;
-    addLead(member, { asin: row.asin, source: "keepa_research", tags: tag ? [tag] : [] });
+    if (rejected.includes(row) || isLead(context.workspace, row.asin)) continue;
+    addLead(context, { asin: row.asin, source: "keepa_research", tags: tag ? [tag] : [] });
     added++;
   }
-  member.note({ target: "Keepa research", details: { added } });
+  context.addAuditDetails({ target: "Keepa research", details: { added } });
   return {
     added,
     skipped: rows.length - rejected.length - added,
@@ -95,59 +105,67 @@ function addRows(member: Context, rows: { asin: string }[], tag?: string): Keepa
   };
 }
 
-const UPDATE = { right: "work", audit: "lead.update" } as const;
+const UPDATE_OPTIONS = { permission: "work", audit: "lead.update" } as const;
 
-function changedLead(member: OfLead) {
-  const fields = member.body(leadFields);
-  const lead = leadAt(member);
-  member.note({ details: { fields: Object.keys(fields) } });
+function updateLead(member: LeadContext) {
+  const fields = member.parseBody(leadFields);
+  const lead = requireLead(member);
+  member.addAuditDetails({ details: { fields: Object.keys(fields) } });
   return changeLead(member.workspace, lead, fields);
 }
 
 export const leadRoutes = [
-  get("[/keepa]/leads", "member", leadPage),
-  get("[/keepa]/leads/export.csv", { right: "member", audit: "lead.export" }, leadFile),
-  get("[/keepa]/leads/:lead", "member", (member) => leadAnswer(readerOf(member), leadAt(member))),
+  get("[/keepa]/leads", "member", getLeadPage),
+  get("[/keepa]/leads/export.csv", { permission: "member", audit: "lead.export" }, createLeadFile),
+  get("[/keepa]/leads/:lead", "member", (member) =>
+    toLeadResponse(getFigureContext(member), requireLead(member)),
+  ),
   /** On the Keepa plane, this also accepts the rows of a product list. */
-  post("[/keepa]/leads", { right: "work", audit: "lead.create" }, (member) => {
-    const { rows, tag } = member.body(keepaRows);
-    return rows && member.plane === "keepa" ? addRows(member, rows, tag) : addOne(member);
+  post("[/keepa]/leads", { permission: "work", audit: "lead.create" }, (member) => {
+    const { rows, tag } = member.parseBody(keepaRows);
+    return rows && member.plane === "keepa" ? addProductRows(member, rows, tag) : addSingleLead(member);
   }),
-  patch("[/keepa]/leads/:lead/fields", UPDATE, (member) => leadAnswer(readerOf(member), changedLead(member))),
-  patch("[/keepa]/leads/:lead", UPDATE, (member) => {
+  patch("[/keepa]/leads/:lead/fields", UPDATE_OPTIONS, (member) =>
+    toLeadResponse(getFigureContext(member), updateLead(member)),
+  ),
+  patch("[/keepa]/leads/:lead", UPDATE_OPTIONS, (member) => {
     const { workspace, plane } = member;
-    const analyses = plane === "amazon" && member.query(z.object({ reanalyze: flag })).reanalyze;
-    if (analyses) need(workspace, "amazon");
-    const changed = changedLead(member);
-    const { lead, warnings } = analyses ? analyseLead(member, changed) : { lead: changed, warnings: [] };
-    return { ...leadAnswer(readerOf(member), lead), warnings };
+    const shouldAnalyze = plane === "amazon" && member.parseQuery(z.object({ reanalyze: flag })).reanalyze;
+    if (shouldAnalyze) assertRequirements(workspace, "amazon");
+    const updatedLead = updateLead(member);
+    const { lead, warnings } = shouldAnalyze
+      ? analyseLead(member, updatedLead)
+      : { lead: updatedLead, warnings: [] };
+    return { ...toLeadResponse(getFigureContext(member), lead), warnings };
   }),
-  del("[/keepa]/leads/:lead", { right: "work", audit: "lead.delete" }, (member) => {
-    removeLead(member.workspace, leadAt(member));
+  del("[/keepa]/leads/:lead", { permission: "work", audit: "lead.delete" }, (member) => {
+    removeLead(member.workspace, requireLead(member));
   }),
   post(
     "[/keepa]/leads/bulk",
-    { right: "work", audit: "lead.bulk_update" },
-    ({ workspace, plane, body, note }) => {
-      const command = body(bulk);
-      const ids = new Set(command.ids);
-      const leads = leadsOf(workspace, plane).filter(({ id }) => ids.has(id));
+    { permission: "work", audit: "lead.bulk_update" },
+    ({ workspace, plane, parseBody, addAuditDetails }) => {
+      const input = parseBody(bulkUpdate);
+      const ids = new Set(input.ids);
+      const leads = getLeads(workspace, plane).filter(({ id }) => ids.has(id));
       for (const lead of leads) {
-        if (command.delete) {
+        if (input.delete) {
           removeLead(workspace, lead);
           continue;
         }
-        const tags = withTags(lead.tags, command.add_tags).filter(
-          (tag) => !hasTag({ tags: command.remove_tags }, tag),
+        const tags = mergeTags(lead.tags, input.add_tags).filter(
+          (tag) => !hasTag({ tags: input.remove_tags }, tag),
         );
-        changeLead(workspace, lead, { status: command.status ?? lead.status, tags });
+        changeLead(workspace, lead, { status: input.status ?? lead.status, tags });
       }
-      note({ target: "Leads", details: { leads: leads.length, deleted: command.delete } });
+      addAuditDetails({ target: "Leads", details: { leads: leads.length, deleted: input.delete } });
       return { updated: leads.length, requested: ids.size };
     },
   ),
-  post("/ai/nl-search", { right: "ai.filter_by_rules", audit: false }, ({ workspace, body }) => {
-    const { text } = body(z.object({ text: z.string().trim().min(2).max(500), target: z.literal("leads") }));
-    return describedFilters(text, [...new Set(leadsOf(workspace).flatMap(({ tags }) => tags))]);
+  post("/ai/nl-search", { permission: "ai.filter_by_rules", audit: false }, ({ workspace, parseBody }) => {
+    const { text } = parseBody(
+      z.object({ text: z.string().trim().min(2).max(500), target: z.literal("leads") }),
+    );
+    return parseDescription(text, [...new Set(getLeads(workspace).flatMap(({ tags }) => tags))]);
   }),
 ];

@@ -8,34 +8,36 @@ import type { RepricerDashboard } from "./records/repricer.ts";
 import type { StorefrontFeedPage, TrackedSeller } from "./records/seller-tracking.ts";
 
 /** Serializes a response without its times and sources, because they change on their own. */
-const figuresOf = (answer: unknown) =>
+const serializeData = (answer: unknown) =>
   JSON.stringify(answer, (name, value) =>
     name === "provenance" || /^\d{4}-\d\d-\d\dT/.test(value) ? undefined : value,
   );
 
 /** Returns the keys of cached responses that count as fresh, although the service would respond differently now. */
-async function wronglyFresh({ cache }: OpenPage): Promise<string[]> {
-  const wrong: string[] = [];
+async function findOutdatedQueries({ cache }: OpenPage): Promise<string[]> {
+  const outdatedKeys: string[] = [];
   for (const query of cache.getQueryCache().getAll()) {
     const { data, isInvalidated } = query.state;
-    const isLeftOut = query.meta?.costs || ["keepa", "audit-logs"].includes(`${query.queryKey[0]}`);
+    const isLeftOut = query.meta?.hasCost || ["keepa", "audit-logs"].includes(`${query.queryKey[0]}`);
     if (isLeftOut || isInvalidated || data === undefined) continue;
     const now = await act(() => query.fetch());
-    if (figuresOf(now) !== figuresOf(data)) wrong.push(query.queryKey.join(" "));
+    if (serializeData(now) !== serializeData(data)) outdatedKeys.push(query.queryKey.join(" "));
   }
-  return wrong;
+  return outdatedKeys;
 }
 
 test("after a change on one page, no other page shows old data", async () => {
   const page = await openPage("/settings/about");
-  const { ask } = page;
-  const repriced = await ask<RepricerDashboard>("GET /repricer/dashboard?channel=amazon&enabled=true");
+  const { callService } = page;
+  const repriced = await callService<RepricerDashboard>(
+    "GET /repricer/dashboard?channel=amazon&enabled=true",
+  );
   const { sku, settings_id } = repriced.items[0]!;
-  const [listing] = (await ask<ListingList>(`GET /listings?q=${sku}`)).items;
-  const feed = await ask<StorefrontFeedPage>("GET /keepa/competitors/storefront/feed");
+  const [listing] = (await callService<ListingList>(`GET /listings?q=${sku}`)).items;
+  const feed = await callService<StorefrontFeedPage>("GET /keepa/competitors/storefront/feed");
   const [lead, watched] = feed.items.filter((it) => !it.in_leads && !it.in_watchlist);
-  const [seller] = await ask<TrackedSeller[]>("GET /keepa/competitors");
-  const checks = await ask<InventoryEligibilityList>("GET /ungating/inventory");
+  const [seller] = await callService<TrackedSeller[]>("GET /keepa/competitors");
+  const checks = await callService<InventoryEligibilityList>("GET /ungating/inventory");
   const unchecked = checks.items.find((it) => !it.fresh && it.asin !== listing!.asin);
 
   const changes: [address: string, fields: Record<string, string>, button: string, says: RegExp][] = [
@@ -51,15 +53,15 @@ test("after a change on one page, no other page shows old data", async () => {
   // Open the `/research` page last, because it runs an analysis, which changes data too.
   for (const address of [...lists, ...changes.map(([it]) => it), ...records, `/research/${unchecked!.asin}`])
     await page.go(address);
-  expect(await wronglyFresh(page)).toEqual([]);
+  expect(await findOutdatedQueries(page)).toEqual([]);
 
   for (const [address, fields, button, says] of changes) {
     await page.go(address);
     for (const [label, value] of Object.entries(fields))
       fireEvent.change(screen.getAllByLabelText(label).at(-1)!, { target: { value } });
     await page.user.click(screen.getAllByText(button, { selector: "button" }).at(-1)!);
-    await page.settled();
-    expect(page.toasts().at(-1)).toMatch(says);
-    expect.soft(await wronglyFresh(page), button).toEqual([]);
+    await page.waitUntilSettled();
+    expect(page.getToasts().at(-1)).toMatch(says);
+    expect.soft(await findOutdatedQueries(page), button).toEqual([]);
   }
 });

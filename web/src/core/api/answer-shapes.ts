@@ -18,94 +18,98 @@ export interface RecordShape {
   /** The type of a dictionary's values. */
   values?: Shape;
   /** Set if all fields are optional. */
-  mayBeEmpty?: true;
+  canBeEmpty?: true;
 }
 
 /** Generated from the operations' types during the build, by `scripts/lib/answer-shapes.ts`. */
-export interface AnswerShapes {
+export interface ResponseShapes {
   /** The response type for each "METHOD /path", with `*` for each path parameter. More specific paths come first. */
   routes: Record<string, Shape>;
   records: RecordShape[];
 }
 
-const names = (shape: Shape, nothing: "null" | "absent"): boolean =>
-  shape === nothing ||
+const allowsMissing = (shape: Shape, missing: "null" | "absent"): boolean =>
+  shape === missing ||
   shape === "anything" ||
-  (typeof shape === "object" && "oneOf" in shape && shape.oneOf.includes(nothing));
+  (typeof shape === "object" && "oneOf" in shape && shape.oneOf.includes(missing));
 
 /**
  * Returns a function that finds where a response doesn't match its operation's type, such as "answer.items[3].cost". If
  * the response matches, the function also normalizes missing values to null or absent, depending on the type. Code such
  * as `= []` and `!== null` relies on that.
  */
-export function createAnswerCheck({ routes, records }: AnswerShapes) {
+export function createResponseCheck({ routes, records }: ResponseShapes) {
   const patterns = Object.entries(routes).map(([route, shape]) => ({ segments: route.split("/"), shape }));
   /**
    * The corrections for missing values. They are applied after the whole response has matched, because a record may
    * first be compared with several types.
    */
-  const mends: (() => void)[] = [];
+  const corrections: (() => void)[] = [];
 
-  function misfit(value: unknown, shape: Shape): string | undefined {
+  function findMismatch(value: unknown, shape: Shape): string | undefined {
     if (shape === "anything") return undefined;
     if (shape === "null" || shape === "absent") return value === null || value === undefined ? undefined : "";
     if (typeof shape === "string") return typeof value === shape ? undefined : "";
-    if (typeof shape === "number") return isRecord(value) ? misfitOfRecord(value, records[shape]!) : "";
+    if (typeof shape === "number") return isRecord(value) ? findRecordMismatch(value, records[shape]!) : "";
     if ("oneOf" in shape) {
-      let deepest = "";
-      const planned = mends.length;
+      let deepestMismatch = "";
+      const correctionCount = corrections.length;
       for (const choice of shape.oneOf) {
-        const place = misfit(value, choice);
-        if (place === undefined) return undefined;
-        mends.length = planned;
-        if (place.length > deepest.length) deepest = place;
+        const mismatch = findMismatch(value, choice);
+        if (mismatch === undefined) return undefined;
+        corrections.length = correctionCount;
+        if (mismatch.length > deepestMismatch.length) deepestMismatch = mismatch;
       }
-      return deepest;
+      return deepestMismatch;
     }
     if (!Array.isArray(value)) return "";
     const { list, first } = shape;
     for (let index = 0; index < Math.max(value.length, first?.length ?? 0); index++) {
-      const place = misfit(value[index], first?.[index] ?? list);
-      if (place !== undefined) return `[${index}]${place}`;
+      const mismatch = findMismatch(value[index], first?.[index] ?? list);
+      if (mismatch !== undefined) return `[${index}]${mismatch}`;
     }
   }
 
-  function misfitOfRecord(record: Record<string, unknown>, { members, values, mayBeEmpty }: RecordShape) {
+  function findRecordMismatch(record: Record<string, unknown>, { members, values, canBeEmpty }: RecordShape) {
     for (const name in values !== undefined ? { ...members, ...record } : members) {
       const value = record[name];
       const shape = Object.hasOwn(members, name) ? members[name]! : values!;
-      const place = misfit(value, shape);
-      if (place !== undefined) return `.${name}${place}`;
-      if (value === null && !names(shape, "null")) mends.push(() => delete record[name]);
-      if (value === undefined && !names(shape, "absent")) mends.push(() => (record[name] = null));
+      const mismatch = findMismatch(value, shape);
+      if (mismatch !== undefined) return `.${name}${mismatch}`;
+      if (value === null && !allowsMissing(shape, "null")) corrections.push(() => delete record[name]);
+      if (value === undefined && !allowsMissing(shape, "absent"))
+        corrections.push(() => (record[name] = null));
     }
-    return mayBeEmpty || Object.keys(record).some((name) => name in members) ? undefined : "";
+    return canBeEmpty || Object.keys(record).some((name) => name in members) ? undefined : "";
   }
 
   /**
    * Checks the top level more strictly than nested values: `null` isn't the same as an empty body, and a record needs
    * at least one known field.
    */
-  function misfitOfWhole(answer: unknown, shape: Shape): string | undefined {
-    if (answer === null) return names(shape, "null") ? undefined : "";
-    const sent = isRecord(answer) ? Object.keys(answer) : [];
-    const knowsOne = (choice: Shape): boolean => {
-      if (typeof choice === "object") return "oneOf" in choice && choice.oneOf.some(knowsOne);
+  function findResponseMismatch(response: unknown, shape: Shape): string | undefined {
+    if (response === null) return allowsMissing(shape, "null") ? undefined : "";
+    const fieldNames = isRecord(response) ? Object.keys(response) : [];
+    const hasKnownField = (choice: Shape): boolean => {
+      if (typeof choice === "object") return "oneOf" in choice && choice.oneOf.some(hasKnownField);
       if (typeof choice === "string") return choice === "anything";
       const { members, values } = records[choice]!;
-      return values !== undefined || sent.some((name) => Object.hasOwn(members, name));
+      return values !== undefined || fieldNames.some((name) => Object.hasOwn(members, name));
     };
-    return misfit(answer, shape) ?? (sent.length === 0 || knowsOne(shape) ? undefined : "");
+    return (
+      findMismatch(response, shape) ?? (fieldNames.length === 0 || hasKnownField(shape) ? undefined : "")
+    );
   }
 
-  return (method: string, path: string, answer: unknown): string | undefined => {
-    const asked = `${method} ${path.replace(/\?.*/, "")}`.split("/");
+  return (method: string, path: string, response: unknown): string | undefined => {
+    const requestSegments = `${method} ${path.replace(/\?.*/, "")}`.split("/");
     const pattern = patterns.find(
       ({ segments }) =>
-        segments.length === asked.length && segments.every((it, at) => it === "*" || it === asked[at]),
+        segments.length === requestSegments.length &&
+        segments.every((it, index) => it === "*" || it === requestSegments[index]),
     );
-    const place = pattern && misfitOfWhole(answer, pattern.shape);
-    for (const mend of mends.splice(0)) if (place === undefined) mend();
-    return place === undefined ? undefined : `answer${place}`;
+    const mismatch = pattern && findResponseMismatch(response, pattern.shape);
+    for (const applyCorrection of corrections.splice(0)) if (mismatch === undefined) applyCorrection();
+    return mismatch === undefined ? undefined : `answer${mismatch}`;
   };
 }

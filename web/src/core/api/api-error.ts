@@ -55,17 +55,17 @@ export const isApiError = (value: unknown): value is ApiError => value instanceo
  * Whether the service has rejected a write without changing anything. Errors about the session or the rate limit don't
  * count, because an earlier attempt may have succeeded.
  */
-export const isRefused = (error: unknown): error is ApiError =>
+export const isRejectedWrite = (error: unknown): error is ApiError =>
   isApiError(error) &&
   error.status >= 400 &&
   error.status < 500 &&
   !["unauthorized", "rate_limited"].includes(error.kind);
 
 /** Whether a request was canceled, as opposed to failing. */
-export const isAbort = (failure: unknown): boolean => (failure as Error | undefined)?.name === "AbortError";
+export const isAbortError = (error: unknown): boolean => (error as Error | undefined)?.name === "AbortError";
 
 /** Throws an abort error if a response is no longer needed, as if its request had been canceled. */
-export function stopUnless(isCurrent: () => boolean): void {
+export function requireSameSession(isCurrent: () => boolean): void {
   if (!isCurrent()) throw new DOMException("The workspace was left.", "AbortError");
 }
 
@@ -83,13 +83,13 @@ export const needsConnection = (value: unknown): value is ApiError =>
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === "object" && value !== null && !Array.isArray(value);
 
-export const textOf = (value: unknown) => (typeof value === "string" ? value : undefined);
+export const asString = (value: unknown) => (typeof value === "string" ? value : undefined);
 
 /** Returns the strings in a list, or an empty list for any other value. */
-export const textsIn = (value: unknown) =>
+export const filterStrings = (value: unknown) =>
   Array.isArray(value) ? value.filter((entry) => typeof entry === "string") : [];
 
-const PLAIN_STATUS: Record<number, [ApiErrorKind, string]> = {
+const STATUS_ERRORS: Record<number, [ApiErrorKind, string]> = {
   401: ["unauthorized", "Your session has expired"],
   403: ["forbidden", "You don't have permission to do this"],
   404: ["not_found", "Not found"],
@@ -99,17 +99,17 @@ const PLAIN_STATUS: Record<number, [ApiErrorKind, string]> = {
 /** Converts an error response to an `ApiError`. */
 export function toApiError(status: number, body: unknown, retryAfterHeader: string | null = null): ApiError {
   const detail = isRecord(body) ? body.detail : undefined;
-  const fields = isRecord(detail) ? detail : {};
-  const message = textOf(detail) || textOf(fields.reason);
+  const detailFields = isRecord(detail) ? detail : {};
+  const message = asString(detail) || asString(detailFields.reason);
 
   if (status === 424) {
     const capability =
-      textOf(fields.capability) ?? (fields.code === "keepa_unavailable" ? "keepa" : undefined);
+      asString(detailFields.capability) ?? (detailFields.code === "keepa_unavailable" ? "keepa" : undefined);
     return new ApiError(
       "capability_unavailable",
       status,
       message || `The ${capability ?? "requested"} capability is not available`,
-      { capability, reason: textOf(detail) ?? textOf(fields.reason), detail },
+      { capability, reason: asString(detail) ?? asString(detailFields.reason), detail },
     );
   }
   if (status === 429) {
@@ -117,32 +117,32 @@ export function toApiError(status: number, body: unknown, retryAfterHeader: stri
     const retryAfter = Number.isFinite(seconds) && seconds > 0 ? seconds : undefined;
     return new ApiError("rate_limited", status, message || "Rate limit exceeded", { retryAfter, detail });
   }
-  if (status === 400 || status === 422) return validationError(status, detail, message);
+  if (status === 400 || status === 422) return createValidationError(status, detail, message);
 
-  const [kind, fixed] =
-    PLAIN_STATUS[status] ??
+  const [kind, defaultMessage] =
+    STATUS_ERRORS[status] ??
     (status >= 500
       ? (["server", "The Zanquill API had a problem. Try again shortly."] as const)
       : (["unknown", `Request failed (${status})`] as const));
-  return new ApiError(kind, status, message || fixed, { detail });
+  return new ApiError(kind, status, message || defaultMessage, { detail });
 }
 
-const isPlace = (part: unknown) => typeof part === "string" || typeof part === "number";
+const isLocationPart = (part: unknown) => typeof part === "string" || typeof part === "number";
 
 /** Formats the location of a field for users. For example, ["body", "extra_costs", 0] becomes "extra costs 1". */
-const placeText = (loc: FieldError["loc"]) =>
+const formatLocation = (loc: FieldError["loc"]) =>
   loc
     .filter((part) => part !== "body")
     .map((part) => (typeof part === "number" ? ` ${part + 1}` : `.${part.replaceAll("_", " ")}`))
     .join("")
     .slice(1);
 
-function validationError(status: number, detail: unknown, message: string | undefined): ApiError {
+function createValidationError(status: number, detail: unknown, message: string | undefined): ApiError {
   const fieldErrors = Array.isArray(detail)
     ? detail.filter(isRecord).map(
         (entry): FieldError => ({
-          loc: Array.isArray(entry.loc) ? entry.loc.filter(isPlace) : [],
-          msg: textOf(entry.msg) || "Invalid value",
+          loc: Array.isArray(entry.loc) ? entry.loc.filter(isLocationPart) : [],
+          msg: asString(entry.msg) || "Invalid value",
         }),
       )
     : undefined;
@@ -155,17 +155,18 @@ function validationError(status: number, detail: unknown, message: string | unde
       { detail },
     );
   }
-  const listed = fieldErrors?.map(({ loc, msg }) => `${placeText(loc)}: ${msg}`).join("; ");
-  return new ApiError("validation", status, message || listed || "The request was invalid", {
+  const fieldMessages = fieldErrors?.map(({ loc, msg }) => `${formatLocation(loc)}: ${msg}`).join("; ");
+  return new ApiError("validation", status, message || fieldMessages || "The request was invalid", {
     fieldErrors,
     detail,
   });
 }
 
-export const detailOf = (error: unknown) => (isApiError(error) && isRecord(error.detail) ? error.detail : {});
+export const getErrorDetail = (error: unknown) =>
+  isApiError(error) && isRecord(error.detail) ? error.detail : {};
 
 /** `at` is the place where the response doesn't match its type. */
-export const unreadableAnswer = (status: number, detail: { retryable: boolean; at?: string }) =>
+export const createUnreadableError = (status: number, detail: { retryable: boolean; at?: string }) =>
   new ApiError(
     "server",
     status,

@@ -1,6 +1,6 @@
 import { renderHook } from "@testing-library/react";
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
-import { createAnswerCheck } from "./answer-shapes.ts";
+import { createResponseCheck } from "./answer-shapes.ts";
 import {
   API_CONFIG,
   type ApiAuthProvider,
@@ -17,18 +17,18 @@ import { listingsApi } from "./operations/listings.ts";
 
 const ROOT = API_CONFIG.apiUrl + API_CONFIG.apiPrefix;
 
-interface Sent extends ApiFetchInit {
+interface SentRequest extends ApiFetchInit {
   url: string;
 }
 
-let sent: Sent[];
+let sentRequests: SentRequest[];
 let session: { organization: string; generation: number };
 let onUnauthorized: ReturnType<typeof vi.fn<NonNullable<ApiAuthProvider["onUnauthorized"]>>>;
 
 /** Sends these responses one after another, and then repeats the last one. */
-function answer(...answers: (() => Response)[]) {
+function respondWith(...answers: (() => Response)[]) {
   setApiFetch(async (url, init) => {
-    sent.push({ url, ...init });
+    sentRequests.push({ url, ...init });
     const next = answers.length > 1 ? answers.shift() : answers[0];
     return next!();
   });
@@ -45,16 +45,16 @@ const fail = (name: string, message: string) => () => {
   throw Object.assign(new Error(message), { name });
 };
 
-const failureOf = (request: Promise<unknown>): Promise<ApiError> =>
+const catchError = (request: Promise<unknown>): Promise<ApiError> =>
   request.then(
     () => expect.fail("the request succeeded"),
     (failure) => failure,
   );
 
-const storedMode = () => renderHook(useDataMode).result.current;
+const readDataMode = () => renderHook(useDataMode).result.current;
 
 beforeEach(() => {
-  sent = [];
+  sentRequests = [];
   session = { organization: "org-1", generation: 1 };
   onUnauthorized = vi.fn();
   setAuthProvider({
@@ -71,7 +71,7 @@ afterEach(() => {
 });
 
 describe("a failed request", () => {
-  const field = (msg: string, ...loc: (string | number)[]) => ({ loc, msg });
+  const createFieldError = (msg: string, ...loc: (string | number)[]) => ({ loc, msg });
 
   test.each<[name: string, response: () => Response, expected: Partial<ApiError>]>([
     ["401", json({}, 401), { kind: "unauthorized", status: 401, message: "Your session has expired" }],
@@ -98,7 +98,7 @@ describe("a failed request", () => {
     ],
     [
       "422 about the path",
-      json({ detail: [field("bad", "path", "asin")] }, 422),
+      json({ detail: [createFieldError("bad", "path", "asin")] }, 422),
       {
         kind: "not_found",
         status: 404,
@@ -110,7 +110,14 @@ describe("a failed request", () => {
     [
       "422 about fields",
       json(
-        { detail: [field("too low", "body", "price"), field("too high", "query", "limit"), "x", {}] },
+        {
+          detail: [
+            createFieldError("too low", "body", "price"),
+            createFieldError("too high", "query", "limit"),
+            "x",
+            {},
+          ],
+        },
         422,
       ),
       {
@@ -118,15 +125,15 @@ describe("a failed request", () => {
         status: 422,
         message: "price: too low; query.limit: too high; : Invalid value",
         fieldErrors: [
-          field("too low", "body", "price"),
-          field("too high", "query", "limit"),
-          field("Invalid value"),
+          createFieldError("too low", "body", "price"),
+          createFieldError("too high", "query", "limit"),
+          createFieldError("Invalid value"),
         ],
       },
     ],
     [
       "422 about an entry of a list",
-      json({ detail: [field("too high", "body", "extra_costs", 0, "unit_cost")] }, 422),
+      json({ detail: [createFieldError("too high", "body", "extra_costs", 0, "unit_cost")] }, 422),
       { message: "extra costs 1.unit cost: too high" },
     ],
     [
@@ -214,15 +221,19 @@ describe("a failed request", () => {
       },
     ],
   ])("%s", async (_, response, expected) => {
-    answer(response);
-    expect(await failureOf(apiClient.get("/things"))).toMatchObject({ name: "ApiError", ...expected });
+    respondWith(response);
+    expect(await catchError(apiClient.get("/things"))).toMatchObject({ name: "ApiError", ...expected });
   });
 
   test("says so if its response was lost, and isn't retried", async () => {
-    answer(fail("TypeError", "Failed to fetch"), json({}, 503));
-    const failure = await failureOf(apiClient.post("/things"));
+    respondWith(fail("TypeError", "Failed to fetch"), json({}, 503));
+    const failure = await catchError(apiClient.post("/things"));
     expect(failure).toMatchObject({ kind: "server", status: 0, detail: { retryable: false } });
-    expect(sent[1]).toMatchObject({ url: `${API_CONFIG.apiUrl}/health`, method: "HEAD", headers: {} });
+    expect(sentRequests[1]).toMatchObject({
+      url: `${API_CONFIG.apiUrl}/health`,
+      method: "HEAD",
+      headers: {},
+    });
   });
 
   test("doesn't wait for an unresponsive service a second time", async () => {
@@ -231,50 +242,50 @@ describe("a failed request", () => {
     setApiFetch((url) =>
       url.endsWith("/health") ? new Promise(() => {}) : Promise.reject(new Error("timeout")),
     );
-    const failure = failureOf(apiClient.post("/things"));
+    const failure = catchError(apiClient.post("/things"));
     await vi.advanceTimersByTimeAsync(5000);
     expect(await failure).toMatchObject({ kind: "network" });
   });
 
   test("counts as canceled, even while the client checks if the service can be reached", async () => {
-    answer(fail("AbortError", "stop"));
-    expect(await failureOf(apiClient.get("/things"))).toMatchObject({ name: "AbortError" });
-    expect(sent).toHaveLength(1);
-    answer(fail("TypeError", "Failed to fetch"), fail("AbortError", "stop"));
-    expect(await failureOf(apiClient.get("/things"))).toMatchObject({ name: "AbortError" });
+    respondWith(fail("AbortError", "stop"));
+    expect(await catchError(apiClient.get("/things"))).toMatchObject({ name: "AbortError" });
+    expect(sentRequests).toHaveLength(1);
+    respondWith(fail("TypeError", "Failed to fetch"), fail("AbortError", "stop"));
+    expect(await catchError(apiClient.get("/things"))).toMatchObject({ name: "AbortError" });
   });
 
   test("reports an expired session, unless the request was anonymous or the session has changed", async () => {
-    answer(json({}, 401));
-    await failureOf(apiClient.get("/open", { anonymous: true }));
-    answer(() => {
+    respondWith(json({}, 401));
+    await catchError(apiClient.get("/open", { anonymous: true }));
+    respondWith(() => {
       session.generation++;
       return json({}, 401)();
     });
-    await failureOf(apiClient.get("/things"));
+    await catchError(apiClient.get("/things"));
     expect(onUnauthorized).not.toHaveBeenCalled();
 
-    answer(json({}, 401));
-    const failure = await failureOf(apiClient.get("/things"));
+    respondWith(json({}, 401));
+    const failure = await catchError(apiClient.get("/things"));
     expect(onUnauthorized).toHaveBeenCalledExactlyOnceWith(failure);
   });
 
   test("can mean that the service has no stored result yet", async () => {
-    answer(json({ detail: { code: "not_run" } }, 404));
-    expect(isNotRun(await failureOf(apiClient.get("/market/competition/B0")))).toBe(true);
-    answer(json({ detail: "not_run" }, 404));
-    expect(isNotRun(await failureOf(apiClient.get("/market/competition/B0")))).toBe(false);
+    respondWith(json({ detail: { code: "not_run" } }, 404));
+    expect(isNotRun(await catchError(apiClient.get("/market/competition/B0")))).toBe(true);
+    respondWith(json({ detail: "not_run" }, 404));
+    expect(isNotRun(await catchError(apiClient.get("/market/competition/B0")))).toBe(false);
   });
 });
 
 describe("a request", () => {
   test("adds its query to the one in its path", async () => {
-    answer(json({}));
+    respondWith(json({}));
     const query = { a: null, b: "", c: 0, d: false, e: ["x", "y"], f: undefined, g: "1&2" };
     await apiClient.get("/things", { query });
     await apiClient.delete("/me?delete_workspaces=true", { query });
     await apiClient.get("/things", { query: { a: [] } });
-    expect(sent.map(({ url }) => url)).toEqual([
+    expect(sentRequests.map(({ url }) => url)).toEqual([
       `${ROOT}/things?c=0&d=false&e=x&e=y&g=1%262`,
       `${ROOT}/me?delete_workspaces=true&c=0&d=false&e=x&e=y&g=1%262`,
       `${ROOT}/things`,
@@ -282,12 +293,12 @@ describe("a request", () => {
   });
 
   test("has exactly one idempotency key if it writes, which can come from the caller", async () => {
-    answer(json({}));
+    respondWith(json({}));
     await apiClient.get("/things");
     await apiClient.post("/things");
     await apiClient.blobPost("/things");
     await apiClient.delete("/things", { headers: { "idempotency-KEY": "mine" } });
-    const keys = sent.map(({ headers }) =>
+    const keys = sentRequests.map(({ headers }) =>
       Object.entries(headers).flatMap(([name, value]) =>
         name.toLowerCase() === "idempotency-key" ? [value] : [],
       ),
@@ -297,27 +308,30 @@ describe("a request", () => {
   });
 
   test("sends a form unchanged, and ignores the body", async () => {
-    answer(json({ ok: true }));
+    respondWith(json({ ok: true }));
     const form = new FormData();
     await apiClient.post("/import", { form, body: { a: 1 } });
     await apiClient.post("/import", { body: { a: 1 } });
-    expect(sent[0]!.body).toBe(form);
-    expect(sent[0]!.headers).not.toHaveProperty("Content-Type");
-    expect(sent[1]).toMatchObject({ body: '{"a":1}', headers: { "Content-Type": "application/json" } });
+    expect(sentRequests[0]!.body).toBe(form);
+    expect(sentRequests[0]!.headers).not.toHaveProperty("Content-Type");
+    expect(sentRequests[1]).toMatchObject({
+      body: '{"a":1}',
+      headers: { "Content-Type": "application/json" },
+    });
   });
 
   test("doesn't name a workspace if it is anonymous", async () => {
-    answer(json({}));
+    respondWith(json({}));
     await apiClient.get("/open", { anonymous: true });
     await apiClient.get("/things");
-    expect(sent[0]!.headers).not.toHaveProperty("X-Organization-Id");
-    expect(sent[1]!.headers).toHaveProperty("X-Organization-Id", "org-1");
+    expect(sentRequests[0]!.headers).not.toHaveProperty("X-Organization-Id");
+    expect(sentRequests[1]!.headers).toHaveProperty("X-Organization-Id", "org-1");
   });
 
   test("returns undefined for an empty response, and a file with its name", async () => {
-    answer(() => new Response(null, { status: 204 }));
+    respondWith(() => new Response(null, { status: 204 }));
     expect(await apiClient.delete("/leads/1")).toBeUndefined();
-    answer(
+    respondWith(
       () => new Response("a,b", { headers: { "Content-Disposition": 'attachment; filename="leads.csv"' } }),
     );
     const file = await apiClient.blob("/leads/export.csv");
@@ -327,20 +341,20 @@ describe("a request", () => {
 
 describe("the check of a response against its operation's type", () => {
   const tag = { id: "1", name: "Toys", color: null, usage: 2 };
-  const tags = () => endpoints.leadTags("keepa");
+  const fetchTags = () => endpoints.leadTags("keepa");
 
   test.each<[what: string, body: unknown]>([
     ["an empty list", []],
     ["a record with an unknown field", [{ ...tag, pinned: true }]],
   ])("accepts %s", async (_, body) => {
-    answer(json(body));
-    expect(await tags()).toEqual(body);
+    respondWith(json(body));
+    expect(await fetchTags()).toEqual(body);
   });
 
   test("makes a missing value null or absent, depending on the type", async () => {
-    answer(json([{ ...tag, color: undefined }]));
-    expect(await tags()).toStrictEqual([tag]);
-    answer(json({ updated: 1, requested: null }));
+    respondWith(json([{ ...tag, color: undefined }]));
+    expect(await fetchTags()).toStrictEqual([tag]);
+    respondWith(json({ updated: 1, requested: null }));
     expect(await endpoints.bulkLeads({ ids: ["1"], delete: true })).toStrictEqual({ updated: 1 });
   });
 
@@ -355,7 +369,7 @@ describe("the check of a response against its operation's type", () => {
       true,
     ],
   ])("reads %s with %j as a file: %s", async (_, init, isFile) => {
-    answer(() => new Response(null, init));
+    respondWith(() => new Response(null, init));
     const [{ status }] = await Promise.allSettled([apiClient.blob("/leads/export.csv")]);
     expect(status === "fulfilled").toBe(isFile);
   });
@@ -370,8 +384,8 @@ describe("the check of a response against its operation's type", () => {
     [[tag, { odd: true }], "answer[1].id"],
     [[{ ...tag, name: { en: "Toys" } }], "answer[0].name"],
   ])("rejects %j", async (body, at) => {
-    answer(json(body));
-    expect(await failureOf(tags())).toMatchObject({
+    respondWith(json(body));
+    expect(await catchError(fetchTags())).toMatchObject({
       kind: "server",
       detail: { code: "unreadable_response", at },
     });
@@ -380,7 +394,7 @@ describe("the check of a response against its operation's type", () => {
   test.each([[[null, 5]], [[5, "2026-03-01"]], [[]]])(
     "rejects %j as a pair of a date and a number",
     (pair) => {
-      const check = createAnswerCheck({
+      const check = createResponseCheck({
         routes: {
           "GET /pair": { list: { oneOf: ["string", "number", "null"] }, first: ["string", "number"] },
         },
@@ -411,18 +425,18 @@ describe("the check of a response against its operation's type", () => {
     ["a sync", { synced: 3 }, true],
     ["a connection", {}, true],
   ])("counts %s with the answer %j as done: %s", async (write, body, isDone) => {
-    answer(json(body));
+    respondWith(json(body));
     const [{ status }] = await Promise.allSettled([writes[write]()]);
     expect(status === "fulfilled").toBe(isDone);
   });
 
   test("includes the response to a write, and the result of a job", async () => {
     vi.useFakeTimers();
-    answer(
+    respondWith(
       json({ job_id: "7", status_url: "/api/v1/jobs/7" }, 202),
       json({ status: "succeeded", result: { odd: true } }),
     );
-    const failure = failureOf(endpoints.createWatchlist("Gifts"));
+    const failure = catchError(endpoints.createWatchlist("Gifts"));
     await vi.runAllTimersAsync();
     expect(await failure).toMatchObject({ detail: { code: "unreadable_response" } });
   });
@@ -430,8 +444,8 @@ describe("the check of a response against its operation's type", () => {
 
 describe("a request that is sent again", () => {
   const create = (name = "Gifts") => endpoints.createWatchlist(name).catch(() => {});
-  const keys = () =>
-    sent.filter(({ method }) => method === "POST").map((it) => it.headers["Idempotency-Key"]);
+  const getIdempotencyKeys = () =>
+    sentRequests.filter(({ method }) => method === "POST").map((it) => it.headers["Idempotency-Key"]);
   const made = json({ id: "1", name: "Gifts", items: [] });
   const job = json({ job_id: "7", status_url: "/api/v1/jobs/7" }, 202);
 
@@ -446,48 +460,48 @@ describe("a request that is sent again", () => {
     ["a success", false, [made]],
   ])("after %s has the same key: %s", async (_, same, answers) => {
     vi.useFakeTimers();
-    answer(...answers);
+    respondWith(...answers);
     await Promise.all([create(), vi.runAllTimersAsync()]);
     await create();
-    expect(keys()[0] === keys()[1]).toBe(same);
+    expect(getIdempotencyKeys()[0] === getIdempotencyKeys()[1]).toBe(same);
   });
 
   test("keeps its key after a POST that only fetches, which gets a new key after each response", async () => {
-    const preview = () => apiClient.post("/things/preview", { onlyAsks: true }).catch(() => {});
-    answer(json({}, 503), json({}, 503), json({}), json({}), json({}, 503));
+    const preview = () => apiClient.post("/things/preview", { isFetch: true }).catch(() => {});
+    respondWith(json({}, 503), json({}, 503), json({}), json({}), json({}, 503));
     for (const send of [create, preview, preview, preview, create]) await send();
-    expect(keys().map((key) => keys().indexOf(key))).toEqual([0, 1, 1, 3, 0]);
+    expect(getIdempotencyKeys().map((key) => getIdempotencyKeys().indexOf(key))).toEqual([0, 1, 1, 3, 0]);
   });
 
   test("keeps its key after another creation, until something in the same list changes", async () => {
-    answer(json({}, 503), made, refusal(403), json({}, 503), json({}), json({}, 503));
+    respondWith(json({}, 503), made, refusal(403), json({}, 503), json({}), json({}, 503));
     await create();
     await create("Books");
     await endpoints.deleteWatchlist("7").catch(() => {});
     await create();
     await endpoints.deleteWatchlist("7");
     await create();
-    expect(keys().map((key) => keys().indexOf(key))).toEqual([0, 1, 0, 3]);
+    expect(getIdempotencyKeys().map((key) => getIdempotencyKeys().indexOf(key))).toEqual([0, 1, 0, 3]);
   });
 
   test("gets a new key after a save if it only fetches, because the response may have changed", async () => {
-    const ask = () => apiClient.post("/profit", { body: { price: "18" }, onlyAsks: true }).catch(() => {});
-    answer(json({}, 503), json({}, 503), json({ id: "7" }), json({}, 503));
+    const ask = () => apiClient.post("/profit", { body: { price: "18" }, isFetch: true }).catch(() => {});
+    respondWith(json({}, 503), json({}, 503), json({ id: "7" }), json({}, 503));
     for (const step of [ask, ask, () => endpoints.deleteWatchlist("7"), ask]) await step();
-    expect(keys().map((key) => keys().indexOf(key))).toEqual([0, 0, 2]);
+    expect(getIdempotencyKeys().map((key) => getIdempotencyKeys().indexOf(key))).toEqual([0, 0, 2]);
   });
 
   test("gets a new key if it sets a value, or the service would repeat its old response", async () => {
-    answer(json({}, 503));
+    respondWith(json({}, 503));
     for (const price of ["13.19", "14.19", "13.19"])
       await listingsApi
         .changePrice("A", { price, min_price: null, max_price: null, validate_only: false })
         .catch(() => {});
-    expect(new Set(keys()).size).toBe(3);
+    expect(new Set(getIdempotencyKeys()).size).toBe(3);
   });
 
   test("succeeds if it deletes a record that is already gone, but not on the first attempt", async () => {
-    answer(refusal(404), json({}, 503), refusal(404));
+    respondWith(refusal(404), json({}, 503), refusal(404));
     const remove = () =>
       endpoints.deleteWatchlist("7").then(
         () => "done",
@@ -498,19 +512,20 @@ describe("a request that is sent again", () => {
 });
 
 test("the data mode follows the responses of the current session, even failed ones", async () => {
-  const mode = (value: string, status = 200) => json({}, status, { "x-zanquill-data-mode": value });
-  answer(mode(" LIVE ", 500));
-  await failureOf(apiClient.get("/things"));
-  expect(storedMode()).toBe("live");
+  const createModeResponse = (value: string, status = 200) =>
+    json({}, status, { "x-zanquill-data-mode": value });
+  respondWith(createModeResponse(" LIVE ", 500));
+  await catchError(apiClient.get("/things"));
+  expect(readDataMode()).toBe("live");
 
-  answer(mode("unheard-of"));
+  respondWith(createModeResponse("unheard-of"));
   await apiClient.get("/things");
-  answer(() => {
+  respondWith(() => {
     session.generation++;
-    return mode("demo")();
+    return createModeResponse("demo")();
   });
   await apiClient.get("/things");
-  expect(storedMode()).toBe("live");
+  expect(readDataMode()).toBe("live");
 });
 
 describe("a deferred job", () => {
@@ -522,25 +537,29 @@ describe("a deferred job", () => {
   });
 
   test("is polled at growing intervals, and returns its result", async () => {
-    answer(accepted, running, running, json({ status: "succeeded", result: { rows: 3 } }));
+    respondWith(accepted, running, running, json({ status: "succeeded", result: { rows: 3 } }));
     const result = apiClient.post("/import");
     await vi.advanceTimersByTimeAsync(1000 + 1500 + 2249);
-    expect(sent).toHaveLength(3);
+    expect(sentRequests).toHaveLength(3);
     await vi.advanceTimersByTimeAsync(1);
     expect(await result).toEqual({ rows: 3 });
-    expect(sent[3]).toMatchObject({ url: `${ROOT}/jobs/7`, method: "GET" });
+    expect(sentRequests[3]).toMatchObject({ url: `${ROOT}/jobs/7`, method: "GET" });
   });
 
   test("stays in the workspace where it was started", async () => {
     const done = json({ status: "succeeded", result: 1 }, 200, { "x-zanquill-data-mode": "demo" });
-    answer(accepted, running, done);
+    respondWith(accepted, running, done);
     const result = apiClient.post("/import");
     await vi.advanceTimersByTimeAsync(1000);
     session = { organization: "org-2", generation: 2 };
     await vi.advanceTimersByTimeAsync(1500);
     expect(await result).toBe(1);
-    expect(sent.map(({ headers }) => headers["X-Organization-Id"])).toEqual(["org-1", "org-1", "org-1"]);
-    expect(storedMode()).toBeNull();
+    expect(sentRequests.map(({ headers }) => headers["X-Organization-Id"])).toEqual([
+      "org-1",
+      "org-1",
+      "org-1",
+    ]);
+    expect(readDataMode()).toBeNull();
   });
 
   test.each([
@@ -558,8 +577,8 @@ describe("a deferred job", () => {
       { status: 500, message: "The job failed" },
     ],
   ])("fails the request if it ends as %j", async (status, expected) => {
-    answer(accepted, json(status));
-    const failure = failureOf(apiClient.post("/import"));
+    respondWith(accepted, json(status));
+    const failure = catchError(apiClient.post("/import"));
     await vi.advanceTimersByTimeAsync(1000);
     expect(await failure).toMatchObject(expected);
   });
@@ -568,23 +587,23 @@ describe("a deferred job", () => {
     const odd = [json({}), json([]), json(null), () => new Response("<html>")];
     const offline = fail("TypeError", "Failed to fetch");
     const failed = [json({}, 502), offline, offline, json({}, 429)];
-    answer(accepted, ...odd, ...failed, json({ status: "succeeded", result: 3 }));
+    respondWith(accepted, ...odd, ...failed, json({ status: "succeeded", result: 3 }));
     const [result] = await Promise.all([apiClient.post("/import"), vi.runAllTimersAsync()]);
     expect(result).toBe(3);
   });
 
   test("isn't polled earlier than the service allows, or again after a refusal", async () => {
-    answer(accepted, json({}, 429, { "Retry-After": "60" }), refusal(403));
-    const failure = failureOf(apiClient.post("/import"));
+    respondWith(accepted, json({}, 429, { "Retry-After": "60" }), refusal(403));
+    const failure = catchError(apiClient.post("/import"));
     await vi.advanceTimersByTimeAsync(1000 + 59_999);
-    expect(sent).toHaveLength(2);
+    expect(sentRequests).toHaveLength(2);
     await vi.advanceTimersByTimeAsync(1);
     expect(await failure).toMatchObject({ kind: "forbidden" });
   });
 
   test("is given up after 15 minutes", async () => {
-    answer(accepted, running);
-    const failure = failureOf(apiClient.post("/import"));
+    respondWith(accepted, running);
+    const failure = catchError(apiClient.post("/import"));
     await vi.advanceTimersByTimeAsync(15 * 60_000 + 10_000);
     expect(await failure).toMatchObject({
       kind: "server",
@@ -594,7 +613,7 @@ describe("a deferred job", () => {
   });
 
   test("needs both an ID and a URL", async () => {
-    answer(json({ job_id: "7" }, 202));
+    respondWith(json({ job_id: "7" }, 202));
     expect(await apiClient.post("/import")).toEqual({ job_id: "7" });
   });
 });

@@ -1,23 +1,23 @@
-import { isRefusal, RESPONSE_TOO_LARGE } from "#shared/limits.ts";
-import { createAnswerCheck } from "./answer-shapes.ts";
+import { hasUserMessage, RESPONSE_TOO_LARGE } from "#shared/limits.ts";
+import { createResponseCheck } from "./answer-shapes.ts";
 import {
   ApiError,
   type ApiErrorKind,
-  isAbort,
+  asString,
+  createUnreadableError,
+  isAbortError,
   isApiError,
   isRecord,
-  isRefused,
-  stopUnless,
-  textOf,
+  isRejectedWrite,
+  requireSameSession,
   toApiError,
-  unreadableAnswer,
 } from "./api-error.ts";
 import { API_CONFIG } from "./config.ts";
 import { parseDataMode, setDataMode } from "./data-mode.ts";
 import { fileNameFromDisposition } from "./files.ts";
-import { createLostWrites, formSummary, newIdempotencyKey } from "./idempotency.ts";
+import { createLostWrites, newIdempotencyKey, summarizeForm } from "./idempotency.ts";
 import type { Path } from "./operations/path.ts";
-import { forgetSaves, inOrder } from "./save-queue.ts";
+import { clearSaves, sendInOrder } from "./save-queue.ts";
 
 export { ApiError, type ApiErrorKind, type FieldError, isApiError, isNotRun } from "./api-error.ts";
 export { API_CONFIG } from "./config.ts";
@@ -32,7 +32,7 @@ export interface ApiAuthProvider {
 }
 
 /** For a request about a record, use a `Path`, which also contains the record's ID. */
-type Place = string | Path;
+type PathOrUrl = string | Path;
 type QueryValue = string | number | boolean | null | undefined;
 type Query = Record<string, QueryValue | readonly QueryValue[]>;
 
@@ -49,26 +49,26 @@ export interface RequestOptions {
   /**
    * For a POST that only previews, checks or fetches something. It doesn't wait for saves, and saves don't wait for it.
    */
-  onlyAsks?: boolean;
+  isFetch?: boolean;
   /**
    * For a POST that sets a value, like a PUT, and can safely be repeated. Any other POST creates, sends or spends
    * something, so it must not happen twice.
    */
-  sets?: boolean;
+  isIdempotent?: boolean;
   /** The IDs of the records that this request changes, if they aren't in the path. */
-  records?: readonly string[];
+  recordIds?: readonly string[];
   /**
    * Whether this request sends stored data to Amazon. If an earlier save of the same record failed, the request isn't
    * sent.
    */
-  toAmazon?: boolean;
+  isSentToAmazon?: boolean;
   /** Whether `{}` is a valid response to this write. */
-  mayAnswerEmpty?: boolean;
+  canReturnEmpty?: boolean;
   /** Used instead of the chosen workspace, for work that continues after the user has left it. */
   workspaceId?: string | null;
 }
 
-export interface FileAnswer {
+export interface FileResponse {
   blob: Blob;
   filename: string | null;
 }
@@ -100,44 +100,44 @@ interface JobHandle {
 }
 
 /** How long to wait for a deferred job: 15 minutes. */
-const JOB_WAIT_MS = 900_000;
+const JOB_TIMEOUT_MS = 900_000;
 /** After this time, a repeated request counts as a new one, even if the response to the first one was lost. */
 const RESEND_WINDOW_MS = 300_000;
-const PROBE_WAIT_MS = 5000;
+const PROBE_TIMEOUT_MS = 5000;
 /** If a poll for a job fails with one of these errors, the next poll may succeed. */
-const PASSING: ApiErrorKind[] = ["network", "rate_limited", "server"];
+const TEMPORARY_ERRORS: ApiErrorKind[] = ["network", "rate_limited", "server"];
 /** The service may send errors with these statuses without a `detail`. */
-const WITHOUT_DETAIL = [401, 429];
-const TOO_MUCH_AT_ONCE =
+const STATUSES_WITHOUT_DETAIL = [401, 429];
+const TOO_LARGE_MESSAGE =
   "This is more than Zanquill can load at once. Trying again won't help, so please contact support.";
 
 let auth: ApiAuthProvider = { getToken: () => null, getOrganizationId: () => null };
 let apiFetch: ApiFetch = (url, init) => fetch(url, init);
 let lostWrites = createLostWrites();
-let waitForJob = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
+let sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
 export function setAuthProvider(provider: ApiAuthProvider): void {
   auth = provider;
 }
 
 /** Sets the functions that send requests and wait between polls for a job. */
-export function setApiFetch(transport: ApiFetch, wait = waitForJob): void {
+export function setApiFetch(transport: ApiFetch, wait = sleep): void {
   apiFetch = transport;
-  waitForJob = wait;
+  sleep = wait;
   lostWrites = createLostWrites();
-  forgetSaves();
+  clearSaves();
 }
 
 /**
  * A request for a workspace other than the chosen one gets no `generation`, because its response must not change the
  * chosen workspace's state.
  */
-const scopeOf = (organizationId = auth.getOrganizationId()): Scope => ({
+const createScope = (organizationId = auth.getOrganizationId()): Scope => ({
   organizationId,
   generation: organizationId === auth.getOrganizationId() ? auth.getGeneration?.() : undefined,
 });
 
-function urlOf(path: string, query: object = {}): string {
+function buildUrl(path: string, query: object = {}): string {
   const params = new URLSearchParams();
   for (const [key, value] of Object.entries(query as Query)) {
     for (const item of Array.isArray(value) ? value : [value]) {
@@ -148,7 +148,7 @@ function urlOf(path: string, query: object = {}): string {
   return `${API_CONFIG.apiUrl}${API_CONFIG.apiPrefix}${path}${params.size ? separator + params : ""}`;
 }
 
-function headersOf(options: RequestOptions, { organizationId }: Scope) {
+function buildHeaders(options: RequestOptions, { organizationId }: Scope) {
   const headers: Record<string, string> = { Accept: "application/json", ...options.headers };
   if (!options.anonymous) {
     const token = auth.getToken();
@@ -168,15 +168,15 @@ async function apiRequest(
   const { body, form, signal, anonymous } = options;
   let response: Response;
   try {
-    response = await apiFetch(urlOf(path, options.query), {
+    response = await apiFetch(buildUrl(path, options.query), {
       method,
-      headers: headersOf(options, scope),
+      headers: buildHeaders(options, scope),
       body: form ?? (body === undefined ? undefined : JSON.stringify(body)),
       signal,
       cache: "no-store",
     });
   } catch (failure) {
-    throw await transportFailure(failure, signal);
+    throw await toTransportError(failure, signal);
   }
 
   const isCurrent = auth.getGeneration?.() === scope.generation;
@@ -187,33 +187,34 @@ async function apiRequest(
   const { status, headers } = response;
   const content = parseJson(await response.text());
   // The response may come from a gateway, a firewall or a network's sign-in page instead of the service.
-  const isOwnWord = (isRecord(content) && "detail" in content) || WITHOUT_DETAIL.includes(status);
-  if (status < 500 && !isOwnWord) throw unreadableAnswer(0, { retryable: true });
+  const isFromService =
+    (isRecord(content) && "detail" in content) || STATUSES_WITHOUT_DETAIL.includes(status);
+  if (status < 500 && !isFromService) throw createUnreadableError(0, { retryable: true });
   const error = toApiError(status, content, headers.get("Retry-After"));
   if (error.kind === "unauthorized" && !anonymous && isCurrent) auth.onUnauthorized?.(error);
   throw error;
 }
 
 /** Rejects if the service can't be reached. A running service responds to this request immediately. */
-function probe(signal?: AbortSignal): Promise<unknown> {
+function probeService(signal?: AbortSignal): Promise<unknown> {
   return new Promise((resolve, reject) => {
-    const timer = setTimeout(reject, PROBE_WAIT_MS);
+    const timer = setTimeout(reject, PROBE_TIMEOUT_MS);
     apiFetch(`${API_CONFIG.apiUrl}/health`, { method: "HEAD", headers: {}, signal, cache: "no-store" })
       .then(resolve, reject)
       .finally(() => clearTimeout(timer));
   });
 }
 
-async function transportFailure(failure: unknown, signal?: AbortSignal): Promise<unknown> {
-  if (isAbort(failure)) return failure;
-  if (isRefusal(failure)) {
-    const message = failure.message === RESPONSE_TOO_LARGE ? TOO_MUCH_AT_ONCE : failure.message;
+async function toTransportError(error: unknown, signal?: AbortSignal): Promise<unknown> {
+  if (isAbortError(error)) return error;
+  if (hasUserMessage(error)) {
+    const message = error.message === RESPONSE_TOO_LARGE ? TOO_LARGE_MESSAGE : error.message;
     return new ApiError("unknown", 0, message, { detail: { retryable: false } });
   }
   try {
-    await probe(signal);
+    await probeService(signal);
   } catch (probeFailure) {
-    if (isAbort(probeFailure)) return probeFailure;
+    if (isAbortError(probeFailure)) return probeFailure;
     return new ApiError(
       "network",
       0,
@@ -240,136 +241,156 @@ function parseJson(text: string): unknown {
 /** The result of a request, or the error if the service has rejected it or its job has failed. */
 type Outcome<T> = { answer: T } | { refusal: ApiError };
 
-const placeOf = (place: Place): Path => (typeof place === "string" ? { url: place } : place);
+const toPath = (path: PathOrUrl): Path => (typeof path === "string" ? { url: path } : path);
 
 /**
  * Returns the IDs of the records that a request changes. Saves of the same record wait for each other. A new record has
  * no ID yet.
  */
-function recordsOf(method: Method, { url, record }: Path, { records }: RequestOptions): readonly string[] {
-  if (records) return records;
+function getRecordIds(
+  method: Method,
+  { url, record }: Path,
+  { recordIds }: RequestOptions,
+): readonly string[] {
+  if (recordIds) return recordIds;
   if (record !== undefined) return [record];
   return method === "POST" ? [] : [url.replace(/\?.*/, "")];
 }
 
 /** Adds an idempotency key, unless the headers already have one. */
-const withKey = (headers: Record<string, string>, key: string) =>
+const addIdempotencyKey = (headers: Record<string, string>, key: string) =>
   Object.keys(headers).some((name) => name.toLowerCase() === "idempotency-key")
     ? headers
     : { ...headers, "Idempotency-Key": key };
 
-type Read<T> = (response: Response, scope: Scope) => Promise<Outcome<T>>;
+type ReadResponse<T> = (response: Response, scope: Scope) => Promise<Outcome<T>>;
 
 /**
  * Sends a request and reads its response. A request that changes something waits for earlier saves of the same record.
  */
-async function exchange<T>(method: Method, place: Path, options: RequestOptions, read: Read<T>): Promise<T> {
-  const scope = scopeOf(options.workspaceId);
+async function sendAndRead<T>(
+  method: Method,
+  path: Path,
+  options: RequestOptions,
+  read: ReadResponse<T>,
+): Promise<T> {
+  const scope = createScope(options.workspaceId);
   if (method === "GET")
-    return answerOf(await read(await apiRequest(method, place.url, options, scope), scope));
-  if (options.onlyAsks || options.anonymous) return write(method, place, options, scope, read);
-  return inOrder(
-    recordsOf(method, place, options),
+    return unwrapOutcome(await read(await apiRequest(method, path.url, options, scope), scope));
+  if (options.isFetch || options.anonymous) return sendWrite(method, path, options, scope, read);
+  return sendInOrder(
+    getRecordIds(method, path, options),
     (save) => {
       // Don't send the request if the user has switched to another workspace in the meantime.
-      if (scope.generation !== undefined) stopUnless(() => auth.getGeneration?.() === scope.generation);
+      if (scope.generation !== undefined)
+        requireSameSession(() => auth.getGeneration?.() === scope.generation);
       save.isSent = true;
       // Jobs can take a long time, so other saves don't wait for them.
-      return write(method, place, options, scope, read, () => save.end(true));
+      return sendWrite(method, path, options, scope, read, () => save.finish(true));
     },
-    options.toAmazon,
+    options.isSentToAmazon,
   );
 }
 
-function answerOf<T>(outcome: Outcome<T>): T {
+function unwrapOutcome<T>(outcome: Outcome<T>): T {
   if ("refusal" in outcome) throw outcome.refusal;
   return outcome.answer;
 }
 
-async function write<T>(
+async function sendWrite<T>(
   method: Method,
-  place: Path,
+  path: Path,
   options: RequestOptions,
   scope: Scope,
-  read: Read<T>,
-  onJob?: () => void,
+  read: ReadResponse<T>,
+  onJobStart?: () => void,
 ): Promise<T> {
-  const { query, body, form, headers = {}, onlyAsks, sets } = options;
+  const { query, body, form, headers = {}, isFetch, isIdempotent } = options;
   // Identifies the request. The session isn't part of this, because a form can be restored and sent again after a new
   // sign-in.
-  const what = JSON.stringify([
+  const fingerprint = JSON.stringify([
     scope.organizationId,
     method,
-    place.url,
+    path.url,
     query,
-    form ? formSummary(form) : body,
+    form ? summarizeForm(form) : body,
   ]);
-  const isOnce = method === "POST" && !sets;
-  const lostKey = lostWrites.keyOf(what);
-  const key = (isOnce && lostKey) || newIdempotencyKey();
+  const isOneTime = method === "POST" && !isIdempotent;
+  const lostKey = lostWrites.findKey(fingerprint);
+  const key = (isOneTime && lostKey) || newIdempotencyKey();
 
   let response: Response | undefined;
   let outcome: Outcome<T>;
   try {
-    response = await apiRequest(method, place.url, { ...options, headers: withKey(headers, key) }, scope);
-    if (response.status === 202) onJob?.();
+    response = await apiRequest(
+      method,
+      path.url,
+      { ...options, headers: addIdempotencyKey(headers, key) },
+      scope,
+    );
+    if (response.status === 202) onJobStart?.();
     outcome = await read(response, scope);
   } catch (failure) {
-    if (response || !isRefused(failure)) {
-      const isContent = body !== undefined || form !== undefined;
-      const until = isContent && !onlyAsks ? Number.POSITIVE_INFINITY : Date.now() + RESEND_WINDOW_MS;
-      lostWrites.lose(what, { key, place, until, onlyAsks });
+    if (response || !isRejectedWrite(failure)) {
+      const hasContent = body !== undefined || form !== undefined;
+      const expiresAt = hasContent && !isFetch ? Number.POSITIVE_INFINITY : Date.now() + RESEND_WINDOW_MS;
+      lostWrites.remember(fingerprint, { key, path, expiresAt, isFetch });
       throw failure;
     }
     // If an earlier attempt has deleted the record but its response was lost, this 404 means success.
-    const isGone = method === "DELETE" && failure.status === 404 && lostKey !== undefined;
-    const isEnough = isGone && !(await answerCheck)(method, place.url, undefined);
-    outcome = isEnough ? { answer: undefined as T } : { refusal: failure };
+    const wasAlreadyDeleted = method === "DELETE" && failure.status === 404 && lostKey !== undefined;
+    const isSuccess = wasAlreadyDeleted && !(await findMismatchPromise)(method, path.url, undefined);
+    outcome = isSuccess ? { answer: undefined as T } : { refusal: failure };
   } finally {
-    if (!onlyAsks) lostWrites.endQuestions();
+    if (!isFetch) lostWrites.forgetFetches();
   }
-  lostWrites.answered(what, "answer" in outcome && !isOnce ? place : undefined);
-  return answerOf(outcome);
+  lostWrites.forget(fingerprint, "answer" in outcome && !isOneTime ? path : undefined);
+  return unwrapOutcome(outcome);
 }
 
 /** The function that checks responses. It loads separately, because it's too large for the initial bundle. */
-const answerCheck = import("virtual:answer-shapes").then((shapes) => createAnswerCheck(shapes.default));
+const findMismatchPromise = import("virtual:answer-shapes").then((shapes) =>
+  createResponseCheck(shapes.default),
+);
 
 /**
  * Whether a response is `{}`, `[]` or `null`. These don't prove that a write was saved. Any other response does, even
  * an empty body.
  */
-const isHollow = (answer: unknown) => typeof answer === "object" && Object.keys(answer ?? {}).length === 0;
+const isEmptyResponse = (data: unknown) => typeof data === "object" && Object.keys(data ?? {}).length === 0;
 
-const requestJson = <T>(method: Method, place: Path, options: RequestOptions = {}) =>
-  exchange(method, place, options, async (response, scope) => {
+const requestJson = <T>(method: Method, path: Path, options: RequestOptions = {}) =>
+  sendAndRead(method, path, options, async (response, scope) => {
     const text = await response.text();
-    const answer = parseJson(text);
-    if (answer === undefined && text !== "") throw unreadableAnswer(response.status, { retryable: false });
+    const data = parseJson(text);
+    if (data === undefined && text !== "") throw createUnreadableError(response.status, { retryable: false });
     const outcome: Outcome<unknown> =
-      response.status === 202 && isJobHandle(answer)
-        ? await pollJob(answer, scope, options.signal)
-        : { answer };
+      response.status === 202 && isJobHandle(data)
+        ? await pollJob(data, scope, options.signal)
+        : { answer: data };
     if ("refusal" in outcome) return outcome;
-    const misfitOf = await answerCheck;
-    const needsReceipt = options.body !== undefined && !options.onlyAsks && !options.mayAnswerEmpty;
-    const at =
-      needsReceipt && isHollow(outcome.answer) ? "answer" : misfitOf(method, place.url, outcome.answer);
-    if (at) throw unreadableAnswer(response.status, { retryable: true, at });
+    const findMismatch = await findMismatchPromise;
+    const mustHaveContent = options.body !== undefined && !options.isFetch && !options.canReturnEmpty;
+    const mismatch =
+      mustHaveContent && isEmptyResponse(outcome.answer)
+        ? "answer"
+        : findMismatch(method, path.url, outcome.answer);
+    if (mismatch) throw createUnreadableError(response.status, { retryable: true, at: mismatch });
     return outcome as Outcome<T>;
   });
 
-const requestFile = (method: Method, place: Place, options: RequestOptions = {}) =>
-  exchange<FileAnswer>(method, placeOf(place), options, async (response) => {
+const requestFile = (method: Method, path: PathOrUrl, options: RequestOptions = {}) =>
+  sendAndRead<FileResponse>(method, toPath(path), options, async (response) => {
     const filename = fileNameFromDisposition(response.headers.get("Content-Disposition"));
     // Without a file name, JSON or HTML is a message, such as a gateway's error page. Don't save it as the file.
     const isMessage = !filename && /\b(json|html)\b/i.test(response.headers.get("Content-Type") ?? "");
-    if (isMessage || response.status === 204) throw unreadableAnswer(response.status, { retryable: true });
+    if (isMessage || response.status === 204)
+      throw createUnreadableError(response.status, { retryable: true });
     return { answer: { blob: await response.blob(), filename } };
   });
 
-const isJobHandle = (answer: unknown): answer is JobHandle =>
-  isRecord(answer) && typeof answer.job_id === "string" && typeof answer.status_url === "string";
+const isJobHandle = (value: unknown): value is JobHandle =>
+  isRecord(value) && typeof value.job_id === "string" && typeof value.status_url === "string";
 
 async function pollJob(
   { status_url }: JobHandle,
@@ -378,21 +399,21 @@ async function pollJob(
 ): Promise<Outcome<unknown>> {
   const path = status_url.replace(/^\/api\/v1(?=\/)/, "");
   let interval = 1000;
-  let askedToWait = 0;
+  let retryDelay = 0;
   // Add up the waits instead of using the clock, because the computer may have been asleep.
-  for (let waited = 0; waited + askedToWait < JOB_WAIT_MS; ) {
-    const wait = Math.max(interval, askedToWait);
-    await waitForJob(wait);
-    waited += wait;
+  for (let totalWait = 0; totalWait + retryDelay < JOB_TIMEOUT_MS; ) {
+    const wait = Math.max(interval, retryDelay);
+    await sleep(wait);
+    totalWait += wait;
     interval = Math.min(interval * 1.5, 10_000);
-    askedToWait = 0;
+    retryDelay = 0;
     let response: Response;
     try {
       response = await apiRequest("GET", path, { signal }, scope);
     } catch (failure) {
       // A failed poll doesn't mean that the job has failed.
-      if (!isApiError(failure) || !PASSING.includes(failure.kind)) throw failure;
-      askedToWait = (failure.retryAfter ?? 0) * 1000;
+      if (!isApiError(failure) || !TEMPORARY_ERRORS.includes(failure.kind)) throw failure;
+      retryDelay = (failure.retryAfter ?? 0) * 1000;
       continue;
     }
     const job = parseJson(await response.text());
@@ -400,28 +421,28 @@ async function pollJob(
     if (job.status === "succeeded") return { answer: job.result ?? undefined };
     if (job.status === "failed") {
       const status = typeof job.result_status === "number" ? job.result_status : 500;
-      const body = job.result ?? { detail: textOf(job.error) || "The job failed" };
+      const body = job.result ?? { detail: asString(job.error) || "The job failed" };
       return { refusal: toApiError(status, body) };
     }
   }
   throw new ApiError("server", 504, "The operation is still running. Check back shortly.");
 }
 
-const jsonVerb =
+const createJsonMethod =
   (method: Method) =>
-  <Answer = unknown>(place: Place, options?: RequestOptions) =>
-    requestJson<NoInfer<Answer>>(method, placeOf(place), options);
+  <Data = unknown>(path: PathOrUrl, options?: RequestOptions) =>
+    requestJson<NoInfer<Data>>(method, toPath(path), options);
 
 /**
  * The page sends all its requests to the service through this client. Paths are relative to the API root and can
  * include a query. If a response doesn't match its operation's type, the request fails, so views never see it.
  */
 export const apiClient = {
-  get: jsonVerb("GET"),
-  post: jsonVerb("POST"),
-  put: jsonVerb("PUT"),
-  patch: jsonVerb("PATCH"),
-  delete: jsonVerb("DELETE"),
-  blob: (place: Place, options?: RequestOptions) => requestFile("GET", place, options),
-  blobPost: (place: Place, options?: RequestOptions) => requestFile("POST", place, options),
+  get: createJsonMethod("GET"),
+  post: createJsonMethod("POST"),
+  put: createJsonMethod("PUT"),
+  patch: createJsonMethod("PATCH"),
+  delete: createJsonMethod("DELETE"),
+  blob: (path: PathOrUrl, options?: RequestOptions) => requestFile("GET", path, options),
+  blobPost: (path: PathOrUrl, options?: RequestOptions) => requestFile("POST", path, options),
 };

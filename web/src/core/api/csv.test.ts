@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { csvCell, csvText } from "./csv.ts";
+import { csvCell, formatCsv } from "./csv.ts";
 
 test.each([
   ["=1+1", "'=1+1"],
@@ -17,5 +17,5 @@ test.each([
 });
 
 test("quotes cells only if needed, and leaves missing values empty", () => {
-  expect(csvText([['a "b", c', null, 0], ["x"]])).toBe('"a ""b"", c",,0\r\nx\r\n');
+  expect(formatCsv([['a "b", c', null, 0], ["x"]])).toBe('"a ""b"", c",,0\r\nx\r\n');
 });

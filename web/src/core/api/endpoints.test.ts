@@ -4,19 +4,19 @@ import { API_CONFIG, setApiFetch } from "./client.ts";
 import { endpoints, planeOf, qk } from "./endpoints.ts";
 import type { AlertRuleInput } from "./records/alerts.ts";
 
-const sent: { request: string; body?: unknown }[] = [];
+const sentRequests: { request: string; body?: unknown }[] = [];
 
 beforeEach(() => {
-  sent.length = 0;
+  sentRequests.length = 0;
   setApiFetch(async (url, { method, body }) => {
     const path = url.replace(API_CONFIG.apiUrl + API_CONFIG.apiPrefix, "");
     const content = body instanceof FormData ? [...body.keys()] : body && JSON.parse(body);
-    sent.push({ request: `${method} ${path}`, ...(content && { body: content }) });
+    sentRequests.push({ request: `${method} ${path}`, ...(content && { body: content }) });
     return Response.json({ detail: null }, { status: 409 });
   });
 });
 
-const rule = (metric: string): AlertRuleInput => ({
+const createRule = (metric: string): AlertRuleInput => ({
   name: "Drop",
   asin: "B0",
   metric,
@@ -45,18 +45,23 @@ const cases: [name: string, call: () => Promise<unknown>, request: string, body?
   ["but not through Keepa", () => endpoints.patchLead("7", {}, true, "keepa"), "PATCH /keepa/leads/7", {}],
   ["and not by default", () => endpoints.patchLead("7", {}), "PATCH /leads/7", {}],
 
-  ["an Amazon rule", () => endpoints.createAlertRule(rule("bsr")), "POST /alerts/rules", rule("bsr")],
+  [
+    "an Amazon rule",
+    () => endpoints.createAlertRule(createRule("bsr")),
+    "POST /alerts/rules",
+    createRule("bsr"),
+  ],
   [
     "a Keepa rule",
-    () => endpoints.createAlertRule(rule("keepa_bsr")),
+    () => endpoints.createAlertRule(createRule("keepa_bsr")),
     "POST /keepa/alerts/rules",
-    rule("keepa_bsr"),
+    createRule("keepa_bsr"),
   ],
   [
     "a batch of Keepa rules",
-    () => endpoints.createAlertRules({ rule: rule("keepa_bsr"), asins: ["B0"] }),
+    () => endpoints.createAlertRules({ rule: createRule("keepa_bsr"), asins: ["B0"] }),
     "POST /keepa/alerts/rules/batch",
-    { rule: rule("keepa_bsr"), asins: ["B0"] },
+    { rule: createRule("keepa_bsr"), asins: ["B0"] },
   ],
   [
     "switching a rule off",
@@ -167,7 +172,7 @@ const cases: [name: string, call: () => Promise<unknown>, request: string, body?
 
 test.each(cases)("%s", async (_, call, request, body) => {
   await expect(call()).rejects.toMatchObject({ status: 409 });
-  expect(sent).toEqual([body === undefined ? { request } : { request, body }]);
+  expect(sentRequests).toEqual([body === undefined ? { request } : { request, body }]);
 });
 
 test.each([

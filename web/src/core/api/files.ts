@@ -48,15 +48,15 @@ export function fileNameFromDisposition(header: string | null): string | null {
 
 interface DownloadOptions {
   /** The toast to show once the file is saved. */
-  says?: string;
-  releasesAtOnce?: boolean;
+  successMessage?: string;
+  shouldRevokeNow?: boolean;
 }
 
 /** Downloads a file. The window asks the user where to save it. If the file isn't saved, a toast says so. */
 export function downloadBlob(
   blob: Blob,
   fileName: string,
-  { says, releasesAtOnce = false }: DownloadOptions = {},
+  { successMessage, shouldRevokeNow = false }: DownloadOptions = {},
 ): void {
   const url = URL.createObjectURL(blob);
   const link = document.createElement("a");
@@ -66,17 +66,21 @@ export function downloadBlob(
   document.body.append(link);
   link.click();
   link.remove();
-  if (releasesAtOnce) URL.revokeObjectURL(url);
+  if (shouldRevokeNow) URL.revokeObjectURL(url);
   else setTimeout(() => URL.revokeObjectURL(url), 1000);
-  void tellEnd(url, fileName, says);
+  void showDownloadResult(url, fileName, successMessage);
 }
 
-async function tellEnd(url: string, fileName: string, says: string | undefined): Promise<void> {
+async function showDownloadResult(
+  url: string,
+  fileName: string,
+  successMessage: string | undefined,
+): Promise<void> {
   // If the host can't say, assume that the file was saved.
   const wasSaved = (await globalThis.zanquill?.shell.wasSaved(url).catch(() => true)) ?? true;
   const { toast } = await import("sonner");
   const id = `file:${fileName}`;
   if (!wasSaved) toast("The file wasn't saved.", { id });
-  else if (says) toast.success(says, { id });
+  else if (successMessage) toast.success(successMessage, { id });
   else toast.dismiss(id);
 }

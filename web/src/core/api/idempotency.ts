@@ -6,9 +6,9 @@ export const newIdempotencyKey = (): string =>
 
 interface LostWrite {
   key: string;
-  place: Path;
-  until: number;
-  onlyAsks?: boolean;
+  path: Path;
+  expiresAt: number;
+  isFetch?: boolean;
 }
 
 /**
@@ -17,20 +17,20 @@ interface LostWrite {
  * record changes.
  */
 export function createLostWrites() {
-  const all = new Map<string, LostWrite>();
+  const lostWrites = new Map<string, LostWrite>();
   return {
-    keyOf(write: string): string | undefined {
-      const lost = all.get(write);
-      return lost && Date.now() < lost.until ? lost.key : undefined;
+    findKey(fingerprint: string): string | undefined {
+      const lostWrite = lostWrites.get(fingerprint);
+      return lostWrite && Date.now() < lostWrite.expiresAt ? lostWrite.key : undefined;
     },
-    lose: (write: string, lost: LostWrite) => void all.set(write, lost),
+    remember: (fingerprint: string, lostWrite: LostWrite) => void lostWrites.set(fingerprint, lostWrite),
     /** Forgets requests that only fetch something, because a save may have changed their results. */
-    endQuestions(): void {
-      for (const [write, { onlyAsks }] of all) if (onlyAsks) all.delete(write);
+    forgetFetches(): void {
+      for (const [fingerprint, { isFetch }] of lostWrites) if (isFetch) lostWrites.delete(fingerprint);
     },
-    answered(write: string, changed?: Path): void {
-      for (const [other, { place }] of all)
-        if (other === write || (changed && isAboutSame(place, changed))) all.delete(other);
+    forget(fingerprint: string, changedPath?: Path): void {
+      for (const [other, { path }] of lostWrites)
+        if (other === fingerprint || (changedPath && isRelated(path, changedPath))) lostWrites.delete(other);
     },
   };
 }
@@ -38,11 +38,12 @@ export function createLostWrites() {
 /**
  * Whether a change affects the same record as a lost write, or an entry of the list that the lost write was sent to.
  */
-const isAboutSame = (lost: Path, changed: Path) =>
-  changed.url.startsWith(`${lost.url}/`) || (lost.record !== undefined && lost.record === changed.record);
+const isRelated = (lostPath: Path, changedPath: Path) =>
+  changedPath.url.startsWith(`${lostPath.url}/`) ||
+  (lostPath.record !== undefined && lostPath.record === changedPath.record);
 
 /** Returns enough of a form's content to recognize the form, without reading its files. */
-export const formSummary = (form: FormData) =>
+export const summarizeForm = (form: FormData) =>
   [...form].map(([name, value]) =>
     typeof value === "string" ? [name, value] : [name, value.name, value.size, value.lastModified],
   );

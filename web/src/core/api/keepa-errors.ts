@@ -1,4 +1,4 @@
-import { isApiError, isRecord, textOf, textsIn } from "./api-error.ts";
+import { asString, filterStrings, isApiError, isRecord } from "./api-error.ts";
 
 /** Returns the number of Keepa tokens that the user must confirm, or null for any other error. */
 export function keepaTokenEstimate(error: unknown): number | null {
@@ -10,12 +10,12 @@ export function keepaTokenEstimate(error: unknown): number | null {
 export function keepaErrorText(error: unknown): string {
   if (!isApiError(error)) return "Something went wrong";
   if (!isRecord(error.detail)) return error.message;
-  const wait = error.detail.retry_after_seconds;
-  const reason = textOf(error.detail.reason);
-  const errors = textsIn(error.detail.errors).join("; ");
+  const waitSeconds = error.detail.retry_after_seconds;
+  const reason = asString(error.detail.reason);
+  const errors = filterStrings(error.detail.errors).join("; ");
   if (errors) return errors;
-  if (typeof wait === "number" && wait !== 0) {
-    return `${reason || "Not enough Keepa tokens"}. Try again in ${Math.ceil(wait)} s`;
+  if (typeof waitSeconds === "number" && waitSeconds !== 0) {
+    return `${reason || "Not enough Keepa tokens"}. Try again in ${Math.ceil(waitSeconds)} s`;
   }
   return reason || error.message;
 }

@@ -4,12 +4,12 @@ type Key = readonly unknown[];
  * Creates a table of query keys. A key that is called with fewer arguments is shorter, and matches all keys that start
  * with it.
  */
-export function keyTable<const Table extends Record<string, Key | ((...values: never[]) => Key)>>(
+export function createKeyTable<const Table extends Record<string, Key | ((...values: never[]) => Key)>>(
   table: Table,
 ): Table {
-  const trimmed = (key: Key) => key.slice(0, key.findLastIndex((part) => part !== undefined) + 1);
+  const trimKey = (key: Key) => key.slice(0, key.findLastIndex((part) => part !== undefined) + 1);
   const functions = Object.entries(table).flatMap(([name, key]) =>
-    typeof key === "function" ? [[name, (...values: never[]) => trimmed(key(...values))]] : [],
+    typeof key === "function" ? [[name, (...values: never[]) => trimKey(key(...values))]] : [],
   );
   return { ...table, ...Object.fromEntries(functions) };
 }

@@ -1,11 +1,11 @@
-import { keyTable } from "./key-table.ts";
+import { createKeyTable } from "./key-table.ts";
 import type { DataPlane } from "./records/common.ts";
 
 /**
  * The keys of all cached responses. The first element is the family. A shorter key matches all keys that start with it,
  * and an empty `query` object matches any other.
  */
-export const qk = keyTable({
+export const qk = createKeyTable({
   me: ["me"],
   notificationPrefs: ["me", "notifications"],
 

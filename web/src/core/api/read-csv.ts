@@ -1,12 +1,12 @@
-const MARKS: [encoding: string, ...bytes: number[]][] = [
+const BYTE_ORDER_MARKS: [encoding: string, ...bytes: number[]][] = [
   ["utf-8", 0xef, 0xbb, 0xbf],
   ["utf-16le", 0xff, 0xfe],
   ["utf-16be", 0xfe, 0xff],
 ];
 
-function decoded(bytes: Uint8Array): string {
-  const [marked] = MARKS.find(([, ...mark]) => mark.every((byte, i) => bytes[i] === byte)) ?? [];
-  if (marked) return new TextDecoder(marked).decode(bytes);
+function decodeText(bytes: Uint8Array): string {
+  const [encoding] = BYTE_ORDER_MARKS.find(([, ...mark]) => mark.every((byte, i) => bytes[i] === byte)) ?? [];
+  if (encoding) return new TextDecoder(encoding).decode(bytes);
   try {
     return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
   } catch {
@@ -18,8 +18,8 @@ function decoded(bytes: Uint8Array): string {
  * Decodes a text file by its byte order mark, or else as UTF-8, or else in the Windows code page. Clears a first line
  * such as "sep=;", which tells spreadsheets the separator.
  */
-export const fileText = async (file: Blob): Promise<string> =>
-  decoded(new Uint8Array(await file.arrayBuffer())).replace(/^"?sep=."?(?=[\r\n])/i, "");
+export const readTextFile = async (file: Blob): Promise<string> =>
+  decodeText(new Uint8Array(await file.arrayBuffer())).replace(/^"?sep=."?(?=[\r\n])/i, "");
 
 const QUOTED = '[^"]*(?:""[^"]*)*';
 
@@ -27,38 +27,48 @@ const QUOTED = '[^"]*(?:""[^"]*)*';
  * Returns a pattern for one cell. Quotes around a whole cell allow it to contain separators and line breaks. Any other
  * quotes are part of the text, as in `12" pan`.
  */
-function cellPattern(separator: string, key?: string): string {
+function buildCellPattern(separator: string, keyPattern?: string): string {
   const end = `[${separator}\\r\\n]`;
-  const notOverRows = key ? `(?!(?=${QUOTED}[\\r\\n])${QUOTED}${end} *(?:${key}) *${end})` : "";
-  return ` *"${notOverRows}(${QUOTED})" *(?![^${separator}\\r\\n])|([^${separator}\\r\\n]*)`;
+  const rowLookahead = keyPattern
+    ? `(?!(?=${QUOTED}[\\r\\n])${QUOTED}${end} *(?:${keyPattern}) *${end})`
+    : "";
+  return ` *"${rowLookahead}(${QUOTED})" *(?![^${separator}\\r\\n])|([^${separator}\\r\\n]*)`;
 }
 
 /**
- * Returns the cells of each line that isn't blank. If every row contains the pattern `key`, quotes that reach from one
+ * Returns the cells of each line that isn't blank. If every row matches `keyPattern`, quotes that reach from one
  * row into the next are treated as text.
  */
-export function* csvRows(text: string, separator: string, key?: string): Generator<string[], undefined> {
-  const cell = cellPattern(separator, key);
-  const cells = new RegExp(`${separator}(?:${cell})`, "g");
-  for (const [line] of text.matchAll(new RegExp(`(?:${cell})(?:${separator}(?:${cell}))*`, "g")))
+export function* parseCsvRows(
+  text: string,
+  separator: string,
+  keyPattern?: string,
+): Generator<string[], undefined> {
+  const cellPattern = buildCellPattern(separator, keyPattern);
+  const cellRegExp = new RegExp(`${separator}(?:${cellPattern})`, "g");
+  for (const [line] of text.matchAll(
+    new RegExp(`(?:${cellPattern})(?:${separator}(?:${cellPattern}))*`, "g"),
+  ))
     if (line.trim() !== "")
-      yield Array.from((separator + line).matchAll(cells), ([, quoted, plain = ""]) =>
+      yield Array.from((separator + line).matchAll(cellRegExp), ([, quoted, plain = ""]) =>
         (quoted?.replaceAll('""', '"') ?? plain).trim(),
       );
 }
 
 /** "Unit Cost", "unit-cost" and "unit_cost" all become "unitcost". */
-export const plainHeading = (heading: string) => heading.toLowerCase().replace(/[^\p{L}\d]+/gu, "");
+export const normalizeHeading = (heading: string) => heading.toLowerCase().replace(/[^\p{L}\d]+/gu, "");
 
 /**
  * Returns the separator that splits the line into the most known headings. If none are known, returns the first one
  * that splits the line at all.
  */
-export function separatorOf(text: string, isKnown: (heading: string) => boolean): string {
-  const choices = ["\t", ",", ";"].map((separator) => {
-    const headings = csvRows(text, separator).next().value ?? [];
-    return { separator, known: headings.filter(isKnown).length, separates: headings.length > 1 };
+export function detectSeparator(text: string, isKnown: (heading: string) => boolean): string {
+  const candidates = ["\t", ",", ";"].map((separator) => {
+    const headings = parseCsvRows(text, separator).next().value ?? [];
+    return { separator, knownCount: headings.filter(isKnown).length, splitsLine: headings.length > 1 };
   });
-  const most = Math.max(...choices.map(({ known }) => known));
-  return choices.find(({ known, separates }) => separates && known === most)?.separator ?? ",";
+  const maxKnown = Math.max(...candidates.map(({ knownCount }) => knownCount));
+  return (
+    candidates.find(({ knownCount, splitsLine }) => splitsLine && knownCount === maxKnown)?.separator ?? ","
+  );
 }

@@ -1,17 +1,20 @@
 const SIGN_IN_PATH = /^\/(login|register|sign-in|auth\/callback)(\/|$)/;
 
 /** Matches control characters and backslashes. */
-const UNSAFE = /[^ -~\u0080-\uffff]|\\/;
+const UNSAFE_CHARACTERS = /[^ -~\u0080-\uffff]|\\/;
 
-const resolved = (path: string) => new URL(`http://app${path}`).pathname;
+const resolvePath = (path: string) => new URL(`http://app${path}`).pathname;
 
 /**
  * Whether a path from an untrusted source leads to a page of the application. It is resolved first, because a path such
  * as "/.//host" leads elsewhere.
  */
-export const isOwnPath = (path: unknown): path is string =>
-  typeof path === "string" && path.startsWith("/") && !UNSAFE.test(path) && !resolved(path).startsWith("//");
+export const isAppPath = (path: unknown): path is string =>
+  typeof path === "string" &&
+  path.startsWith("/") &&
+  !UNSAFE_CHARACTERS.test(path) &&
+  !resolvePath(path).startsWith("//");
 
 /** Returns the path if it leads to a page of the application other than the sign-in pages, or else the fallback. */
 export const safeRedirect = (next: unknown, fallback = "/"): string =>
-  isOwnPath(next) && !SIGN_IN_PATH.test(resolved(next)) ? next : fallback;
+  isAppPath(next) && !SIGN_IN_PATH.test(resolvePath(next)) ? next : fallback;

@@ -5,7 +5,7 @@ import { bridgeFetch } from "./transport.ts";
 const MIB = 1024 * 1024;
 const URL = "http://127.0.0.1:8000/api/v1/leads";
 
-const answerOf = (status: number, text = "") => ({
+const createResponse = (status: number, text = "") => ({
   status,
   statusText: "",
   headers: [["x-total", "3"]] as [string, string][],
@@ -18,7 +18,7 @@ const stage = vi.fn();
 
 beforeEach(() => {
   vi.resetAllMocks();
-  request.mockResolvedValue(answerOf(200, "{}"));
+  request.mockResolvedValue(createResponse(200, "{}"));
   cancel.mockResolvedValue(true);
   stage.mockResolvedValue({ upload_key: "key-1" });
   vi.stubGlobal("zanquill", { api: { request, cancel }, uploads: { stage } });
@@ -28,31 +28,32 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-const lastRequest = () => request.mock.lastCall![0] as ApiRequest;
+const getLastRequest = () => request.mock.lastCall![0] as ApiRequest;
 
-function formOf(entries: [string, string | File][]) {
+function buildForm(entries: [string, string | File][]) {
   const form = new FormData();
   for (const [name, value] of entries) form.append(name, value);
   return form;
 }
 
-const file = (name: string, size: number) => new File([new Uint8Array(size)], name, { type: "text/csv" });
+const createFile = (name: string, size: number) =>
+  new File([new Uint8Array(size)], name, { type: "text/csv" });
 
 test("sends a request to the host without its token, and returns the response", async () => {
-  request.mockResolvedValue(answerOf(426, "café"));
+  request.mockResolvedValue(createResponse(426, "café"));
   const response = await bridgeFetch(URL, {
     method: "post",
     headers: { Authorization: "Bearer x", "X-Organization-Id": "org-1" },
     body: '{"a":1}',
   });
-  expect(lastRequest()).toEqual({
+  expect(getLastRequest()).toEqual({
     method: "POST",
     url: URL,
     headers: { "x-organization-id": "org-1" },
     body: { kind: "json", text: '{"a":1}' },
     requestId: expect.stringMatching(/^r[0-9a-z]+_[0-9a-f]{16}$/),
   });
-  expect(RequestIdSchema.safeParse(lastRequest().requestId).success).toBe(true);
+  expect(RequestIdSchema.safeParse(getLastRequest().requestId).success).toBe(true);
   expect([response.status, response.headers.get("X-Total"), await response.text()]).toEqual([
     426,
     "3",
@@ -61,7 +62,7 @@ test("sends a request to the host without its token, and returns the response", 
 });
 
 test.each([204, 205, 304])("a response with the status %d has no body", async (status) => {
-  request.mockResolvedValue(answerOf(status));
+  request.mockResolvedValue(createResponse(status));
   expect((await bridgeFetch(URL)).body).toBeNull();
 });
 
@@ -80,7 +81,7 @@ test("canceling a running request ends it immediately and notifies the host once
   await expect.poll(() => request).toHaveBeenCalled();
   controller.abort();
   await expect(response).rejects.toMatchObject({ name: "AbortError" });
-  expect(cancel.mock.calls).toEqual([[lastRequest().requestId]]);
+  expect(cancel.mock.calls).toEqual([[getLastRequest().requestId]]);
   host.reject(new Error("late"));
 });
 
@@ -92,15 +93,15 @@ test("aborting after the response cancels nothing", async () => {
 });
 
 test("a large file is uploaded before the request, which then contains its key", async () => {
-  const form = formOf([
+  const form = buildForm([
     ["note", "hello"],
-    ["file", file("big.csv", 4 * MIB + 1)],
-    ["extra", file("small.csv", 4 * MIB)],
+    ["file", createFile("big.csv", 4 * MIB + 1)],
+    ["extra", createFile("small.csv", 4 * MIB)],
   ]);
   await bridgeFetch(URL, { method: "POST", headers: { "X-Organization-Id": "org-1" }, body: form });
   const [name, type, data, workspace] = stage.mock.calls[0]!;
   expect([name, type, data.length, workspace]).toEqual(["big.csv", "text/csv", 4 * MIB + 1, "org-1"]);
-  expect(lastRequest().body).toEqual({
+  expect(getLastRequest().body).toEqual({
     kind: "form",
     parts: [
       { kind: "text", name: "upload_key", value: "key-1" },
@@ -113,7 +114,7 @@ test("a large file is uploaded before the request, which then contains its key",
 test("canceling during an upload stops it and sends no request", async () => {
   stage.mockReturnValue(new Promise(() => {}));
   const controller = new AbortController();
-  const body = formOf([["file", file("big.csv", 5 * MIB)]]);
+  const body = buildForm([["file", createFile("big.csv", 5 * MIB)]]);
   const response = bridgeFetch(URL, { method: "POST", body, signal: controller.signal });
   await expect.poll(() => stage).toHaveBeenCalled();
   controller.abort();
@@ -126,7 +127,7 @@ test.each([
   ["You can upload one file over 4 MB at a time.", [5 * MIB, 5 * MIB]],
   ["This upload exceeds the 10 MB limit.", [4 * MIB, 4 * MIB, 2 * MIB + 1]],
 ])("refuses an upload: %s", async (message, sizes) => {
-  const body = formOf(sizes.map((size, index) => [`file${index}`, file("a.csv", size)]));
+  const body = buildForm(sizes.map((size, index) => [`file${index}`, createFile("a.csv", size)]));
   const failure = { name: "UploadRejected", message };
   await expect(bridgeFetch(URL, { method: "POST", body })).rejects.toMatchObject(failure);
   expect(stage).not.toHaveBeenCalled();
@@ -134,17 +135,17 @@ test.each([
 });
 
 test("asks the user to choose a file again if it has changed", async () => {
-  const changed = file("costs.csv", 1);
+  const changed = createFile("costs.csv", 1);
   vi.spyOn(changed, "arrayBuffer").mockRejectedValue(new DOMException("", "NotReadableError"));
-  await expect(bridgeFetch(URL, { method: "POST", body: formOf([["file", changed]]) })).rejects.toMatchObject(
-    {
-      name: "UploadRejected",
-      message: "“costs.csv” has changed since you chose it. Choose it again.",
-    },
-  );
+  await expect(
+    bridgeFetch(URL, { method: "POST", body: buildForm([["file", changed]]) }),
+  ).rejects.toMatchObject({
+    name: "UploadRejected",
+    message: "“costs.csv” has changed since you chose it. Choose it again.",
+  });
 });
 
 test('a file without a name is called "upload"', async () => {
-  await bridgeFetch(URL, { method: "POST", body: formOf([["file", file("", 1)]]) });
-  expect(lastRequest().body).toMatchObject({ parts: [{ filename: "upload" }] });
+  await bridgeFetch(URL, { method: "POST", body: buildForm([["file", createFile("", 1)]]) });
+  expect(getLastRequest().body).toMatchObject({ parts: [{ filename: "upload" }] });
 });

@@ -1,20 +1,20 @@
 import type { ApiRequest, ApiRequestBody, FormPart } from "#shared/ipc.ts";
-import { DIRECT_UPLOAD_THRESHOLD, MAX_UPLOAD_BYTES, type RefusalName } from "#shared/limits.ts";
+import { DIRECT_UPLOAD_THRESHOLD, MAX_UPLOAD_BYTES, type UserErrorName } from "#shared/limits.ts";
 import type { ApiFetchInit } from "./client.ts";
 import { desktopBridge } from "./desktop-bridge.ts";
 
 const MIB = 1024 * 1024;
 /** A response with one of these statuses can't have a body. */
-const BODILESS = [204, 205, 304];
+const STATUSES_WITHOUT_BODY = [204, 205, 304];
 
-const cancelled = () => new DOMException("The request was cancelled.", "AbortError");
+const createAbortError = () => new DOMException("The request was cancelled.", "AbortError");
 
-function stopWhenAborted(signal: AbortSignal | undefined): void {
-  if (signal?.aborted) throw cancelled();
+function throwIfAborted(signal: AbortSignal | undefined): void {
+  if (signal?.aborted) throw createAbortError();
 }
 
-const uploadRejected = (message: string) =>
-  Object.assign(new Error(message), { name: "UploadRejected" satisfies RefusalName });
+const createUploadError = (message: string) =>
+  Object.assign(new Error(message), { name: "UploadRejected" satisfies UserErrorName });
 
 let requestCount = 0;
 
@@ -30,7 +30,7 @@ function newRequestId(): string {
 /** Replaces `fetch` for the API client, and sends the request through the host. */
 export async function bridgeFetch(url: string, options: Partial<ApiFetchInit> = {}): Promise<Response> {
   const { signal } = options;
-  stopWhenAborted(signal);
+  throwIfAborted(signal);
   const headers = Object.fromEntries(
     Object.entries(options.headers ?? {}).map(([name, value]) => [name.toLowerCase(), value]),
   );
@@ -42,16 +42,16 @@ export async function bridgeFetch(url: string, options: Partial<ApiFetchInit> = 
       ? await stageLargeFiles(options.body, workspaceId, signal)
       : options.body;
   const body = await toIpcBody(content);
-  stopWhenAborted(signal);
+  throwIfAborted(signal);
 
   const requestId = newRequestId();
   const method = (options.method ?? "GET").toUpperCase() as ApiRequest["method"];
-  const answer = await cancelOnAbort(
+  const response = await cancelOnAbort(
     desktopBridge().api.request({ method, url, requestId, headers, body }),
     signal,
     requestId,
   );
-  return new Response(BODILESS.includes(answer.status) ? null : answer.body, answer);
+  return new Response(STATUSES_WITHOUT_BODY.includes(response.status) ? null : response.body, response);
 }
 
 /** Stops waiting for a call when the signal aborts, and asks the host to cancel it. */
@@ -62,7 +62,7 @@ function cancelOnAbort<T>(call: Promise<T>, signal: AbortSignal | undefined, req
       desktopBridge()
         .api.cancel(requestId)
         .catch(() => {});
-      reject(cancelled());
+      reject(createAbortError());
     };
     signal.addEventListener("abort", onAbort, { once: true });
     call.then(resolve, reject).finally(() => signal.removeEventListener("abort", onAbort));
@@ -76,30 +76,30 @@ async function stageLargeFiles(
   signal?: AbortSignal,
 ): Promise<FormData> {
   const entries = [...form];
-  const large = entries
+  const largeFiles = entries
     .map(([, value]) => value)
     .filter((value) => value instanceof File)
     .filter((file) => file.size > DIRECT_UPLOAD_THRESHOLD);
-  const [file] = large;
+  const [file] = largeFiles;
   if (!file) return form;
-  if (large.length > 1) {
-    throw uploadRejected(`You can upload one file over ${DIRECT_UPLOAD_THRESHOLD / MIB} MB at a time.`);
+  if (largeFiles.length > 1) {
+    throw createUploadError(`You can upload one file over ${DIRECT_UPLOAD_THRESHOLD / MIB} MB at a time.`);
   }
 
-  stopWhenAborted(signal);
-  const data = await bytesOf(file);
-  stopWhenAborted(signal);
+  throwIfAborted(signal);
+  const data = await readBytes(file);
+  throwIfAborted(signal);
   const requestId = newRequestId();
-  const staged = await cancelOnAbort(
+  const upload = await cancelOnAbort(
     desktopBridge().uploads.stage(file.name || "upload", file.type, data, workspaceId, requestId),
     signal,
     requestId,
   );
 
-  const rest = new FormData();
-  rest.append("upload_key", staged.upload_key);
-  for (const [name, value] of entries) if (value !== file) rest.append(name, value);
-  return rest;
+  const newForm = new FormData();
+  newForm.append("upload_key", upload.upload_key);
+  for (const [name, value] of entries) if (value !== file) newForm.append(name, value);
+  return newForm;
 }
 
 async function toIpcBody(body: ApiFetchInit["body"]): Promise<ApiRequestBody | undefined> {
@@ -116,18 +116,18 @@ async function toIpcBody(body: ApiFetchInit["body"]): Promise<ApiRequestBody | u
     }
     size += value.size;
     if (size > MAX_UPLOAD_BYTES) {
-      throw uploadRejected(`This upload exceeds the ${MAX_UPLOAD_BYTES / MIB} MB limit.`);
+      throw createUploadError(`This upload exceeds the ${MAX_UPLOAD_BYTES / MIB} MB limit.`);
     }
     const filename = value.name || "upload";
-    parts.push({ kind: "file", name, filename, type: value.type, data: await bytesOf(value) });
+    parts.push({ kind: "file", name, filename, type: value.type, data: await readBytes(value) });
   }
   return { kind: "form", parts };
 }
 
 /** Browsers can't read a file that has changed since the user chose it. */
-async function bytesOf(file: File): Promise<Uint8Array<ArrayBuffer>> {
+async function readBytes(file: File): Promise<Uint8Array<ArrayBuffer>> {
   const content = await file.arrayBuffer().catch(() => {
-    throw uploadRejected(`“${file.name}” has changed since you chose it. Choose it again.`);
+    throw createUploadError(`“${file.name}” has changed since you chose it. Choose it again.`);
   });
   return new Uint8Array(content);
 }

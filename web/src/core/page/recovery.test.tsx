@@ -2,36 +2,36 @@ import { act, fireEvent, screen } from "@testing-library/react";
 import { expect, test } from "vitest";
 import { qk } from "#core/api/query-keys.ts";
 import type { LeadListPage, Watchlist } from "#core/api/records/sourcing.ts";
-import { EXAMPLE } from "#service/world/products.ts";
+import { EXAMPLE_PRODUCT } from "#service/world/products.ts";
 import { MINUTE_MS } from "#shared/durations.ts";
-import { type Opening, type OpenPage, openPage } from "#testing/open-page.tsx";
+import { type OpenPage, openPage, type PageOptions } from "#testing/open-page.tsx";
 import { field, openPlan } from "#testing/open-plan.ts";
-import { ASK_AGAIN_MS } from "./recovery.ts";
+import { RETRY_INTERVAL_MS } from "./recovery.ts";
 
 const DRAFT = "Which lamps sell";
 
-const assistantField = () => document.querySelector<HTMLTextAreaElement>("#assistant-dock textarea")!;
-const failures = () => [...document.querySelectorAll("[role=alert]")].map((it) => it.textContent);
+const getAssistantField = () => document.querySelector<HTMLTextAreaElement>("#assistant-dock textarea")!;
+const listErrors = () => [...document.querySelectorAll("[role=alert]")].map((it) => it.textContent);
 
 /** Opens a page with search results, and types something into the page and into the assistant. */
-async function beginWork({ before, ...opening }: Opening = {}): Promise<OpenPage> {
+async function beginWork({ beforeRender, ...opening }: PageOptions = {}): Promise<OpenPage> {
   const page = await openPage("/research?q=lamp", {
     ...opening,
-    async before(backstage) {
-      await backstage.ask("POST /products/search", { q: "lamp", id_type: "AUTO" });
-      await before?.(backstage);
+    async beforeRender(backstage) {
+      await backstage.callService("POST /products/search", { q: "lamp", id_type: "AUTO" });
+      await beforeRender?.(backstage);
     },
   });
-  if (!assistantField()) await page.user.keyboard("{Control>}j{/Control}");
-  await page.settled();
-  fireEvent.change(assistantField(), { target: { value: DRAFT } });
+  if (!getAssistantField()) await page.user.keyboard("{Control>}j{/Control}");
+  await page.waitUntilSettled();
+  fireEvent.change(getAssistantField(), { target: { value: DRAFT } });
   fireEvent.change(page.main.getByDisplayValue("lamp"), { target: { value: "lamp shade" } });
   return page;
 }
 
-function expectWorkToGoOn(page: OpenPage, cause: string) {
-  expect(failures(), cause).toEqual([]);
-  expect(assistantField().value, cause).toBe(DRAFT);
+function expectNothingLost(page: OpenPage, cause: string) {
+  expect(listErrors(), cause).toEqual([]);
+  expect(getAssistantField().value, cause).toBe(DRAFT);
   expect(page.main.queryByDisplayValue("lamp shade"), cause).not.toBeNull();
   expect(page.main.queryByText(/results? for “lamp”/), cause).not.toBeNull();
   expect(screen.queryAllByText("Harbor & Lane"), cause).not.toEqual([]);
@@ -44,7 +44,7 @@ test.each(["sleek", "aura"] as const)(
   "in %s, an unreadable response to any single request loses no typed text, and the page recovers",
   async (layout) => {
     const usual = await beginWork({ layout });
-    const paths = [...new Set(usual.sent("GET *").map(({ path }) => path))];
+    const paths = [...new Set(usual.getRequests("GET *").map(({ path }) => path))];
     expect(paths).toEqual(expect.arrayContaining(["/me", "/products/search"]));
     usual.close();
 
@@ -52,11 +52,11 @@ test.each(["sleek", "aura"] as const)(
       const body = NONSENSE[index % NONSENSE.length];
       const page = await beginWork({
         layout,
-        before: ({ control }) => control.fault({ path, status: 200, body }),
+        beforeRender: ({ control }) => control.fault({ path, status: 200, body }),
       });
       page.control.clearFaults();
-      await page.pass(ASK_AGAIN_MS);
-      expectWorkToGoOn(page, `${path} answered with ${body}`);
+      await page.advanceTime(RETRY_INTERVAL_MS);
+      expectNothingLost(page, `${path} answered with ${body}`);
       page.close();
     }
   },
@@ -64,59 +64,59 @@ test.each(["sleek", "aura"] as const)(
 
 test("nothing disappears during three minutes without the service, and failed requests recover afterwards", async () => {
   const page = await beginWork();
-  await page.ask("POST /products/search", { q: "mug", id_type: "AUTO" });
+  await page.callService("POST /products/search", { q: "mug", id_type: "AUTO" });
   page.control.fault({ path: "/*", status: 503 });
   await page.cache.invalidateQueries();
-  await page.pass(180_000);
-  expectWorkToGoOn(page, "during the outage");
+  await page.advanceTime(180_000);
+  expectNothingLost(page, "during the outage");
 
   await page.go("/research?q=mug");
   const again = page.main.getByRole("button", { name: "Try again" });
-  await page.pass(ASK_AGAIN_MS);
+  await page.advanceTime(RETRY_INTERVAL_MS);
   expect(again.isConnected).toBe(true);
 
   page.control.clearFaults();
-  await page.pass(ASK_AGAIN_MS);
+  await page.advanceTime(RETRY_INTERVAL_MS);
   page.main.getByText(/results? for “mug”/);
-  expect(assistantField().value).toBe(DRAFT);
+  expect(getAssistantField().value).toBe(DRAFT);
 });
 
 const FORMS = [
   { address: "/leads", label: "Notes", text: "Ask for a case price" },
   { address: "/settings", label: "Max offers", text: "37" },
-  { address: `/listings/new?asin=${EXAMPLE.asin}`, label: /^Price/, text: "21.37" },
+  { address: `/listings/new?asin=${EXAMPLE_PRODUCT.asin}`, label: /^Price/, text: "21.37" },
 ];
 
-async function typeIn({ address, label, text }: (typeof FORMS)[number]) {
+async function openForm({ address, label, text }: (typeof FORMS)[number]) {
   const page = await openPage(address);
   const lead = address === "/leads" && document.querySelector<HTMLElement>("tr[data-row-index]");
   if (lead) await page.user.click(lead);
-  await page.settled();
+  await page.waitUntilSettled();
   const field = () => screen.getByLabelText<HTMLInputElement>(label);
   return { page, field, type: () => fireEvent.change(field(), { target: { value: text } }) };
 }
 
 test.each(FORMS)("text typed in $address survives invalid responses to all refetches", async (form) => {
-  const { page, field, type } = await typeIn(form);
+  const { page, field, type } = await openForm(form);
   const typedIn = field();
   type();
-  for (const path of new Set(page.sent("GET *").map(({ path }) => path))) {
+  for (const path of new Set(page.getRequests("GET *").map(({ path }) => path))) {
     page.control.fault({ path, method: "GET", status: 200, body: { odd: true }, times: 1 });
   }
   await page.cache.invalidateQueries();
-  await page.pass(ASK_AGAIN_MS);
-  expect([typedIn.isConnected, typedIn.value, failures()]).toEqual([true, form.text, []]);
+  await page.advanceTime(RETRY_INTERVAL_MS);
+  expect([typedIn.isConnected, typedIn.value, listErrors()]).toEqual([true, form.text, []]);
 });
 
 test.each(FORMS)("text typed in $address survives three minutes without the service", async (form) => {
-  const { page, field, type } = await typeIn(form);
+  const { page, field, type } = await openForm(form);
   page.control.fault({ path: "/*", status: 503 });
   type();
   await page.cache.invalidateQueries();
-  await page.pass(180_000);
+  await page.advanceTime(180_000);
   expect(field().value).toBe(form.text);
   page.control.clearFaults();
-  await page.pass(ASK_AGAIN_MS);
+  await page.advanceTime(RETRY_INTERVAL_MS);
   expect(field().value).toBe(form.text);
 });
 
@@ -128,12 +128,12 @@ test.each([
   "%s shows an error if the response from %s is invalid, and recovers on its own",
   async (address, path, thing) => {
     const page = await openPage(address, {
-      before: ({ control }) => control.fault({ path, status: 200, body: { odd: true } }),
+      beforeRender: ({ control }) => control.fault({ path, status: 200, body: { odd: true } }),
     });
-    expect(failures()).toEqual([expect.stringContaining(`Couldn't load ${thing}`)]);
+    expect(listErrors()).toEqual([expect.stringContaining(`Couldn't load ${thing}`)]);
     page.control.clearFaults();
-    await page.pass(ASK_AGAIN_MS);
-    expect(failures()).toEqual([]);
+    await page.advanceTime(RETRY_INTERVAL_MS);
+    expect(listErrors()).toEqual([]);
   },
 );
 
@@ -148,7 +148,7 @@ test.each([
   { address: "/settings", path: "/settings/sourcing/templates", says: "Couldn't load the templates." },
   { address: "/repricer", path: "/repricer/views", opens: /^Views/, says: /^Couldn't load them/ },
   {
-    address: `/listings/new?asin=${EXAMPLE.asin}`,
+    address: `/listings/new?asin=${EXAMPLE_PRODUCT.asin}`,
     path: "/listings/sku-templates",
     says: /load your SKU formats/,
   },
@@ -156,11 +156,13 @@ test.each([
 ])(
   "on $address, an error from $path isn't shown as an empty list",
   async ({ address, path, opens, says }) => {
-    const page = await openPage(address, { before: ({ control }) => control.fault({ path, status: 503 }) });
+    const page = await openPage(address, {
+      beforeRender: ({ control }) => control.fault({ path, status: 503 }),
+    });
     if (opens) await page.user.click(page.main.getByRole("button", { name: opens }));
     screen.getByText(says);
     page.control.clearFaults();
-    await page.pass(ASK_AGAIN_MS);
+    await page.advanceTime(RETRY_INTERVAL_MS);
     expect(screen.queryByText(says)).toBeNull();
   },
 );
@@ -179,55 +181,56 @@ test.each([
 ])("an error %i from something other than the service (%j) doesn't lose any work", async (status, body) => {
   const foreign = { status, body, headers: { "content-type": "text/html" } };
   const page = await openPlan("Weekend");
-  const cutOff = () => page.control.fault({ path: "/*", ...foreign });
+  const interruptService = () => page.control.fault({ path: "/*", ...foreign });
   async function fill(label: string | RegExp, value: string) {
     await page.user.tripleClick(field(label));
     await page.user.paste(value);
   }
 
-  cutOff();
+  interruptService();
   const units = `Units of ${page.plan.items[0]!.seller_sku}`;
   await fill(units, "77");
   await page.user.keyboard("{Enter}");
-  await page.settled();
+  await page.waitUntilSettled();
   page.control.clearFaults();
   await page.user.type(field(units), "{Enter}");
-  await page.settled();
-  expect((await page.stored()).items[0]?.quantity).toBe(77);
+  await page.waitUntilSettled();
+  expect((await page.fetchPlan()).items[0]?.quantity).toBe(77);
 
   await page.go("/leads");
   act(() => document.querySelector<HTMLElement>("tr[data-row-index]")!.focus());
   await page.user.keyboard("{Enter}");
-  await page.settled();
-  cutOff();
+  await page.waitUntilSettled();
+  interruptService();
   await fill("Notes", "Call them");
-  await page.pass(400);
+  await page.advanceTime(400);
   page.control.clearFaults();
-  await page.pass(ASK_AGAIN_MS);
-  const { items } = await page.ask<LeadListPage>("GET /leads?q=");
+  await page.advanceTime(RETRY_INTERVAL_MS);
+  const { items } = await page.callService<LeadListPage>("GET /leads?q=");
   expect(items.map(({ notes }) => notes)).toContain("Call them");
 
   await page.go("/settings");
-  cutOff();
+  interruptService();
   await fill(/^Minimum profit/, "9.5");
   await page.press("Save changes");
   await act(() => page.cache.refetchQueries({ queryKey: qk.me }));
-  await page.settled();
+  await page.waitUntilSettled();
   expect(field(/^Minimum profit/).value).toBe("9.5");
   page.control.clearFaults();
   await page.press("Save changes");
 
   await page.go("/watchlists");
-  const lists = async () => (await page.ask<Watchlist[]>("GET /watchlists")).map(({ name }) => name);
+  const fetchWatchlistNames = async () =>
+    (await page.callService<Watchlist[]>("GET /watchlists")).map(({ name }) => name);
   page.control.fault({ path: "/watchlists", method: "POST", status: 502, afterwards: true, times: 1 });
   page.control.fault({ path: "/watchlists", method: "POST", ...foreign, times: 1 });
   await page.user.type(field("New watchlist name"), "Toys{Enter}");
   for (const _ of ["again", "and again"]) {
-    await page.settled();
+    await page.waitUntilSettled();
     await page.user.keyboard("{Enter}");
   }
-  await page.settled();
-  expect((await lists()).filter((name) => name === "Toys")).toHaveLength(1);
+  await page.waitUntilSettled();
+  expect((await fetchWatchlistNames()).filter((name) => name === "Toys")).toHaveLength(1);
 
   await page.go("/alerts");
   page.control.fault({ path: "/alerts/rules/*", method: "DELETE", status: 502, times: 1 });
@@ -236,25 +239,26 @@ test.each([
     await page.press("Delete rule Under $15");
     await page.press("Delete");
   }
-  expect(page.toasts()).not.toContain("Rule deleted");
+  expect(page.getToasts()).not.toContain("Rule deleted");
   screen.getByRole("button", { name: "Delete rule Under $15" });
 });
 
 test("an open page refetches its data when the user pauses, but spends no tokens", async () => {
   const page = await openPage("/keepa?asin=B0SB000001");
   await screen.findByRole("dialog");
-  await page.settled();
-  const reads = () => [page.sent("GET /me"), page.sent("GET /keepa/products/*")].map(({ length }) => length);
-  const [free, dear] = reads();
+  await page.waitUntilSettled();
+  const countRequests = () =>
+    [page.getRequests("GET /me"), page.getRequests("GET /keepa/products/*")].map(({ length }) => length);
+  const [free, dear] = countRequests();
   expect(dear).toBeGreaterThan(0);
-  await page.pass(9.5 * MINUTE_MS);
+  await page.advanceTime(9.5 * MINUTE_MS);
   for (let i = 0; i < 20; i++) {
     await page.user.keyboard("{Shift}");
-    await page.pass(4000);
+    await page.advanceTime(4000);
   }
-  expect(reads()).toEqual([free, dear]);
-  await page.pass(2 * ASK_AGAIN_MS);
-  expect(reads()).toEqual([free! + 1, dear]);
+  expect(countRequests()).toEqual([free, dear]);
+  await page.advanceTime(2 * RETRY_INTERVAL_MS);
+  expect(countRequests()).toEqual([free! + 1, dear]);
 });
 
 test.each([
@@ -266,62 +270,62 @@ test.each([
   ["/brands/Nobody?view=keepa", "GET /keepa/discover/brands/*", 429],
 ])("data stays on screen if it can't be refetched: %s, %s, %i", async (address, read, status) => {
   const page = await openPage(address);
-  const reads = page.sent(read).length;
+  const reads = page.getRequests(read).length;
   page.control.fault({ path: "/*", status, body: { detail: "Down" } });
-  await page.pass(11 * MINUTE_MS);
-  expect(page.sent(read).length).toBeGreaterThan(reads);
+  await page.advanceTime(11 * MINUTE_MS);
+  expect(page.getRequests(read).length).toBeGreaterThan(reads);
   expect(page.main.queryAllByText(/couldn't( be)? load|too many requests/i)).toEqual([]);
 });
 
 test("if a refetch of an open page fails, the next one is ten minutes later", async () => {
   const page = await openPage("/sellers/A1B2C3D4E5F6G7");
-  const reads = () => page.sent("GET /keepa/discover/sellers/*").length;
-  const before = reads();
+  const countRequests = () => page.getRequests("GET /keepa/discover/sellers/*").length;
+  const before = countRequests();
   page.control.fault({ path: "/*", status: 429 });
   for (const failed of [1, 2]) {
-    await page.pass(10 * MINUTE_MS);
-    await page.pass(MINUTE_MS);
-    expect(reads() - before).toBe(failed);
+    await page.advanceTime(10 * MINUTE_MS);
+    await page.advanceTime(MINUTE_MS);
+    expect(countRequests() - before).toBe(failed);
   }
 });
 
 test("if a refetch of an open page fails because of an outage, the next one is right afterwards", async () => {
   const page = await openPage("/sellers/A1B2C3D4E5F6G7");
   fail(page);
-  await page.pass(11 * MINUTE_MS);
+  await page.advanceTime(11 * MINUTE_MS);
   page.control.clearFaults();
-  const reads = () => page.sent("GET /keepa/discover/sellers/*").length;
-  const failed = reads();
-  await page.pass(ASK_AGAIN_MS);
-  await page.pass(ASK_AGAIN_MS);
-  expect(reads() - failed).toBe(1);
+  const countRequests = () => page.getRequests("GET /keepa/discover/sellers/*").length;
+  const failed = countRequests();
+  await page.advanceTime(RETRY_INTERVAL_MS);
+  await page.advanceTime(RETRY_INTERVAL_MS);
+  expect(countRequests() - failed).toBe(1);
 });
 
 test.each([503, 429])(
   "after a %i, the user's record is requested once per interval until it loads",
   async (status) => {
     const page = await openPage("/settings/audit-log", {
-      before: ({ control }) => control.fault({ path: "/me", status }),
+      beforeRender: ({ control }) => control.fault({ path: "/me", status }),
     });
-    const asked = () => page.sent("GET /me").length;
-    const [before, since] = [asked(), Date.now()];
-    for (let turn = 0; turn < 4; turn++) await page.pass(ASK_AGAIN_MS);
-    expect(asked() - before).toBeLessThanOrEqual(Math.ceil((Date.now() - since) / ASK_AGAIN_MS));
+    const countRequests = () => page.getRequests("GET /me").length;
+    const [before, since] = [countRequests(), Date.now()];
+    for (let turn = 0; turn < 4; turn++) await page.advanceTime(RETRY_INTERVAL_MS);
+    expect(countRequests() - before).toBeLessThanOrEqual(Math.ceil((Date.now() - since) / RETRY_INTERVAL_MS));
     page.control.clearFaults();
-    await page.pass(ASK_AGAIN_MS);
+    await page.advanceTime(RETRY_INTERVAL_MS);
     await page.main.findByRole("table");
   },
 );
 
 test("a list with several pages keeps its error and the focus while it is retried", async () => {
   const page = await openPage("/ungating/batches", {
-    before: ({ control }) => control.fault({ path: "/ungating/batches", status: 503 }),
+    beforeRender: ({ control }) => control.fault({ path: "/ungating/batches", status: 503 }),
   });
   const retry = page.main.getByRole("button", { name: "Try again" });
-  await page.pass(11_000);
-  await page.pass(11_000);
+  await page.advanceTime(11_000);
+  await page.advanceTime(11_000);
   expect(retry.isConnected).toBe(true);
   page.control.clearFaults();
-  await page.pass(11_000);
+  await page.advanceTime(11_000);
   page.main.getByText(/^Showing \d+ of/);
 });

@@ -6,75 +6,75 @@ declare module "@tanstack/react-query" {
   interface Register {
     queryMeta: {
       /** Whether a request spends something, such as Keepa tokens. If so, it is never repeated automatically. */
-      costs?: boolean;
+      hasCost?: boolean;
       /** Whether several people work on this data and need to see each other's changes. */
       isShared?: boolean;
     };
   }
 }
 
-export const ASK_AGAIN_MS = 10_000;
+export const RETRY_INTERVAL_MS = 10_000;
 
 export const isOutage = (error: unknown) =>
   !isApiError(error) || error.kind === "network" || error.kind === "server";
 /** Whether the same write may succeed later. This is true unless the service has rejected the write's contents. */
-export const mayPass = (error: unknown) =>
+export const isTemporaryError = (error: unknown) =>
   isOutage(error) || (isApiError(error) && ["unauthorized", "rate_limited"].includes(error.kind));
-const isFree = (query: Query) => !query.meta?.costs;
+const isFreeToRefetch = (query: Query) => !query.meta?.hasCost;
 /** Checks the observers instead of the query, because an error in a `select` only affects its own observer. */
 const hasFailed = ({ observers }: Query) =>
   observers.map((it) => it.getCurrentResult()).some(({ isError, error }) => isError && isOutage(error));
 
-const OLD_MS = 600_000;
-const SHARED_OLD_MS = 30_000;
+const REFETCH_AFTER_MS = 600_000;
+const SHARED_REFETCH_AFTER_MS = 30_000;
 /**
  * How long the user must pause before data is refetched. Otherwise, rows could move under the pointer, or a long list
  * could block the page.
  */
-const REST_MS = 5_000;
-const INPUTS = ["pointermove", "keydown", "wheel"];
+const MIN_IDLE_MS = 5_000;
+const INPUT_EVENTS = ["pointermove", "keydown", "wheel"];
 
 /**
  * Whether a query on an open page should be refetched, for example because prices change. Data that never goes stale
  * isn't refetched.
  */
-function isOld(query: Query, answeredAt = 0): boolean {
+function isOutdated(query: Query, respondedAt = 0): boolean {
   const { data, dataUpdatedAt, errorUpdatedAt } = query.state;
-  const triedAt = Math.max(dataUpdatedAt, errorUpdatedAt, answeredAt);
-  const oldAfter = query.meta?.isShared ? SHARED_OLD_MS : OLD_MS;
-  return data !== undefined && Date.now() - triedAt > oldAfter && query.isStale();
+  const lastTriedAt = Math.max(dataUpdatedAt, errorUpdatedAt, respondedAt);
+  const maxAge = query.meta?.isShared ? SHARED_REFETCH_AFTER_MS : REFETCH_AFTER_MS;
+  return data !== undefined && Date.now() - lastTriedAt > maxAge && query.isStale();
 }
 
 /** Refetches the data on screen when it is old, and also after an outage if it couldn't be loaded. */
-export function useRecovery(): void {
-  const cache = useQueryClient();
+export function useAutoRefetch(): void {
+  const queryClient = useQueryClient();
   useEffect(() => {
-    const asking = new Set<Query>();
-    const answeredAt = new WeakMap<Query, number>();
-    const ended = new AbortController();
-    let touchedAt = 0;
-    const touch = () => {
-      touchedAt = Date.now();
+    const pendingQueries = new Set<Query>();
+    const responseTimes = new WeakMap<Query, number>();
+    const abortController = new AbortController();
+    let lastInputAt = 0;
+    const recordInput = () => {
+      lastInputAt = Date.now();
     };
-    for (const input of INPUTS)
-      addEventListener(input, touch, { capture: true, passive: true, signal: ended.signal });
+    for (const event of INPUT_EVENTS)
+      addEventListener(event, recordInput, { capture: true, passive: true, signal: abortController.signal });
     const timer = setInterval(() => {
       if (!focusManager.isFocused()) return;
-      const isResting = Date.now() - touchedAt > REST_MS;
-      for (const query of cache.getQueryCache().findAll({ type: "active", fetchStatus: "idle" })) {
-        const isDue = hasFailed(query) || (isResting && isOld(query, answeredAt.get(query)));
-        if (!isDue || !isFree(query) || asking.has(query)) continue;
-        asking.add(query);
-        askAgain(cache, query)
-          .then((isAnswered) => isAnswered && answeredAt.set(query, Date.now()))
-          .finally(() => asking.delete(query));
+      const isIdle = Date.now() - lastInputAt > MIN_IDLE_MS;
+      for (const query of queryClient.getQueryCache().findAll({ type: "active", fetchStatus: "idle" })) {
+        const isDue = hasFailed(query) || (isIdle && isOutdated(query, responseTimes.get(query)));
+        if (!isDue || !isFreeToRefetch(query) || pendingQueries.has(query)) continue;
+        pendingQueries.add(query);
+        refetchInBackground(queryClient, query)
+          .then((hasResponded) => hasResponded && responseTimes.set(query, Date.now()))
+          .finally(() => pendingQueries.delete(query));
       }
-    }, ASK_AGAIN_MS);
+    }, RETRY_INTERVAL_MS);
     return () => {
       clearInterval(timer);
-      ended.abort();
+      abortController.abort();
     };
-  }, [cache]);
+  }, [queryClient]);
 }
 
 /**
@@ -82,16 +82,23 @@ export function useRecovery(): void {
  * placeholder or an error, so the focus would be lost. Returns false during an outage, but true if the service
  * responded with any other error.
  */
-async function askAgain(cache: QueryClient, query: Query): Promise<boolean> {
+async function refetchInBackground(queryClient: QueryClient, query: Query): Promise<boolean> {
   const { state, options, queryKey } = query;
-  const again = { ...options, queryKey, initialData: state.data, staleTime: 0, gcTime: 0, retry: false };
+  const fetchOptions = {
+    ...options,
+    queryKey,
+    initialData: state.data,
+    staleTime: 0,
+    gcTime: 0,
+    retry: false,
+  };
   try {
-    const answer = await new QueryClient().fetchQuery(again);
-    if (query.state === state) query.setData(answer);
+    const data = await new QueryClient().fetchQuery(fetchOptions);
+    if (query.state === state) query.setData(data);
     return true;
   } catch (error) {
     // Report the error, because the user may have been removed from the workspace.
-    cache.getQueryCache().config.onError?.(error as Error, query as never);
+    queryClient.getQueryCache().config.onError?.(error as Error, query as never);
     if (query.state === state && hasFailed(query) && !isOutage(error))
       query.setState({ status: "error", error: error as Error, errorUpdatedAt: Date.now() });
     return !isOutage(error);
@@ -99,7 +106,9 @@ async function askAgain(cache: QueryClient, query: Query): Promise<boolean> {
 }
 
 /** Refetches all data after a component couldn't render, because any of the responses may be the cause. */
-export async function distrustAnswers(cache: QueryClient): Promise<void> {
-  cache.removeQueries({ predicate: (query) => isFree(query) && query.getObserversCount() === 0 });
-  await cache.refetchQueries({ type: "active", predicate: isFree }, { cancelRefetch: false });
+export async function refetchAllQueries(queryClient: QueryClient): Promise<void> {
+  queryClient.removeQueries({
+    predicate: (query) => isFreeToRefetch(query) && query.getObserversCount() === 0,
+  });
+  await queryClient.refetchQueries({ type: "active", predicate: isFreeToRefetch }, { cancelRefetch: false });
 }

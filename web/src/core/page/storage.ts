@@ -1,30 +1,30 @@
 /** The browser's storage. If it isn't available, reads return null and writes do nothing. */
-type Place = "localStorage" | "sessionStorage";
+type StorageName = "localStorage" | "sessionStorage";
 
-const reader =
-  (place: Place) =>
+const createReader =
+  (storageName: StorageName) =>
   (key: string): string | null => {
     try {
-      return globalThis[place].getItem(key);
+      return globalThis[storageName].getItem(key);
     } catch {
       return null;
     }
   };
 
 /** Null removes the key. */
-const writer =
-  (place: Place) =>
+const createWriter =
+  (storageName: StorageName) =>
   (key: string, text: string | null): void => {
     try {
-      if (text === null) globalThis[place].removeItem(key);
-      else globalThis[place].setItem(key, text);
+      if (text === null) globalThis[storageName].removeItem(key);
+      else globalThis[storageName].setItem(key, text);
     } catch {
       // The storage isn't available.
     }
   };
 
 /** Returns the stored JSON value, or null if there is none or it can't be read. */
-const jsonReader =
+const createJsonReader =
   (read: (key: string) => string | null) =>
   (key: string): unknown => {
     try {
@@ -35,11 +35,11 @@ const jsonReader =
   };
 
 /** Stored on this computer, for all windows. */
-export const readStorage = reader("localStorage");
-export const readStorageJson = jsonReader(readStorage);
-export const writeStorage = writer("localStorage");
+export const readStorage = createReader("localStorage");
+export const readStorageJson = createJsonReader(readStorage);
+export const writeStorage = createWriter("localStorage");
 
 /** Stored until the window closes. */
-export const readSessionItem = reader("sessionStorage");
-export const readSessionJson = jsonReader(readSessionItem);
-export const writeSessionItem = writer("sessionStorage");
+export const readSessionItem = createReader("sessionStorage");
+export const readSessionJson = createJsonReader(readSessionItem);
+export const writeSessionItem = createWriter("sessionStorage");

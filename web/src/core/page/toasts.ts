@@ -1,17 +1,17 @@
 import { toast } from "sonner";
 
-let persistent = false;
+let isPatched = false;
 
 /**
  * Keeps error toasts open until the user closes them, unless the caller sets a duration. Identical errors are only
  * shown once.
  */
 export function persistErrorToasts(): void {
-  if (persistent) return;
-  persistent = true;
-  const show = toast.error;
+  if (isPatched) return;
+  isPatched = true;
+  const showError = toast.error;
   toast.error = (message, options) =>
-    show(message, {
+    showError(message, {
       id: `error:${message}:${options?.description}`,
       duration: Number.POSITIVE_INFINITY,
       ...options,
@@ -22,4 +22,4 @@ export function persistErrorToasts(): void {
  * Options for the toast that confirms the deletion of a workspace or account. It stays open when other toasts are
  * closed.
  */
-export const FAREWELL = { id: "farewell" };
+export const DELETION_TOAST = { id: "farewell" };

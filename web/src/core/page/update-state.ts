@@ -4,7 +4,7 @@ import type { UpdateState } from "#shared/ipc.ts";
 import { createStore } from "./store.ts";
 
 const store = createStore<UpdateState | null>(null);
-let following = false;
+let isSubscribed = false;
 
 /** Applies the state that an updater action has returned, without waiting for the event. */
 export const acceptUpdateState: (state: UpdateState) => void = store.set;
@@ -12,8 +12,8 @@ export const acceptUpdateState: (state: UpdateState) => void = store.set;
 /** Returns the updater's current state, or null until the host has responded. */
 export function useUpdateState(): UpdateState | null {
   useEffect(() => {
-    if (following) return;
-    following = true;
+    if (isSubscribed) return;
+    isSubscribed = true;
     const { updates } = desktopBridge();
     updates.onChange(acceptUpdateState);
     updates.state().then(acceptUpdateState, () => {});

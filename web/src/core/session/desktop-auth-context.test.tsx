@@ -5,15 +5,15 @@ import { createBrowserRouter, Outlet, RouterProvider } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
 import { ApiError, type ApiFetchInit, setApiFetch } from "#core/api/client.ts";
 import type { MeRecord } from "#core/api/records/account.ts";
-import { useRecovery } from "#core/page/recovery.ts";
+import { useAutoRefetch } from "#core/page/recovery.ts";
 import type { AuthState, SessionEndReason } from "#shared/ipc.ts";
 import { createTestService } from "#testing/test-service.ts";
 import { AuthProvider, useAuth, useSignedInGuard } from "./desktop-auth-context.tsx";
 import { createQueryClient } from "./query-client.ts";
-import { acceptHostState, chooseWorkspace, sessionStore, workspaceInUse } from "./session-store.ts";
+import { acceptHostState, chooseWorkspace, getActiveWorkspaceId, sessionStore } from "./session-store.ts";
 
 let generation = 0;
-const host = (signedIn: boolean, endReason: SessionEndReason | null = null): AuthState => ({
+const createHostState = (signedIn: boolean, endReason: SessionEndReason | null = null): AuthState => ({
   signedIn,
   mode: signedIn ? "oidc" : null,
   email: signedIn ? "ada@example.com" : null,
@@ -23,18 +23,21 @@ const host = (signedIn: boolean, endReason: SessionEndReason | null = null): Aut
   generation: ++generation,
 });
 
-const { ask } = createTestService({});
-const records = { config: await ask<object>("GET /auth/config"), me: await ask<MeRecord>("GET /me") };
+const { callService } = createTestService({});
+const records = {
+  config: await callService<object>("GET /auth/config"),
+  me: await callService<MeRecord>("GET /me"),
+};
 
 /** The workspaces that the service refuses. */
-const closed = new Set<string>();
-const asked: [path: string, workspace: string | undefined][] = [];
-const answer = async (url: string, { headers }: ApiFetchInit) => {
+const closedWorkspaces = new Set<string>();
+const requests: [path: string, workspace: string | undefined][] = [];
+const respond = async (url: string, { headers }: ApiFetchInit) => {
   const path = new URL(url).pathname.replace("/api/v1", "");
   const workspace = headers["X-Organization-Id"];
-  asked.push([path, workspace]);
+  requests.push([path, workspace]);
   if (path !== "/me") return Response.json({ ...records.config, auth_mode: "oidc" });
-  return workspace && closed.has(workspace)
+  return workspace && closedWorkspaces.has(workspace)
     ? Response.json({ detail: "Not a member" }, { status: 403 })
     : Response.json({ ...records.me, user_id: "u1", organization_name: workspace ?? "own" });
 };
@@ -43,7 +46,7 @@ let auth: ReturnType<typeof useAuth>;
 
 function Page() {
   auth = useAuth();
-  useRecovery();
+  useAutoRefetch();
   return useSignedInGuard() ? <p>{auth.me?.organization_name ?? "loading"}</p> : <p>closed</p>;
 }
 
@@ -71,18 +74,18 @@ function open(address: string) {
 }
 
 beforeEach(() => {
-  closed.clear();
-  asked.length = 0;
-  sessionStore.set({ host: null, workspaceId: null, generation: 0 });
-  setApiFetch(answer);
+  closedWorkspaces.clear();
+  requests.length = 0;
+  sessionStore.set({ authState: null, workspaceId: null, generation: 0 });
+  setApiFetch(respond);
 });
 
 test("an older state of the host never replaces a newer one", () => {
-  const [older, newer] = [host(true), host(false, "expired")];
+  const [older, newer] = [createHostState(true), createHostState(false, "expired")];
   acceptHostState(newer);
   expect(acceptHostState(older)).toBe(false);
   expect(acceptHostState({ ...newer, endReason: "mfa" })).toBe(true);
-  expect(sessionStore.get()).toMatchObject({ host: { endReason: "mfa" }, generation: 1 });
+  expect(sessionStore.get()).toMatchObject({ authState: { endReason: "mfa" }, generation: 1 });
 });
 
 test.each<[SessionEndReason | null, boolean, string]>([
@@ -95,9 +98,9 @@ test.each<[SessionEndReason | null, boolean, string]>([
 ])(
   "if the session ends with %s (while the page is open: %s), the user is sent to %s",
   async (reason, seen, to) => {
-    if (seen) acceptHostState(host(true));
+    if (seen) acceptHostState(createHostState(true));
     const { address } = open("/leads?stage=new");
-    await act(async () => void acceptHostState(host(false, reason)));
+    await act(async () => void acceptHostState(createHostState(false, reason)));
     expect(address()).toBe(to);
   },
 );
@@ -106,7 +109,7 @@ test("if a page is opened just as the session ends, signing in leads back to it"
   const { router, address } = open("/");
   await act(async () => {
     router.navigate("/leads");
-    acceptHostState(host(false));
+    acceptHostState(createHostState(false));
   });
   expect(address()).toBe("/login?next=%2Fleads");
 });
@@ -117,20 +120,20 @@ test("a page that is opened during the redirect to the sign-in page also opens a
     stop();
     queueMicrotask(() => router.navigate("/leads"));
   });
-  await act(async () => void acceptHostState(host(false)));
+  await act(async () => void acceptHostState(createHostState(false)));
   expect(address()).toBe("/login?next=%2Fleads");
 });
 
 test("signing out opens the sign-in page, even if the service is slow or doesn't respond", async () => {
   for (const signOut of [
     () => {
-      acceptHostState(host(false, "signout"));
+      acceptHostState(createHostState(false, "signout"));
       return new Promise<void>(() => {});
     },
     () => Promise.reject(new Error("no answer")),
   ]) {
-    vi.stubGlobal("zanquill", { auth: { signOut, state: async () => host(true) } });
-    acceptHostState(host(true));
+    vi.stubGlobal("zanquill", { auth: { signOut, state: async () => createHostState(true) } });
+    acceptHostState(createHostState(true));
     const { address } = open("/leads");
     await act(() => auth.signOut().catch(() => {}));
     expect(address()).toBe("/login");
@@ -138,40 +141,40 @@ test("signing out opens the sign-in page, even if the service is slow or doesn't
 });
 
 test("forgets a stored workspace that refuses the user, and requests the user's record again", async () => {
-  closed.add("old");
-  acceptHostState(host(true));
+  closedWorkspaces.add("old");
+  acceptHostState(createHostState(true));
   chooseWorkspace("old");
   open("/leads");
   await screen.findByText("own");
-  expect(asked.filter(([path]) => path === "/me")).toEqual([
+  expect(requests.filter(([path]) => path === "/me")).toEqual([
     ["/me", "old"],
     ["/me", undefined],
   ]);
 });
 
 test("every user returns to the workspace that they last used on this computer", async () => {
-  const bob = () => ({ ...host(true), email: "bob@example.com" });
-  acceptHostState(host(true));
+  const createOtherUserState = () => ({ ...createHostState(true), email: "bob@example.com" });
+  acceptHostState(createHostState(true));
   const { generation } = sessionStore.get();
   open("/leads");
   await screen.findByText("own");
-  await act(async () => void acceptHostState({ ...sessionStore.get().host!, name: "Ada" }));
+  await act(async () => void acceptHostState({ ...sessionStore.get().authState!, name: "Ada" }));
   expect(sessionStore.get().generation).toBe(generation);
-  expect(asked.filter(([path]) => path === "/me")).toHaveLength(1);
+  expect(requests.filter(([path]) => path === "/me")).toHaveLength(1);
   await act(async () => {
-    acceptHostState(bob());
+    acceptHostState(createOtherUserState());
     chooseWorkspace("theirs");
   });
 
   vi.resetModules();
   const restarted = await import("./session-store.ts");
   for (const [person, workspace] of [
-    [host(true), records.me.organization_id],
-    [bob(), "theirs"],
-    [{ ...host(true), email: "new@example.com" }, null],
+    [createHostState(true), records.me.organization_id],
+    [createOtherUserState(), "theirs"],
+    [{ ...createHostState(true), email: "new@example.com" }, null],
   ] as const) {
     restarted.acceptHostState(person);
-    expect(restarted.workspaceInUse()).toBe(workspace);
+    expect(restarted.getActiveWorkspaceId()).toBe(workspace);
   }
 });
 
@@ -184,29 +187,29 @@ test.each([
   (chooser, workspace) => {
     localStorage.setItem("zq.desktop.org.v1", "old");
     if (chooser) localStorage.setItem("zq.desktop.org-chooser.v1", chooser);
-    acceptHostState(host(true));
-    expect(workspaceInUse()).toBe(workspace);
+    acceptHostState(createHostState(true));
+    expect(getActiveWorkspaceId()).toBe(workspace);
     chooseWorkspace("new");
-    acceptHostState(host(true));
-    expect(workspaceInUse()).toBe("new");
+    acceptHostState(createHostState(true));
+    expect(getActiveWorkspaceId()).toBe("new");
   },
 );
 
 test("a record that couldn't be loaded offline loads once there is a network", async () => {
   vi.useFakeTimers();
   setApiFetch(() => Promise.reject(new Error("offline")));
-  acceptHostState(host(true));
+  acceptHostState(createHostState(true));
   open("/leads");
   await act(() => vi.advanceTimersByTimeAsync(5000));
   expect(auth.meError).toMatchObject({ kind: "network" });
-  setApiFetch(answer);
+  setApiFetch(respond);
   await act(() => vi.advanceTimersByTimeAsync(10_000));
   vi.useRealTimers();
   screen.getByText("own");
 });
 
 test("switching the workspace clears the cache, except for the sign-in settings", async () => {
-  acceptHostState(host(true));
+  acceptHostState(createHostState(true));
   const { cache } = open("/leads");
   await screen.findByText("own");
   cache.setQueryData(["leads", "amazon", {}], "of the last one");
@@ -217,11 +220,11 @@ test("switching the workspace clears the cache, except for the sign-in settings"
 });
 
 test("after a forbidden request, the page checks whether the user was removed from the workspace", async () => {
-  acceptHostState(host(true));
+  acceptHostState(createHostState(true));
   chooseWorkspace("team");
   const { cache } = open("/leads");
   await screen.findByText("team");
-  closed.add("team");
+  closedWorkspaces.add("team");
   const queryFn = () => Promise.reject(new ApiError("forbidden", 403, "Not a member"));
   await act(() => cache.prefetchQuery({ queryKey: ["leads"], queryFn }));
   await screen.findByText("own");

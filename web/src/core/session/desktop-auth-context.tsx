@@ -8,17 +8,17 @@ import * as account from "#core/api/operations/account.ts";
 import { qk } from "#core/api/query-keys.ts";
 import type { AuthConfig, MeRecord } from "#core/api/records/account.ts";
 import { safeRedirect } from "#core/api/safe-redirect.ts";
-import { ASK_AGAIN_MS, isOutage } from "#core/page/recovery.ts";
+import { isOutage, RETRY_INTERVAL_MS } from "#core/page/recovery.ts";
 import type { AuthState, SignInResult } from "#shared/ipc.ts";
 import { DEMO_ACCOUNT } from "./demo-account.ts";
-import { mayPartFrom } from "./leaving.ts";
+import { confirmExit } from "./leaving.ts";
 import {
   acceptHostState,
   chooseWorkspace,
-  keepToWorkspace,
-  rememberSession,
+  createSessionCheck,
+  getActiveWorkspaceId,
+  pinWorkspace,
   sessionStore,
-  workspaceInUse,
 } from "./session-store.ts";
 import { hasUnsentEdits } from "./unsent.ts";
 
@@ -67,59 +67,60 @@ export function useAuth(): AuthContextValue {
 export const meQueryKey = (session: DesktopSession | null) =>
   [...qk.me, session ? session.email : "anon", session?.organizationId ?? "default"] as const;
 
-function sessionOf(host: AuthState | null, organizationId: string | null): DesktopSession | null {
-  if (!host?.signedIn) return null;
+function toDesktopSession(authState: AuthState | null, organizationId: string | null): DesktopSession | null {
+  if (!authState?.signedIn) return null;
   return {
     accessToken: "held-by-main-process",
     organizationId,
-    email: host.email ?? "",
-    name: host.name,
-    expiresAt: host.expiresAt,
-    mode: host.mode === "dev" ? "dev" : "oidc",
+    email: authState.email ?? "",
+    name: authState.name,
+    expiresAt: authState.expiresAt,
+    mode: authState.mode === "dev" ? "dev" : "oidc",
   };
 }
 
 /** Clears the old session's or workspace's data before anything is rendered for the new one. */
-function useFreshCache(cache: QueryClient): void {
+function useCacheReset(queryClient: QueryClient): void {
   useEffect(() => {
     let { generation } = sessionStore.get();
     return sessionStore.subscribe(() => {
       if (sessionStore.get().generation === generation) return;
       generation = sessionStore.get().generation;
-      cache.removeQueries({ predicate: ({ queryKey }) => queryKey[0] !== "auth" });
-      cache.getMutationCache().clear();
+      queryClient.removeQueries({ predicate: ({ queryKey }) => queryKey[0] !== "auth" });
+      queryClient.getMutationCache().clear();
     });
-  }, [cache]);
+  }, [queryClient]);
 }
 
-async function loadMe(): Promise<MeRecord> {
-  const workspaceId = workspaceInUse();
-  const isCurrent = rememberSession();
+async function fetchMe(): Promise<MeRecord> {
+  const workspaceId = getActiveWorkspaceId();
+  const isCurrent = createSessionCheck();
   try {
     const me = await account.me();
-    if (isCurrent()) keepToWorkspace(me.organization_id);
+    if (isCurrent()) pinWorkspace(me.organization_id);
     return me;
   } catch (error) {
     // The user was removed from the workspace, or another user of this computer had chosen it. Load the record again
     // without this workspace.
-    const refused = isApiError(error) && (error.status === 403 || error.status === 404);
-    if (refused && workspaceId && workspaceId === workspaceInUse()) chooseWorkspace(null, { refused });
+    const hasLostAccess = isApiError(error) && (error.status === 403 || error.status === 404);
+    if (hasLostAccess && workspaceId && workspaceId === getActiveWorkspaceId())
+      chooseWorkspace(null, { refused: hasLostAccess });
     throw error;
   }
 }
 
 /**
  * Refetches the user's record if it is stale, because colleagues can change roles and workspaces. This happens when the
- * component mounts, and whenever `occasion` changes.
+ * component mounts, and whenever `trigger` changes.
  */
-export function useCurrentMe(occasion?: string): void {
-  const cache = useQueryClient();
+export function useMeRefetch(trigger?: string): void {
+  const queryClient = useQueryClient();
   const { session } = useAuth();
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new session loads its own record
   useEffect(() => {
-    const record = { queryKey: meQueryKey(session), exact: true, stale: true, type: "active" } as const;
-    void cache.refetchQueries(record, { cancelRefetch: false });
-  }, [cache, occasion]);
+    const filters = { queryKey: meQueryKey(session), exact: true, stale: true, type: "active" } as const;
+    void queryClient.refetchQueries(filters, { cancelRefetch: false });
+  }, [queryClient, trigger]);
 }
 
 function acceptSignIn(result: SignInResult): boolean {
@@ -127,37 +128,38 @@ function acceptSignIn(result: SignInResult): boolean {
   return acceptHostState(result.state);
 }
 
-const isSignedIn = () => sessionStore.get().host?.signedIn === true;
+const isSignedIn = () => sessionStore.get().authState?.signedIn === true;
 
 /** Resolves once no user is signed in. */
-const sessionEnd = () =>
+const waitForSessionEnd = () =>
   new Promise<void>((resolve) => {
-    const stop = sessionStore.subscribe(() => {
+    const unsubscribe = sessionStore.subscribe(() => {
       if (isSignedIn()) return;
-      stop();
+      unsubscribe();
       resolve();
     });
   });
 
 export function AuthProvider({ children }: { children: ReactNode }) {
-  useFreshCache(useQueryClient());
+  useCacheReset(useQueryClient());
   const navigate = useNavigate();
-  const { host, workspaceId } = sessionStore.use();
-  const session = useMemo(() => sessionOf(host, workspaceId), [host, workspaceId]);
+  const { authState, workspaceId } = sessionStore.use();
+  const session = useMemo(() => toDesktopSession(authState, workspaceId), [authState, workspaceId]);
 
-  const config = useQuery({
+  const configQuery = useQuery({
     queryKey: qk.authConfig,
     queryFn: account.authConfig,
     staleTime: Number.POSITIVE_INFINITY,
     gcTime: Number.POSITIVE_INFINITY,
   });
-  const me = useQuery({
+  const meQuery = useQuery({
     queryKey: meQueryKey(session),
-    queryFn: loadMe,
+    queryFn: fetchMe,
     enabled: session !== null,
     staleTime: 300_000,
-    // Every page needs this record, so also retry after errors that aren't outages. `useRecovery` only handles outages.
-    refetchInterval: ({ state }) => state.status === "error" && !isOutage(state.error) && ASK_AGAIN_MS,
+    // Every page needs this record, so also retry after errors that aren't outages. `useAutoRefetch` only handles
+    // outages.
+    refetchInterval: ({ state }) => state.status === "error" && !isOutage(state.error) && RETRY_INTERVAL_MS,
   });
 
   const actions = useMemo(
@@ -171,22 +173,22 @@ export function AuthProvider({ children }: { children: ReactNode }) {
         );
       },
       async startOidc(intent: "login" | "signup", next?: string) {
-        const startedAt = location.href;
-        const accepted = acceptSignIn(await desktopBridge().auth.signIn(intent));
+        const startUrl = location.href;
+        const isAccepted = acceptSignIn(await desktopBridge().auth.signIn(intent));
         // If another page was requested in the meantime, the sign-in page opens it instead of `next`.
-        if (accepted && location.href === startedAt) navigate(safeRedirect(next), { replace: true });
+        if (isAccepted && location.href === startUrl) navigate(safeRedirect(next), { replace: true });
       },
       async signOut() {
-        if (!(await mayPartFrom("session", isSignedIn, hasUnsentEdits))) return;
+        if (!(await confirmExit("session", isSignedIn, hasUnsentEdits))) return;
         try {
           // Only wait until the session has ended, not until the host has notified the service.
-          await Promise.race([sessionEnd(), desktopBridge().auth.signOut()]);
+          await Promise.race([waitForSessionEnd(), desktopBridge().auth.signOut()]);
         } finally {
           navigate("/login", { replace: true });
         }
       },
       async setOrganization(organizationId: string) {
-        if (await mayPartFrom("workspace", isSignedIn)) chooseWorkspace(organizationId);
+        if (await confirmExit("workspace", isSignedIn)) chooseWorkspace(organizationId);
       },
     }),
     [navigate],
@@ -194,28 +196,28 @@ export function AuthProvider({ children }: { children: ReactNode }) {
 
   const value = useMemo<AuthContextValue>(
     () => ({
-      ready: host !== null,
+      ready: authState !== null,
       session,
-      me: (session && me.data) ?? null,
-      meLoading: me.isLoading,
-      meError: me.error,
-      demoMode: me.data?.demo_mode ?? config.data?.demo_mode ?? false,
-      authConfig: config.data ?? null,
-      authConfigLoading: config.isLoading,
-      authConfigError: config.error,
-      refetchAuthConfig: config.refetch,
+      me: (session && meQuery.data) ?? null,
+      meLoading: meQuery.isLoading,
+      meError: meQuery.error,
+      demoMode: meQuery.data?.demo_mode ?? configQuery.data?.demo_mode ?? false,
+      authConfig: configQuery.data ?? null,
+      authConfigLoading: configQuery.isLoading,
+      authConfigError: configQuery.error,
+      refetchAuthConfig: configQuery.refetch,
       ...actions,
     }),
     [
-      host,
+      authState,
       session,
-      me.data,
-      me.isLoading,
-      me.error,
-      config.data,
-      config.isLoading,
-      config.error,
-      config.refetch,
+      meQuery.data,
+      meQuery.isLoading,
+      meQuery.error,
+      configQuery.data,
+      configQuery.isLoading,
+      configQuery.error,
+      configQuery.refetch,
       actions,
     ],
   );
@@ -226,9 +228,9 @@ export function AuthProvider({ children }: { children: ReactNode }) {
 export function useSignedInGuard(): boolean {
   const { ready, session } = useAuth();
   const navigate = useNavigate();
-  const endReason = sessionStore.use().host?.endReason;
+  const endReason = sessionStore.use().authState?.endReason;
   const wasSignedIn = useRef(false);
-  const { key: visit } = useLocation();
+  const { key: locationKey } = useLocation();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: redirects again if the host opens another page during the redirect
   useEffect(() => {
@@ -247,7 +249,7 @@ export function useSignedInGuard(): boolean {
     if (endReason === "mfa") query.set("reason", "mfa");
     if (pathname + search !== "/") query.set("next", pathname + search);
     navigate(query.size ? `/login?${query}` : "/login", { replace: true });
-  }, [ready, session, endReason, navigate, visit]);
+  }, [ready, session, endReason, navigate, locationKey]);
 
   return session !== null;
 }

@@ -23,20 +23,20 @@ const ROLE_MAILBOXES = new Set(
 export const isEmail = (text: string): boolean => EMAIL.test(text.trim());
 
 const looksLikeIdentifier = (text: string) =>
-  text.includes("|") || [UUID, PREFIXED_ID, TOKEN, EMAIL].some((shape) => shape.test(text));
+  text.includes("|") || [UUID, PREFIXED_ID, TOKEN, EMAIL].some((pattern) => pattern.test(text));
 
-const words = (text: string) => text.split(/\s+/).filter(Boolean);
+const splitWords = (text: string) => text.split(/\s+/).filter(Boolean);
 
 /** Cleans up a display name. Returns null if the value isn't a name that can be shown. */
 export function cleanDisplayName(value: unknown): string | null {
   if (typeof value !== "string") return null;
-  const name = words(value).join(" ");
+  const name = splitWords(value).join(" ");
   return name && !FORBIDDEN.test(name) && !looksLikeIdentifier(name) ? name : null;
 }
 
 /** Returns the error for a typed name, or null if it is valid. */
 export function displayNameError(text: string): string | null {
-  const name = words(text).join(" ");
+  const name = splitWords(text).join(" ");
   if (FORBIDDEN.test(text)) return "Use letters, spaces and punctuation only.";
   if (!name) return "Enter your name.";
   if (name.length > MAX_LENGTH) return `Use ${MAX_LENGTH} characters or fewer.`;
@@ -44,26 +44,29 @@ export function displayNameError(text: string): string | null {
   return null;
 }
 
-const capitalized = (word: string) => {
+const capitalizeWord = (word: string) => {
   const [first = "", ...rest] = word;
   return first.toLocaleUpperCase() + rest.join("").toLocaleLowerCase();
 };
 
-const count = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 0;
+const countMatches = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 0;
 
 /** Guesses a name of up to three words from an email address. */
 export function nameFromEmail(email: string): string | null {
-  const [address = "", domain] = email.split("@");
-  const local = address.split("+")[0]!.trim();
-  const isId = UUID.test(local) || PREFIXED_ID.test(local) || (TOKEN.test(local) && !/[._-]/.test(local));
-  if (domain === undefined || isId || ROLE_MAILBOXES.has(local.toLowerCase())) return null;
+  const [mailbox = "", domain] = email.split("@");
+  const localPart = mailbox.split("+")[0]!.trim();
+  const isId =
+    UUID.test(localPart) ||
+    PREFIXED_ID.test(localPart) ||
+    (TOKEN.test(localPart) && !/[._-]/.test(localPart));
+  if (domain === undefined || isId || ROLE_MAILBOXES.has(localPart.toLowerCase())) return null;
 
-  const names = local
+  const names = localPart
     .split(/[._-]+/)
-    .filter((piece) => count(piece, /\d/g) <= count(piece, /\p{L}/gu))
+    .filter((piece) => countMatches(piece, /\d/g) <= countMatches(piece, /\p{L}/gu))
     .map((piece) => piece.replace(/\d/g, ""))
     .filter((piece) => /^[\p{L}'\u2019]{2,}$/u.test(piece));
-  return names.slice(0, 3).map(capitalized).join(" ") || null;
+  return names.slice(0, 3).map(capitalizeWord).join(" ") || null;
 }
 
 /** The service's name for the user takes precedence over the session's, even if it is empty. */
@@ -79,18 +82,18 @@ export const emailOf = ({ me, session }: Person): string | null =>
     (email): email is string => !!email && EMAIL.test(email) && !/\.invalid$/i.test(email),
   ) ?? null;
 
-const shownName = (person: Person) => displayNameOf(person) ?? nameFromEmail(emailOf(person) ?? "");
+const getShownName = (person: Person) => displayNameOf(person) ?? nameFromEmail(emailOf(person) ?? "");
 
-export const firstNameOf = (person: Person): string | null => shownName(person)?.split(" ")[0] ?? null;
+export const firstNameOf = (person: Person): string | null => getShownName(person)?.split(" ")[0] ?? null;
 
 export const accountLabelOf = (person: Person): string =>
   displayNameOf(person) ?? emailOf(person) ?? "Your account";
 
-const firstLetter = (text: string) => /\p{L}/u.exec(text)?.[0] ?? "";
+const getFirstLetter = (text: string) => /\p{L}/u.exec(text)?.[0] ?? "";
 
 /** Returns one or two letters for the user's avatar. */
 export function initialsOf(person: Person): string {
-  const letters = (shownName(person) ?? "").split(" ").map(firstLetter).filter(Boolean);
+  const letters = (getShownName(person) ?? "").split(" ").map(getFirstLetter).filter(Boolean);
   const initials = letters.length > 1 ? letters[0]! + letters.at(-1)! : letters.join("");
-  return (initials || firstLetter(emailOf(person) ?? "")).toLocaleUpperCase() || "?";
+  return (initials || getFirstLetter(emailOf(person) ?? "")).toLocaleUpperCase() || "?";
 }

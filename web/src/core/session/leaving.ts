@@ -1,6 +1,6 @@
-import { hasUnsent, savesUnderWay } from "#core/api/save-queue.ts";
+import { getRunningSaves, hasUnsentSaves } from "#core/api/save-queue.ts";
 import { createStore } from "#core/page/store.ts";
-import { LAST_WORK_MS } from "#shared/limits.ts";
+import { LAST_WRITES_TIMEOUT_MS } from "#shared/limits.ts";
 
 /**
  * A part of the page that can close on its own, such as a sheet or the details beside a list. Unsaved work in it would
@@ -13,192 +13,202 @@ export interface ClosingPart {
   closesAt(query: URLSearchParams): boolean;
 }
 
-interface Work {
-  what: string;
+interface UnsavedWork {
+  label: string;
   part?: ClosingPart;
   /** Whether the current text is already being saved. */
   isSent?: () => boolean;
 }
 /** Whether a part is closing. */
-type Going = (part: ClosingPart) => boolean;
+type PartFilter = (part: ClosingPart) => boolean;
 
-const unsaved = new Set<Work>();
+const unsavedWork = new Set<UnsavedWork>();
 /** Work that the user has agreed to lose. It counts as unsaved again if the user stays after all. */
-const givenUp = new Set<Work>();
+const discardedWork = new Set<UnsavedWork>();
 
 /**
  * Registers unsaved work, and the part of the page that contains it. Returns a function that removes the work again.
  */
-export function guardLeaving(what: string, part?: ClosingPart, isSent?: Work["isSent"]): () => void {
-  const work = { what, part, isSent };
-  unsaved.add(work);
+export function registerUnsavedWork(
+  label: string,
+  part?: ClosingPart,
+  isSent?: UnsavedWork["isSent"],
+): () => void {
+  const work = { label, part, isSent };
+  unsavedWork.add(work);
   return () => {
-    unsaved.delete(work);
-    givenUp.delete(work);
+    unsavedWork.delete(work);
+    discardedWork.delete(work);
   };
 }
 
-const isWithin = (part: ClosingPart | undefined, goes: Going): boolean =>
-  part !== undefined && (goes(part) || isWithin(part.outer, goes));
+const isInMatchingPart = (part: ClosingPart | undefined, filter: PartFilter): boolean =>
+  part !== undefined && (filter(part) || isInMatchingPart(part.outer, filter));
 
 /** Returns the unsaved work of the whole page, or only of the parts that are closing. */
-const workIn = (goes?: Going) => [...unsaved].filter(({ part }) => !goes || isWithin(part, goes));
-const namesOf = (works: readonly Work[]) => [...new Set(works.map(({ what }) => what))];
-export const listUnsavedWork = (goes?: Going): string[] => namesOf(workIn(goes));
-export const listUnsentWork = (): string[] => namesOf(workIn().filter(({ isSent }) => !isSent?.()));
+const findUnsavedWork = (filter?: PartFilter) =>
+  [...unsavedWork].filter(({ part }) => !filter || isInMatchingPart(part, filter));
+const getLabels = (works: readonly UnsavedWork[]) => [...new Set(works.map(({ label }) => label))];
+export const listUnsavedWork = (filter?: PartFilter): string[] => getLabels(findUnsavedWork(filter));
+export const listUnsentWork = (): string[] =>
+  getLabels(findUnsavedWork().filter(({ isSent }) => !isSent?.()));
 
 /** Discards work that can't be kept, so that the user isn't asked about it. */
-export function giveUpUnsavedWork(goes?: Going): void {
-  for (const work of workIn(goes)) {
-    unsaved.delete(work);
-    givenUp.add(work);
+export function discardUnsavedWork(filter?: PartFilter): void {
+  for (const work of findUnsavedWork(filter)) {
+    unsavedWork.delete(work);
+    discardedWork.add(work);
   }
 }
 
-interface LeaveQuestion {
+interface LeavePrompt {
   text: string;
-  answer(leave: boolean): void;
+  answer(shouldLeave: boolean): void;
 }
 
 /** The current prompt about unsaved work. The frame shows it. */
-export const leaveQuestion = createStore<LeaveQuestion | null>(null);
+export const leavePrompt = createStore<LeavePrompt | null>(null);
 
-const inWords = new Intl.ListFormat("en-US");
-export const unsavedChangesTo = (works: Iterable<string>) =>
-  `You have unsaved changes to ${inWords.format(works)}`;
+const listFormatter = new Intl.ListFormat("en-US");
+export const describeUnsavedChanges = (labels: Iterable<string>) =>
+  `You have unsaved changes to ${listFormatter.format(labels)}`;
 
 /**
- * Returns whether the user can leave the page. If unsaved work would be lost, asks the user first. With `goes`, this
- * only applies to the parts of the page for which `goes` returns true. If the user navigates elsewhere while the dialog
- * is open, the dialog applies to the new destination.
+ * Returns whether the user can leave the page. If unsaved work would be lost, asks the user first. With `filter`, this
+ * only applies to the parts of the page for which `filter` returns true. If the user navigates elsewhere while the
+ * dialog is open, the dialog applies to the new destination.
  */
-export async function mayLeave(goes?: Going): Promise<boolean> {
-  if (workIn(goes).length === 0) return true;
+export async function confirmLeave(filter?: PartFilter): Promise<boolean> {
+  if (findUnsavedWork(filter).length === 0) return true;
   // Wait a moment for running saves, because they may include this work. If no unsaved work is left once they finish,
   // the dialog closes by itself.
-  const saving = savesUnderWay().length > 0 ? areSaved() : undefined;
-  if (saving) await Promise.race([saving, sleep(PATIENCE_MS)]);
-  const works = listUnsavedWork(goes);
-  if (works.length === 0) return true;
-  const answer = ask(`${unsavedChangesTo(works)}. Leave without saving them?`, goes);
-  const question = leaveQuestion.get();
-  void saving?.then(() => {
-    if (leaveQuestion.get() === question && workIn(goes).length === 0) question?.answer(true);
+  const pendingSaves = getRunningSaves().length > 0 ? waitForSaves() : undefined;
+  if (pendingSaves) await Promise.race([pendingSaves, sleep(MESSAGE_DELAY_MS)]);
+  const labels = listUnsavedWork(filter);
+  if (labels.length === 0) return true;
+  const decision = showLeavePrompt(`${describeUnsavedChanges(labels)}. Leave without saving them?`, filter);
+  const prompt = leavePrompt.get();
+  void pendingSaves?.then(() => {
+    if (leavePrompt.get() === prompt && findUnsavedWork(filter).length === 0) prompt?.answer(true);
   });
-  return answer;
+  return decision;
 }
 
-/** Like `mayLeave`, but for closing one part of the page or replacing its content. */
-export const mayClose = (closing: ClosingPart): Promise<boolean> => mayLeave((part) => part === closing);
+/** Like `confirmLeave`, but for closing one part of the page or replacing its content. */
+export const confirmClose = (closingPart: ClosingPart): Promise<boolean> =>
+  confirmLeave((part) => part === closingPart);
 
-function ask(text: string, goes?: Going): Promise<boolean> {
-  leaveQuestion.get()?.answer(false);
+function showLeavePrompt(text: string, filter?: PartFilter): Promise<boolean> {
+  leavePrompt.get()?.answer(false);
   return new Promise((resolve) => {
-    leaveQuestion.set({
+    leavePrompt.set({
       text,
-      answer(leave) {
-        leaveQuestion.set(null);
-        if (leave) giveUpUnsavedWork(goes);
-        resolve(leave);
+      answer(shouldLeave) {
+        leavePrompt.set(null);
+        if (shouldLeave) discardUnsavedWork(filter);
+        resolve(shouldLeave);
       },
     });
   });
 }
 
-const lastWrites = new Set<() => void>();
+const lastWriteCallbacks = new Set<() => void>();
 
 /**
  * Calls `send` right before the user leaves the window, the workspace or the session. Returns a function that cancels
  * this.
  */
-export function beforeLeaving(send: () => void): () => void {
-  lastWrites.add(send);
-  return () => void lastWrites.delete(send);
+export function onBeforeLeave(send: () => void): () => void {
+  lastWriteCallbacks.add(send);
+  return () => void lastWriteCallbacks.delete(send);
 }
 
 export function sendLastWrites(): void {
-  for (const send of lastWrites) send();
+  for (const send of lastWriteCallbacks) send();
 }
 
 window.addEventListener("pagehide", sendLastWrites);
 window.addEventListener("beforeunload", (event) => {
   sendLastWrites();
-  if (hasUnsent()) event.preventDefault();
+  if (hasUnsentSaves()) event.preventDefault();
 });
 
-const PARTINGS = {
+const EXIT_MESSAGES = {
   session: {
-    waits: "You'll be signed out once your last changes are saved",
-    loses: "Your last changes couldn't be saved. Sign out without saving them?",
+    waitMessage: "You'll be signed out once your last changes are saved",
+    lossMessage: "Your last changes couldn't be saved. Sign out without saving them?",
   },
   workspace: {
-    waits: "You'll switch workspaces once your last changes are saved",
-    loses: "Your last changes couldn't be saved. Switch workspaces without saving them?",
+    waitMessage: "You'll switch workspaces once your last changes are saved",
+    lossMessage: "Your last changes couldn't be saved. Switch workspaces without saving them?",
   },
 };
-type Parting = keyof typeof PARTINGS;
+type ExitKind = keyof typeof EXIT_MESSAGES;
 
 /** Names the kinds of changes that stay on this computer, because other changes that couldn't be saved will be lost. */
-const WAITING_EDITS =
+const STORED_EDITS_MESSAGE =
   "Some of your changes couldn't be saved. Changes to leads and boxes stay on this computer: Zanquill saves leads when you next sign in here, and boxes when you open their shipment. Sign out now?";
 
 /** A save can need several requests. The next request starts within this time. */
 const NEXT_REQUEST_MS = 50;
 /** How long the user waits before a message appears. */
-const PATIENCE_MS = 1000;
+const MESSAGE_DELAY_MS = 1000;
 
 const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
-async function areSaved(): Promise<boolean> {
+async function waitForSaves(): Promise<boolean> {
   do {
-    const ends = await Promise.all(savesUnderWay());
-    if (ends.includes(false)) return false;
+    const results = await Promise.all(getRunningSaves());
+    if (results.includes(false)) return false;
     await sleep(NEXT_REQUEST_MS);
-  } while (savesUnderWay().length > 0);
+  } while (getRunningSaves().length > 0);
   return true;
 }
 
 /** Waits for the running saves. Returns false if one of them fails or takes too long. */
-async function lastWritesArrive(waits: string): Promise<boolean> {
+async function waitForLastWrites(message: string): Promise<boolean> {
   const toast = import("sonner").then((module) => module.toast);
   const id = "last-writes";
-  const patience = setTimeout(async () => {
-    (await toast)(waits, { id, duration: LAST_WORK_MS });
-  }, PATIENCE_MS);
-  const areTaken = await Promise.race([areSaved(), sleep(LAST_WORK_MS).then(() => false)]);
-  clearTimeout(patience);
+  const timer = setTimeout(async () => {
+    (await toast)(message, { id, duration: LAST_WRITES_TIMEOUT_MS });
+  }, MESSAGE_DELAY_MS);
+  const isSaved = await Promise.race([waitForSaves(), sleep(LAST_WRITES_TIMEOUT_MS).then(() => false)]);
+  clearTimeout(timer);
   (await toast).dismiss(id);
-  return areTaken;
+  return isSaved;
 }
 
 /** Waits until the stored edits are being sent. This takes a moment, because each record is read first. */
-async function keptEditsSetOut(keepsEdits: () => boolean): Promise<void> {
-  const until = Date.now() + PATIENCE_MS;
-  while (keepsEdits() && savesUnderWay().length === 0 && Date.now() < until) await sleep(NEXT_REQUEST_MS);
+async function waitForStoredEdits(hasEdits: () => boolean): Promise<void> {
+  const deadline = Date.now() + MESSAGE_DELAY_MS;
+  while (hasEdits() && getRunningSaves().length === 0 && Date.now() < deadline) await sleep(NEXT_REQUEST_MS);
 }
 
 /**
- * Like `mayLeave`, but for leaving the session or the workspace. Also waits for running saves. `keepsEdits` returns
+ * Like `confirmLeave`, but for leaving the session or the workspace. Also waits for running saves. `hasEdits` returns
  * whether edits are stored on this computer for the next session.
  */
-export async function mayPartFrom(
-  what: Parting,
+export async function confirmExit(
+  kind: ExitKind,
   isSignedIn: () => boolean,
-  keepsEdits = () => false,
+  hasEdits = () => false,
 ): Promise<boolean> {
-  if (!(await mayLeave())) return false;
+  if (!(await confirmLeave())) return false;
   sendLastWrites();
-  await keptEditsSetOut(keepsEdits);
-  if (savesUnderWay().length === 0 && !keepsEdits()) return true;
-  const { waits, loses } = PARTINGS[what];
-  const areTaken = await lastWritesArrive(waits);
+  await waitForStoredEdits(hasEdits);
+  if (getRunningSaves().length === 0 && !hasEdits()) return true;
+  const { waitMessage, lossMessage } = EXIT_MESSAGES[kind];
+  const isSaved = await waitForLastWrites(waitMessage);
   if (!isSignedIn()) return true;
   // Ask again, because the user may have continued working in the meantime.
-  const leaves =
-    (await mayLeave()) && (keepsEdits() ? await ask(WAITING_EDITS) : areTaken || (await ask(loses)));
-  if (!leaves) {
-    for (const work of givenUp) unsaved.add(work);
-    givenUp.clear();
+  const shouldLeave =
+    (await confirmLeave()) &&
+    (hasEdits()
+      ? await showLeavePrompt(STORED_EDITS_MESSAGE)
+      : isSaved || (await showLeavePrompt(lossMessage)));
+  if (!shouldLeave) {
+    for (const work of discardedWork) unsavedWork.add(work);
+    discardedWork.clear();
   }
-  return leaves;
+  return shouldLeave;
 }

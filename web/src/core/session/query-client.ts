@@ -1,11 +1,11 @@
 import { MutationCache, QueryCache, QueryClient } from "@tanstack/react-query";
 import { isApiError, isRecord } from "#core/api/api-error.ts";
 import { qk } from "#core/api/query-keys.ts";
-import { rememberSession } from "./session-store.ts";
+import { createSessionCheck } from "./session-store.ts";
 
 /** Retries a failed query once, if the second attempt may succeed. */
-export function shouldRetryQuery(failures: number, error: unknown): boolean {
-  if (failures > 0) return false;
+export function shouldRetryQuery(failureCount: number, error: unknown): boolean {
+  if (failureCount > 0) return false;
   if (!isApiError(error)) return true;
   if (isRecord(error.detail) && error.detail.retryable === false) return false;
   return error.kind === "network" || error.kind === "server";
@@ -16,15 +16,15 @@ export function shouldRetryQuery(failures: number, error: unknown): boolean {
  * send a write when the user no longer expects it.
  */
 export function createQueryClient(): QueryClient {
-  const stillCurrent = new WeakMap<object, () => boolean>();
+  const sessionChecks = new WeakMap<object, () => boolean>();
   /**
    * Refetches the user's record after a "forbidden" error, because the user may have been removed from the workspace.
    */
   const checkMembership = (error: unknown) => {
     if (!isApiError(error) || error.kind !== "forbidden") return;
-    cache.refetchQueries({ queryKey: qk.me, type: "active" }, { cancelRefetch: false });
+    queryClient.refetchQueries({ queryKey: qk.me, type: "active" }, { cancelRefetch: false });
   };
-  const cache = new QueryClient({
+  const queryClient = new QueryClient({
     defaultOptions: {
       queries: {
         networkMode: "always",
@@ -44,16 +44,16 @@ export function createQueryClient(): QueryClient {
     }),
     mutationCache: new MutationCache({
       onMutate: (_variables, mutation) => {
-        stillCurrent.set(mutation, rememberSession());
+        sessionChecks.set(mutation, createSessionCheck());
       },
       onError: (error, _variables, _context, mutation) => {
         checkMembership(error);
         // Ignore errors from a workspace or session that the user has already left.
-        if (mutation.options.onError || !stillCurrent.get(mutation)?.()) return;
+        if (mutation.options.onError || !sessionChecks.get(mutation)?.()) return;
         const message = isApiError(error) ? error.message : "Something went wrong";
         import("sonner").then(({ toast }) => toast.error(message, { id: `mutation-error:${message}` }));
       },
     }),
   });
-  return cache;
+  return queryClient;
 }

@@ -5,7 +5,7 @@ import { clearPendingProfile, readPendingProfile } from "./pending-profile.ts";
 import { useUpdateDisplayName } from "./use-display-name.ts";
 
 /** Users whose typed name was already handled since the page started. */
-const handled = new Set<string>();
+const handledUserIds = new Set<string>();
 
 /** Saves the name that the user typed when signing up. Renders nothing. */
 export function SignupNameSync() {
@@ -13,13 +13,13 @@ export function SignupNameSync() {
   const saveName = useUpdateDisplayName();
 
   useEffect(() => {
-    if (!me?.user_id || handled.has(me.user_id)) return;
+    if (!me?.user_id || handledUserIds.has(me.user_id)) return;
     const profile = readPendingProfile();
     if (!profile) return;
-    handled.add(me.user_id);
+    handledUserIds.add(me.user_id);
     clearPendingProfile();
-    const isOther = profile.email && profile.email !== me.email.trim().toLowerCase();
-    if (!isOther && hasRejectedDisplayName({ me })) saveName(profile.name).catch(() => {});
+    const isOtherUser = profile.email && profile.email !== me.email.trim().toLowerCase();
+    if (!isOtherUser && hasRejectedDisplayName({ me })) saveName(profile.name).catch(() => {});
   }, [me, saveName]);
   return null;
 }

@@ -39,7 +39,7 @@ export function useDisplayName(): DisplayName {
 
 /** Returns a function that saves a display name. The caller has to show errors. */
 export function useUpdateDisplayName(): (name: string) => Promise<string | undefined> {
-  const cache = useQueryClient();
+  const queryClient = useQueryClient();
   return useCallback(
     async (name) => {
       const userRecords = {
@@ -48,15 +48,15 @@ export function useUpdateDisplayName(): (name: string) => Promise<string | undef
       };
       try {
         const { display_name } = await endpoints.updateProfile({ display_name: name });
-        cache.setQueriesData(userRecords, (record: unknown) =>
+        queryClient.setQueriesData(userRecords, (record: unknown) =>
           isRecord(record) && record.user_id ? { ...record, display_name } : record,
         );
         return display_name;
       } finally {
         // Refetch even after an error, because the name may have been saved anyway.
-        void cache.invalidateQueries(userRecords);
+        void queryClient.invalidateQueries(userRecords);
       }
     },
-    [cache],
+    [queryClient],
   );
 }

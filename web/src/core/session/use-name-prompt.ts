@@ -1,45 +1,45 @@
 import { useCallback, useReducer } from "react";
-import { textsIn } from "#core/api/api-error.ts";
+import { filterStrings } from "#core/api/api-error.ts";
 import { readStorageJson, writeStorage } from "#core/page/storage.ts";
 import { useAuthOrNull } from "./desktop-auth-context.tsx";
 import { readPendingProfile } from "./pending-profile.ts";
 import { useDisplayName } from "./use-display-name.ts";
 
 const KEY = "zq.name-prompt.dismissed.v1";
-const KEPT = 20;
+const MAX_DISMISSED_IDS = 20;
 
-function dismissedIds(): string[] {
-  return textsIn(readStorageJson(KEY));
+function readDismissedIds(): string[] {
+  return filterStrings(readStorageJson(KEY));
 }
 
-function rememberDismissal(userId: string): void {
-  const ids = [...new Set([...dismissedIds(), userId])];
-  writeStorage(KEY, JSON.stringify(ids.slice(-KEPT)));
+function saveDismissal(userId: string): void {
+  const ids = [...new Set([...readDismissedIds(), userId])];
+  writeStorage(KEY, JSON.stringify(ids.slice(-MAX_DISMISSED_IDS)));
 }
 
 /**
  * Users who have dismissed the prompt since the page started. This is needed if the browser's storage isn't available.
  */
-const dismissedHere = new Set<string>();
+const dismissedUserIds = new Set<string>();
 
 /** The prompt on the home page for users without a name. */
 export function useNamePrompt() {
   const userId = useAuthOrNull()?.me?.user_id;
   const { missing } = useDisplayName();
-  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const [, rerender] = useReducer((count: number) => count + 1, 0);
 
   const open =
     missing &&
     !!userId &&
-    !dismissedHere.has(userId) &&
-    !dismissedIds().includes(userId) &&
+    !dismissedUserIds.has(userId) &&
+    !readDismissedIds().includes(userId) &&
     !readPendingProfile();
 
   const dismiss = useCallback(() => {
     if (!userId) return;
-    rememberDismissal(userId);
-    dismissedHere.add(userId);
-    redraw();
+    saveDismissal(userId);
+    dismissedUserIds.add(userId);
+    rerender();
   }, [userId]);
 
   return { open, dismiss };

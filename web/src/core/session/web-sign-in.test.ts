@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import { completeSignInCallback, sessionFromTokens } from "./web-sign-in.ts";
 
-const token = (claims: object) =>
+const createToken = (claims: object) =>
   `h.${btoa(String.fromCharCode(...new TextEncoder().encode(JSON.stringify(claims))))
     .replaceAll("+", "-")
     .replaceAll("/", "_")
@@ -39,14 +39,19 @@ test.each([
   ["state=other&code=c", {}, "state_mismatch", undefined],
   ["state=s1", {}, "missing_code", undefined],
   ["state=s1&code=c", { error_description: "Code used" }, "token_exchange_failed", "Code used"],
-  ["state=s1&code=c", { access_token: "t", id_token: token({ nonce: "n2" }) }, "nonce_mismatch", undefined],
+  [
+    "state=s1&code=c",
+    { access_token: "t", id_token: createToken({ nonce: "n2" }) },
+    "nonce_mismatch",
+    undefined,
+  ],
 ])("the callback %s with the response %j fails with %s", async (query, answer, code, message) => {
   await expect(complete(query, answer)).rejects.toMatchObject({ code, ...(message && { message }) });
   await expect(complete("state=s1&code=c")).rejects.toMatchObject({ code: "state_mismatch" });
 });
 
 test("a completed sign-in returns the session and a safe path to continue", async () => {
-  const id_token = token({ nonce: "n1", email: "zoë@example.com", name: "Zoë" });
+  const id_token = createToken({ nonce: "n1", email: "zoë@example.com", name: "Zoë" });
   const { session, next } = await complete("state=s1&code=c", {
     access_token: "t",
     id_token,
@@ -57,7 +62,7 @@ test("a completed sign-in returns the session and a safe path to continue", asyn
 });
 
 test("without a lifetime, the session ends when the token expires", () => {
-  const answer = { access_token: token({ exp: 90, username: "ada@example.com" }), expires_in: 0 };
+  const answer = { access_token: createToken({ exp: 90, username: "ada@example.com" }), expires_in: 0 };
   expect(sessionFromTokens(answer, { ...SOURCE, now: 0 })).toMatchObject({
     expiresAt: 90_000,
     email: "ada@example.com",

@@ -49,7 +49,7 @@ export const OIDC_ERROR_MESSAGES: Record<string, string> = {
 
 type Fetch = typeof fetch;
 
-interface Completion {
+interface SignInCompletion {
   session: WebSession;
   next: string;
 }
@@ -60,15 +60,15 @@ interface Completion {
 export async function completeSignInCallback(
   query: URLSearchParams,
   { fetch: send = fetch, now = Date.now() }: { fetch?: Fetch; now?: number } = {},
-): Promise<Completion> {
+): Promise<SignInCompletion> {
   const stored = readSessionJson(TRANSACTION_KEY);
   writeSessionItem(TRANSACTION_KEY, null);
   const transaction = isRecord(stored) ? (stored as unknown as OidcTransaction) : null;
 
   const idpError = query.get("error");
   if (idpError) {
-    const known = Object.hasOwn(OIDC_ERROR_MESSAGES, idpError) && OIDC_ERROR_MESSAGES[idpError];
-    const message = known || query.get("error_description") || "Sign-in didn't complete.";
+    const knownMessage = Object.hasOwn(OIDC_ERROR_MESSAGES, idpError) && OIDC_ERROR_MESSAGES[idpError];
+    const message = knownMessage || query.get("error_description") || "Sign-in didn't complete.";
     throw new OidcError("idp_error", message, idpError);
   }
   const state = query.get("state");
@@ -84,7 +84,7 @@ export async function completeSignInCallback(
   }
 
   const { tokenUrl, clientId, logoutUrl, redirectUri, verifier, nonce, next } = transaction;
-  const answer = await requestTokens(
+  const tokens = await requestTokens(
     tokenUrl,
     {
       grant_type: "authorization_code",
@@ -95,17 +95,17 @@ export async function completeSignInCallback(
     },
     send,
   );
-  const answeredNonce = answer.id_token ? readJwtClaims(answer.id_token)?.nonce : undefined;
-  if (answeredNonce !== undefined && answeredNonce !== nonce) {
+  const receivedNonce = tokens.id_token ? readJwtClaims(tokens.id_token)?.nonce : undefined;
+  if (receivedNonce !== undefined && receivedNonce !== nonce) {
     throw new OidcError("nonce_mismatch", "Zanquill couldn't verify the sign-in response. Sign in again.");
   }
   return {
-    session: sessionFromTokens(answer, { tokenUrl, clientId, logoutUrl, now }),
+    session: sessionFromTokens(tokens, { tokenUrl, clientId, logoutUrl, now }),
     next: safeRedirect(next),
   };
 }
 
-interface TokenAnswer {
+interface TokenResponse {
   access_token: string;
   refresh_token?: string;
   id_token?: string;
@@ -116,7 +116,7 @@ export async function requestTokens(
   tokenUrl: string,
   fields: Record<string, string>,
   send: Fetch = fetch,
-): Promise<TokenAnswer> {
+): Promise<TokenResponse> {
   let response: Response;
   try {
     response = await send(tokenUrl, {
@@ -133,9 +133,9 @@ export async function requestTokens(
     );
   }
   const body: unknown = await response.json().catch(() => null);
-  const answer = isRecord(body) ? body : {};
-  if (!response.ok || typeof answer.access_token !== "string") {
-    const { error, error_description: description } = answer;
+  const result = isRecord(body) ? body : {};
+  if (!response.ok || typeof result.access_token !== "string") {
+    const { error, error_description: description } = result;
     throw new OidcError(
       "token_exchange_failed",
       typeof description === "string"
@@ -144,33 +144,37 @@ export async function requestTokens(
       typeof error === "string" ? error : undefined,
     );
   }
-  return answer as unknown as TokenAnswer;
+  return result as unknown as TokenResponse;
 }
 
 interface SessionSource extends Pick<WebSession, "tokenUrl" | "clientId" | "logoutUrl"> {
   now: number;
 }
 
-export function sessionFromTokens(answer: TokenAnswer, { now, ...source }: SessionSource): WebSession {
-  const access = readJwtClaims(answer.access_token) ?? {};
-  const id = readJwtClaims(answer.id_token) ?? {};
+export function sessionFromTokens(tokens: TokenResponse, { now, ...source }: SessionSource): WebSession {
+  const accessClaims = readJwtClaims(tokens.access_token) ?? {};
+  const idClaims = readJwtClaims(tokens.id_token) ?? {};
   const username =
-    typeof access.username === "string" && access.username.includes("@") ? access.username : "";
-  const email = [id.email, access.email].find((claim) => typeof claim === "string" && claim !== "");
+    typeof accessClaims.username === "string" && accessClaims.username.includes("@")
+      ? accessClaims.username
+      : "";
+  const email = [idClaims.email, accessClaims.email].find(
+    (claim) => typeof claim === "string" && claim !== "",
+  );
   return {
-    accessToken: answer.access_token,
+    accessToken: tokens.access_token,
     organizationId: null,
     email: (email as string | undefined) ?? username,
-    name: cleanDisplayName(id.name) ?? cleanDisplayName(id.preferred_username),
-    expiresAt: expiryOf(answer.expires_in, access.exp, now),
+    name: cleanDisplayName(idClaims.name) ?? cleanDisplayName(idClaims.preferred_username),
+    expiresAt: getExpiry(tokens.expires_in, accessClaims.exp, now),
     mode: "oidc",
-    refreshToken: answer.refresh_token ?? null,
-    idToken: answer.id_token ?? null,
+    refreshToken: tokens.refresh_token ?? null,
+    idToken: tokens.id_token ?? null,
     ...source,
   };
 }
 
-function expiryOf(expiresIn: unknown, exp: unknown, now: number): number | null {
+function getExpiry(expiresIn: unknown, exp: unknown, now: number): number | null {
   if (typeof expiresIn === "number" && expiresIn > 0) return now + expiresIn * 1000;
   return typeof exp === "number" ? exp * 1000 : null;
 }

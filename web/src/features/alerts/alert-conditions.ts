@@ -6,41 +6,41 @@ export interface AlertConditionType {
   key: string;
   label: string;
   help: string;
-  amazon?: AlertMetric;
-  keepa?: AlertMetric;
-  /** How values are formatted. A condition with the unit "flag" is only an event if `flag` is also set. */
+  amazonMetric?: AlertMetric;
+  keepaMetric?: AlertMetric;
+  /** How values are formatted. A condition with the unit "flag" is only an event if `isEvent` is also set. */
   unit: "dollars" | "rank" | "count" | "percent" | "score" | "flag";
   /** The help text of the value field. Events don't have that field, so their text says when the user is notified. */
   hint: string;
   /** For each metric, the singular noun for what it counts, such as "offer". */
   nouns?: Partial<Record<string, string>>;
   /** The words to show instead of the values 1, 2 and so on. */
-  words?: readonly string[];
+  valueLabels?: readonly string[];
   /** The only operator that this condition allows, and the error for any other. */
-  only?: { operator: AlertOperator; refusal: string };
+  operatorRule?: { operator: AlertOperator; errorMessage: string };
   /** Whether this is an event. Events have no value to enter, and are sent as "above 0". */
-  flag?: true;
+  isEvent?: true;
 }
 
 const DOLLARS = { unit: "dollars", hint: "Dollars, e.g. 19.99" } as const;
 const PERCENT = { unit: "percent", hint: "Percent, e.g. 30" } as const;
-const EVENT = { unit: "flag", flag: true, hint: "Notifies once when this becomes true." } as const;
+const EVENT = { unit: "flag", isEvent: true, hint: "Notifies once when this becomes true." } as const;
 
 export const ALERT_CONDITION_TYPES: readonly AlertConditionType[] = [
   {
     key: "buy_box",
     label: "Buy Box price",
     help: "The featured offer's price, including shipping.",
-    amazon: "buy_box_price",
-    keepa: "keepa_buy_box_price",
+    amazonMetric: "buy_box_price",
+    keepaMetric: "keepa_buy_box_price",
     ...DOLLARS,
   },
   {
     key: "rank",
     label: "Sales rank",
     help: "Best Sellers Rank: a lower number sells faster.",
-    amazon: "bsr",
-    keepa: "keepa_bsr",
+    amazonMetric: "bsr",
+    keepaMetric: "keepa_bsr",
     unit: "rank",
     hint: "A rank: lower is better selling.",
   },
@@ -48,8 +48,8 @@ export const ALERT_CONDITION_TYPES: readonly AlertConditionType[] = [
     key: "sellers",
     label: "Number of sellers",
     help: "How many sellers offer the product new.",
-    amazon: "offer_count",
-    keepa: "keepa_seller_count",
+    amazonMetric: "offer_count",
+    keepaMetric: "keepa_seller_count",
     unit: "count",
     hint: "Number of sellers",
     nouns: { offer_count: "offer", keepa_seller_count: "seller" },
@@ -58,38 +58,38 @@ export const ALERT_CONDITION_TYPES: readonly AlertConditionType[] = [
     key: "profit",
     label: "Your profit per unit",
     help: "Uses your costs and Amazon's fees. Save your buy cost in the product's lead first.",
-    amazon: "profit",
+    amazonMetric: "profit",
     ...DOLLARS,
   },
   {
     key: "roi",
     label: "Your ROI",
     help: "Return on investment, in percent. Save your buy cost in the product's lead first.",
-    amazon: "roi_pct",
+    amazonMetric: "roi_pct",
     ...PERCENT,
   },
   {
     key: "eligibility",
     label: "Your eligibility changes",
     help: "When you become able (or unable) to sell it.",
-    amazon: "eligibility",
+    amazonMetric: "eligibility",
     unit: "flag",
     hint: "Notifies when your eligibility changes (for example from eligible to restricted).",
-    words: ["eligible", "restricted"],
-    only: { operator: "changed", refusal: "Eligibility can only alert when it changes" },
+    valueLabels: ["eligible", "restricted"],
+    operatorRule: { operator: "changed", errorMessage: "Eligibility can only alert when it changes" },
   },
   {
     key: "amazon_price",
     label: "Amazon's own price",
     help: "When Amazon itself sells the product.",
-    keepa: "keepa_amazon_price",
+    keepaMetric: "keepa_amazon_price",
     ...DOLLARS,
   },
   {
     key: "lowest_ever",
     label: "Price reaches its lowest ever",
     help: "Fires when the price hits a new historical low.",
-    keepa: "keepa_historical_low",
+    keepaMetric: "keepa_historical_low",
     ...EVENT,
     hint: "Notifies each time the price hits a new low.",
   },
@@ -97,33 +97,35 @@ export const ALERT_CONDITION_TYPES: readonly AlertConditionType[] = [
     key: "amazon_selling",
     label: "Amazon starts selling it",
     help: "Fires when Amazon appears as a seller.",
-    keepa: "keepa_amazon_returns",
+    keepaMetric: "keepa_amazon_returns",
     ...EVENT,
   },
   {
     key: "volatility",
     label: "Price swings",
     help: "How much the price moved over the last 30 days, in percent.",
-    keepa: "keepa_volatility",
+    keepaMetric: "keepa_volatility",
     ...PERCENT,
   },
   {
     key: "competition",
     label: "Competition score",
     help: "0-100; higher means less competition.",
-    keepa: "keepa_competition_score",
+    keepaMetric: "keepa_competition_score",
     unit: "score",
     hint: "0 to 100",
   },
 ];
 
-export const ALERT_METRICS = ALERT_CONDITION_TYPES.flatMap(({ amazon, keepa }) =>
-  [amazon ?? [], keepa ?? []].flat(),
+export const ALERT_METRICS = ALERT_CONDITION_TYPES.flatMap(({ amazonMetric, keepaMetric }) =>
+  [amazonMetric ?? [], keepaMetric ?? []].flat(),
 );
 
 /** Returns undefined for metrics that can no longer be chosen. */
 export const findAlertCondition = (metric: string) =>
-  ALERT_CONDITION_TYPES.find(({ amazon, keepa }) => amazon === metric || keepa === metric);
+  ALERT_CONDITION_TYPES.find(
+    ({ amazonMetric, keepaMetric }) => amazonMetric === metric || keepaMetric === metric,
+  );
 
 /** Returns the key of the condition to select for a metric. */
 export const alertConditionTypeOf = (metric: string): string => findAlertCondition(metric)?.key ?? "buy_box";
@@ -132,7 +134,7 @@ export const alertConditionTypeOf = (metric: string): string => findAlertConditi
 export const alertMetricForType = (
   type: AlertConditionType,
   keepaAvailable: boolean,
-): AlertMetric | undefined => (keepaAvailable && type.keepa) || type.amazon;
+): AlertMetric | undefined => (keepaAvailable && type.keepaMetric) || type.amazonMetric;
 
 export const alertTypeUnavailableReason = (type: AlertConditionType, keepaAvailable: boolean) =>
   alertMetricForType(type, keepaAvailable)
@@ -140,10 +142,13 @@ export const alertTypeUnavailableReason = (type: AlertConditionType, keepaAvaila
     : "needs Keepa, which isn't available to this workspace";
 
 export const alertConditionGroups = (keepaAvailable: boolean) => [
-  { label: "From your Amazon account", types: ALERT_CONDITION_TYPES.filter(({ amazon }) => amazon) },
+  {
+    label: "From your Amazon account",
+    types: ALERT_CONDITION_TYPES.filter(({ amazonMetric }) => amazonMetric),
+  },
   {
     label: keepaAvailable ? "With Keepa" : "With Keepa (off: connect Keepa on the Integrations page)",
-    types: ALERT_CONDITION_TYPES.filter(({ amazon }) => !amazon),
+    types: ALERT_CONDITION_TYPES.filter(({ amazonMetric }) => !amazonMetric),
   },
 ];
 

@@ -1,15 +1,15 @@
 import { type ReactNode, useEffect } from "react";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { GROUP_TITLE } from "#ui/display/text-styles.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { NumberField, TextField } from "#ui/form/text-fields.tsx";
 import { SheetFooter } from "#ui/overlay/sheet.tsx";
-import { coverageText, RULE_NAME_LIMIT } from "./rule-form/rule-choices.ts";
+import { describeSelection, MAX_NAME_LENGTH } from "./rule-form/rule-choices.ts";
 import { ChannelsField, ConditionFields } from "./rule-form/rule-fields.tsx";
 import { type AlertRuleFormOptions, useAlertRuleForm } from "./rule-form/use-alert-rule-form.ts";
 
-const TYPED = ["name", "asin", "threshold"] as const;
+const TEXT_FIELDS = ["name", "asin", "threshold"] as const;
 
 interface AlertRuleFormProps extends AlertRuleFormOptions {
   /** Whether to show a shorter form, for a sheet about one product. */
@@ -20,15 +20,15 @@ interface AlertRuleFormProps extends AlertRuleFormOptions {
 
 /** Creates, edits or copies an alert rule, or creates one for each product in a list. */
 export function AlertRuleForm({ compact = false, inDrawer = false, ...options }: AlertRuleFormProps) {
-  const { rule, bulk, defaultAsin, onDone } = options;
+  const { rule, productList, defaultAsin, onDone } = options;
   const state = useAlertRuleForm(options);
-  const { form, coverage } = state;
-  const { getValues, places } = form;
+  const { form, selection } = state;
+  const { getValues, fieldElements } = form;
   useEffect(() => {
     // Focus the first empty field. If there is none, the sheet keeps its default focus.
-    if (inDrawer) places.focusFirst(TYPED.filter((name) => getValues(name) === ""));
-  }, [inDrawer, places, getValues]);
-  const heading = (title: string) => (compact ? undefined : title);
+    if (inDrawer) fieldElements.focusFirst(TEXT_FIELDS.filter((name) => getValues(name) === ""));
+  }, [inDrawer, fieldElements, getValues]);
+  const getTitle = (title: string) => (compact ? undefined : title);
   const buttons = (
     <>
       {onDone && (rule || compact || inDrawer) && (
@@ -36,11 +36,11 @@ export function AlertRuleForm({ compact = false, inDrawer = false, ...options }:
           Cancel
         </Button>
       )}
-      <SubmitButton form={form} disabled={state.unavailable !== undefined}>
+      <SubmitButton form={form} disabled={state.unavailableReason !== undefined}>
         {rule
           ? "Save changes"
-          : coverage
-            ? `Create ${countOf(coverage.asins.length, "rule")}`
+          : selection
+            ? `Create ${formatCount(selection.asins.length, "rule")}`
             : "Create rule"}
       </SubmitButton>
     </>
@@ -53,11 +53,11 @@ export function AlertRuleForm({ compact = false, inDrawer = false, ...options }:
       className="flex flex-1 flex-col"
     >
       <div className={`grid ${compact ? "gap-4" : "gap-6"} ${inDrawer ? "p-5 aura:p-6" : "pb-5"}`}>
-        <Fields title={heading("Rule")}>
-          <TextField form={form} name="name" label="Rule name" maxLength={RULE_NAME_LIMIT} />
-          {bulk && coverage ? (
+        <FieldGroup title={getTitle("Rule")}>
+          <TextField form={form} name="name" label="Rule name" maxLength={MAX_NAME_LENGTH} />
+          {productList && selection ? (
             <p className="text-copy text-ink-2">
-              {coverageText(bulk, coverage)} Products added to the list later aren't included.
+              {describeSelection(productList, selection)} Products added to the list later aren't included.
             </p>
           ) : (
             <TextField
@@ -70,11 +70,11 @@ export function AlertRuleForm({ compact = false, inDrawer = false, ...options }:
               className="[&_input]:uppercase"
             />
           )}
-        </Fields>
-        <Fields title={heading("Condition")}>
+        </FieldGroup>
+        <FieldGroup title={getTitle("Condition")}>
           <ConditionFields state={state} />
-        </Fields>
-        <Fields title={heading("Delivery")}>
+        </FieldGroup>
+        <FieldGroup title={getTitle("Delivery")}>
           <ChannelsField state={state} compact={compact} />
           <NumberField
             form={form}
@@ -84,7 +84,7 @@ export function AlertRuleForm({ compact = false, inDrawer = false, ...options }:
             hint="The shortest time between two alerts from this rule."
             className="[&_input]:max-w-32"
           />
-        </Fields>
+        </FieldGroup>
       </div>
       {inDrawer ? (
         <SheetFooter>{buttons}</SheetFooter>
@@ -95,7 +95,7 @@ export function AlertRuleForm({ compact = false, inDrawer = false, ...options }:
   );
 }
 
-const Fields = ({ title, children }: { title?: string; children: ReactNode }) => (
+const FieldGroup = ({ title, children }: { title?: string; children: ReactNode }) => (
   <div className="grid gap-4">
     {title && <h3 className={`-mb-1 ${GROUP_TITLE}`}>{title}</h3>}
     {children}

@@ -1,6 +1,6 @@
 import type { AlertChannel, AlertRule } from "#core/api/records/alerts.ts";
 import type { Decimal } from "#core/api/records/common.ts";
-import { formatDecimal, plural, toNumberOrNull } from "#shared/format.ts";
+import { formatDecimal, pluralize, toNumberOrNull } from "#shared/format.ts";
 import { formatSeriesValue } from "#ui/chart/series-format.ts";
 import {
   ALERT_CHANNEL_LABELS,
@@ -10,17 +10,17 @@ import {
   findAlertCondition,
 } from "./alert-conditions.ts";
 
-type Wording = Pick<AlertConditionType, "label" | "unit" | "flag" | "nouns" | "words">;
+type MetricFormat = Pick<AlertConditionType, "label" | "unit" | "isEvent" | "nouns" | "valueLabels">;
 
 /** Metrics that can no longer be chosen, but that older rules may still use. */
-const OLDER_METRICS: Partial<Record<string, Wording>> = {
+const OLDER_METRICS: Partial<Record<string, MetricFormat>> = {
   keepa_new_price: { label: "New price (Keepa)", unit: "dollars" },
   keepa_used_price: { label: "Used price (Keepa)", unit: "dollars" },
-  keepa_in_stock: { label: "Back in stock (Keepa)", unit: "flag", flag: true },
-  keepa_lightning_deal: { label: "Lightning deal starts (Keepa)", unit: "flag", flag: true },
+  keepa_in_stock: { label: "Back in stock (Keepa)", unit: "flag", isEvent: true },
+  keepa_lightning_deal: { label: "Lightning deal starts (Keepa)", unit: "flag", isEvent: true },
 };
 
-const wordingOf = (metric: string): Wording | undefined =>
+const findMetricFormat = (metric: string): MetricFormat | undefined =>
   findAlertCondition(metric) ?? OLDER_METRICS[metric];
 
 export function formatAlertValue(metric: string, value: Decimal | null | undefined): string {
@@ -28,10 +28,10 @@ export function formatAlertValue(metric: string, value: Decimal | null | undefin
   const number = toNumberOrNull(value);
   if (number === null) return String(value);
 
-  const { unit, nouns, words } = wordingOf(metric) ?? {};
-  if (words) return words[number - 1] ?? String(value);
+  const { unit, nouns, valueLabels } = findMetricFormat(metric) ?? {};
+  if (valueLabels) return valueLabels[number - 1] ?? String(value);
   const noun = nouns?.[metric];
-  if (noun) return `${Math.round(number)} ${plural(Math.round(number), noun)}`;
+  if (noun) return `${Math.round(number)} ${pluralize(Math.round(number), noun)}`;
   switch (unit) {
     case "dollars":
     case "rank":
@@ -54,9 +54,9 @@ export function alertRuleSummary({
   operator,
   threshold,
 }: Pick<AlertRule, "metric" | "operator"> & { threshold: Decimal | null }): string {
-  const wording = wordingOf(metric);
-  const subject = wording?.label ?? metric;
-  if (wording?.flag) return subject;
+  const metricFormat = findMetricFormat(metric);
+  const subject = metricFormat?.label ?? metric;
+  if (metricFormat?.isEvent) return subject;
   if (operator === "changed") return subject.endsWith(" changes") ? subject : `${subject} changes`;
   if (operator === "change_pct") return `${subject} moves ${formatDecimal(threshold, 2) ?? "?"}% or more`;
   return `${subject} ${ALERT_OPERATOR_LABELS[operator]} ${formatAlertValue(metric, threshold)}`;
@@ -71,14 +71,14 @@ export function alertCooldownSummary({
   const duration = minutes >= 60 && minutes % 60 === 0 ? `${minutes / 60} h` : `${minutes} min`;
   // A rule for the lowest price also has the operator "gt", but it notifies at every new low instead of once.
   const isCrossing = (operator === "lt" || operator === "gt") && metric !== "keepa_historical_low";
-  const crossing = isCrossing ? "once per crossing · " : "";
-  return `${crossing}waits ${duration} between alerts`;
+  const crossingNote = isCrossing ? "once per crossing · " : "";
+  return `${crossingNote}waits ${duration} between alerts`;
 }
 
-export const alertChannelsText = (channels: readonly AlertChannel[]) =>
+export const formatAlertChannels = (channels: readonly AlertChannel[]) =>
   channels.map((channel) => ALERT_CHANNEL_LABELS[channel] ?? channel).join(", ");
 
-const LONGEST_TITLE = 60;
+const MAX_TITLE_LENGTH = 60;
 
 export function alertRuleProductLabel({
   asin,
@@ -86,7 +86,7 @@ export function alertRuleProductLabel({
 }: Pick<AlertRule, "asin" | "product_title">): string {
   if (!asin) return "no product";
   const title = product_title?.trim() || asin;
-  return title.length > LONGEST_TITLE ? `${title.slice(0, LONGEST_TITLE).trimEnd()}…` : title;
+  return title.length > MAX_TITLE_LENGTH ? `${title.slice(0, MAX_TITLE_LENGTH).trimEnd()}…` : title;
 }
 
 export interface AlertRuleProblem {
@@ -103,8 +103,8 @@ export interface AlertRuleProblem {
 
 /** Says why a rule isn't working. */
 export function alertRuleProblem(rule: AlertRule): AlertRuleProblem {
-  const { asin, last_check_status: status, last_delivery_error: undelivered } = rule;
-  const sound: AlertRuleProblem = {
+  const { asin, last_check_status: status, last_delivery_error: deliveryError } = rule;
+  const ruleStatus: AlertRuleProblem = {
     confirmNeeded: Boolean(asin) && rule.plane !== "keepa" && !rule.amazon_authorized,
     product: alertRuleProductLabel(rule),
     problem: null,
@@ -112,13 +112,13 @@ export function alertRuleProblem(rule: AlertRule): AlertRuleProblem {
     fix: null,
   };
   if (!asin || status === "needs_product") {
-    return { ...sound, problem: "Never checked: this rule has no product.", fix: "edit" };
+    return { ...ruleStatus, problem: "Never checked: this rule has no product.", fix: "edit" };
   }
-  if (undelivered) {
-    const problem = `Last alert wasn't delivered to Discord: ${undelivered.replace(/^Discord: /, "")}.`;
-    return { ...sound, problem, tone: "error", fix: "integrations" };
+  if (deliveryError) {
+    const problem = `Last alert wasn't delivered to Discord: ${deliveryError.replace(/^Discord: /, "")}.`;
+    return { ...ruleStatus, problem, tone: "error", fix: "integrations" };
   }
   return status === "no_value" || status === "error"
-    ? { ...sound, problem: rule.last_check_detail || null }
-    : sound;
+    ? { ...ruleStatus, problem: rule.last_check_detail || null }
+    : ruleStatus;
 }

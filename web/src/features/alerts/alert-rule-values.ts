@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { AlertOperator, AlertRule, AlertRuleInput } from "#core/api/records/alerts.ts";
 import { toNumberOrNull } from "#shared/format.ts";
-import { oneOf } from "#ui/controls/choices.ts";
+import { findKnownValue } from "#ui/controls/select-options.ts";
 import { isValidAsin } from "#ui/product/product-links.tsx";
 import {
   ALERT_CHANNELS,
@@ -12,9 +12,9 @@ import {
   findAlertCondition,
 } from "./alert-conditions.ts";
 
-const isCooldown = (text: string) => /^\d+$/.test(text) && Number(text) >= 5 && Number(text) <= 10_080;
+const isValidCooldown = (text: string) => /^\d+$/.test(text) && Number(text) >= 5 && Number(text) <= 10_080;
 
-function thresholdProblem(text: string, operator: AlertOperator): string | null {
+function getThresholdError(text: string, operator: AlertOperator): string | null {
   if (operator === "changed") return null;
   if (!text) return "Enter a value";
   const value = toNumberOrNull(text);
@@ -23,7 +23,7 @@ function thresholdProblem(text: string, operator: AlertOperator): string | null 
   return operator === "change_pct" && value <= 0 ? "Percent change must be greater than 0" : null;
 }
 
-const ruleSchema = (asin: z.ZodString) =>
+const createRuleSchema = (asin: z.ZodString) =>
   z
     .object({
       name: z.string().trim().min(1, "Give the rule a name").max(120, "120 characters max"),
@@ -32,40 +32,40 @@ const ruleSchema = (asin: z.ZodString) =>
       operator: z.enum(ALERT_OPERATORS),
       threshold: z.string().trim(),
       channels: z.array(z.enum(ALERT_CHANNELS)).min(1, "Pick at least one channel"),
-      cooldown_minutes: z.string().trim().refine(isCooldown, "Between 5 and 10080 minutes (7 days)"),
+      cooldown_minutes: z.string().trim().refine(isValidCooldown, "Between 5 and 10080 minutes (7 days)"),
     })
     .superRefine(({ metric, operator, threshold, channels }, context) => {
-      const refuse = (field: string, message: string) =>
+      const addError = (field: string, message: string) =>
         context.addIssue({ code: "custom", path: [field], message });
-      const only = findAlertCondition(metric)?.only;
-      if (only && operator !== only.operator) refuse("operator", only.refusal);
+      const operatorRule = findAlertCondition(metric)?.operatorRule;
+      if (operatorRule && operator !== operatorRule.operator) addError("operator", operatorRule.errorMessage);
       if (channels.some((channel) => !alertChannelsForMetric(metric).includes(channel))) {
-        refuse("channels", "Keepa alerts can't post to Discord; pick in-app or email");
+        addError("channels", "Keepa alerts can't post to Discord; pick in-app or email");
       }
-      const problem = thresholdProblem(threshold, operator);
-      if (problem) refuse("threshold", problem);
+      const thresholdError = getThresholdError(threshold, operator);
+      if (thresholdError) addError("threshold", thresholdError);
     });
 
-export const alertRuleFormSchema = ruleSchema(
+export const alertRuleFormSchema = createRuleSchema(
   z.string().trim().refine(isValidAsin, "Enter the product's ASIN: 10 letters or digits"),
 );
 
 /** Validates the form that creates a rule for each product in a list. That form has no ASIN field. */
-export const alertRuleBatchFormSchema = ruleSchema(z.string());
+export const alertRuleBatchFormSchema = createRuleSchema(z.string());
 
 export type AlertRuleFormValues = z.infer<typeof alertRuleFormSchema>;
 
-type StoredCondition = Pick<AlertRule, "name" | "metric"> &
+type StoredRule = Pick<AlertRule, "name" | "metric"> &
   Partial<Pick<AlertRule, "asin" | "operator" | "threshold" | "channels" | "cooldown_minutes">>;
 
 /** Converts a rule to form values. Values that the form doesn't offer are replaced with defaults. */
-export function alertRuleToForm(rule: StoredCondition): AlertRuleFormValues {
+export function alertRuleToForm(rule: StoredRule): AlertRuleFormValues {
   const channels = rule.channels?.filter((channel) => ALERT_CHANNELS.includes(channel));
   return {
     name: rule.name,
     asin: rule.asin ?? "",
-    metric: oneOf(ALERT_METRICS, rule.metric) ?? "buy_box_price",
-    operator: oneOf(ALERT_OPERATORS, rule.operator) ?? "lt",
+    metric: findKnownValue(ALERT_METRICS, rule.metric) ?? "buy_box_price",
+    operator: findKnownValue(ALERT_OPERATORS, rule.operator) ?? "lt",
     threshold: String(toNumberOrNull(rule.threshold) ?? ""),
     channels: channels?.length ? channels : ["in_app"],
     cooldown_minutes: String(rule.cooldown_minutes ?? DEFAULT_COOLDOWN_MINUTES),

@@ -10,7 +10,7 @@ import {
 } from "./alert-rule-values.ts";
 import { recentlyFiredRules } from "./use-alert-rules.ts";
 
-const rule = (changes: Partial<AlertRule> = {}): AlertRule => ({
+const createRule = (changes: Partial<AlertRule> = {}): AlertRule => ({
   id: "1",
   name: "Cheap",
   asin: "B000000001",
@@ -30,7 +30,7 @@ const rule = (changes: Partial<AlertRule> = {}): AlertRule => ({
   amazon_authorized: true,
   ...changes,
 });
-const FORM = alertRuleToForm(rule());
+const FORM = alertRuleToForm(createRule());
 
 test.each([
   [{ threshold: "-5", cooldown_minutes: "10080" }, []],
@@ -54,7 +54,7 @@ test("a rule for many products doesn't need an ASIN", () => {
 
 test("converts a stored rule to form values and back", () => {
   expect(
-    alertRuleFromForm(alertRuleToForm(rule({ asin: "b000000001", threshold: 0, channels: [] }))),
+    alertRuleFromForm(alertRuleToForm(createRule({ asin: "b000000001", threshold: 0, channels: [] }))),
   ).toEqual({
     name: "Cheap",
     asin: "B000000001",
@@ -125,11 +125,13 @@ test.each<[Partial<AlertRule>, object]>([
     { confirmNeeded: false, product: `${"a".repeat(59)}…` },
   ],
 ])("finds the problem of %j", (changes, problem) => {
-  expect(alertRuleProblem(rule(changes))).toMatchObject(problem);
+  expect(alertRuleProblem(createRule(changes))).toMatchObject(problem);
 });
 
 test("lists the most recently fired rules first", () => {
-  const rules = ["2026-01-02", null, "2026-01-03", "2026-01-01"].map((at) => rule({ last_triggered_at: at }));
+  const rules = ["2026-01-02", null, "2026-01-03", "2026-01-01"].map((at) =>
+    createRule({ last_triggered_at: at }),
+  );
   expect(recentlyFiredRules(rules, 2)).toEqual([rules[2], rules[0]]);
   expect(recentlyFiredRules(rules)).toHaveLength(3);
 });

@@ -18,7 +18,7 @@ export function CreateAlertButton({ asin }: { asin: string }) {
           description="Notifies you when the condition becomes true. Manage it on the Alert rules page."
           onClose={() => setOpen(false)}
         >
-          {(wiring) => <AlertRuleForm compact inDrawer defaultAsin={asin} {...wiring} />}
+          {(callbacks) => <AlertRuleForm compact inDrawer defaultAsin={asin} {...callbacks} />}
         </AlertRuleEditorSheet>
       )}
     </>

@@ -1,19 +1,27 @@
 import type { OfferWatchChange } from "#core/api/records/alerts.ts";
 import { formatCurrency } from "#shared/format.ts";
 
-const FULFILLMENTS = new Map<unknown, string>([
+const FULFILLMENT_LABELS = new Map<unknown, string>([
   ["FBA", "FBA"],
   ["FBM", "Merchant fulfilled"],
   ["AMZ", "Amazon"],
   ["BOTH", "FBA and merchant"],
 ]);
 
-export const offerFulfillmentLabel = (code: unknown) => FULFILLMENTS.get(code) ?? "Unknown";
+export const offerFulfillmentLabel = (code: unknown) => FULFILLMENT_LABELS.get(code) ?? "Unknown";
 
 export const offerPriceText = (price: unknown) => formatCurrency(price) ?? "Unknown";
 
 export function offerChangeText({ kind, details }: Pick<OfferWatchChange, "kind" | "details">): string {
-  const { fulfillment, confirmations, last_price, buy_box_price, won, old, new: now } = details ?? {};
+  const {
+    fulfillment,
+    confirmations,
+    last_price,
+    buy_box_price,
+    won,
+    old: previous,
+    new: current,
+  } = details ?? {};
   const price = offerPriceText(details?.price);
   const terms = fulfillment ? `${price} (${offerFulfillmentLabel(fulfillment)})` : price;
   switch (kind) {
@@ -26,11 +34,11 @@ export function offerChangeText({ kind, details }: Pick<OfferWatchChange, "kind"
     case "removed":
       return `Not among the offers at ${confirmations ?? 2} complete checks. Last price ${offerPriceText(last_price)}.`;
     case "price":
-      return `${offerPriceText(old)} → ${offerPriceText(now)}`;
+      return `${offerPriceText(previous)} → ${offerPriceText(current)}`;
     case "fulfillment":
-      return `${offerFulfillmentLabel(old)} → ${offerFulfillmentLabel(now)}`;
+      return `${offerFulfillmentLabel(previous)} → ${offerFulfillmentLabel(current)}`;
     case "offer_count":
-      return `New offers on the listing: ${old ?? "Unknown"} → ${now ?? "Unknown"}`;
+      return `New offers on the listing: ${previous ?? "Unknown"} → ${current ?? "Unknown"}`;
     case "buy_box":
       return won
         ? `Won the Buy Box at ${price}.`

@@ -1,6 +1,6 @@
 import { screen } from "@testing-library/react";
 import { expect, test } from "vitest";
-import { openPart } from "#testing/open-page.tsx";
+import { openComponent } from "#testing/open-page.tsx";
 import { useAlertRules } from "./use-alert-rules.ts";
 
 function Rules() {
@@ -13,13 +13,17 @@ test.each([
   ["Alpha (keepa),beta (amazon)", []],
   ["beta (amazon) · partial", ["/keepa/alerts/rules"]],
   ["nothing · partial · failed", ["/alerts/rules", "/keepa/alerts/rules"]],
-])("combines the rules of both planes: %s", async (text, failing) => {
-  await openPart(<Rules />, {
+])("combines the rules of both planes: %s", async (text, failingPaths) => {
+  await openComponent(<Rules />, {
     workspace: "setup",
-    async before({ ask, control }) {
-      await ask("POST /alerts/rules", { name: "beta", metric: "bsr", operator: "changed" });
-      await ask("POST /keepa/alerts/rules", { name: "Alpha", metric: "keepa_bsr", operator: "changed" });
-      for (const path of failing) control.fault({ path, status: 500 });
+    async beforeRender({ callService, control }) {
+      await callService("POST /alerts/rules", { name: "beta", metric: "bsr", operator: "changed" });
+      await callService("POST /keepa/alerts/rules", {
+        name: "Alpha",
+        metric: "keepa_bsr",
+        operator: "changed",
+      });
+      for (const path of failingPaths) control.fault({ path, status: 500 });
     },
   });
   expect(await screen.findByText(text)).toBeDefined();

@@ -6,7 +6,7 @@ import { MINUTE_MS } from "#shared/durations.ts";
 
 export type PlaneAlertRule = AlertRule & { plane: DataPlane };
 
-const rulesOf = (plane: DataPlane) => ({
+const createRulesQuery = (plane: DataPlane) => ({
   queryKey: qk.alertRulesOf(plane),
   queryFn: () => endpoints.alertRules(plane),
   select: (rules: AlertRule[]): PlaneAlertRule[] => rules.map((rule) => ({ ...rule, plane })),
@@ -14,21 +14,21 @@ const rulesOf = (plane: DataPlane) => ({
   // The service checks rules in the background, so keep refetching. `recovery.ts` retries failed requests.
   refetchInterval: ({ state }: { state: { data?: AlertRule[] } }) => state.data !== undefined && MINUTE_MS,
 });
-const READS = { amazon: rulesOf("amazon"), keepa: rulesOf("keepa") };
+const RULES_QUERIES = { amazon: createRulesQuery("amazon"), keepa: createRulesQuery("keepa") };
 
-const combine = (reads: UseQueryResult<PlaneAlertRule[]>[]) => ({
-  data: reads.some(({ data }) => data)
-    ? reads.flatMap(({ data }) => data ?? []).sort((a, b) => a.name.localeCompare(b.name))
+const combineQueries = (queries: UseQueryResult<PlaneAlertRule[]>[]) => ({
+  data: queries.some(({ data }) => data)
+    ? queries.flatMap(({ data }) => data ?? []).sort((a, b) => a.name.localeCompare(b.name))
     : undefined,
   // If one plane failed to load, each refetch tries it again. Don't treat these retries as loading if the other plane
   // has rules to show.
-  isLoading: reads.some(
-    ({ isLoading, isFetched }) => isLoading && (!isFetched || reads.every(({ data }) => !data)),
+  isLoading: queries.some(
+    ({ isLoading, isFetched }) => isLoading && (!isFetched || queries.every(({ data }) => !data)),
   ),
-  isError: reads.every(({ isError }) => isError),
-  error: reads.find(({ data, error }) => error && !data)?.error ?? null,
+  isError: queries.every(({ isError }) => isError),
+  error: queries.find(({ data, error }) => error && !data)?.error ?? null,
   refetch() {
-    for (const read of reads) void read.refetch();
+    for (const query of queries) void query.refetch();
   },
 });
 
@@ -37,12 +37,15 @@ const combine = (reads: UseQueryResult<PlaneAlertRule[]>[]) => ({
  * false.
  */
 export const useAlertRules = (plane?: DataPlane) =>
-  useQueries({ queries: (plane ? [plane] : PLANES).map((one) => READS[one]), combine });
+  useQueries({
+    queries: (plane ? [plane] : PLANES).map((one) => RULES_QUERIES[one]),
+    combine: combineQueries,
+  });
 
-const firedAt = (rule: AlertRule) => rule.last_triggered_at ?? "";
+const getFiredAt = (rule: AlertRule) => rule.last_triggered_at ?? "";
 
 export const recentlyFiredRules = <Rule extends AlertRule>(rules: readonly Rule[] = [], limit = 5): Rule[] =>
   rules
-    .filter(firedAt)
-    .sort((a, b) => (firedAt(a) < firedAt(b) ? 1 : -1))
+    .filter(getFiredAt)
+    .sort((a, b) => (getFiredAt(a) < getFiredAt(b) ? 1 : -1))
     .slice(0, limit);

@@ -1,5 +1,5 @@
 import { AssistantConversation } from "#frame/assistant/assistant-conversation.tsx";
-import { useIsReturn } from "#ui/keyboard/use-arrival-focus.ts";
+import { useIsHistoryNavigation } from "#ui/keyboard/use-initial-focus.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
 
 /** Shows the same conversation as the side panel, but on a full page. */
@@ -11,6 +11,6 @@ export const AssistantPage = () => (
       description="Ask about your leads, products, approvals and profit."
       about="Answers come only from data already in Zanquill, and each one shows the lookups it ran. The assistant is read-only: it looks things up and explains them, and never finds products to source."
     />
-    <AssistantConversation autoFocus={!useIsReturn()} />
+    <AssistantConversation autoFocus={!useIsHistoryNavigation()} />
   </div>
 );

@@ -1,4 +1,4 @@
-import { singleSpaced } from "#ui/controls/typed-text.ts";
+import { collapseSpaces } from "#ui/controls/typed-text.ts";
 
 /** Returns a key for comparing brand names. Names with the same key belong to the same brand. */
-export const normalizeBrandKey = (name: string) => singleSpaced(name).toLowerCase();
+export const normalizeBrandKey = (name: string) => collapseSpaces(name).toLowerCase();

@@ -16,7 +16,7 @@ export function reportCellType(section: ReportSection, row: number, column: numb
   return type === "value" ? section.row_types?.[row] || "number" : type;
 }
 
-function formatAs(type: string, value: NonNullable<ReportCell>, currency?: string): string | null {
+function formatByType(type: string, value: NonNullable<ReportCell>, currency?: string): string | null {
   switch (type) {
     case "usd":
       return formatCurrency(value, currency);
@@ -47,10 +47,10 @@ export function formatReportCell(
   if (value === null || value === undefined || value === "") {
     return section.blanks?.[column] ?? section.blank ?? "Unknown";
   }
-  return formatAs(reportCellType(section, row, column), value, section.currency) ?? String(value);
+  return formatByType(reportCellType(section, row, column), value, section.currency) ?? String(value);
 }
 
-export function truncationNote({ truncated, total, returned, ordering }: ReportSection): string | null {
+export function describeTruncation({ truncated, total, returned, ordering }: ReportSection): string | null {
   if (!truncated || total == null || returned == null) return null;
   const order = ordering ? ` (${ordering})` : "";
   return `Includes ${formatInteger(returned)} of ${formatInteger(total)} rows${order}. The rest are not in this report.`;

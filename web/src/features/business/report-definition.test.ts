@@ -15,8 +15,9 @@ import {
   validateReportForm,
 } from "./reports/report-form-values.ts";
 
-const form = (values: object) => ({ ...reportFormDefaults(), ...values });
-const custom = (start: string, end: string) => form({ period: "custom", start, end });
+const createFormValues = (values: object) => ({ ...reportFormDefaults(), ...values });
+const createCustomPeriodValues = (start: string, end: string) =>
+  createFormValues({ period: "custom", start, end });
 
 test("the keys of saved reports don't change", () => {
   expect(reportSavedKey("seller_performance", { brand: "left over" })).toBe(
@@ -25,14 +26,14 @@ test("the keys of saved reports don't change", () => {
   expect(
     legacyReportSavedKey(
       "seller_performance",
-      reportRequestParams("seller_performance", custom("", "2025-01-01")),
+      reportRequestParams("seller_performance", createCustomPeriodValues("", "2025-01-01")),
     ),
   ).toBe('seller_performance:{"period":"custom","start":null,"end":"2025-01-01"}');
   expect(legacyReportSavedKey("comparison", { asins: Array(50).fill("B000000001") })).toBeNull();
 });
 
 test("ignores case, order, duplicates and spaces when it compares reports, but not in requests", () => {
-  const params = reportRequestParams("comparison", form({ asins: "b2;B1,\nb2 " }));
+  const params = reportRequestParams("comparison", createFormValues({ asins: "b2;B1,\nb2 " }));
   expect(params).toEqual({ asins: ["B2", "B1", "B2"] });
   const typed = { type: "comparison", params };
   expect(sameReport(typed, { type: "comparison", params: { asins: ["B1", " b2", 7] } })).toBe(true);
@@ -61,17 +62,28 @@ test("fills the form with the valid options of a link", () => {
     new URLSearchParams("type=toString&period=custom&start=2025-1-1&end=2025-02-01&asins=B2,+,B1"),
   );
   expect(prefill.type).toBeUndefined();
-  expect(reportFormDefaults(prefill)).toEqual({ ...custom("", "2025-02-01"), asins: "B2\nB1" });
+  expect(reportFormDefaults(prefill)).toEqual({
+    ...createCustomPeriodValues("", "2025-02-01"),
+    asins: "B2\nB1",
+  });
 });
 
 test.each([
-  ["seller_performance", custom("", ""), "Choose a start date."],
-  ["seller_performance", custom("2025-01-02", "2025-01-01"), "The end date is before the start date."],
-  ["seller_performance", custom("2023-01-01", "2025-01-01"), "A custom period can be at most two years."],
-  ["seller_performance", custom("2023-01-01", "2024-12-31"), undefined],
-  ["inventory", custom("", ""), undefined],
-  ["brand", form({ brand: " " }), "Choose a brand."],
-  ["comparison", form({ asins: ",\n" }), "Add at least one ASIN."],
+  ["seller_performance", createCustomPeriodValues("", ""), "Choose a start date."],
+  [
+    "seller_performance",
+    createCustomPeriodValues("2025-01-02", "2025-01-01"),
+    "The end date is before the start date.",
+  ],
+  [
+    "seller_performance",
+    createCustomPeriodValues("2023-01-01", "2025-01-01"),
+    "A custom period can be at most two years.",
+  ],
+  ["seller_performance", createCustomPeriodValues("2023-01-01", "2024-12-31"), undefined],
+  ["inventory", createCustomPeriodValues("", ""), undefined],
+  ["brand", createFormValues({ brand: " " }), "Choose a brand."],
+  ["comparison", createFormValues({ asins: ",\n" }), "Add at least one ASIN."],
 ] as const)("validates the form of %s (%#)", (type, values, message) => {
   expect(validateReportForm(type, values)?.message).toBe(message);
 });

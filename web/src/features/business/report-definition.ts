@@ -1,7 +1,7 @@
-import { textsIn } from "#core/api/api-error.ts";
+import { filterStrings } from "#core/api/api-error.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
-import { singleSpaced } from "#ui/controls/typed-text.ts";
-import { digestOf } from "#ui/digest.ts";
+import { collapseSpaces } from "#ui/controls/typed-text.ts";
+import { hashText } from "#ui/digest.ts";
 
 type ReportOption = "period" | "brand" | "category" | "asins";
 
@@ -23,8 +23,8 @@ export type ReportType = keyof typeof REPORT_TYPE_FIELDS;
 export const isReportType = (value: string): value is ReportType => Object.hasOwn(REPORT_TYPE_FIELDS, value);
 
 /** Returns false if the type is unknown, which can happen with a saved report. */
-export const reportTakes = (type: string, option: ReportOption): boolean =>
-  isReportType(type) && REPORT_TYPE_FIELDS[type].some((taken) => taken === option);
+export const hasReportOption = (type: string, option: ReportOption): boolean =>
+  isReportType(type) && REPORT_TYPE_FIELDS[type].some((supportedOption) => supportedOption === option);
 
 export const REPORT_PERIODS = [
   { value: "today", label: "Today" },
@@ -36,11 +36,11 @@ export const REPORT_PERIODS = [
   { value: "custom", label: "Custom range" },
 ] as const;
 
-const knownPeriod = (value: unknown) => REPORT_PERIODS.find((period) => period.value === value);
+const findPeriod = (value: unknown) => REPORT_PERIODS.find((period) => period.value === value);
 
-export const reportPeriodOr30d = (value: unknown) => knownPeriod(value)?.value ?? "30d";
+export const parseReportPeriod = (value: unknown) => findPeriod(value)?.value ?? "30d";
 
-export const reportPeriodLabel = (value: string): string => knownPeriod(value)?.label ?? value;
+export const reportPeriodLabel = (value: string): string => findPeriod(value)?.label ?? value;
 
 /** Only contains the options of the report's type. */
 export interface ReportOptions {
@@ -58,40 +58,41 @@ export interface ReportParams extends ReportOptions {
 }
 
 /** Options from a saved report or a link, which may be invalid. */
-type Unchecked = { [Name in keyof ReportOptions]?: unknown };
+type UncheckedOptions = { [Name in keyof ReportOptions]?: unknown };
 
-const dayOf = (value: unknown) => (typeof value === "string" && value) || null;
-const nameOf = (value: unknown) => (typeof value === "string" && singleSpaced(value)) || null;
+const toTextOrNull = (value: unknown) => (typeof value === "string" && value) || null;
+const toNameOrNull = (value: unknown) => (typeof value === "string" && collapseSpaces(value)) || null;
 
 /** Normalizes the options, so that options that create the same report are equal. */
-export function canonicalReportParams(type: string, params: Unchecked): ReportParams {
-  const period = reportPeriodOr30d(params.period);
-  const asins = textsIn(params.asins).map((asin) => asin.trim().toUpperCase());
+export function canonicalReportParams(type: string, params: UncheckedOptions): ReportParams {
+  const period = parseReportPeriod(params.period);
+  const asins = filterStrings(params.asins).map((asin) => asin.trim().toUpperCase());
   return {
     type,
-    ...(reportTakes(type, "period") && {
+    ...(hasReportOption(type, "period") && {
       period,
-      ...(period === "custom" && { start: dayOf(params.start), end: dayOf(params.end) }),
+      ...(period === "custom" && { start: toTextOrNull(params.start), end: toTextOrNull(params.end) }),
     }),
-    ...(reportTakes(type, "brand") && { brand: nameOf(params.brand) }),
-    ...(reportTakes(type, "category") && {
-      category: nameOf(params.category),
-      subcategory: nameOf(params.subcategory),
+    ...(hasReportOption(type, "brand") && { brand: toNameOrNull(params.brand) }),
+    ...(hasReportOption(type, "category") && {
+      category: toNameOrNull(params.category),
+      subcategory: toNameOrNull(params.subcategory),
     }),
-    ...(reportTakes(type, "asins") && { asins: [...new Set(asins)].filter(Boolean).sort() }),
+    ...(hasReportOption(type, "asins") && { asins: [...new Set(asins)].filter(Boolean).sort() }),
   };
 }
 
 const canonicalJson = (record: object) =>
   JSON.stringify(Object.fromEntries(Object.entries(record).sort(([a], [b]) => (a < b ? -1 : 1))));
 
-const identityOf = (type: string, params: Unchecked) => canonicalJson(canonicalReportParams(type, params));
+const getReportIdentity = (type: string, params: UncheckedOptions) =>
+  canonicalJson(canonicalReportParams(type, params));
 
-export const sameReport = (a: { type: string; params: Unchecked }, b: typeof a): boolean =>
-  identityOf(a.type, a.params) === identityOf(b.type, b.params);
+export const sameReport = (a: { type: string; params: UncheckedOptions }, b: typeof a): boolean =>
+  getReportIdentity(a.type, a.params) === getReportIdentity(b.type, b.params);
 
-export const reportSavedKey = (type: string, params: Unchecked) =>
-  `v2:${type}:${digestOf(identityOf(type, params))}`;
+export const reportSavedKey = (type: string, params: UncheckedOptions) =>
+  `v2:${type}:${hashText(getReportIdentity(type, params))}`;
 
 /** The data that the Saved Research page needs to open a report again. */
 export interface SavedReportItem extends SavedItemInput {
@@ -109,12 +110,12 @@ export function legacyReportSavedKey(type: string, params: ReportOptions): strin
  * Returns a link that opens the report again. The ASINs keep their order, because a comparison shows the products in
  * that order.
  */
-export function reportUrl(type: string, params: Unchecked): string {
+export function reportUrl(type: string, params: UncheckedOptions): string {
   const query = new URLSearchParams();
   for (const [name, value] of Object.entries(canonicalReportParams(type, params))) {
     if (typeof value === "string") query.set(name, value);
   }
-  const asins = reportTakes(type, "asins") ? textsIn(params.asins) : [];
+  const asins = hasReportOption(type, "asins") ? filterStrings(params.asins) : [];
   if (asins.length > 0) query.set("asins", asins.join());
   return `/reports?${query}`;
 }
@@ -124,18 +125,18 @@ export interface ReportPrefill extends ReportOptions {
 }
 
 export function reportParamsFromUrl(query: Pick<URLSearchParams, "get">): ReportPrefill {
-  const text = (name: string) => query.get(name) ?? undefined;
-  const day = (name: string) => text(name)?.match(/^\d{4}-\d{2}-\d{2}$/)?.[0];
-  const type = text("type") ?? "";
+  const getText = (name: string) => query.get(name) ?? undefined;
+  const getDate = (name: string) => getText(name)?.match(/^\d{4}-\d{2}-\d{2}$/)?.[0];
+  const type = getText("type") ?? "";
   return {
     type: isReportType(type) ? type : undefined,
-    period: knownPeriod(text("period"))?.value,
-    start: day("start"),
-    end: day("end"),
-    brand: text("brand"),
-    category: text("category"),
-    subcategory: text("subcategory"),
-    asins: (text("asins") ?? "")
+    period: findPeriod(getText("period"))?.value,
+    start: getDate("start"),
+    end: getDate("end"),
+    brand: getText("brand"),
+    category: getText("category"),
+    subcategory: getText("subcategory"),
+    asins: (getText("asins") ?? "")
       .split(",")
       .map((asin) => asin.trim())
       .filter(Boolean),

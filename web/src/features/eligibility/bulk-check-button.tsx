@@ -2,7 +2,7 @@ import { RefreshCw, ShieldCheck } from "lucide-react";
 import { useMemo } from "react";
 import { toast } from "sonner";
 import type { BulkCheckItem } from "#core/api/records/eligibility.ts";
-import { countOf, formatInteger } from "#shared/format.ts";
+import { formatCount, formatInteger } from "#shared/format.ts";
 import { Button, type ButtonSize, type ButtonVariant } from "#ui/controls/button.tsx";
 import type { BulkCheckRun } from "./use-bulk-eligibility-run.ts";
 import { ANALYSTS_ONLY, BULK_CHECK_MAX } from "./vocabulary.ts";
@@ -25,7 +25,7 @@ export function inventoryBatchItems(rows: readonly InventoryRow[]) {
   return { items: [...items.values()], skipped };
 }
 
-function obstacleOf(canRun: boolean, count: number): string | undefined {
+function getDisabledReason(canRun: boolean, count: number): string | undefined {
   if (!canRun) return ANALYSTS_ONLY;
   if (count > BULK_CHECK_MAX)
     return `At most ${formatInteger(BULK_CHECK_MAX)} products per check: narrow the filters`;
@@ -52,19 +52,19 @@ export function BulkCheckButton({
   variant = "amazon",
 }: BulkCheckButtonProps) {
   const { items, skipped } = useMemo(() => inventoryBatchItems(rows), [rows]);
-  const obstacle = obstacleOf(canRun, items.length);
-  const purpose = recheck
+  const disabledReason = getDisabledReason(canRun, items.length);
+  const description = recheck
     ? "Asks Amazon again for each product, even when a recent answer is stored"
     : "Checks each product with your Amazon account (Listings Restrictions). Only ASINs are sent; recent answers are reused";
   const Icon = recheck ? RefreshCw : ShieldCheck;
 
-  function start() {
+  function startCheck() {
     if (skipped > 0)
-      toast(`${countOf(skipped, "row")} without an ASIN left out`, { id: "bulk-check-skipped" });
+      toast(`${formatCount(skipped, "row")} without an ASIN left out`, { id: "bulk-check-skipped" });
     void run.start({
       source: recheck ? "recheck" : "inventory",
       recheck,
-      label: `${label} (${countOf(items.length, "product")})`,
+      label: `${label} (${formatCount(items.length, "product")})`,
       items,
     });
   }
@@ -74,9 +74,9 @@ export function BulkCheckButton({
       type="button"
       size={size}
       variant={variant}
-      title={obstacle ?? purpose}
-      disabled={obstacle !== undefined || run.busy}
-      onClick={start}
+      title={disabledReason ?? description}
+      disabled={disabledReason !== undefined || run.busy}
+      onClick={startCheck}
     >
       <Icon aria-hidden="true" />
       <span>{label}</span>

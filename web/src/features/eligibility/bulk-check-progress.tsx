@@ -1,21 +1,21 @@
 import { X } from "lucide-react";
-import { countOf, formatInteger } from "#shared/format.ts";
+import { formatCount, formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { focusOrMain } from "#ui/keyboard/focus.ts";
-import { tintedBox } from "#ui/status/callout.tsx";
+import { getTintedBoxClasses } from "#ui/status/callout.tsx";
 import { ProgressBar } from "#ui/status/progress-bar.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";
 import type { BulkCheckRun, BulkCheckRunState } from "./use-bulk-eligibility-run.ts";
 
-function progressText({ phase, done, total, note }: BulkCheckRunState): string {
-  const products = countOf(total, "product");
-  const share = `${formatInteger(done)} of ${formatInteger(total)}`;
+function describeProgress({ phase, done, total, note }: BulkCheckRunState): string {
+  const products = formatCount(total, "product");
+  const progress = `${formatInteger(done)} of ${formatInteger(total)}`;
   if (phase === "saving") return `Saving the list of ${products}…`;
   if (phase === "checking")
-    return `Checking with Amazon: ${share} done. Requests are paced to Amazon's rate limit.`;
+    return `Checking with Amazon: ${progress} done. Requests are paced to Amazon's rate limit.`;
   return phase === "stopped"
-    ? `Stopped after ${share}. ${note}`
+    ? `Stopped after ${progress}. ${note}`
     : `Checked ${products} with your Amazon account.`;
 }
 
@@ -30,11 +30,11 @@ export function BulkCheckProgress({ run }: { run: BulkCheckRun }) {
   return (
     <div
       role={isStopped ? "alert" : "status"}
-      className={`${tintedBox(isStopped ? "caution" : "info")} grid gap-2.5 text-copy`}
+      className={`${getTintedBoxClasses(isStopped ? "caution" : "info")} grid gap-2.5 text-copy`}
     >
       <div className="flex flex-wrap items-center justify-end gap-2">
         {busy && <Spinner />}
-        <p className="min-w-0 flex-[1_1_18rem]">{progressText(state)}</p>
+        <p className="min-w-0 flex-[1_1_18rem]">{describeProgress(state)}</p>
         <div className="flex flex-wrap items-center justify-end gap-2">
           {needsConnection && (
             <Button asChild variant="primary" size="sm">

@@ -24,13 +24,13 @@ export const ELIGIBILITY_CELL_TONES: Partial<Record<EligibilityCellStatus, Tone>
 
 const SORT_ORDER: EligibilityCellStatus[] = [...ELIGIBILITY_STATES, "checking", "loading"];
 
-export const isUnderWay = ({ status }: EligibilityCellInfo) => status === "checking" || status === "loading";
+export const isPending = ({ status }: EligibilityCellInfo) => status === "checking" || status === "loading";
 
 /** Sorts eligible products first, and rows that are still loading last. */
 export const eligibilityCellSortKey = (cell?: EligibilityCellInfo | null) =>
   SORT_ORDER.indexOf(cell?.status ?? "loading");
 
 export const eligibilityCsvPair = (cell?: EligibilityCellInfo | null): [label: string, note: string] =>
-  !cell || isUnderWay(cell)
+  !cell || isPending(cell)
     ? [ELIGIBILITY_CELL_LABELS.not_checked, ""]
     : [ELIGIBILITY_CELL_LABELS[cell.status], cell.approvalUrl || cell.reason || ""];

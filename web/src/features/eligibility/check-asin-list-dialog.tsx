@@ -1,15 +1,15 @@
 import { useId, useMemo, useState } from "react";
 import { toast } from "sonner";
-import { fileText } from "#core/api/read-csv.ts";
+import { readTextFile } from "#core/api/read-csv.ts";
 import type { BulkCheckRequest } from "#core/api/records/eligibility.ts";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Checkbox } from "#ui/controls/checkbox.tsx";
 import { FileDrop } from "#ui/controls/file-drop.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { Label } from "#ui/controls/label.tsx";
 import { Textarea } from "#ui/controls/textarea.tsx";
-import { useTypedWork } from "#ui/form/cut-off-work.ts";
+import { useDraftGuard } from "#ui/form/draft-recovery.ts";
 import { FormField } from "#ui/form/form-field.tsx";
 import { PlainForm } from "#ui/form/plain-form.tsx";
 import {
@@ -33,7 +33,7 @@ interface Draft {
   name: string;
 }
 
-const EMPTY: Draft = { text: "", fileName: null, recheck: false, name: "" };
+const EMPTY_DRAFT: Draft = { text: "", fileName: null, recheck: false, name: "" };
 
 const MAX_FILE_BYTES = 2 * 1024 * 1024;
 
@@ -60,47 +60,47 @@ export function CheckAsinListDialog({ open, onOpenChange, run, canRun }: CheckAs
             <code>asin</code> column. Each product is checked with your Amazon account, 25 at a time.
           </DialogDescription>
         </DialogHeader>
-        <ListForm canRun={canRun} busy={run.busy} onStart={start} />
+        <AsinListForm canRun={canRun} isBusy={run.busy} onStart={start} />
       </DialogContent>
     </Dialog>
   );
 }
 
-interface ListFormProps {
+interface AsinListFormProps {
   canRun: boolean;
-  busy: boolean;
+  isBusy: boolean;
   onStart: (request: BulkCheckRequest) => void;
 }
 
-function ListForm({ canRun, busy, onStart }: ListFormProps) {
+function AsinListForm({ canRun, isBusy, onStart }: AsinListFormProps) {
   const [listId, nameId] = [useId(), useId()];
-  const [draft, setDraft] = useState(EMPTY);
-  const change = (changes: Partial<Draft>) => setDraft((now) => ({ ...now, ...changes }));
-  useTypedWork("your list of ASINs", draft.text.trim() ? draft : undefined, setDraft);
+  const [draft, setDraft] = useState(EMPTY_DRAFT);
+  const updateDraft = (changes: Partial<Draft>) => setDraft((current) => ({ ...current, ...changes }));
+  useDraftGuard("your list of ASINs", draft.text.trim() ? draft : undefined, setDraft);
 
   const list = useMemo(() => parseAsinCheckList(draft.text), [draft.text]);
   const count = list.items.length;
 
   // Once the user edits the text, it no longer comes from the file. A new key makes the drop zone forget the file name.
-  const [filesForgotten, setFilesForgotten] = useState(0);
-  function type(text: string) {
-    if (draft.fileName) setFilesForgotten(filesForgotten + 1);
-    change({ text, fileName: null });
+  const [fileDropKey, setFileDropKey] = useState(0);
+  function updateText(text: string) {
+    if (draft.fileName) setFileDropKey(fileDropKey + 1);
+    updateDraft({ text, fileName: null });
   }
 
-  async function load(file: File) {
+  async function loadFile(file: File) {
     try {
-      change({ text: await fileText(file), fileName: file.name });
+      updateDraft({ text: await readTextFile(file), fileName: file.name });
     } catch {
       toast.error(`Couldn't read ${file.name}`);
     }
   }
 
-  const start = () =>
+  const startCheck = () =>
     onStart({
       source: draft.fileName ? "csv" : "paste",
       recheck: draft.recheck,
-      label: draft.name.trim() || draft.fileName || `Pasted list (${countOf(count, "ASIN")})`,
+      label: draft.name.trim() || draft.fileName || `Pasted list (${formatCount(count, "ASIN")})`,
       items: list.items,
     });
 
@@ -115,17 +115,17 @@ function ListForm({ canRun, busy, onStart }: ListFormProps) {
             spellCheck={false}
             placeholder={"B0EXAMPLE1\nB0EXAMPLE2"}
             value={draft.text}
-            onChange={({ target }) => type(target.value)}
+            onChange={({ target }) => updateText(target.value)}
             className="field-sizing-fixed font-mono"
           />
         </FormField>
         <FileDrop
-          key={filesForgotten}
+          key={fileDropKey}
           accept=".csv,.tsv,.txt,text/csv,text/plain,text/tab-separated-values"
           label="Or drop a CSV here"
           hint="A header row with an asin column (and optionally sku), or one ASIN per line."
           maxBytes={MAX_FILE_BYTES}
-          onFile={load}
+          onFile={loadFile}
           className="[&>label]:py-3"
         />
         <AsinListSummary list={list} fileName={draft.fileName} />
@@ -136,13 +136,13 @@ function ListForm({ canRun, busy, onStart }: ListFormProps) {
             maxLength={200}
             placeholder="e.g. Supplier list, October"
             value={draft.name}
-            onChange={({ target }) => change({ name: target.value })}
+            onChange={({ target }) => updateDraft({ name: target.value })}
           />
         </FormField>
         <Label className="w-fit gap-2.5 font-normal text-copy text-ink">
           <Checkbox
             checked={draft.recheck}
-            onCheckedChange={(checked) => change({ recheck: checked === true })}
+            onCheckedChange={(checked) => updateDraft({ recheck: checked === true })}
           />
           Ask Amazon again even if checked recently
         </Label>
@@ -154,11 +154,11 @@ function ListForm({ canRun, busy, onStart }: ListFormProps) {
         <Button
           type="submit"
           variant="primary"
-          disabled={!canRun || count === 0 || busy}
+          disabled={!canRun || count === 0 || isBusy}
           title={canRun ? undefined : ANALYSTS_ONLY}
-          onClick={start}
+          onClick={startCheck}
         >
-          Check {count > 0 ? countOf(count, "product") : "products"}
+          Check {count > 0 ? formatCount(count, "product") : "products"}
         </Button>
       </DialogFooter>
     </PlainForm>

@@ -16,12 +16,12 @@ interface EligibilityBadgeProps {
 
 /** Shows a product's eligibility, as stored in its analysis or lead. */
 export function EligibilityBadge({ status, size = "sm", className }: EligibilityBadgeProps) {
-  const known = status === "eligible" || status === "restricted" ? status : "unknown";
-  const { label, tone } = ELIGIBILITY_BADGES[known];
+  const knownStatus = status === "eligible" || status === "restricted" ? status : "unknown";
+  const { label, tone } = ELIGIBILITY_BADGES[knownStatus];
   return (
     <StatusText
       tone={tone}
-      data-status={known}
+      data-status={knownStatus}
       className={mergeClasses(
         "whitespace-nowrap",
         size === "sm" ? "text-small" : "inline-flex h-7 items-center text-body",

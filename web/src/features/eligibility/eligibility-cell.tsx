@@ -9,15 +9,15 @@ import {
   ELIGIBILITY_CELL_LABELS,
   ELIGIBILITY_CELL_TONES,
   type EligibilityCellInfo,
-  isUnderWay,
+  isPending,
 } from "./cell-status.ts";
 import {
-  ANSWER_BLOCK,
-  ANSWER_LINK,
-  AnswerReason,
-  answerTooltip,
+  CELL_CLASS,
+  CELL_LINK_CLASS,
+  formatCellTooltip,
+  ReasonText,
   RequestApprovalButton,
-} from "./checks/answer-parts.tsx";
+} from "./checks/cell-parts.tsx";
 import type { EligibilityCellsHandle } from "./use-eligibility-cells.ts";
 
 interface EligibilityCellProps {
@@ -32,7 +32,7 @@ export function EligibilityCell({
 }: EligibilityCellProps) {
   const tone = ELIGIBILITY_CELL_TONES[status];
   return (
-    <div ref={ref} title={answerTooltip(reason, checkedAt)} className={ANSWER_BLOCK}>
+    <div ref={ref} title={formatCellTooltip(reason, checkedAt)} className={CELL_CLASS}>
       {tone ? (
         <StatusText tone={tone} data-status={status} className="whitespace-nowrap">
           {ELIGIBILITY_CELL_LABELS[status]}
@@ -46,7 +46,7 @@ export function EligibilityCell({
       {status === "approval_required" && approvalUrl && (
         <RequestApprovalButton url={approvalUrl} title="Amazon's own approval page (Seller Central)" />
       )}
-      {status === "unknown" && reason && <AnswerReason>{reason}</AnswerReason>}
+      {status === "unknown" && reason && <ReasonText>{reason}</ReasonText>}
     </div>
   );
 }
@@ -70,7 +70,7 @@ export function EligibilityRecheckBar({ elig, targets }: EligibilityRecheckBarPr
       <p className="flex flex-wrap items-center gap-x-1.5 text-ink-2 text-label">
         <PlaneMark plane="amazon" decorative />
         Eligibility needs your Amazon account.{" "}
-        <Link href="/integrations" className={`${ANSWER_LINK} underline`}>
+        <Link href="/integrations" className={`${CELL_LINK_CLASS} underline`}>
           Connect Amazon
         </Link>
       </p>
@@ -108,11 +108,11 @@ export const ProductEligibilityLine = ({ cell, elig, asin }: ProductEligibilityL
         <EligibilityRecheckBar elig={elig} />
       ) : (
         <RecheckButton
-          loading={isUnderWay(cell)}
+          loading={isPending(cell)}
           title="Asks Amazon again for this product, even though a recent answer is stored (in case you've been ungated)."
           onClick={() => elig.recheck([asin])}
         >
-          {isUnderWay(cell) ? "Checking…" : "Recheck"}
+          {isPending(cell) ? "Checking…" : "Recheck"}
         </RecheckButton>
       )}
     </div>

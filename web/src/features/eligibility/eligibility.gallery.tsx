@@ -16,7 +16,7 @@ import { countByEligibility, type EligibilityFilter, eligibilityStateOf } from "
 
 const ASINS = Array.from({ length: 2000 }, (_, n) => `B0SAMP${String(n).padStart(4, "0")}`);
 
-const answer = (state: EligibilityItem["state"], reason: string | null = null): EligibilityItem => ({
+const createItem = (state: EligibilityItem["state"], reason: string | null = null): EligibilityItem => ({
   asin: "B0SAMP0000",
   state,
   reason,
@@ -24,32 +24,32 @@ const answer = (state: EligibilityItem["state"], reason: string | null = null): 
   checked_at: state === "not_checked" ? null : "2026-03-01T12:00:00Z",
   fresh: state !== "eligible",
 });
-const UNCHECKED = answer("not_checked");
-const GATED = answer("approval_required", "You need approval to list Lumen Trail products.");
-const ANSWERS = [
-  answer("eligible"),
+const UNCHECKED = createItem("not_checked");
+const GATED = createItem("approval_required", "You need approval to list Lumen Trail products.");
+const SAMPLE_ITEMS = [
+  createItem("eligible"),
   GATED,
-  answer("not_eligible", "Amazon isn't taking applications for this brand."),
-  answer("unknown", "Amazon gave no answer for this product."),
+  createItem("not_eligible", "Amazon isn't taking applications for this brand."),
+  createItem("unknown", "Amazon gave no answer for this product."),
 ];
 
 /** Responds with a delay, like the service. Every third product has never been checked. */
-function sampleApi(onRequest: () => void): EligibilityCellsApi {
-  const later = async (ms: number, asins: string[], isLive: boolean) => {
+function createSampleApi(onRequest: () => void): EligibilityCellsApi {
+  const respond = async (ms: number, asins: string[], isLive: boolean) => {
     onRequest();
     await new Promise((resolve) => setTimeout(resolve, ms));
     const items = asins.map((asin) => {
       const n = Number(asin.slice(-4));
-      return { ...(isLive || n % 3 > 0 ? (ANSWERS[n % 7] ?? answer("eligible")) : UNCHECKED), asin };
+      return { ...(isLive || n % 3 > 0 ? (SAMPLE_ITEMS[n % 7] ?? createItem("eligible")) : UNCHECKED), asin };
     });
     return { items, amazon_connected: true, reason: null };
   };
-  return { stored: (asins) => later(200, asins, false), check: (asins) => later(1200, asins, true) };
+  return { stored: (asins) => respond(200, asins, false), check: (asins) => respond(1200, asins, true) };
 }
 
 function LongTable() {
   const [requests, setRequests] = useState(0);
-  const elig = useEligibilityCells(ASINS, { api: sampleApi(() => setRequests((count) => count + 1)) });
+  const elig = useEligibilityCells(ASINS, { api: createSampleApi(() => setRequests((count) => count + 1)) });
   const columns = useMemo(
     (): DataTableColumn<string>[] => [
       { id: "asin", header: "ASIN", cell: (asin) => asin, className: "font-mono", width: 160 },
@@ -83,7 +83,7 @@ function LongTable() {
   );
 }
 
-const runAt = (state: Partial<BulkCheckRunState>): BulkCheckRun => ({
+const createRun = (state: Partial<BulkCheckRunState>): BulkCheckRun => ({
   state: { phase: "idle", batchId: "sample", label: null, total: 340, done: 125, note: null, ...state },
   busy: state.phase === "checking",
   isRunning: () => false,
@@ -95,7 +95,7 @@ const runAt = (state: Partial<BulkCheckRunState>): BulkCheckRun => ({
 
 function Demo() {
   const [filter, setFilter] = useState<EligibilityFilter>("all");
-  const items = [...ANSWERS, UNCHECKED];
+  const items = [...SAMPLE_ITEMS, UNCHECKED];
   const rows = [{ asin: GATED.asin, seller_sku: "LT-01" }];
   return (
     <>
@@ -124,14 +124,14 @@ function Demo() {
         </div>
       </Specimen>
       <Specimen name="Bulk check">
-        <BulkCheckButton rows={rows} run={runAt({})} canRun label="Check selling eligibility" />
-        <BulkCheckButton rows={rows} run={runAt({})} canRun recheck label="Re-check" />
+        <BulkCheckButton rows={rows} run={createRun({})} canRun label="Check selling eligibility" />
+        <BulkCheckButton rows={rows} run={createRun({})} canRun recheck label="Re-check" />
         <div className="grid w-full gap-3">
-          <BulkCheckProgress run={runAt({ phase: "checking" })} />
+          <BulkCheckProgress run={createRun({ phase: "checking" })} />
           <BulkCheckProgress
-            run={runAt({ phase: "stopped", needsConnection: true, note: "Amazon isn't connected" })}
+            run={createRun({ phase: "stopped", needsConnection: true, note: "Amazon isn't connected" })}
           />
-          <BulkCheckProgress run={runAt({ phase: "done" })} />
+          <BulkCheckProgress run={createRun({ phase: "done" })} />
         </div>
       </Specimen>
     </>

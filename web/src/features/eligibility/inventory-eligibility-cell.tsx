@@ -4,16 +4,16 @@ import type { InventoryEligibilityItem } from "#core/api/records/eligibility.ts"
 import { Link } from "#ui/controls/link.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { useAge } from "#ui/hooks/use-age.ts";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import {
-  ANSWER_BLOCK,
-  ANSWER_LINK,
-  AnswerButton,
-  AnswerReason,
-  answerTooltip,
+  CELL_CLASS,
+  CELL_LINK_CLASS,
+  formatCellTooltip,
+  ReasonText,
   RequestApprovalButton,
-} from "./checks/answer-parts.tsx";
-import { approvalRecordLink } from "./use-open-approval-record.ts";
+  RowButton,
+} from "./checks/cell-parts.tsx";
+import { getApprovalRecordPath } from "./use-open-approval-record.ts";
 import {
   APPROVAL_STATE_LABELS,
   ELIGIBILITY_STATE_HELP,
@@ -22,14 +22,14 @@ import {
   eligibilityStateOf,
 } from "./vocabulary.ts";
 
-interface Tracking {
+interface TrackingProps {
   canTrack?: boolean;
   onTrack?: (item: InventoryEligibilityItem) => void;
   /** Whether an approval record is being opened. */
   tracking?: boolean;
 }
 
-interface InventoryEligibilityCellProps extends Tracking {
+interface InventoryEligibilityCellProps extends TrackingProps {
   item?: InventoryEligibilityItem | null;
   hasAsin?: boolean;
   /** The result of `observe` from `useInventoryEligibilityChecks`. */
@@ -41,7 +41,7 @@ export function InventoryEligibilityCell({
   item,
   hasAsin = true,
   ref,
-  ...tracking
+  ...trackingProps
 }: InventoryEligibilityCellProps) {
   const age = useAge(item?.checked_at);
   if (!hasAsin) {
@@ -55,20 +55,20 @@ export function InventoryEligibilityCell({
   return (
     <div
       ref={ref}
-      title={answerTooltip(item?.reason, item?.checked_at) ?? ELIGIBILITY_STATE_HELP[state]}
-      className={ANSWER_BLOCK}
+      title={formatCellTooltip(item?.reason, item?.checked_at) ?? ELIGIBILITY_STATE_HELP[state]}
+      className={CELL_CLASS}
     >
       <StatusText tone={ELIGIBILITY_STATE_TONES[state]} data-status={state} className="whitespace-nowrap">
         {ELIGIBILITY_STATE_LABELS[state]}
       </StatusText>
-      {item?.reason && state !== "eligible" && <AnswerReason>{item.reason}</AnswerReason>}
+      {item?.reason && state !== "eligible" && <ReasonText>{item.reason}</ReasonText>}
       {age && (
         <span className="text-ink-2 text-meta">
           Checked {age}
-          {!item?.fresh && state !== "not_checked" && <Muted> · re-check for today's answer</Muted>}
+          {!item?.fresh && state !== "not_checked" && <MutedText> · re-check for today's answer</MutedText>}
         </span>
       )}
-      {item && state === "approval_required" && <ApprovalActions item={item} {...tracking} />}
+      {item && state === "approval_required" && <ApprovalActions item={item} {...trackingProps} />}
     </div>
   );
 }
@@ -78,7 +78,7 @@ export function ApprovalActions({
   canTrack,
   onTrack,
   tracking,
-}: Tracking & { item: InventoryEligibilityItem }) {
+}: TrackingProps & { item: InventoryEligibilityItem }) {
   const state = item.approval_state ?? "not_started";
   return (
     <span className="flex flex-wrap items-center gap-x-3 gap-y-0.5">
@@ -87,18 +87,18 @@ export function ApprovalActions({
       )}
       {item.approval_record_id ? (
         <Link
-          href={approvalRecordLink(item.approval_record_id)}
-          className={ANSWER_LINK}
+          href={getApprovalRecordPath(item.approval_record_id)}
+          className={CELL_LINK_CLASS}
           onClick={(event) => event.stopPropagation()}
         >
           Application: {APPROVAL_STATE_LABELS[state] ?? state}
         </Link>
       ) : (
         canTrack && (
-          <AnswerButton disabled={tracking} onClick={() => onTrack?.(item)}>
+          <RowButton disabled={tracking} onClick={() => onTrack?.(item)}>
             <ClipboardList aria-hidden="true" />
             Track application
-          </AnswerButton>
+          </RowButton>
         )
       )}
     </span>

@@ -3,7 +3,7 @@ import type { ComponentProps } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { ungatingKeys } from "#core/api/operations/eligibility-batches.ts";
 import type { EligibilityBatchPage, InventoryEligibilityList } from "#core/api/records/eligibility.ts";
-import { type Opening, openPart } from "#testing/open-page.tsx";
+import { openComponent, type PageOptions } from "#testing/open-page.tsx";
 import { BulkCheckButton } from "./bulk-check-button.tsx";
 import { InventoryEligibilityCell } from "./inventory-eligibility-cell.tsx";
 import { useBulkEligibilityRun } from "./use-bulk-eligibility-run.ts";
@@ -21,45 +21,48 @@ function Inventory({ enabled }: { enabled: boolean }) {
 }
 
 /** Opens the inventory without an `IntersectionObserver`, so that all rows count as visible. */
-async function openInventory(enabled: boolean, opening?: Opening) {
+async function openInventory(enabled: boolean, options?: PageOptions) {
   vi.stubGlobal("IntersectionObserver", undefined);
   onTestFinished(() => void vi.unstubAllGlobals());
-  const page = await openPart(<Inventory enabled={enabled} />, opening);
-  await page.pass(200);
+  const page = await openComponent(<Inventory enabled={enabled} />, options);
+  await page.advanceTime(200);
   return page;
 }
 
-const unchecked = () => screen.queryAllByText("Not checked").length;
+const countUnchecked = () => screen.queryAllByText("Not checked").length;
 
 test("checks new rows once, and shows an error if that fails", async () => {
   const page = await openInventory(true, {
-    before: ({ control }) => control.fault({ path: "/products/eligibility/check", status: 500, times: 1 }),
+    beforeRender: ({ control }) =>
+      control.fault({ path: "/products/eligibility/check", status: 500, times: 1 }),
   });
-  await page.pass(1000);
-  const { items } = await page.ask<InventoryEligibilityList>("/ungating/inventory");
+  await page.advanceTime(1000);
+  const { items } = await page.callService<InventoryEligibilityList>("/ungating/inventory");
   expect(items.filter(({ state }) => state === "not_checked")).toHaveLength(25);
   expect(screen.getAllByText("Couldn't check eligibility; recheck to try again")).toHaveLength(25);
-  expect(unchecked()).toBe(0);
-  expect(page.sent("GET /ungating/inventory")).toHaveLength(1);
+  expect(countUnchecked()).toBe(0);
+  expect(page.getRequests("GET /ungating/inventory")).toHaveLength(1);
 });
 
 test("checks nothing if the user isn't allowed to", async () => {
   const page = await openInventory(false);
-  expect(unchecked()).toBeGreaterThan(0);
-  expect(page.sent(CHECK)).toEqual([]);
+  expect(countUnchecked()).toBeGreaterThan(0);
+  expect(page.getRequests(CHECK)).toEqual([]);
 });
 
 test("keeps new answers if an older list arrives later", async () => {
-  const held: { release(): Promise<void> }[] = [];
-  const page = await openInventory(true, { before: ({ hold }) => held.push(hold(CHECK)) });
-  held.push(page.hold("GET /ungating/inventory"));
+  const heldResponses: { release(): Promise<void> }[] = [];
+  const page = await openInventory(true, {
+    beforeRender: ({ holdResponse }) => heldResponses.push(holdResponse(CHECK)),
+  });
+  heldResponses.push(page.holdResponse("GET /ungating/inventory"));
   act(() => void page.cache.invalidateQueries({ queryKey: ungatingKeys.inventory }));
-  await page.settled();
-  for (const answer of held) await answer.release();
-  expect(unchecked()).toBe(0);
+  await page.waitUntilSettled();
+  for (const heldResponse of heldResponses) await heldResponse.release();
+  expect(countUnchecked()).toBe(0);
 });
 
-const Recheck = ({ rows }: Pick<ComponentProps<typeof BulkCheckButton>, "rows">) => (
+const RecheckButton = ({ rows }: Pick<ComponentProps<typeof BulkCheckButton>, "rows">) => (
   <BulkCheckButton rows={rows} run={useBulkEligibilityRun("inventory")} canRun recheck label="Re-check" />
 );
 
@@ -70,14 +73,14 @@ test("checks each ASIN once, even after a double click", async () => {
     { asin: "B0BUNDLE01", seller_sku: "bundle", is_bundle: true },
     { asin: null, seller_sku: "unlisted" },
   ];
-  const page = await openPart(<Recheck rows={rows} />);
+  const page = await openComponent(<RecheckButton rows={rows} />);
   const button = screen.getByRole("button", { name: "Re-check" });
   act(() => {
     button.click();
     button.click();
   });
-  await page.pass(50);
-  expect(page.sent("POST /ungating/batches").map(({ body }) => body)).toEqual([
+  await page.advanceTime(50);
+  expect(page.getRequests("POST /ungating/batches").map(({ body }) => body)).toEqual([
     {
       source: "recheck",
       recheck: true,
@@ -85,6 +88,6 @@ test("checks each ASIN once, even after a double click", async () => {
       items: [{ asin: "B0SB000001", seller_sku: "first" }],
     },
   ]);
-  expect(page.toasts()).toEqual(["2 rows without an ASIN left out"]);
-  expect((await page.ask<EligibilityBatchPage>("/ungating/batches")).items[0]?.checked).toBe(1);
+  expect(page.getToasts()).toEqual(["2 rows without an ASIN left out"]);
+  expect((await page.callService<EligibilityBatchPage>("/ungating/batches")).items[0]?.checked).toBe(1);
 });

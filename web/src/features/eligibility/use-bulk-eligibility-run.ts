@@ -1,12 +1,12 @@
 import { type QueryClient, useQueryClient } from "@tanstack/react-query";
 import { useEffect, useMemo } from "react";
-import { after } from "#core/api/after.ts";
+import { affectedBy } from "#core/api/affected-by.ts";
 import { ungatingApi, ungatingKeys } from "#core/api/operations/eligibility-batches.ts";
 import type { BulkCheckRequest, EligibilityBatchDetail } from "#core/api/records/eligibility.ts";
-import { createSeatStore } from "#core/session/seat-store.ts";
-import { refresh } from "#ui/hooks/use-write.ts";
-import { failureText, tellFailure } from "#ui/status/failure-toasts.ts";
-import { withAnswers, writeBatch } from "./checks/cached-batch.ts";
+import { createWorkspaceStore } from "#core/session/workspace-store.ts";
+import { refetchQueries } from "#ui/hooks/use-write.ts";
+import { getServiceMessage, showErrorToast } from "#ui/status/failure-toasts.ts";
+import { addResults, updateCachedBatch } from "./checks/cached-batch.ts";
 import { runChunks } from "./checks/run-chunks.ts";
 import { writeInventoryEligibility } from "./use-inventory-eligibility.ts";
 
@@ -22,14 +22,14 @@ export interface BulkCheckRunState {
   needsConnection?: boolean;
 }
 
-export interface BulkCheckRun extends Omit<ReturnType<typeof runnerOf>, "leave"> {
+export interface BulkCheckRun extends Omit<ReturnType<typeof createRunActions>, "resetIfIdle"> {
   state: BulkCheckRunState;
   busy: boolean;
   /** Whether a check is running, even if it was started on another page. */
   isRunning(id: string): boolean;
 }
 
-const IDLE: BulkCheckRunState = {
+const IDLE_STATE: BulkCheckRunState = {
   phase: "idle",
   batchId: null,
   label: null,
@@ -44,109 +44,117 @@ const isBusy = ({ phase }: BulkCheckRunState) => phase === "saving" || phase ===
 interface Runner {
   state: BulkCheckRunState;
   /** Only set during a check. */
-  work?: { stopAsked?: true };
+  currentRun?: { isStopRequested?: true };
 }
 
-const RESTING: Runner = { state: IDLE };
+const IDLE_RUNNER: Runner = { state: IDLE_STATE };
 
 /** The pages that can run checks. */
-type Place = "inventory" | "history";
+type CheckPage = "inventory" | "history";
 
 /**
  * Each page runs one check at a time. The check continues while the user visits other pages, but stops when the user
  * switches workspaces.
  */
-const runners = createSeatStore<Partial<Record<Place, Runner>>>({});
+const runners = createWorkspaceStore<Partial<Record<CheckPage, Runner>>>({});
 
-function runnerOf(place: Place, cache: QueryClient) {
-  const get = () => runners.get()[place] ?? RESTING;
-  const put = (changes: Partial<Runner>) =>
-    runners.set({ ...runners.get(), [place]: { ...get(), ...changes } });
+function createRunActions(page: CheckPage, queryClient: QueryClient) {
+  const getRunner = () => runners.get()[page] ?? IDLE_RUNNER;
+  const updateRunner = (changes: Partial<Runner>) =>
+    runners.set({ ...runners.get(), [page]: { ...getRunner(), ...changes } });
 
-  interface Run {
+  interface RunControls {
     /** Whether the user is still in the workspace where the check started. */
-    isHere(): boolean;
-    show(change: Partial<BulkCheckRunState>): void;
+    isCurrent(): boolean;
+    updateState(change: Partial<BulkCheckRunState>): void;
     shouldStop(): boolean;
   }
 
-  async function alone(task: (run: Run) => Promise<void>): Promise<void> {
-    if (get().work) return;
-    const work: Runner["work"] = {};
-    const isHere = () => get().work === work;
-    put({ work });
+  async function runExclusively(task: (run: RunControls) => Promise<void>): Promise<void> {
+    if (getRunner().currentRun) return;
+    const currentRun: Runner["currentRun"] = {};
+    const isCurrent = () => getRunner().currentRun === currentRun;
+    updateRunner({ currentRun });
     await task({
-      isHere,
-      show: (change) => isHere() && put({ state: { ...get().state, ...change } }),
-      shouldStop: () => !isHere() || work.stopAsked === true,
+      isCurrent,
+      updateState: (change) => isCurrent() && updateRunner({ state: { ...getRunner().state, ...change } }),
+      shouldStop: () => !isCurrent() || currentRun.isStopRequested === true,
     });
-    if (!isHere()) return;
-    put({ work: undefined });
-    void refresh(cache, after.analysis);
+    if (!isCurrent()) return;
+    updateRunner({ currentRun: undefined });
+    void refetchQueries(queryClient, affectedBy.analysis);
   }
 
-  async function checkRest(saved: EligibilityBatchDetail, { isHere, show, shouldStop }: Run) {
-    let batch = saved;
+  async function checkRemaining(
+    savedBatch: EligibilityBatchDetail,
+    { isCurrent, updateState, shouldStop }: RunControls,
+  ) {
+    let batch = savedBatch;
     const { id, label, total, checked, items } = batch;
-    show({ ...IDLE, phase: "checking", batchId: id, label, total, done: checked });
+    updateState({ ...IDLE_STATE, phase: "checking", batchId: id, label, total, done: checked });
     const asins = items.filter((item) => item.state === "not_checked").map((item) => item.asin);
-    const end = await runChunks(id, asins, shouldStop, (answer) => {
-      if (!isHere()) return;
-      batch = withAnswers(batch, answer);
-      show({ done: batch.checked });
-      writeInventoryEligibility(cache, answer.items);
-      writeBatch(cache, batch);
+    const endState = await runChunks(id, asins, shouldStop, (response) => {
+      if (!isCurrent()) return;
+      batch = addResults(batch, response);
+      updateState({ done: batch.checked });
+      writeInventoryEligibility(queryClient, response.items);
+      updateCachedBatch(queryClient, batch);
     });
-    show(end);
+    updateState(endState);
   }
 
   return {
     /** Saves the list as a new check and runs it. */
     async start(request: BulkCheckRequest): Promise<void> {
       if (request.items.length === 0) return;
-      await alone(async (run) => {
-        run.show({ ...IDLE, phase: "saving", label: request.label, total: request.items.length });
+      await runExclusively(async (run) => {
+        run.updateState({
+          ...IDLE_STATE,
+          phase: "saving",
+          label: request.label,
+          total: request.items.length,
+        });
         try {
           const batch = await ungatingApi.createBatch(request);
-          void refresh(cache, [{ queryKey: ungatingKeys.batches, exact: true }]);
-          await checkRest(batch, run);
+          void refetchQueries(queryClient, [{ queryKey: ungatingKeys.batches, exact: true }]);
+          await checkRemaining(batch, run);
         } catch (error) {
-          run.show({ phase: "stopped", note: failureText(error, "Couldn't save the list") });
+          run.updateState({ phase: "stopped", note: getServiceMessage(error, "Couldn't save the list") });
         }
       });
     },
     /** Checks the remaining products. */
     resume: (id: string) =>
-      alone(async (run) => {
+      runExclusively(async (run) => {
         try {
-          await checkRest(await ungatingApi.batch(id), run);
+          await checkRemaining(await ungatingApi.batch(id), run);
         } catch (error) {
-          if (run.isHere()) tellFailure(error, failureText(error, "Couldn't continue the check"));
+          if (run.isCurrent()) showErrorToast(error, getServiceMessage(error, "Couldn't continue the check"));
         }
       }),
     /** Stops the check before its next chunk. */
     stop() {
-      const { work } = get();
-      if (work) work.stopAsked = true;
+      const { currentRun } = getRunner();
+      if (currentRun) currentRun.isStopRequested = true;
     },
-    reset: () => put({ state: IDLE }),
+    reset: () => updateRunner({ state: IDLE_STATE }),
     /** Clears the result when the user leaves the page. */
-    leave() {
-      if (!get().work) put({ state: IDLE });
+    resetIfIdle() {
+      if (!getRunner().currentRun) updateRunner({ state: IDLE_STATE });
     },
   };
 }
 
-export function useBulkEligibilityRun(place: Place): BulkCheckRun {
-  const cache = useQueryClient();
-  const all = runners.use();
-  const runner = useMemo(() => runnerOf(place, cache), [place, cache]);
-  useEffect(() => runner.leave, [runner]);
-  const { state } = all[place] ?? RESTING;
+export function useBulkEligibilityRun(page: CheckPage): BulkCheckRun {
+  const queryClient = useQueryClient();
+  const allRunners = runners.use();
+  const actions = useMemo(() => createRunActions(page, queryClient), [page, queryClient]);
+  useEffect(() => actions.resetIfIdle, [actions]);
+  const { state } = allRunners[page] ?? IDLE_RUNNER;
   return {
-    ...runner,
+    ...actions,
     state,
     busy: isBusy(state),
-    isRunning: (id) => Object.values(all).some((it) => isBusy(it.state) && it.state.batchId === id),
+    isRunning: (id) => Object.values(allRunners).some((it) => isBusy(it.state) && it.state.batchId === id),
   };
 }

@@ -12,28 +12,29 @@ import {
   useEligibilityCells,
 } from "./use-eligibility-cells.ts";
 
-const watched = new Map<Element, (entries: object[]) => void>();
+const callbackByElement = new Map<Element, (entries: object[]) => void>();
 
-class Observer {
-  constructor(notice: (entries: object[]) => void) {
-    this.observe = (element) => watched.set(element, notice);
+class FakeObserver {
+  constructor(callback: (entries: object[]) => void) {
+    this.observe = (element) => callbackByElement.set(element, callback);
   }
   observe: (element: Element) => void;
-  unobserve = (element: Element) => watched.delete(element);
-  disconnect = () => watched.clear();
+  unobserve = (element: Element) => callbackByElement.delete(element);
+  disconnect = () => callbackByElement.clear();
 }
 
 beforeEach(() => {
   vi.useFakeTimers();
-  vi.stubGlobal("IntersectionObserver", Observer);
+  vi.stubGlobal("IntersectionObserver", FakeObserver);
 });
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllGlobals();
 });
 
-const asinsOf = (count: number) => Array.from({ length: count }, (_, n) => `B0${String(n).padStart(8, "0")}`);
-const pass = (ms = 200) => act(() => vi.advanceTimersByTimeAsync(ms));
+const createAsins = (count: number) =>
+  Array.from({ length: count }, (_, n) => `B0${String(n).padStart(8, "0")}`);
+const advanceTime = (ms = 200) => act(() => vi.advanceTimersByTimeAsync(ms));
 
 interface TableProps {
   asins: string[];
@@ -56,19 +57,23 @@ function Table({ asins, options, onDrawn }: TableProps) {
 
 /** Opens a table whose requests stay pending until the test completes them. */
 function openTable(asins: string[], sweep?: string[]) {
-  const open: { name: string; asins: string[]; end: PromiseWithResolvers<EligibilityCheckResult> }[] = [];
+  const pendingRequests: {
+    name: string;
+    asins: string[];
+    deferred: PromiseWithResolvers<EligibilityCheckResult>;
+  }[] = [];
   const sent: string[] = [];
-  const ask = (name: string, asins: string[]) => {
-    const end = Promise.withResolvers<EligibilityCheckResult>();
-    open.push({ name, asins, end });
+  const sendRequest = (name: string, asins: string[]) => {
+    const deferred = Promise.withResolvers<EligibilityCheckResult>();
+    pendingRequests.push({ name, asins, deferred });
     sent.push(`${name} ${asins.length}`);
-    return end.promise;
+    return deferred.promise;
   };
   const onError = vi.fn();
   let elig!: EligibilityCellsHandle;
   const api: EligibilityCellsApi = {
-    stored: (it) => ask("stored", it),
-    check: (it, fresh) => ask(fresh ? "fresh" : "live", it),
+    stored: (it) => sendRequest("stored", it),
+    check: (it, fresh) => sendRequest(fresh ? "fresh" : "live", it),
   };
   const onDrawn = (handle: EligibilityCellsHandle) => {
     elig = handle;
@@ -81,21 +86,22 @@ function openTable(asins: string[], sweep?: string[]) {
     sent,
     onError,
     unmount,
-    elig: () => elig,
-    status: (n: number) => elig.cell(asins[n]!).status,
+    getHandle: () => elig,
+    getStatus: (n: number) => elig.cell(asins[n]!).status,
     async scrollTo(from: number, to: number) {
-      const inView = [...document.querySelectorAll("[data-eligibility-asin]")].slice(from, to);
+      const visibleElements = [...document.querySelectorAll("[data-eligibility-asin]")].slice(from, to);
       act(() => {
-        for (const target of inView) watched.get(target)?.([{ target, isIntersecting: true }]);
+        for (const target of visibleElements)
+          callbackByElement.get(target)?.([{ target, isIntersecting: true }]);
       });
-      await pass();
+      await advanceTime();
     },
-    async answer(name: string, state: EligibilityState | "failure", amazon_connected = true) {
-      const [{ asins, end }] = open.splice(
-        open.findIndex((it) => it.name === name),
+    async respond(name: string, state: EligibilityState | "failure", amazon_connected = true) {
+      const [{ asins, deferred }] = pendingRequests.splice(
+        pendingRequests.findIndex((it) => it.name === name),
         1,
-      ) as [(typeof open)[0]];
-      if (state === "failure") end.reject(new Error("Down"));
+      ) as [(typeof pendingRequests)[0]];
+      if (state === "failure") deferred.reject(new Error("Down"));
       else {
         const items = asins.map((asin) => ({
           asin,
@@ -104,32 +110,32 @@ function openTable(asins: string[], sweep?: string[]) {
           approval_url: null,
           checked_at: null,
         }));
-        end.resolve({ items, amazon_connected, reason: null });
+        deferred.resolve({ items, amazon_connected, reason: null });
       }
-      await pass();
+      await advanceTime();
     },
   };
 }
 
 test("loads the stored answers for visible rows, and then checks the others in chunks", async () => {
-  const asins = asinsOf(200);
+  const asins = createAsins(200);
   const table = openTable([asins[0]!.toLowerCase(), ...asins]);
-  await pass();
+  await advanceTime();
   expect(table.sent).toEqual([]);
 
   await table.scrollTo(0, 131);
   expect(table.sent).toEqual(["stored 100", "stored 30"]);
-  await table.answer("stored", "eligible");
-  await table.answer("stored", "not_checked");
+  await table.respond("stored", "eligible");
+  await table.respond("stored", "not_checked");
   expect(table.sent.slice(2)).toEqual(["live 25"]);
-  expect([0, 130, 131].map(table.status)).toEqual(["eligible", "checking", "loading"]);
+  expect([0, 130, 131].map(table.getStatus)).toEqual(["eligible", "checking", "loading"]);
   expect(screen.getByText("Checking eligibility (30)…").closest("button")?.disabled).toBe(true);
 
-  await table.answer("live", "failure");
-  await table.answer("live", "not_eligible");
+  await table.respond("live", "failure");
+  await table.respond("live", "not_eligible");
   await table.scrollTo(0, 131);
   expect(table.sent.slice(2)).toEqual(["live 25", "live 5"]);
-  expect([101, 130, 131].map((n) => eligibilityCsvPair(table.elig().cell(asins[n - 1]!)))).toEqual([
+  expect([101, 130, 131].map((n) => eligibilityCsvPair(table.getHandle().cell(asins[n - 1]!)))).toEqual([
     ["Unknown", "Couldn't check eligibility; recheck to try again"],
     ["Not eligible", ""],
     ["Not checked", ""],
@@ -139,60 +145,60 @@ test("loads the stored answers for visible rows, and then checks the others in c
 
 test.each(["not_checked", "not_eligible", "failure"] as const)(
   "keeps Amazon's latest answer if a stored one arrives later: %s",
-  async (late) => {
-    const table = openTable(asinsOf(1));
+  async (storedResponse) => {
+    const table = openTable(createAsins(1));
     await table.scrollTo(0, 1);
     fireEvent.click(screen.getByText("Recheck all shown"));
-    await table.answer("fresh", "eligible");
-    await table.answer("stored", late);
-    expect(table.status(0)).toBe("eligible");
+    await table.respond("fresh", "eligible");
+    await table.respond("stored", storedResponse);
+    expect(table.getStatus(0)).toBe("eligible");
 
     fireEvent.click(screen.getByText("Recheck all shown"));
-    await table.answer("fresh", "failure");
-    expect(table.status(0)).toBe("eligible");
+    await table.respond("fresh", "failure");
+    expect(table.getStatus(0)).toBe("eligible");
   },
 );
 
 test("sends no more requests if Amazon isn't connected", async () => {
-  const table = openTable(asinsOf(2));
+  const table = openTable(createAsins(2));
   await table.scrollTo(0, 1);
-  await table.answer("stored", "not_checked", false);
+  await table.respond("stored", "not_checked", false);
   await table.scrollTo(1, 2);
-  await act(() => table.elig().recheck());
+  await act(() => table.getHandle().recheck());
   expect(table.sent).toEqual(["stored 1"]);
   expect(screen.getAllByText("Amazon not connected")).toHaveLength(2);
   expect(screen.getByRole("link", { name: "Connect Amazon" }).getAttribute("href")).toBe("/integrations");
 });
 
 test("a sweep loads all stored answers, and checks products until it reaches its cap", async () => {
-  const table = openTable([], asinsOf(270));
-  await pass();
+  const table = openTable([], createAsins(270));
+  await advanceTime();
   expect(table.sent).toEqual(["stored 100", "stored 100", "stored 70"]);
-  for (let n = 0; n < 3; n++) await table.answer("stored", "not_checked");
-  expect(table.elig()).toMatchObject({ checkingCount: 250, sweep: { remaining: 0 } });
-  for (let n = 0; n < 10; n++) await table.answer("live", "eligible");
-  expect(table.elig().sweep).toMatchObject({ total: 270, answered: 250, remaining: 20, done: false });
+  for (let n = 0; n < 3; n++) await table.respond("stored", "not_checked");
+  expect(table.getHandle()).toMatchObject({ checkingCount: 250, sweep: { remaining: 0 } });
+  for (let n = 0; n < 10; n++) await table.respond("live", "eligible");
+  expect(table.getHandle().sweep).toMatchObject({ total: 270, answered: 250, remaining: 20, done: false });
 
-  act(() => table.elig().sweep?.checkRest());
-  await pass();
-  await table.answer("live", "eligible");
-  expect(table.elig().sweep).toMatchObject({ answered: 270, remaining: 0, done: true });
+  act(() => table.getHandle().sweep?.checkRest());
+  await advanceTime();
+  await table.respond("live", "eligible");
+  expect(table.getHandle().sweep).toMatchObject({ answered: 270, remaining: 0, done: true });
 });
 
 test("continues to check after the table closes, until an error occurs or the user switches workspaces", async () => {
-  const left = openTable(asinsOf(80));
-  act(() => void left.elig().recheck());
-  left.unmount();
-  await left.answer("fresh", "eligible");
-  await left.answer("fresh", "failure");
-  expect(left.sent).toEqual(["fresh 25", "fresh 25"]);
+  const closedTable = openTable(createAsins(80));
+  act(() => void closedTable.getHandle().recheck());
+  closedTable.unmount();
+  await closedTable.respond("fresh", "eligible");
+  await closedTable.respond("fresh", "failure");
+  expect(closedTable.sent).toEqual(["fresh 25", "fresh 25"]);
 
-  const switched = openTable(asinsOf(80));
-  act(() => void switched.elig().recheck());
-  await switched.answer("fresh", "eligible");
+  const otherTable = openTable(createAsins(80));
+  act(() => void otherTable.getHandle().recheck());
+  await otherTable.respond("fresh", "eligible");
   act(() => chooseWorkspace("another"));
-  await switched.answer("fresh", "failure");
-  expect(switched.sent).toEqual(["fresh 25", "fresh 25"]);
-  expect(switched.status(0)).toBe("loading");
-  expect(switched.onError).not.toHaveBeenCalled();
+  await otherTable.respond("fresh", "failure");
+  expect(otherTable.sent).toEqual(["fresh 25", "fresh 25"]);
+  expect(otherTable.getStatus(0)).toBe("loading");
+  expect(otherTable.onError).not.toHaveBeenCalled();
 });

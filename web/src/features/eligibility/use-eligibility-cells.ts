@@ -38,52 +38,55 @@ export interface EligibilityCellsHandle {
   sweep: EligibilitySweepProgress | null;
 }
 
-const SERVICE: EligibilityCellsApi = {
+const SERVICE_API: EligibilityCellsApi = {
   stored: endpoints.eligibilityStored,
   check: endpoints.eligibilityCheck,
 };
 
-const distinct = (asins: readonly string[]) => [...new Set(asins.map((asin) => asin.toUpperCase()))];
+const getDistinctAsins = (asins: readonly string[]) => [...new Set(asins.map((asin) => asin.toUpperCase()))];
 
 /** Removes duplicates. Returns the same array until the ASINs change, so callers don't need to memoize theirs. */
-function useDistinct(asins: readonly string[]): string[] {
-  const text = asins.join();
-  return useMemo(() => distinct(text.split(",").filter(Boolean)), [text]);
+function useDistinctAsins(asins: readonly string[]): string[] {
+  const joinedAsins = asins.join();
+  return useMemo(() => getDistinctAsins(joinedAsins.split(",").filter(Boolean)), [joinedAsins]);
 }
 
 /** Loads whether the account can sell the products in a table. The results are kept until the table closes. */
 export function useEligibilityCells(
   asins: readonly string[],
-  { api = SERVICE, onError, sweep, sweepCap = 250 }: EligibilityCellsOptions = {},
+  { api = SERVICE_API, onError, sweep, sweepCap = 250 }: EligibilityCellsOptions = {},
 ): EligibilityCellsHandle {
-  const stored = useLatestCallback((asins: string[]) => api.stored(asins));
-  const check = useLatestCallback((asins: string[], fresh: boolean) => api.check(asins, fresh));
-  const tell = useLatestCallback((error: unknown) => onError?.(error));
+  const fetchStored = useLatestCallback((asins: string[]) => api.stored(asins));
+  const checkLive = useLatestCallback((asins: string[], fresh: boolean) => api.check(asins, fresh));
+  const reportError = useLatestCallback((error: unknown) => onError?.(error));
 
   const { generation } = sessionStore.use();
-  const create = () => ({ generation, store: createCellStore({ stored, check }, tell) });
-  const [held, setHeld] = useState(create);
-  if (held.generation !== generation) setHeld(create);
-  const { store } = held;
+  const createStoreEntry = () => ({
+    generation,
+    store: createCellStore({ stored: fetchStored, check: checkLive }, reportError),
+  });
+  const [storeEntry, setStoreEntry] = useState(createStoreEntry);
+  if (storeEntry.generation !== generation) setStoreEntry(createStoreEntry);
+  const { store } = storeEntry;
   useEffect(() => store.open(), [store]);
 
-  const shown = useDistinct(asins);
-  const listed = useDistinct(sweep ?? []);
-  const swept = sweep ? listed : null;
-  const capNow = useEffectEvent(() => sweepCap);
-  useEffect(() => store.setSweep(swept, capNow()), [store, swept]);
+  const tableAsins = useDistinctAsins(asins);
+  const distinctSweepAsins = useDistinctAsins(sweep ?? []);
+  const sweepAsins = sweep ? distinctSweepAsins : null;
+  const getSweepCap = useEffectEvent(() => sweepCap);
+  useEffect(() => store.setSweep(sweepAsins, getSweepCap()), [store, sweepAsins]);
 
   const version = store.version.use();
   // biome-ignore lint/correctness/useExhaustiveDependencies: the store changes in place, and counts its changes
   return useMemo(
     () => ({
-      ...store.status(),
-      cell: (asin) => store.cell(asin.toUpperCase()),
+      ...store.getStatus(),
+      cell: (asin) => store.getCell(asin.toUpperCase()),
       observe: store.observe,
-      recheck: (targets) => store.recheck(targets ? distinct(targets) : shown),
-      count: shown.length,
-      sweep: swept && store.progressOf(swept),
+      recheck: (targets) => store.recheck(targets ? getDistinctAsins(targets) : tableAsins),
+      count: tableAsins.length,
+      sweep: sweepAsins && store.getProgress(sweepAsins),
     }),
-    [store, version, shown, swept],
+    [store, version, tableAsins, sweepAsins],
   );
 }

@@ -2,74 +2,74 @@ import { useQueryClient } from "@tanstack/react-query";
 import { useEffect, useMemo, useRef, useState } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { EligibilityItem } from "#core/api/records/eligibility.ts";
-import { rememberSession } from "#core/session/session-store.ts";
+import { createSessionCheck } from "#core/session/session-store.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
-import { CHECK_DELAY_MS, CHECK_FAILED, chunkList, createPause } from "./checks/pacing.ts";
+import { CHECK_DELAY_MS, CHECK_FAILED_MESSAGE, chunkList, createDebounceTimer } from "./checks/pacing.ts";
 import { createRowWatcher } from "./checks/row-watcher.ts";
 import { type useInventoryEligibility, writeInventoryEligibility } from "./use-inventory-eligibility.ts";
 
-type Inventory = Pick<ReturnType<typeof useInventoryEligibility>, "data" | "byAsin">;
+type InventoryEligibility = Pick<ReturnType<typeof useInventoryEligibility>, "data" | "byAsin">;
 
-const notAnswered = (asin: string): EligibilityItem => ({
+const createFailedItem = (asin: string): EligibilityItem => ({
   asin,
   state: "unknown",
-  reason: CHECK_FAILED,
+  reason: CHECK_FAILED_MESSAGE,
   approval_url: null,
   checked_at: null,
 });
 
 /** Checks inventory rows when they become visible, if they have never been checked. */
-export function useInventoryEligibilityChecks({ data, byAsin }: Inventory, enabled: boolean) {
-  const cache = useQueryClient();
-  const [inFlight, setInFlight] = useState<ReadonlySet<string>>(new Set());
-  const [sent] = useState(() => new Set<string>());
-  const [pause] = useState(() => createPause(CHECK_DELAY_MS));
-  const isShown = useRef(true);
+export function useInventoryEligibilityChecks({ data, byAsin }: InventoryEligibility, isEnabled: boolean) {
+  const queryClient = useQueryClient();
+  const [checkingAsins, setCheckingAsins] = useState<ReadonlySet<string>>(new Set());
+  const [sentAsins] = useState(() => new Set<string>());
+  const [debounceTimer] = useState(() => createDebounceTimer(CHECK_DELAY_MS));
+  const isMounted = useRef(true);
   const isUnchecked = useLatestCallback((asin: string) => byAsin.get(asin)?.state === "not_checked");
 
-  const checkSeen = useLatestCallback(async () => {
-    if (!enabled || !data?.amazon_connected) return;
-    const asins = [...rows.seen].filter((asin) => isUnchecked(asin) && !sent.has(asin));
+  const checkSeenRows = useLatestCallback(async () => {
+    if (!isEnabled || !data?.amazon_connected) return;
+    const asins = [...rowWatcher.seenAsins].filter((asin) => isUnchecked(asin) && !sentAsins.has(asin));
     if (asins.length === 0) return;
-    for (const asin of asins) sent.add(asin);
-    setInFlight((before) => new Set([...before, ...asins]));
+    for (const asin of asins) sentAsins.add(asin);
+    setCheckingAsins((current) => new Set([...current, ...asins]));
 
-    const isSameSession = rememberSession();
+    const isSameSession = createSessionCheck();
     for (const chunk of chunkList(asins)) {
-      const answers = await endpoints.eligibilityCheck(chunk).then(
+      const checkedItems = await endpoints.eligibilityCheck(chunk).then(
         ({ items }) => items,
-        () => chunk.filter(isUnchecked).map(notAnswered),
+        () => chunk.filter(isUnchecked).map(createFailedItem),
       );
-      if (!isShown.current) return;
-      if (!isSameSession()) return setInFlight(new Set());
-      writeInventoryEligibility(cache, answers);
-      setInFlight((before) => new Set([...before].filter((asin) => !chunk.includes(asin))));
+      if (!isMounted.current) return;
+      if (!isSameSession()) return setCheckingAsins(new Set());
+      writeInventoryEligibility(queryClient, checkedItems);
+      setCheckingAsins((current) => new Set([...current].filter((asin) => !chunk.includes(asin))));
     }
   });
-  const [rows] = useState(
-    (): ReturnType<typeof createRowWatcher> => createRowWatcher(() => pause.restart(checkSeen)),
+  const [rowWatcher] = useState(
+    (): ReturnType<typeof createRowWatcher> => createRowWatcher(() => debounceTimer.restart(checkSeenRows)),
   );
 
   useEffect(() => {
-    if (enabled && data) pause.restart(checkSeen);
-  }, [enabled, data, pause, checkSeen]);
+    if (isEnabled && data) debounceTimer.restart(checkSeenRows);
+  }, [isEnabled, data, debounceTimer, checkSeenRows]);
 
   useEffect(() => {
-    isShown.current = true;
+    isMounted.current = true;
     return () => {
-      isShown.current = false;
-      pause.cancel();
-      rows.disconnect();
+      isMounted.current = false;
+      debounceTimer.cancel();
+      rowWatcher.disconnect();
     };
-  }, [pause, rows]);
+  }, [debounceTimer, rowWatcher]);
 
   return useMemo(
     () => ({
       /** Returns the `ref` for a row, or for any element in it. */
-      observe: rows.observe,
-      isChecking: (asin: string) => inFlight.has(asin.toUpperCase()),
-      checkingCount: inFlight.size,
+      observe: rowWatcher.observe,
+      isChecking: (asin: string) => checkingAsins.has(asin.toUpperCase()),
+      checkingCount: checkingAsins.size,
     }),
-    [rows, inFlight],
+    [rowWatcher, checkingAsins],
   );
 }

@@ -3,19 +3,20 @@ import { ungatingApi, ungatingKeys } from "#core/api/operations/eligibility-batc
 import type { ApprovalWorkflowRequest } from "#core/api/records/eligibility.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 
-export const approvalRecordLink = (id: string) => `/ungating?record=${encodeURIComponent(id)}`;
+export const getApprovalRecordPath = (id: string) => `/ungating?record=${encodeURIComponent(id)}`;
 
 /** Opens the approval record of a product, and creates it if necessary. */
 export function useOpenApprovalRecord(navigate: (path: string) => void) {
   const { run, pending } = useWrite({
     send: ungatingApi.openWorkflow,
-    refreshes: [qk.approvals, ungatingKeys.inventory],
-    says: ({ created }) => (created ? "Approval record created with the invoice checklist" : undefined),
-    fails: "Couldn't open the approval record",
+    invalidates: [qk.approvals, ungatingKeys.inventory],
+    successMessage: ({ created }) =>
+      created ? "Approval record created with the invoice checklist" : undefined,
+    errorMessage: "Couldn't open the approval record",
   });
   return {
     pending,
-    run: (answer: ApprovalWorkflowRequest) =>
-      run(answer, { onSuccess: ({ record_id }) => navigate(approvalRecordLink(record_id)) }),
+    run: (request: ApprovalWorkflowRequest) =>
+      run(request, { onSuccess: ({ record_id }) => navigate(getApprovalRecordPath(record_id)) }),
   };
 }

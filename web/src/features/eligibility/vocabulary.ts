@@ -1,7 +1,7 @@
 /** Labels for the inventory and the ungating pages. Product tables use the shorter ones in `cell-status.ts`. */
 
 import type { ApprovalState, EligibilityState } from "#core/api/records/eligibility.ts";
-import { oneOf } from "#ui/controls/choices.ts";
+import { findKnownValue } from "#ui/controls/select-options.ts";
 
 export const ELIGIBILITY_STATES = [
   "eligible",
@@ -37,8 +37,8 @@ export const ELIGIBILITY_STATE_HELP: Record<EligibilityState, string> = {
 };
 
 /** Returns the tone for an eligibility status from an analysis. */
-export const observedEligibilityTone = (seen: string) =>
-  seen === "eligible" ? "pass" : seen === "restricted" ? "warn" : "neutral";
+export const getObservedEligibilityTone = (status: string) =>
+  status === "eligible" ? "pass" : status === "restricted" ? "warn" : "neutral";
 
 export const APPROVAL_STATE_LABELS: Record<ApprovalState, string> = {
   not_started: "Not started",
@@ -55,7 +55,7 @@ export const BULK_CHECK_MAX = 2000;
 export const ANALYSTS_ONLY = "Analysts and above can run eligibility checks";
 
 export const eligibilityStateOf = (item?: { state?: string } | null): EligibilityState =>
-  oneOf(ELIGIBILITY_STATES, item?.state) ?? "not_checked";
+  findKnownValue(ELIGIBILITY_STATES, item?.state) ?? "not_checked";
 
 /** Whether Amazon returned a definite result. */
 export const isFreshState = (state: EligibilityState) => state !== "unknown" && state !== "not_checked";
@@ -66,7 +66,7 @@ export type EligibilityCounts = Record<EligibilityFilter, number>;
 /** Counts the items in each state. Items without a state are only included in `all`. */
 export function countByEligibility<Item>(
   items: readonly Item[],
-  stateOf: (item: Item) => EligibilityState | null,
+  getState: (item: Item) => EligibilityState | null,
 ): EligibilityCounts {
   const counts = {
     all: items.length,
@@ -77,7 +77,7 @@ export function countByEligibility<Item>(
     not_checked: 0,
   };
   for (const item of items) {
-    const state = stateOf(item);
+    const state = getState(item);
     if (state) counts[state]++;
   }
   return counts;

@@ -4,12 +4,12 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SpapiCheckReport } from "#core/api/records/integrations.ts";
 import { formatRelativeTime } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { TimedText } from "#ui/display/relative-time.tsx";
+import { TimeDependentText } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { Panel, PanelBody, PanelHeader } from "#ui/page/panel.tsx";
 import { PlaneNote } from "#ui/product/data-plane.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import {
   Table,
   TableBody,
@@ -22,7 +22,7 @@ import {
 
 type Check = NonNullable<NonNullable<SpapiCheckReport["checks"]>[number]>;
 
-const lastChecked = (report?: SpapiCheckReport | null) =>
+const describeLastCheck = (report?: SpapiCheckReport | null) =>
   report?.checked_at
     ? `Last checked ${formatRelativeTime(report.checked_at)}${report.sandbox ? " · sandbox (test data)" : ""}`
     : "Runs on its own after you connect your seller account.";
@@ -37,9 +37,9 @@ export function AmazonConnectionCheck() {
   const check = useWrite({
     key: qk.spapiCheck,
     send: () => endpoints.runSpapiCheck(),
-    stores: qk.spapiCheck,
-    says: ({ report }) => (report?.ready ? "Amazon connection works" : "Some Amazon checks failed"),
-    fails: "Couldn't run the check",
+    updatesQuery: qk.spapiCheck,
+    successMessage: ({ report }) => (report?.ready ? "Amazon connection works" : "Some Amazon checks failed"),
+    errorMessage: "Couldn't run the check",
   });
   if (isError) return null;
 
@@ -53,7 +53,7 @@ export function AmazonConnectionCheck() {
           as="h3"
           id="spapi-check"
           title="Amazon connection check"
-          description={<TimedText of={() => lastChecked(report)} />}
+          description={<TimeDependentText getText={() => describeLastCheck(report)} />}
           className="sleek:pt-1.5"
           actions={
             <Button
@@ -119,7 +119,7 @@ const CheckTable = ({ checks }: { checks: Check[] }) => (
           </TableCell>
           <TableCell>
             {label}
-            {!required && <Muted> (optional)</Muted>}
+            {!required && <MutedText> (optional)</MutedText>}
           </TableCell>
           <TableCell className="text-ink-2">
             {operation} · role {role}

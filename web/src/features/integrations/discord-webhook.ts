@@ -11,12 +11,11 @@ export const discordWebhookSchema = z.object({
     .trim()
     .max(300, "300 characters max")
     .refine(
-      (address) =>
-        DISCORD_WEBHOOK_PREFIXES.some((prefix) => address.startsWith(prefix) && address !== prefix),
+      (url) => DISCORD_WEBHOOK_PREFIXES.some((prefix) => url.startsWith(prefix) && url !== prefix),
       `Paste a Discord webhook URL: ${DISCORD_WEBHOOK_PREFIXES[0]}…`,
     ),
 });
 
 /** Shows enough of the URL to recognize the webhook, but not enough to post with it. */
-export const maskDiscordWebhook = (address: string) =>
-  `discord.com/api/webhooks/…${/webhooks\/(\d*)/.exec(address)?.[1]?.slice(-4) ?? ""}/••••••`;
+export const maskDiscordWebhook = (url: string) =>
+  `discord.com/api/webhooks/…${/webhooks\/(\d*)/.exec(url)?.[1]?.slice(-4) ?? ""}/••••••`;

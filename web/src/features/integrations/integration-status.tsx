@@ -15,7 +15,7 @@ const STATUSES: readonly [status: string, label: string, tone: Tone][] = [
 ];
 
 export function integrationStatusInfo(status: string): { label: string; tone: Tone; order: number } {
-  const order = STATUSES.findIndex(([known]) => known === status);
+  const order = STATUSES.findIndex(([knownStatus]) => knownStatus === status);
   const [, label = humanizeLabel(status), tone = "unknown"] = STATUSES[order] ?? [];
   return { label, tone, order: order < 0 ? STATUSES.length : order };
 }

@@ -3,7 +3,7 @@ import { qk } from "#core/api/endpoints.ts";
 import type { SpapiCheck } from "#core/api/records/integrations.ts";
 import { AmazonConnectionCheck } from "./amazon-connection-check.tsx";
 
-const check = (label: string, operation: string, role: string, ok: boolean, required = true) => ({
+const createCheck = (label: string, operation: string, role: string, ok: boolean, required = true) => ({
   key: operation,
   label,
   operation,
@@ -13,8 +13,10 @@ const check = (label: string, operation: string, role: string, ok: boolean, requ
   detail: ok ? "Amazon answered." : "Amazon refused the request: access to the requested resource is denied.",
 });
 
-const cache = new QueryClient({ defaultOptions: { queries: { staleTime: Infinity, gcTime: Infinity } } });
-cache.setQueryData<SpapiCheck>(qk.spapiCheck, {
+const queryClient = new QueryClient({
+  defaultOptions: { queries: { staleTime: Infinity, gcTime: Infinity } },
+});
+queryClient.setQueryData<SpapiCheck>(qk.spapiCheck, {
   report: {
     checked_at: new Date().toISOString(),
     sandbox: true,
@@ -22,16 +24,16 @@ cache.setQueryData<SpapiCheck>(qk.spapiCheck, {
     ready: false,
     detail: "Your account is connected, but not everything can be read.",
     checks: [
-      check("Catalog", "getCatalogItem", "Product Listing", true),
-      check("Finances", "listFinancialEvents", "Finance and Accounting", false),
-      check("Search terms", "createReport", "Brand Analytics", false, false),
+      createCheck("Catalog", "getCatalogItem", "Product Listing", true),
+      createCheck("Finances", "listFinancialEvents", "Finance and Accounting", false),
+      createCheck("Search terms", "createReport", "Brand Analytics", false, false),
     ],
     missing_roles: ["Finance and Accounting", "Brand Analytics"],
   },
 });
 
 const Demo = () => (
-  <QueryClientProvider client={cache}>
+  <QueryClientProvider client={queryClient}>
     <AmazonConnectionCheck />
   </QueryClientProvider>
 );

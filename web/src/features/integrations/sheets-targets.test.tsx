@@ -1,20 +1,20 @@
 import { screen } from "@testing-library/react";
 import { expect, test } from "vitest";
-import { openPart } from "#testing/open-page.tsx";
+import { openComponent } from "#testing/open-page.tsx";
 import { Form } from "#ui/form/form.tsx";
 import { TextField } from "#ui/form/text-fields.tsx";
 import { EMPTY_SHEETS_TARGET_FORM, type SheetsTargetForm, sheetsTargetSchema } from "./sheets-target-form.ts";
 import { sheetsSendMessage, useCreateSheetsTarget } from "./sheets-targets-data.ts";
 
 const FORM = { ...EMPTY_SHEETS_TARGET_FORM, name: " Q4 ", spreadsheet: "left over" };
-const existing = (spreadsheet: string) => ({ mode: "existing" as const, spreadsheet });
+const createExistingTarget = (spreadsheet: string) => ({ mode: "existing" as const, spreadsheet });
 
 test.each<[Partial<SheetsTargetForm>, string[]]>([
   [{}, []],
-  [existing(` ${"a".repeat(20)} `), []],
-  [existing(`https://docs.google.com/spreadsheets/d/${"a".repeat(120)}/edit`), []],
-  [existing("a".repeat(19)), ["spreadsheet"]],
-  [existing("a".repeat(101)), ["spreadsheet"]],
+  [createExistingTarget(` ${"a".repeat(20)} `), []],
+  [createExistingTarget(`https://docs.google.com/spreadsheets/d/${"a".repeat(120)}/edit`), []],
+  [createExistingTarget("a".repeat(19)), ["spreadsheet"]],
+  [createExistingTarget("a".repeat(101)), ["spreadsheet"]],
   [{ name: " ", sheetName: "" }, ["name", "sheetName"]],
   [{ sheetName: "Q3\\Q4" }, ["sheetName"]],
 ])("validates a new sheet (%#)", (changes, fields) => {
@@ -39,7 +39,7 @@ test("says how many leads were sent, and how many weren't", () => {
   );
 });
 
-function NewTarget() {
+function NewTargetForm() {
   const { form, needsConnect } = useCreateSheetsTarget();
   return (
     <Form form={form}>
@@ -50,7 +50,7 @@ function NewTarget() {
 }
 
 test("asks to connect Google and keeps the typed values, and clears the form after a successful save", async () => {
-  const page = await openPart(<NewTarget />);
+  const page = await openComponent(<NewTargetForm />);
   page.control.fault({ path: "/sheets/targets", status: 424, times: 1 });
   const name = screen.getByLabelText<HTMLInputElement>("Name");
   await page.user.type(name, "Q4{Enter}");

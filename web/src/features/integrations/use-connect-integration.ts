@@ -11,18 +11,18 @@ function webUrlOrNull(address: unknown): string | null {
 
 /** Opens an integration's authorization page in the browser. A deep link then leads back to the application. */
 export const useConnectIntegration = ({
-  fails,
-  invalidLink = "The authorization link from the server was not a valid URL.",
+  errorMessage,
+  invalidLinkMessage = "The authorization link from the server was not a valid URL.",
 }: {
-  fails?: string;
-  invalidLink?: string;
+  errorMessage?: string;
+  invalidLinkMessage?: string;
 } = {}) =>
   useWrite({
     send: endpoints.connectIntegration,
-    fails,
+    errorMessage,
     onSuccess({ authorize_url }) {
       const link = webUrlOrNull(authorize_url);
       if (link) openExternalLink(link);
-      else toast.error(invalidLink);
+      else toast.error(invalidLinkMessage);
     },
   });

@@ -2,7 +2,12 @@ import type { IpRiskSummary } from "#core/api/records/ip-risk.ts";
 import { LevelMeter } from "#ui/display/level-meter.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { IP_RISK_TEXTS, ipRiskCategoryLabel, ipRiskCategoryTone, ipRiskCategoryWords } from "./vocabulary.ts";
+import {
+  getIpRiskCategoryInfo,
+  getIpRiskCategoryTone,
+  IP_RISK_TEXTS,
+  ipRiskCategoryLabel,
+} from "./vocabulary.ts";
 
 interface IpRiskCategoryChipProps {
   category: string;
@@ -13,9 +18,9 @@ interface IpRiskCategoryChipProps {
 }
 
 export function IpRiskCategoryChip({ category, label, size = "md", className }: IpRiskCategoryChipProps) {
-  const words = ipRiskCategoryWords(category);
+  const categoryInfo = getIpRiskCategoryInfo(category);
   const text = ipRiskCategoryLabel(category, label);
-  const tone = ipRiskCategoryTone(category);
+  const tone = getIpRiskCategoryTone(category);
   const isSmall = size === "sm";
   return (
     <span
@@ -28,7 +33,7 @@ export function IpRiskCategoryChip({ category, label, size = "md", className }: 
     >
       <LevelMeter
         label={IP_RISK_TEXTS.title}
-        level={words?.step || null}
+        level={categoryInfo?.level || null}
         max={4}
         tone={tone}
         text={text}
@@ -37,7 +42,7 @@ export function IpRiskCategoryChip({ category, label, size = "md", className }: 
       />
       {isSmall && (
         <StatusText tone={tone} aria-hidden="true">
-          IP {words?.short ?? text}
+          IP {categoryInfo?.shortLabel ?? text}
         </StatusText>
       )}
     </span>

@@ -45,22 +45,22 @@ const FINDING_METRIC_LABELS = new Map([
   ["ip_risk_coverage_pct", "History covered"],
 ]);
 
-const inWords = (text: string) => text.replaceAll("_", " ").trim();
+const replaceUnderscores = (text: string) => text.replaceAll("_", " ").trim();
 
 export const findingMetricLabel = (key: string) =>
-  FINDING_METRIC_LABELS.get(key) ?? capitalize(inWords(key.replace(/_pct$/, " share")));
+  FINDING_METRIC_LABELS.get(key) ?? capitalize(replaceUnderscores(key.replace(/_pct$/, " share")));
 
 /** Returns null if the value has nothing to show. */
 export function findingMetricValue(key: string, value: MetricValue): string | null {
   if (typeof value === "boolean") return value ? "Yes" : "No";
   if (typeof value === "number") {
     if (key === "ip_risk_index") return `${Math.round(value)}/100`;
-    const days = value === 1 ? " day" : " days";
-    return `${formatDecimal(value)}${key.endsWith("_pct") ? "%" : key.endsWith("_days") ? days : ""}`;
+    const dayUnit = value === 1 ? " day" : " days";
+    return `${formatDecimal(value)}${key.endsWith("_pct") ? "%" : key.endsWith("_days") ? dayUnit : ""}`;
   }
-  const category =
+  const categoryEntry =
     key === "ip_risk_category" && Object.entries(IP_RISK_CATEGORIES).find(([name]) => name === value);
-  return category ? category[1].label : inWords(String(value ?? "")) || null;
+  return categoryEntry ? categoryEntry[1].label : replaceUnderscores(String(value ?? "")) || null;
 }
 
 export const findingMetrics = (metrics?: Record<string, MetricValue> | null): Finding["metrics"] =>

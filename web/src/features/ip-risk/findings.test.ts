@@ -9,7 +9,7 @@ import {
   splitFirstSentence,
 } from "./findings.ts";
 
-const section = (fields: Partial<RiskAnalysisSection>): RiskAnalysisSection => ({
+const createSection = (fields: Partial<RiskAnalysisSection>): RiskAnalysisSection => ({
   key: "ip",
   title: "IP complaints",
   label: "Listed",
@@ -62,9 +62,12 @@ test("formats key figures, and skips those that have nothing to show", () => {
 
 test("the first conclusive section wins, or else the first one", () => {
   const merged = mergeFindingSections(
-    { eligibility: section({ label: "first", status: "unknown" }), ip: section({ status: "unavailable" }) },
+    {
+      eligibility: createSection({ label: "first", status: "unknown" }),
+      ip: createSection({ status: "unavailable" }),
+    },
     null,
-    { eligibility: section({ status: "unavailable" }), ip: section({ label: "settled" }) },
+    { eligibility: createSection({ status: "unavailable" }), ip: createSection({ label: "settled" }) },
   );
   expect(merged.map(({ label }) => label)).toEqual(["settled", "first"]);
 });
@@ -73,7 +76,7 @@ test("converts sections and notices to findings", () => {
   const indicators = [{ code: "drop", label: "Drop", tone: "bad", explanation: "Six left." }];
   expect(
     sectionToFinding(
-      section({
+      createSection({
         explanation: "Few sell it. That is rare.",
         indicators,
         period_days: 365,
@@ -88,7 +91,7 @@ test("converts sections and notices to findings", () => {
     chips: [{ key: "drop", severity: "critical", detail: "Six left." }],
     source: "Past year · Keepa",
   });
-  expect(sectionToFinding(section({}))).toMatchObject({ why: [], source: undefined });
+  expect(sectionToFinding(createSection({}))).toMatchObject({ why: [], source: undefined });
   expect(noticeFinding("Fees are old. Ask again.")).toMatchObject({
     severity: "warning",
     why: ["Ask again."],

@@ -1,7 +1,7 @@
 /** Converts the sections of a risk analysis and the page's own notices to findings. */
 
 import type { RiskAnalysisSection, RiskIndicator, SectionKey } from "#core/api/records/research.ts";
-import { dotted } from "#shared/format.ts";
+import { joinWithDots } from "#shared/format.ts";
 import type { Finding, FindingSeverity } from "#ui/product/finding-model.ts";
 import { findingMetrics } from "./finding-metrics.ts";
 
@@ -23,7 +23,7 @@ const FINDING_TONE_SEVERITY = new Map<string, FindingSeverity>([
 
 export const UNSETTLED_SECTION_STATUSES: readonly string[] = ["unknown", "insufficient_data", "unavailable"];
 
-const severityOfTone = (tone: string) => FINDING_TONE_SEVERITY.get(tone) ?? "unknown";
+const getSeverity = (tone: string) => FINDING_TONE_SEVERITY.get(tone) ?? "unknown";
 
 export function findingPeriodLabel(days?: number | null): string | null {
   if (!days) return null;
@@ -55,9 +55,9 @@ export const ipBrandsParam = (brands?: readonly string[] | null) =>
     .join(",");
 
 export function splitFirstSentence(text?: string | null): [first: string, rest: string] {
-  const whole = text?.trim() ?? "";
-  const first = /^.*?[.!?](?=\s+[A-Z\d"“(])/.exec(whole)?.[0] ?? whole;
-  return [first, whole.slice(first.length).trim()];
+  const trimmedText = text?.trim() ?? "";
+  const first = /^.*?[.!?](?=\s+[A-Z\d"“(])/.exec(trimmedText)?.[0] ?? trimmedText;
+  return [first, trimmedText.slice(first.length).trim()];
 }
 
 export const indicatorToChip = ({
@@ -68,7 +68,7 @@ export const indicatorToChip = ({
 }: RiskIndicator): Finding["chips"][number] => ({
   key: code,
   label,
-  severity: severityOfTone(tone),
+  severity: getSeverity(tone),
   detail: explanation,
 });
 
@@ -77,13 +77,13 @@ export function sectionToFinding(section: RiskAnalysisSection): Finding {
   const indicators = section.indicators ?? [];
   return {
     id: `section-${section.key}`,
-    severity: severityOfTone(section.tone),
+    severity: getSeverity(section.tone),
     eyebrow: section.title,
     label: section.label,
     title,
     metrics: findingMetrics(section.metrics),
     chips: indicators.map(indicatorToChip),
-    source: dotted(findingPeriodLabel(section.period_days), section.source_label) || undefined,
+    source: joinWithDots(findingPeriodLabel(section.period_days), section.source_label) || undefined,
     links: (section.links ?? []).map((href) => ({ href, label: "Request approval on Amazon" })),
     why: [rest, ...indicators.map(({ label, explanation }) => `${label}: ${explanation}`)].filter(Boolean),
     evidence: section.evidence ?? [],

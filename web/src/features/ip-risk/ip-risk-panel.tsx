@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { Contained } from "#ui/status/contained.tsx";
+import { RetryErrorBoundary } from "#ui/status/retry-error-boundary.tsx";
 import { IpRiskCard } from "./card/ip-risk-card.tsx";
 import { IpRiskStateView } from "./card/state-view.tsx";
 import { IpRiskReportSheet } from "./report/report-sheet.tsx";
@@ -10,32 +10,32 @@ interface IpRiskPanelProps {
   /** An assessment that was included in another response. */
   embedded?: unknown;
   /** The page's own check, if it has one. Otherwise, the panel runs a check itself. */
-  ip?: IpRiskCheck;
+  pageCheck?: IpRiskCheck;
   className?: string;
 }
 
 /** Summarizes a product's IP risk, with a button for the full report. */
-export function IpRiskPanel({ asin, embedded, ip, className }: IpRiskPanelProps) {
-  const own = useIpRiskCheck({ asin: ip ? null : asin, embedded });
-  const check = ip ?? own;
+export function IpRiskPanel({ asin, embedded, pageCheck, className }: IpRiskPanelProps) {
+  const ownCheck = useIpRiskCheck({ asin: pageCheck ? null : asin, embedded });
+  const check = pageCheck ?? ownCheck;
   const { state } = check;
-  const [open, setOpen] = useState(false);
+  const [isOpen, setOpen] = useState(false);
   return (
     // While the sheet is open, screen readers shouldn't announce changes behind it.
-    <div aria-live={open ? undefined : "polite"} className={className}>
+    <div aria-live={isOpen ? undefined : "polite"} className={className}>
       {state.kind === "ready" ? (
-        <Contained thing="the IP risk">
+        <RetryErrorBoundary contentName="the IP risk">
           <IpRiskCard
             assessment={state.assessment}
-            refreshing={state.refreshing}
+            isRefreshing={state.isRefreshing}
             onRefresh={check.refresh}
             onDetails={() => setOpen(true)}
           />
-        </Contained>
+        </RetryErrorBoundary>
       ) : (
         <IpRiskStateView state={state} onApprove={check.approve} onRetry={check.retry} />
       )}
-      <IpRiskReportSheet asin={asin} ip={check} open={open} onOpenChange={setOpen} />
+      <IpRiskReportSheet asin={asin} check={check} open={isOpen} onOpenChange={setOpen} />
     </div>
   );
 }

@@ -1,7 +1,7 @@
 /** Marks or hides the risky products in a list. */
 
 import type { IpRiskCategory, IpRiskFilter, IpRiskSummary } from "#core/api/records/ip-risk.ts";
-import { plural } from "#shared/format.ts";
+import { pluralize } from "#shared/format.ts";
 
 const HIDDEN_CATEGORIES: Partial<Record<IpRiskFilter, readonly IpRiskCategory[]>> = {
   hide_high: ["high"],
@@ -22,6 +22,6 @@ export function splitByIpRiskFilter<Row extends { ip_risk_summary?: IpRiskSummar
 }
 
 export function ipRiskHiddenMessage(count: number, filter: IpRiskFilter): string {
-  const where = filter === "hide_high" ? " on a brand on the reported-complaints list" : "";
-  return `${count} ${plural(count, "product")} with a strong seller-exit anomaly${where} hidden by your settings`;
+  const brandCondition = filter === "hide_high" ? " on a brand on the reported-complaints list" : "";
+  return `${count} ${pluralize(count, "product")} with a strong seller-exit anomaly${brandCondition} hidden by your settings`;
 }

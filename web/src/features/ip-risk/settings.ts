@@ -21,7 +21,7 @@ export const IP_RISK_DEFAULTS: IpRiskSettings = {
   filter: "off",
 };
 
-const stored = z
+const settingsSchema = z
   .object({
     enabled: z.boolean().catch(IP_RISK_DEFAULTS.enabled),
     window_days: z.coerce.number().pipe(z.literal(IP_RISK_WINDOW_DAYS)).catch(IP_RISK_DEFAULTS.window_days),
@@ -34,7 +34,7 @@ const stored = z
   .catch(IP_RISK_DEFAULTS);
 
 /** Accepts anything. Missing or invalid settings get their default values. */
-export const normalizeIpRiskSettings = (value: unknown): IpRiskSettings => stored.parse(value);
+export const normalizeIpRiskSettings = (value: unknown): IpRiskSettings => settingsSchema.parse(value);
 
 export const toIpRiskQuery = (settings: IpRiskSettings): IpRiskQuery => ({
   window_days: settings.window_days,

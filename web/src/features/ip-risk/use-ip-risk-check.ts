@@ -8,7 +8,7 @@ import type { IpRiskAssessment, IpRiskQuery } from "#core/api/records/ip-risk.ts
 import type { KeepaTokenStatus } from "#core/api/records/keepa.ts";
 import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
 import { usePlaneStatus } from "#ui/product/data-plane.tsx";
-import { tellFailure } from "#ui/status/failure-toasts.ts";
+import { showErrorToast } from "#ui/status/failure-toasts.ts";
 import { ipRiskMatchesSettings, isIpRiskAssessment } from "./settings.ts";
 import { useIpRiskSettings } from "./use-ip-risk-settings.ts";
 
@@ -16,112 +16,114 @@ export type IpRiskCheckState =
   | { kind: "loading" }
   | { kind: "disabled" }
   | { kind: "keepa_off"; reason: string | null }
-  | { kind: "ready"; assessment: IpRiskAssessment; refreshing: boolean }
+  | { kind: "ready"; assessment: IpRiskAssessment; isRefreshing: boolean }
   | { kind: "error"; message: string; error: unknown }
   | { kind: "confirm"; tokens: number | null; max?: number };
 
 export type IpRiskCheck = ReturnType<typeof useIpRiskCheck>;
 
-interface Subject {
+interface CheckedProduct {
   /** Without an ASIN, nothing is requested. */
   asin?: string | null;
   /** An assessment that was included in another response. */
   embedded?: unknown;
 }
 
-const FRESH_MS = 3_600_000;
+const STALE_AFTER_MS = 3_600_000;
 const LOADING = { kind: "loading" } as const;
 
 /** Assesses a product's IP risk. If this costs many Keepa tokens, asks the user for approval first. */
-export function useIpRiskCheck({ asin: given, embedded }: Subject) {
-  const cache = useQueryClient();
+export function useIpRiskCheck({ asin: rawAsin, embedded }: CheckedProduct) {
+  const queryClient = useQueryClient();
   const prefs = useIpRiskSettings();
   const { keepa } = usePlaneStatus();
-  const asin = given?.toUpperCase() ?? "";
+  const asin = rawAsin?.toUpperCase() ?? "";
   const options = prefs.query;
   const key = [useOptionalAuth()?.me?.organization_id ?? "", asin, JSON.stringify(options)].join("|");
   const isForProduct = (assessment: IpRiskAssessment) => assessment.asin?.toUpperCase() === asin;
 
   // The user's approval to spend tokens only covers this product with these settings. If the user returns to both, the
   // paid result is shown again while it's fresh.
-  const [approval, setApproval] = useState({ key: "", confirm: false });
-  if (approval.key !== key) setApproval({ key, confirm: wasApproved(cache, asin, options) });
-  const confirm = approval.key === key && approval.confirm;
+  const [approval, setApproval] = useState({ key: "", isGranted: false });
+  if (approval.key !== key) setApproval({ key, isGranted: wasApproved(queryClient, asin, options) });
+  const isApproved = approval.key === key && approval.isGranted;
 
-  const [setAside, setSetAside] = useState<string>();
-  const brought =
+  const [dismissedKey, setDismissedKey] = useState<string>();
+  const embeddedAssessment =
     isIpRiskAssessment(embedded) && isForProduct(embedded) && ipRiskMatchesSettings(embedded, options)
       ? embedded
       : null;
-  const broughtKey = `${key}|${brought?.computed_at}`;
-  const usesBrought = brought !== null && setAside !== broughtKey;
+  const embeddedKey = `${key}|${embeddedAssessment?.computed_at}`;
+  const usesEmbedded = embeddedAssessment !== null && dismissedKey !== embeddedKey;
 
-  const mayAsk =
-    asin !== "" && prefs.loaded && prefs.settings.enabled && keepa !== "off" && keepa !== "checking";
+  const canFetch =
+    asin !== "" && prefs.isLoaded && prefs.settings.enabled && keepa !== "off" && keepa !== "checking";
   const { data, error, isFetching, refetch } = useQuery({
-    queryKey: ipRiskKeys.assessment(asin, options, confirm),
+    queryKey: ipRiskKeys.assessment(asin, options, isApproved),
     // This request isn't aborted when the view closes, because it costs tokens. If the user returns, the view waits for
     // the same request.
-    queryFn: () => fetchIpRiskAssessment(asin, { ...options, confirm }),
-    enabled: mayAsk && !usesBrought,
-    staleTime: FRESH_MS,
-    gcTime: FRESH_MS,
+    queryFn: () => fetchIpRiskAssessment(asin, { ...options, confirm: isApproved }),
+    enabled: canFetch && !usesEmbedded,
+    staleTime: STALE_AFTER_MS,
+    gcTime: STALE_AFTER_MS,
     retry: false,
-    meta: { costs: true },
+    meta: { hasCost: true },
   });
 
-  function stateNow(): IpRiskCheckState {
-    if (!asin || !prefs.ready) return LOADING;
+  function getCurrentState(): IpRiskCheckState {
+    if (!asin || !prefs.isReady) return LOADING;
     if (!prefs.settings.enabled) return { kind: "disabled" };
     if (keepa === "off") {
       return {
         kind: "keepa_off",
-        reason: cache.getQueryData<KeepaTokenStatus>(keepaKeys.status)?.reason ?? null,
+        reason: queryClient.getQueryData<KeepaTokenStatus>(keepaKeys.status)?.reason ?? null,
       };
     }
-    if (usesBrought) return { kind: "ready", assessment: brought, refreshing: false };
-    if (!prefs.loaded) return prefs.loadError ? stateOfFailure(prefs.loadError) : LOADING;
+    if (usesEmbedded) return { kind: "ready", assessment: embeddedAssessment, isRefreshing: false };
+    if (!prefs.isLoaded) return prefs.loadError ? toErrorState(prefs.loadError) : LOADING;
 
-    const failure = error && !isFetching ? stateOfFailure(error) : null;
+    const errorState = error && !isFetching ? toErrorState(error) : null;
     // Check this first. Otherwise, the old assessment would hide the prompt to approve the cost of a recheck.
-    if (failure?.kind === "confirm") return failure;
-    if (data && isForProduct(data)) return { kind: "ready", assessment: data, refreshing: isFetching };
-    if (failure) return failure;
-    return brought && isFetching ? { kind: "ready", assessment: brought, refreshing: true } : LOADING;
+    if (errorState?.kind === "confirm") return errorState;
+    if (data && isForProduct(data)) return { kind: "ready", assessment: data, isRefreshing: isFetching };
+    if (errorState) return errorState;
+    return embeddedAssessment && isFetching
+      ? { kind: "ready", assessment: embeddedAssessment, isRefreshing: true }
+      : LOADING;
   }
-  const state = stateNow();
+  const state = getCurrentState();
 
   async function refresh() {
-    setSetAside(broughtKey);
-    if (!prefs.loaded) prefs.reload();
-    if (!mayAsk) return;
-    const outcome = await refetch({ cancelRefetch: false });
-    const isHidden = outcome.isRefetchError && keepaTokenEstimate(outcome.error) === null;
-    if (isHidden) tellFailure(outcome.error, keepaErrorText(outcome.error));
+    setDismissedKey(embeddedKey);
+    if (!prefs.isLoaded) prefs.reload();
+    if (!canFetch) return;
+    const result = await refetch({ cancelRefetch: false });
+    const isErrorHidden = result.isRefetchError && keepaTokenEstimate(result.error) === null;
+    if (isErrorHidden) showErrorToast(result.error, keepaErrorText(result.error));
   }
 
   return {
     state,
     prefs,
     options,
-    refreshing: state.kind === "ready" && state.refreshing,
-    approve: () => setApproval({ key, confirm: state.kind === "confirm" }),
+    isRefreshing: state.kind === "ready" && state.isRefreshing,
+    approve: () => setApproval({ key, isGranted: state.kind === "confirm" }),
     retry() {
-      if (!prefs.loaded) prefs.reload();
-      else if (error && mayAsk) void refetch({ cancelRefetch: false });
+      if (!prefs.isLoaded) prefs.reload();
+      else if (error && canFetch) void refetch({ cancelRefetch: false });
     },
     refresh: () => void refresh(),
   };
 }
 
 /** Returns true if the result of an approved check is cached or still loading. */
-function wasApproved(cache: QueryClient, asin: string, options: IpRiskQuery): boolean {
-  const query = cache.getQueryCache().find({ queryKey: ipRiskKeys.assessment(asin, options, true) });
+function wasApproved(queryClient: QueryClient, asin: string, options: IpRiskQuery): boolean {
+  const query = queryClient.getQueryCache().find({ queryKey: ipRiskKeys.assessment(asin, options, true) });
   if (!query) return false;
-  return query.state.fetchStatus === "fetching" || !query.isStaleByTime(FRESH_MS);
+  return query.state.fetchStatus === "fetching" || !query.isStaleByTime(STALE_AFTER_MS);
 }
 
-function stateOfFailure(error: unknown): IpRiskCheckState {
+function toErrorState(error: unknown): IpRiskCheckState {
   const tokens = keepaTokenEstimate(error);
   if (tokens !== null) return { kind: "confirm", tokens };
   if (needsConnection(error)) return { kind: "keepa_off", reason: error.reason ?? null };

@@ -6,18 +6,22 @@ import { normalizeIpRiskSettings, toIpRiskQuery } from "./settings.ts";
 /** The IP risk settings. Changes apply everywhere immediately, and are undone if they can't be saved. */
 export function useIpRiskSettings() {
   const [saveError, setSaveError] = useState<unknown>(null);
-  const { record, waiting, save, ...load } = useStoredSettings({ fails: false, onError: setSaveError });
-  const stored = useMemo(() => normalizeIpRiskSettings(record?.ip_risk), [record]);
-  const choices = waiting.flatMap(({ ip_risk }) => ip_risk ?? []);
-  const settings: IpRiskSettings = choices.length > 0 ? Object.assign({}, stored, ...choices) : stored;
+  const { record, pendingChanges, save, ...loadState } = useStoredSettings({
+    errorMessage: false,
+    onError: setSaveError,
+  });
+  const savedSettings = useMemo(() => normalizeIpRiskSettings(record?.ip_risk), [record]);
+  const pendingSettings = pendingChanges.flatMap(({ ip_risk }) => ip_risk ?? []);
+  const settings: IpRiskSettings =
+    pendingSettings.length > 0 ? Object.assign({}, savedSettings, ...pendingSettings) : savedSettings;
 
   return {
-    ...load,
+    ...loadState,
     settings,
     query: toIpRiskQuery(settings),
     /** Until this is true, the settings are only defaults, and nothing may spend tokens automatically. */
-    loaded: record !== undefined,
-    saving: choices.length > 0,
+    isLoaded: record !== undefined,
+    isSaving: pendingSettings.length > 0,
     /** Kept until the next change. */
     saveError,
     update(change: Partial<IpRiskSettings>) {

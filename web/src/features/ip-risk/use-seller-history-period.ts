@@ -6,11 +6,11 @@ export type SellerHistoryPeriod = SourcingSettings["seller_history_days"];
 
 /** The user's settings for Keepa analyses: how far to look back, and which brands are known to file complaints. */
 export function useSellerHistoryPeriod() {
-  const { record, ready, save } = useStoredSettings({ fails: "The period couldn't be saved" });
+  const { record, isReady, save } = useStoredSettings({ errorMessage: "The period couldn't be saved" });
   return {
     period: record?.seller_history_days ?? 90,
     ipBrands: ipBrandsParam(record?.ip_risk_brands),
-    ready,
+    isReady,
     setPeriod: (days: SellerHistoryPeriod) => void save({ seller_history_days: days }),
   };
 }

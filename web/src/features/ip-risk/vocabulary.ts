@@ -8,27 +8,27 @@ import type {
   IpRiskSettings,
 } from "#core/api/records/ip-risk.ts";
 import { formatInteger } from "#shared/format.ts";
-import { labelIn } from "#ui/controls/choices.ts";
+import { findOptionLabel } from "#ui/controls/select-options.ts";
 
-interface CategoryWords {
+interface CategoryInfo {
   label: string;
-  short: string;
+  shortLabel: string;
   /** The level on the meter, from 0 to 4. */
-  step: number;
+  level: number;
   tone: "fail" | "warn" | "pass" | "unknown";
 }
 
-export const IP_RISK_CATEGORIES: Record<IpRiskCategory, CategoryWords> = {
+export const IP_RISK_CATEGORIES: Record<IpRiskCategory, CategoryInfo> = {
   high: {
     label: "Strong seller-exit anomaly, brand on the reported-complaints list",
-    short: "Strong anomaly",
-    step: 4,
+    shortLabel: "Strong anomaly",
+    level: 4,
     tone: "fail",
   },
-  elevated: { label: "Strong seller-exit anomaly", short: "Strong anomaly", step: 3, tone: "warn" },
-  moderate: { label: "Moderate seller-exit anomaly", short: "Moderate anomaly", step: 2, tone: "warn" },
-  low: { label: "No unusual seller exits", short: "No anomaly", step: 1, tone: "pass" },
-  insufficient_data: { label: "Insufficient data", short: "Not enough data", step: 0, tone: "unknown" },
+  elevated: { label: "Strong seller-exit anomaly", shortLabel: "Strong anomaly", level: 3, tone: "warn" },
+  moderate: { label: "Moderate seller-exit anomaly", shortLabel: "Moderate anomaly", level: 2, tone: "warn" },
+  low: { label: "No unusual seller exits", shortLabel: "No anomaly", level: 1, tone: "pass" },
+  insufficient_data: { label: "Insufficient data", shortLabel: "Not enough data", level: 0, tone: "unknown" },
 };
 
 export const IP_RISK_CATEGORY_ORDER: readonly IpRiskCategory[] = [
@@ -42,9 +42,9 @@ export const IP_RISK_CATEGORY_ORDER: readonly IpRiskCategory[] = [
 const CATEGORIES = new Map(Object.entries(IP_RISK_CATEGORIES));
 
 /** Returns undefined for a category that only a newer service knows. */
-export const ipRiskCategoryWords = (category: string) => CATEGORIES.get(category);
+export const getIpRiskCategoryInfo = (category: string) => CATEGORIES.get(category);
 
-export const ipRiskCategoryTone = (category: string) => CATEGORIES.get(category)?.tone ?? "unknown";
+export const getIpRiskCategoryTone = (category: string) => CATEGORIES.get(category)?.tone ?? "unknown";
 
 export const ipRiskCategoryLabel = (category: string, serverLabel?: string | null): string =>
   serverLabel?.trim() || (CATEGORIES.get(category)?.label ?? "Unknown");
@@ -83,18 +83,19 @@ export const IP_RISK_FILTER_OPTIONS: Options<IpRiskFilter> = [
 ];
 
 export const ipRiskWindowLabel = (days?: number | null): string =>
-  labelIn(IP_RISK_WINDOW_OPTIONS, days ?? 0) ?? `${days} days`;
+  findOptionLabel(IP_RISK_WINDOW_OPTIONS, days ?? 0) ?? `${days} days`;
 
 export const ipRiskSensitivityLabel = (sensitivity: string): string =>
-  labelIn(IP_RISK_SENSITIVITY_OPTIONS, sensitivity) ?? sensitivity;
+  findOptionLabel(IP_RISK_SENSITIVITY_OPTIONS, sensitivity) ?? sensitivity;
 
 export const IP_RISK_TEXTS = {
   title: "IP risk",
   eyebrow: "Keepa history",
   loading: "Checking Keepa's history for IP enforcement patterns…",
   confirm(tokens: number, max?: number | null) {
-    const more = max && max > tokens ? ` (up to ${formatInteger(max)} with first-time seller names)` : "";
-    return `Checking this product reads Keepa's history, about ${formatInteger(tokens)} Keepa tokens${more}.`;
+    const maxTokensText =
+      max && max > tokens ? ` (up to ${formatInteger(max)} with first-time seller names)` : "";
+    return `Checking this product reads Keepa's history, about ${formatInteger(tokens)} Keepa tokens${maxTokensText}.`;
   },
   confirmButton: (tokens: number) => `Check IP risk · ${formatInteger(tokens)} tokens`,
   noEstimate:

@@ -1,11 +1,11 @@
 /** Describes the filters of a search in words. */
 import type { KeepaFinderField, KeepaFinderSelection, KeepaFinderValue } from "#core/api/records/keepa.ts";
-import { formatDecimal, formatInteger, plural } from "#shared/format.ts";
+import { formatDecimal, formatInteger, pluralize } from "#shared/format.ts";
 import {
   amazonFilterState,
   CORE_SIMPLE_FILTERS,
-  dollarsText,
-  poundsText,
+  formatDollars,
+  formatPounds,
   SIMPLE_FILTER_FIELDS,
 } from "./finder-simple-filters.ts";
 import { formatKeepaValue } from "./keepa-values.ts";
@@ -17,15 +17,15 @@ interface FinderChip {
   advanced: boolean;
 }
 
-type Named = Pick<KeepaFinderField, "label" | "unit">;
+type FieldInfo = Pick<KeepaFinderField, "label" | "unit">;
 
-interface Names {
+interface LabelSources {
   fields?: readonly KeepaFinderField[];
   categoryNames?: Partial<Record<number, string>>;
 }
 
 /** Labels for the presets' fields until the catalog has loaded. */
-const FINDER_FALLBACK_LABELS = new Map<string, Named>([
+const FINDER_FALLBACK_LABELS = new Map<string, FieldInfo>([
   ["current_COUNT_NEW", { label: "New offers", unit: "count" }],
   ["current_SALES", { label: "Sales rank", unit: "rank" }],
   ["deltaPercent90_BUY_BOX_SHIPPING", { label: "Buy Box change vs 90-day average", unit: "percent" }],
@@ -33,82 +33,110 @@ const FINDER_FALLBACK_LABELS = new Map<string, Named>([
   ["buyBoxStatsAmazon90", { label: "Amazon's Buy Box share (90 days)", unit: "percent" }],
   ["isLowest90_BUY_BOX_SHIPPING", { label: "Buy Box at its 90-day low", unit: "flag" }],
 ]);
-const UNNAMED: Named = { label: "Advanced filter", unit: "count" };
+const UNKNOWN_FIELD: FieldInfo = { label: "Advanced filter", unit: "count" };
 
-const NO_FILTERS = ["sort", "perPage", "page"];
+const NON_FILTER_KEYS = ["sort", "perPage", "page"];
 
 function formatFinderValue(unit: string, value: number): string {
-  if (unit === "cents") return `${value < 0 ? "-" : ""}$${dollarsText(Math.abs(value))}`;
+  if (unit === "cents") return `${value < 0 ? "-" : ""}$${formatDollars(Math.abs(value))}`;
   if (unit === "percent") return `${value}%`;
-  if (unit === "grams") return `${poundsText(value)} lb`;
+  if (unit === "grams") return `${formatPounds(value)} lb`;
   return (
     (unit === "count" || unit === "rank" ? formatDecimal(value, 3) : null) ?? formatKeepaValue(unit, value)
   );
 }
 
-const boundText = (unit: string, value?: KeepaFinderValue) =>
+const formatBound = (unit: string, value?: KeepaFinderValue) =>
   typeof value === "number" ? formatFinderValue(unit, value) : null;
 
-function simpleChips(sel: KeepaFinderSelection, { categoryNames = {} }: Names): FinderChip[] {
+function createSimpleChips(
+  selection: KeepaFinderSelection,
+  { categoryNames = {} }: LabelSources,
+): FinderChip[] {
   const { priceMin, priceMax, soldMin, topPctMax, fbaMax, amazon, category, brands, weightMaxLb } =
     SIMPLE_FILTER_FIELDS;
-  const chip = (keys: string[], label?: string | null) => (label ? [{ keys, label, advanced: false }] : []);
-  const ofNumber = (key: string, words: (value: number) => string) =>
-    chip([key], typeof sel[key] === "number" ? words(sel[key]) : null);
-  const ofList = (key: string, start: string, nameOf: (item: string | number) => string = String) =>
-    chip(
+  const createChips = (keys: string[], label?: string | null) =>
+    label ? [{ keys, label, advanced: false }] : [];
+  const createNumberChips = (key: string, formatLabel: (value: number) => string) =>
+    createChips([key], typeof selection[key] === "number" ? formatLabel(selection[key]) : null);
+  const createListChips = (
+    key: string,
+    prefix: string,
+    formatItem: (item: string | number) => string = String,
+  ) =>
+    createChips(
       [key],
-      Array.isArray(sel[key]) && sel[key].length > 0 ? `${start}: ${sel[key].map(nameOf).join(", ")}` : null,
+      Array.isArray(selection[key]) && selection[key].length > 0
+        ? `${prefix}: ${selection[key].map(formatItem).join(", ")}`
+        : null,
     );
-  const categoryName = (id: string | number) => categoryNames[Number(id)] ?? `#${id}`;
+  const getCategoryName = (id: string | number) => categoryNames[Number(id)] ?? `#${id}`;
 
-  const min = boundText("cents", sel[priceMin]);
-  const max = boundText("cents", sel[priceMax]);
-  const price = min && max ? `${min}–${max}` : min ? `at least ${min}` : max && `up to ${max}`;
+  const minPrice = formatBound("cents", selection[priceMin]);
+  const maxPrice = formatBound("cents", selection[priceMax]);
+  const priceText =
+    minPrice && maxPrice
+      ? `${minPrice}–${maxPrice}`
+      : minPrice
+        ? `at least ${minPrice}`
+        : maxPrice && `up to ${maxPrice}`;
   return [
-    ...chip(
-      [priceMin, priceMax].filter((key) => key in sel),
-      price && `Buy Box ${price}`,
+    ...createChips(
+      [priceMin, priceMax].filter((key) => key in selection),
+      priceText && `Buy Box ${priceText}`,
     ),
-    ...ofNumber(soldMin, (count) => `Bought in past month: ${formatInteger(count)}+`),
-    ...ofNumber(topPctMax, (share) => `Sales rank in the top ${share}% of its category`),
-    ...ofNumber(fbaMax, (count) => `At most ${count} FBA ${plural(count, "seller")}`),
-    ...chip([amazon], { no: "Amazon not selling", yes: "Amazon selling", "": null }[amazonFilterState(sel)]),
-    ...ofList(category, "Category", categoryName),
-    ...ofList("rootCategory", "Category", categoryName),
-    ...ofList(brands, "Brand"),
-    ...ofNumber(weightMaxLb, (grams) => `Package up to ${formatFinderValue("grams", grams)}`),
+    ...createNumberChips(soldMin, (count) => `Bought in past month: ${formatInteger(count)}+`),
+    ...createNumberChips(topPctMax, (share) => `Sales rank in the top ${share}% of its category`),
+    ...createNumberChips(fbaMax, (count) => `At most ${count} FBA ${pluralize(count, "seller")}`),
+    ...createChips(
+      [amazon],
+      { no: "Amazon not selling", yes: "Amazon selling", "": null }[amazonFilterState(selection)],
+    ),
+    ...createListChips(category, "Category", getCategoryName),
+    ...createListChips("rootCategory", "Category", getCategoryName),
+    ...createListChips(brands, "Brand"),
+    ...createNumberChips(weightMaxLb, (grams) => `Package up to ${formatFinderValue("grams", grams)}`),
   ];
 }
 
-function advancedLabel({ label, unit }: Named, base: string, own: KeepaFinderSelection): string {
-  const low = boundText(unit, own[`${base}_gte`]);
-  const high = boundText(unit, own[`${base}_lte`]);
+function formatAdvancedLabel(
+  { label, unit }: FieldInfo,
+  fieldName: string,
+  filters: KeepaFinderSelection,
+): string {
+  const low = formatBound(unit, filters[`${fieldName}_gte`]);
+  const high = formatBound(unit, filters[`${fieldName}_lte`]);
   if (low || high)
     return `${label}: ${low && high ? `${low} to ${high}` : low ? `at least ${low}` : `up to ${high}`}`;
-  const [value] = Object.values(own);
+  const [value] = Object.values(filters);
   if (value === true) return unit === "flag" ? label : `${label}: yes`;
   return `${label}: ${value === false ? "no" : [value].flat().join(", ")}`;
 }
 
 /** Simple filters come first, then the others in the order in which they were set. */
-export function finderChips(sel: KeepaFinderSelection, names: Names = {}): FinderChip[] {
-  const simple = simpleChips(sel, names);
-  const told = [...NO_FILTERS, SIMPLE_FILTER_FIELDS.amazon, ...simple.flatMap(({ keys }) => keys)];
-  const others = Object.entries(sel).filter(([key]) => !told.includes(key));
-  const advanced = Array.from(
-    Map.groupBy(others, ([key]) => key.replace(/_[gl]te$/, "")),
-    ([base, own]) => {
-      const named =
-        names.fields?.find(({ name }) => name === base) ?? FINDER_FALLBACK_LABELS.get(base) ?? UNNAMED;
+export function finderChips(selection: KeepaFinderSelection, labelSources: LabelSources = {}): FinderChip[] {
+  const simpleChips = createSimpleChips(selection, labelSources);
+  const handledKeys = [
+    ...NON_FILTER_KEYS,
+    SIMPLE_FILTER_FIELDS.amazon,
+    ...simpleChips.flatMap(({ keys }) => keys),
+  ];
+  const otherFilters = Object.entries(selection).filter(([key]) => !handledKeys.includes(key));
+  const advancedChips = Array.from(
+    Map.groupBy(otherFilters, ([key]) => key.replace(/_[gl]te$/, "")),
+    ([fieldName, filters]) => {
+      const fieldInfo =
+        labelSources.fields?.find(({ name }) => name === fieldName) ??
+        FINDER_FALLBACK_LABELS.get(fieldName) ??
+        UNKNOWN_FIELD;
       return {
-        keys: own.map(([key]) => key),
-        label: advancedLabel(named, base, Object.fromEntries(own)),
+        keys: filters.map(([key]) => key),
+        label: formatAdvancedLabel(fieldInfo, fieldName, Object.fromEntries(filters)),
         advanced: true,
       };
     },
   );
-  return [...simple, ...advanced];
+  return [...simpleChips, ...advancedChips];
 }
 
 const CORE_KEYS: readonly string[] = CORE_SIMPLE_FILTERS.map((filter) => SIMPLE_FILTER_FIELDS[filter]);

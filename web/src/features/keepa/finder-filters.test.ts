@@ -1,11 +1,11 @@
 import { expect, it } from "vitest";
 import type { KeepaFinderSelection } from "#core/api/records/keepa.ts";
-import { countSetInSection } from "./finder/sections.ts";
+import { countFiltersInSection } from "./finder/sections.ts";
 import { countMoreFilters, finderChips } from "./finder-chips.ts";
-import { FINDER_PRESETS, FIRST_SEARCH, withLoaded } from "./finder-search.ts";
+import { applyQuery, DEFAULT_SEARCH, FINDER_PRESETS } from "./finder-search.ts";
 import {
   encodeSimpleFilter,
-  isBadSimpleText,
+  isInvalidFilterText,
   parseListField,
   SIMPLE_FILTER_FIELDS,
   simpleFilterText,
@@ -26,14 +26,14 @@ it.each([
 ] as const)("converts %s, typed as %j, to Keepa's unit and back", (filter, text, stored, shown) => {
   const value = encodeSimpleFilter(filter, text);
   expect(value).toEqual(stored);
-  expect(isBadSimpleText(filter, text)).toBe(false);
+  expect(isInvalidFilterText(filter, text)).toBe(false);
   expect(simpleFilterText(filter, value === null ? {} : { [SIMPLE_FILTER_FIELDS[filter]]: value })).toBe(
     shown,
   );
 });
 
 it.each(["abc", "2k5", "k", "1 2"])("reports %j as invalid instead of ignoring the filter", (text) => {
-  expect(isBadSimpleText("soldMin", text)).toBe(true);
+  expect(isInvalidFilterText("soldMin", text)).toBe(true);
 });
 
 it("splits numbers at spaces or commas, but names only at commas", () => {
@@ -67,11 +67,11 @@ it("counts each filter under More filters only once", () => {
   const sel = { ...FINDER_PRESETS[0]!.selection, brand: ["Acme"] };
   const brand = { name: "brand", label: "Brand", unit: "text", kind: "text_list" } as const;
   expect(countMoreFilters(finderChips(sel))).toBe(3);
-  expect(countSetInSection(sel, [{ group: "Product details", fields: [brand] }], "listing")).toBe(1);
+  expect(countFiltersInSection(sel, [{ group: "Product details", fields: [brand] }], "listing")).toBe(1);
 });
 
 it("uses the sort order and page size of a loaded search, or keeps the current ones if it has none", () => {
-  const loaded = withLoaded(FIRST_SEARCH, {
+  const loaded = applyQuery(DEFAULT_SEARCH, {
     a_gte: 0,
     b: null,
     sort: [["monthlySold", "desc"]],
@@ -79,5 +79,5 @@ it("uses the sort order and page size of a loaded search, or keeps the current o
     page: 3,
   });
   expect(loaded).toEqual({ sel: { a_gte: 0 }, sort: { field: "monthlySold", dir: "desc" }, perPage: 250 });
-  expect(withLoaded(loaded, { c: true, perPage: 0 })).toEqual({ ...loaded, sel: { c: true } });
+  expect(applyQuery(loaded, { c: true, perPage: 0 })).toEqual({ ...loaded, sel: { c: true } });
 });

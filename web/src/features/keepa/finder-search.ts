@@ -13,7 +13,7 @@ export interface FinderSearch {
   perPage: number;
 }
 
-export const FIRST_SEARCH: FinderSearch = {
+export const DEFAULT_SEARCH: FinderSearch = {
   sel: {},
   sort: { field: "current_SALES", dir: "asc" },
   perPage: 50,
@@ -65,42 +65,52 @@ export const FINDER_PRESETS: readonly { name: string; selection: KeepaFinderSele
   { name: "At a 90-day low", selection: { isLowest90_BUY_BOX_SHIPPING: true, current_SALES_lte: 100_000 } },
 ];
 
-const isNoValue = (value: unknown) => Array.isArray(value) && value.length === 0;
+const isEmptyArray = (value: unknown) => Array.isArray(value) && value.length === 0;
 
-export const withoutKeys = (sel: KeepaFinderSelection, keys: readonly string[]): KeepaFinderSelection =>
-  Object.fromEntries(Object.entries(sel).filter(([key]) => !keys.includes(key)));
+export const omitFilters = (selection: KeepaFinderSelection, keys: readonly string[]): KeepaFinderSelection =>
+  Object.fromEntries(Object.entries(selection).filter(([key]) => !keys.includes(key)));
 
 /** Sets a filter, or removes it if the value is empty. A changed filter keeps its position. */
-export const withValue = (sel: KeepaFinderSelection, key: string, value?: KeepaFinderValue | null) =>
-  value === null || value === undefined || isNoValue(value)
-    ? withoutKeys(sel, [key])
-    : { ...sel, [key]: value };
+export const updateFilter = (
+  selection: KeepaFinderSelection,
+  key: string,
+  value?: KeepaFinderValue | null,
+) =>
+  value === null || value === undefined || isEmptyArray(value)
+    ? omitFilters(selection, [key])
+    : { ...selection, [key]: value };
 
 /** Converts a search to the format in which it's sent and saved. */
-export const queryOf = ({ sel, sort, perPage }: FinderSearch): KeepaFinderQuery => ({
+export const toFinderQuery = ({ sel, sort, perPage }: FinderSearch): KeepaFinderQuery => ({
   ...sel,
   sort: [[sort.field, sort.dir]],
   perPage,
 });
 
-const filterValue = z.union([z.number(), z.boolean(), z.string(), z.array(z.string()), z.array(z.number())]);
-const sortPairs = z.array(z.tuple([z.string(), z.enum(["asc", "desc"])]));
+const filterValueSchema = z.union([
+  z.number(),
+  z.boolean(),
+  z.string(),
+  z.array(z.string()),
+  z.array(z.number()),
+]);
+const sortSchema = z.array(z.tuple([z.string(), z.enum(["asc", "desc"])]));
 
 /**
  * Replaces the filters with those of a preset, a pasted search or a saved search. Keeps the current sort order and page
  * size if the new search doesn't include them.
  */
-export function withLoaded(
+export function applyQuery(
   search: FinderSearch,
   { sort, perPage, page: _, ...filters }: Record<string, unknown>,
 ): FinderSearch {
-  const pair = sortPairs.safeParse(sort).data?.[0];
+  const sortPair = sortSchema.safeParse(sort).data?.[0];
   return {
     sel: Object.entries(filters).reduce<KeepaFinderSelection>(
-      (sel, [key, value]) => withValue(sel, key, filterValue.safeParse(value).data),
+      (selection, [key, value]) => updateFilter(selection, key, filterValueSchema.safeParse(value).data),
       {},
     ),
-    sort: pair ? { field: pair[0], dir: pair[1] } : search.sort,
+    sort: sortPair ? { field: sortPair[0], dir: sortPair[1] } : search.sort,
     perPage: Number(perPage) || search.perPage,
   };
 }

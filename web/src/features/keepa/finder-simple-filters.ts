@@ -1,7 +1,7 @@
 /** The most common filters. Each sets one of Keepa's fields, in that field's unit. */
 import type { KeepaFinderSelection, KeepaFinderValue } from "#core/api/records/keepa.ts";
 import { isInvalidNumber } from "#ui/controls/typed-number.ts";
-import { readTypedNumber } from "./filter-number.ts";
+import { parseFilterNumber } from "./filter-number.ts";
 import { formatKeepaValue, parseKeepaValue } from "./keepa-values.ts";
 
 export const GRAMS_PER_POUND = 453.59237;
@@ -31,10 +31,10 @@ export const CORE_SIMPLE_FILTERS: readonly SimpleFilter[] = [
 ];
 
 /** Keepa's codes for how soon Amazon ships. -1 means that Amazon has no offer. */
-const AMAZON_CHOICES: Partial<Record<string, number[]>> = { no: [-1], yes: [0, 1, 3, 4] };
+const AMAZON_AVAILABILITY_CODES: Partial<Record<string, number[]>> = { no: [-1], yes: [0, 1, 3, 4] };
 
-export const dollarsText = (cents: number) => formatKeepaValue("cents", cents).replace(/\.00$/, "");
-export const poundsText = (grams: number) => String(Math.round((10 * grams) / GRAMS_PER_POUND) / 10);
+export const formatDollars = (cents: number) => formatKeepaValue("cents", cents).replace(/\.00$/, "");
+export const formatPounds = (grams: number) => String(Math.round((10 * grams) / GRAMS_PER_POUND) / 10);
 
 /**
  * Splits names at commas, and numbers at spaces too. Returns null for an empty list, or if a number isn't an integer.
@@ -52,12 +52,12 @@ export function parseListField(kind: string, text: string): string[] | number[] 
 
 /** Converts a filter's text to the value that Keepa expects. Returns null if the filter has to be removed. */
 export function encodeSimpleFilter(filter: SimpleFilter, text: string): KeepaFinderValue | null {
-  if (filter === "amazon") return AMAZON_CHOICES[text] ?? null;
+  if (filter === "amazon") return AMAZON_AVAILABILITY_CODES[text] ?? null;
   if (filter === "brands") return parseListField("text_list", text);
   if (filter === "category")
     return Number.isInteger(Number(text)) && Number(text) > 0 ? [Number(text)] : null;
 
-  const number = readTypedNumber(text);
+  const number = parseFilterNumber(text);
   if (number === null || number < 0) return null;
   if (filter === "priceMin" || filter === "priceMax") return parseKeepaValue("cents", String(number));
   if (filter === "topPctMax") return number > 100 ? null : number;
@@ -65,9 +65,9 @@ export function encodeSimpleFilter(filter: SimpleFilter, text: string): KeepaFin
 }
 
 /** Returns true if the text is invalid. In that case, it stays in its field, so that the user can correct it. */
-export const isBadSimpleText = (filter: SimpleFilter, text: string) =>
+export const isInvalidFilterText = (filter: SimpleFilter, text: string) =>
   filter !== "brands" &&
-  (isInvalidNumber(text.replace(/[$k]/gi, "")) || (/[\w%]/.test(text) && readTypedNumber(text) === null));
+  (isInvalidNumber(text.replace(/[$k]/gi, "")) || (/[\w%]/.test(text) && parseFilterNumber(text) === null));
 
 export function amazonFilterState({ availabilityAmazon: codes }: KeepaFinderSelection): "no" | "yes" | "" {
   if (!Array.isArray(codes) || codes.length === 0) return "";
@@ -75,12 +75,12 @@ export function amazonFilterState({ availabilityAmazon: codes }: KeepaFinderSele
   return codes.every((code) => typeof code === "number" && code >= 0) ? "yes" : "";
 }
 
-export function simpleFilterText(filter: SimpleFilter, sel: KeepaFinderSelection): string {
-  const value = sel[SIMPLE_FILTER_FIELDS[filter]];
-  if (filter === "amazon") return amazonFilterState(sel);
+export function simpleFilterText(filter: SimpleFilter, selection: KeepaFinderSelection): string {
+  const value = selection[SIMPLE_FILTER_FIELDS[filter]];
+  if (filter === "amazon") return amazonFilterState(selection);
   if (filter === "brands") return Array.isArray(value) ? value.join(", ") : "";
   if (filter === "category") return Array.isArray(value) ? String(value[0] ?? "") : "";
   if (typeof value !== "number") return "";
-  if (filter === "priceMin" || filter === "priceMax") return dollarsText(value);
-  return filter === "weightMaxLb" ? poundsText(value) : String(value);
+  if (filter === "priceMin" || filter === "priceMax") return formatDollars(value);
+  return filter === "weightMaxLb" ? formatPounds(value) : String(value);
 }

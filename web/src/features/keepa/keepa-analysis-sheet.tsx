@@ -45,13 +45,13 @@ export const KeepaAnalysisSheet = ({ asin, onOpenChange, aside }: KeepaAnalysisS
   asin && (
     <Sheet open onOpenChange={onOpenChange}>
       <SheetContent size="lg">
-        <Analysis key={asin} asin={asin} aside={aside} />
+        <AnalysisContent key={asin} asin={asin} aside={aside} />
       </SheetContent>
     </Sheet>
   );
 
-function Analysis({ asin, aside }: { asin: string; aside: ReactNode }) {
-  const { analysis, updating, ...request } = useKeepaAnalysis(asin);
+function AnalysisContent({ asin, aside }: { asin: string; aside: ReactNode }) {
+  const { analysis, isUpdating, ...request } = useKeepaAnalysis(asin);
   const [tab, setTab] = useState("overview");
   return (
     <>
@@ -72,7 +72,7 @@ function Analysis({ asin, aside }: { asin: string; aside: ReactNode }) {
       <div className="isolate grid gap-4 p-5 aura:p-6">
         {aside}
         {request.error ? (
-          <Failure {...request} />
+          <AnalysisError {...request} />
         ) : analysis ? (
           <Tabs mode="tabs" value={tab} onValueChange={setTab} className="-mt-2 gap-4">
             <TabsList aria-label="Keepa analysis sections">
@@ -86,8 +86,8 @@ function Analysis({ asin, aside }: { asin: string; aside: ReactNode }) {
               <TabsContent
                 key={value}
                 value={value}
-                aria-busy={updating || undefined}
-                className={`grid gap-4 transition-opacity ${updating ? "opacity-60 delay-150" : ""}`}
+                aria-busy={isUpdating || undefined}
+                className={`grid gap-4 transition-opacity ${isUpdating ? "opacity-60 delay-150" : ""}`}
               >
                 <Content analysis={analysis} />
               </TabsContent>
@@ -101,11 +101,11 @@ function Analysis({ asin, aside }: { asin: string; aside: ReactNode }) {
   );
 }
 
-function Failure({
+function AnalysisError({
   error,
   retry,
   confirm,
-}: Omit<ReturnType<typeof useKeepaAnalysis>, "analysis" | "updating">) {
+}: Omit<ReturnType<typeof useKeepaAnalysis>, "analysis" | "isUpdating">) {
   const tokens = formatInteger(keepaTokenEstimate(error));
   if (tokens) {
     return (
@@ -118,7 +118,7 @@ function Failure({
     );
   }
   if (!isApiError(error) || error.kind === "network") {
-    return <ErrorState error={error} onRetry={retry} thing="this product" />;
+    return <ErrorState error={error} onRetry={retry} dataName="this product" />;
   }
   return (
     <ActionNotice role="alert" title="Keepa couldn't load this product" description={keepaErrorText(error)}>

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { KeepaSeriesMap } from "#core/api/records/keepa.ts";
-import { keepaHistoryChart } from "./keepa-history.ts";
+import { buildHistoryChart } from "./keepa-history.ts";
 
 const [FIRST, LAST] = ["2025-01-01T00:00:00Z", "2025-03-04T00:00:00Z"];
 const HISTORY: KeepaSeriesMap = {
@@ -17,7 +17,7 @@ const HISTORY: KeepaSeriesMap = {
 };
 
 test("next to a price, the rank uses the right axis, reversed", () => {
-  expect(keepaHistoryChart(HISTORY, ["BUY_BOX_SHIPPING", "USED", "NEW", "SALES"], null)).toMatchObject({
+  expect(buildHistoryChart(HISTORY, ["BUY_BOX_SHIPPING", "USED", "NEW", "SALES"], null)).toMatchObject({
     series: [
       { key: "USED", axis: "left", defaultOn: false },
       { label: "Rank (lower is better)", axis: "right", defaultOn: true },
@@ -29,15 +29,15 @@ test("next to a price, the rank uses the right axis, reversed", () => {
 });
 
 test("without a price, the rank uses the left axis", () => {
-  expect(keepaHistoryChart(HISTORY, ["SALES"], null)).toMatchObject({
+  expect(buildHistoryChart(HISTORY, ["SALES"], null)).toMatchObject({
     series: [{ label: "Rank", axis: "left" }],
     reverseLeft: true,
   });
 });
 
 test("a range ends at the latest observation and never starts before the first", () => {
-  expect(keepaHistoryChart(HISTORY, ["SALES"], 30)?.start).toBe(Date.parse("2025-02-02"));
-  expect(keepaHistoryChart(HISTORY, ["SALES"], 365)?.start).toBe(Date.parse(FIRST));
-  expect(keepaHistoryChart(HISTORY, ["USED"], 30)).toBeNull();
-  expect(keepaHistoryChart(HISTORY, ["NEW"], null)).toBeNull();
+  expect(buildHistoryChart(HISTORY, ["SALES"], 30)?.start).toBe(Date.parse("2025-02-02"));
+  expect(buildHistoryChart(HISTORY, ["SALES"], 365)?.start).toBe(Date.parse(FIRST));
+  expect(buildHistoryChart(HISTORY, ["USED"], 30)).toBeNull();
+  expect(buildHistoryChart(HISTORY, ["NEW"], null)).toBeNull();
 });

@@ -1,6 +1,6 @@
 import type { KeepaHistoryRange, KeepaSeriesMap } from "#core/api/records/keepa.ts";
 import { DAY_MS } from "#shared/durations.ts";
-import { extentOf, isFiniteNumber, toEpochMs } from "#ui/chart/chart-series.ts";
+import { getExtent, isFiniteNumber, toEpochMs } from "#ui/chart/chart-series.ts";
 import type { ChartSeries } from "#ui/chart/time-series-model.ts";
 
 /** In days, or null for the whole history. */
@@ -27,28 +27,28 @@ const KEEPA_CONTEXT_SERIES = [
 ];
 
 /** Returns the lines, time span and axes of a chart, or null if there is no time span to draw. */
-export function keepaHistoryChart(history: KeepaSeriesMap, keys: readonly string[], days: number | null) {
-  const drawn = keys.flatMap((key) => (history[key]?.points.length ? { key, ...history[key] } : []));
-  const times = drawn.flatMap(({ points }) => points.map(([time]) => toEpochMs(time)));
-  const [earliest, end] = extentOf(times.filter(isFiniteNumber));
+export function buildHistoryChart(history: KeepaSeriesMap, keys: readonly string[], days: number | null) {
+  const drawnSeries = keys.flatMap((key) => (history[key]?.points.length ? { key, ...history[key] } : []));
+  const times = drawnSeries.flatMap(({ points }) => points.map(([time]) => toEpochMs(time)));
+  const [earliest, end] = getExtent(times.filter(isFiniteNumber));
   const start = days === null ? earliest : Math.max(earliest, end - days * DAY_MS);
   if (!(end > start)) return null;
 
-  const hasPrice = drawn.some(({ unit }) => unit === "dollars");
-  const hasRank = drawn.some(({ unit }) => unit === "rank");
-  const series = drawn.map(
-    (one): ChartSeries => ({
-      ...one,
-      label: one.unit === "rank" && drawn.length > 1 ? `${one.label} (lower is better)` : one.label,
-      axis: hasPrice && one.unit !== "dollars" ? "right" : "left",
-      defaultOn: !KEEPA_CONTEXT_SERIES.includes(one.key),
+  const hasPrice = drawnSeries.some(({ unit }) => unit === "dollars");
+  const hasRank = drawnSeries.some(({ unit }) => unit === "rank");
+  const series = drawnSeries.map(
+    (item): ChartSeries => ({
+      ...item,
+      label: item.unit === "rank" && drawnSeries.length > 1 ? `${item.label} (lower is better)` : item.label,
+      axis: hasPrice && item.unit !== "dollars" ? "right" : "left",
+      defaultOn: !KEEPA_CONTEXT_SERIES.includes(item.key),
     }),
   );
   return {
     series,
     start,
     end,
-    primary: KEEPA_PRIMARY_SERIES.find((key) => drawn.some((one) => one.key === key)),
+    primary: KEEPA_PRIMARY_SERIES.find((key) => drawnSeries.some((item) => item.key === key)),
     reverseLeft: hasRank && !hasPrice,
     reverseRight: hasRank && hasPrice,
   };

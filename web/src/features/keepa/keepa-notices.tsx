@@ -33,18 +33,24 @@ export function KeepaOffNotice({ summary }: { summary?: ReactNode }) {
   );
 }
 
-function tokenText({ cached, cached_at, tokens_consumed, tokens_estimated, tokens_left }: KeepaAnalysisMeta) {
+function formatTokenUse({
+  cached,
+  cached_at,
+  tokens_consumed,
+  tokens_estimated,
+  tokens_left,
+}: KeepaAnalysisMeta) {
   if (cached) {
-    const fetched = formatDateTime(cached_at && parseServerTime(cached_at));
-    return `From cache (fetched ${fetched ?? "earlier"}) · 0 tokens`;
+    const fetchTime = formatDateTime(cached_at && parseServerTime(cached_at));
+    return `From cache (fetched ${fetchTime ?? "earlier"}) · 0 tokens`;
   }
-  const left = formatInteger(tokens_left);
-  return `Keepa tokens: ${tokens_consumed ?? tokens_estimated ?? "?"} used${left ? ` · ${left} left` : ""}`;
+  const tokensLeft = formatInteger(tokens_left);
+  return `Keepa tokens: ${tokens_consumed ?? tokens_estimated ?? "?"} used${tokensLeft ? ` · ${tokensLeft} left` : ""}`;
 }
 
 /** Shows how many tokens a request cost. */
 export const KeepaTokenLine = ({ meta }: { meta?: KeepaAnalysisMeta | null }) =>
-  meta ? <span className="text-ink-3 text-label">{tokenText(meta)}</span> : null;
+  meta ? <span className="text-ink-3 text-label">{formatTokenUse(meta)}</span> : null;
 
 export const KeepaDisclaimer = () => (
   <p className="max-w-[110ch] text-ink-3 text-label">

@@ -1,6 +1,6 @@
 import { lazy, Suspense, useLayoutEffect } from "react";
 import { usePathname } from "#core/page/router-hooks.ts";
-import { Contained } from "#ui/status/contained.tsx";
+import { RetryErrorBoundary } from "#ui/status/retry-error-boundary.tsx";
 import { closeKeepaSheet, useKeepaSheetAsin } from "./keepa-sheet-store.ts";
 import { useKeepaLinkInterception } from "./sheet/link-interception.ts";
 
@@ -19,11 +19,11 @@ export function KeepaSheetHost() {
 
   return (
     asin && (
-      <Contained thing="the Keepa analysis">
+      <RetryErrorBoundary contentName="the Keepa analysis">
         <Suspense>
           <Sheet asin={asin} onOpenChange={closeKeepaSheet} />
         </Suspense>
-      </Contained>
+      </RetryErrorBoundary>
     )
   );
 }

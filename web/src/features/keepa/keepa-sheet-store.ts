@@ -1,15 +1,15 @@
 import { createStore } from "#core/page/store.ts";
 
-const openAsin = createStore<string | null>(null);
+const openAsinStore = createStore<string | null>(null);
 
 /** Opens the Keepa analysis of a product on top of the current page. */
 export function openKeepaSheet(asin: string | null | undefined): void {
-  const wanted = asin?.trim().toUpperCase();
-  if (wanted && wanted !== openAsin.get()) openAsin.set(wanted);
+  const newAsin = asin?.trim().toUpperCase();
+  if (newAsin && newAsin !== openAsinStore.get()) openAsinStore.set(newAsin);
 }
 
 export function closeKeepaSheet(): void {
-  if (openAsin.get() !== null) openAsin.set(null);
+  if (openAsinStore.get() !== null) openAsinStore.set(null);
 }
 
-export const useKeepaSheetAsin = openAsin.use;
+export const useKeepaSheetAsin = openAsinStore.use;

@@ -1,7 +1,7 @@
 import type { KeepaProductAnalysis } from "#core/api/records/keepa.ts";
 import { MINUTE_MS } from "#shared/durations.ts";
 import { parseServerTime } from "#shared/format.ts";
-import { readNumber } from "#ui/controls/typed-number.ts";
+import { parseNumber } from "#ui/controls/typed-number.ts";
 
 /** Keepa stores times as minutes since this date. */
 export const KEEPA_EPOCH = Date.UTC(2011, 0, 1);
@@ -20,27 +20,27 @@ export const KEEPA_UNIT_SUFFIXES: Partial<Record<string, string>> = {
 /** Keepa stores these values as integers, with this many decimals. */
 const DECIMALS: Partial<Record<string, number>> = { cents: 2, rating: 1 };
 
-const utcDay = (time: number): string | undefined => new Date(time).toJSON()?.slice(0, 10);
+const toUtcDate = (time: number): string | undefined => new Date(time).toJSON()?.slice(0, 10);
 
-function parseMinutes(text: string): number | null {
+function parseKeepaTime(text: string): number | null {
   const day = text.slice(0, 10);
   const time = parseServerTime(text);
   // Compare the parsed date with the text, because `Date.parse` accepts almost anything, even February 30.
-  if (Number.isNaN(time) || utcDay(Date.parse(day)) !== day) return null;
+  if (Number.isNaN(time) || toUtcDate(Date.parse(day)) !== day) return null;
   return Math.floor((time - KEEPA_EPOCH) / MINUTE_MS);
 }
 
 /** Converts typed text to the value that Keepa stores, or returns null if it's invalid. */
 export function parseKeepaValue(unit: string, text: string): number | null {
-  if (unit === "minutes") return parseMinutes(text.trim());
-  const number = readNumber(text, "$", ",");
+  if (unit === "minutes") return parseKeepaTime(text.trim());
+  const number = parseNumber(text, "$", ",");
   if (number === null || unit === "float") return number;
   // Remove the floating-point error before rounding: 1.005 × 100 is slightly less than 100.5.
   return Math.round(Number((number * 10 ** (DECIMALS[unit] ?? 0)).toPrecision(15)));
 }
 
 export function formatKeepaValue(unit: string, value: number): string {
-  if (unit === "minutes") return utcDay(KEEPA_EPOCH + value * MINUTE_MS) ?? String(value);
+  if (unit === "minutes") return toUtcDate(KEEPA_EPOCH + value * MINUTE_MS) ?? String(value);
   const decimals = DECIMALS[unit];
   return decimals ? (value / 10 ** decimals).toFixed(decimals) : String(value);
 }

@@ -4,38 +4,38 @@ import { ApiError } from "#core/api/api-error.ts";
 import { keepaKeys } from "#core/api/operations/keepa.ts";
 import type { KeepaAnalysisMeta, KeepaSeries, KeepaSeriesMap } from "#core/api/records/keepa.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { ALL_YEARS, pointsOf } from "#ui/gallery/histories.ts";
+import { FULL_HISTORY, toPoints } from "#ui/gallery/histories.ts";
 import { Specimen } from "#ui/gallery/specimen.tsx";
 import { KeepaDisclaimer, KeepaOffNotice, KeepaTokenLine } from "./keepa-notices.tsx";
 import { KeepaTimeRangePanel } from "./sheet/keepa-time-range-panel.tsx";
 import { useKeepaTokenConfirm } from "./use-keepa-token-confirm.tsx";
 
-const seriesOf = (
+const createSeries = (
   label: string,
   unit: KeepaSeries["unit"],
-  figure: Parameters<typeof pointsOf>[1],
+  figure: Parameters<typeof toPoints>[1],
 ): KeepaSeries => ({
   label,
   unit,
-  points: pointsOf(ALL_YEARS, figure).map(([at, value]) => [new Date(at).toISOString(), value]),
+  points: toPoints(FULL_HISTORY, figure).map(([time, value]) => [new Date(time).toISOString(), value]),
 });
 
 const SERIES: KeepaSeriesMap = {
-  BUY_BOX_SHIPPING: seriesOf("Buy Box", "dollars", "price"),
-  AMAZON: seriesOf("Amazon", "dollars", "amazonPrice"),
-  SALES: seriesOf("Sales rank", "rank", "rank"),
-  COUNT_NEW: seriesOf("New offers", "count", "offerCount"),
-  COUNT_NEW_FBA: seriesOf("FBA offers", "count", "fbaCount"),
+  BUY_BOX_SHIPPING: createSeries("Buy Box", "dollars", "price"),
+  AMAZON: createSeries("Amazon", "dollars", "amazonPrice"),
+  SALES: createSeries("Sales rank", "rank", "rank"),
+  COUNT_NEW: createSeries("New offers", "count", "offerCount"),
+  COUNT_NEW_FBA: createSeries("FBA offers", "count", "fbaCount"),
 };
 
-async function expensiveRequest(tokens: number, confirmed: boolean): Promise<KeepaAnalysisMeta> {
-  if (confirmed) return { cached: false, tokens_consumed: tokens, tokens_left: 18_750 };
+async function sendExpensiveRequest(tokens: number, isConfirmed: boolean): Promise<KeepaAnalysisMeta> {
+  if (isConfirmed) return { cached: false, tokens_consumed: tokens, tokens_left: 18_750 };
   throw new ApiError("conflict", 409, "", { detail: { code: "confirm_tokens", estimate: tokens } });
 }
 
-function Tokens() {
+function TokenDemo() {
   const [meta, setMeta] = useState<KeepaAnalysisMeta>({ cached: true, cached_at: "2026-10-01T08:30:00Z" });
-  const { run, dialog } = useKeepaTokenConfirm({ key: ["gallery"], send: expensiveRequest }, setMeta);
+  const { run, dialog } = useKeepaTokenConfirm({ key: ["gallery"], send: sendExpensiveRequest }, setMeta);
   return (
     <>
       <Button variant="keepa" onClick={() => run(1250)}>
@@ -47,8 +47,10 @@ function Tokens() {
   );
 }
 
-const keepaOff = new QueryClient({ defaultOptions: { queries: { staleTime: Infinity, gcTime: Infinity } } });
-keepaOff.setQueryData(keepaKeys.status, { available: false, reason: "No Keepa key is set up." });
+const keepaOffClient = new QueryClient({
+  defaultOptions: { queries: { staleTime: Infinity, gcTime: Infinity } },
+});
+keepaOffClient.setQueryData(keepaKeys.status, { available: false, reason: "No Keepa key is set up." });
 
 const Demo = () => (
   <>
@@ -64,11 +66,11 @@ const Demo = () => (
       </div>
     </Specimen>
     <Specimen name="Tokens">
-      <Tokens />
+      <TokenDemo />
     </Specimen>
     <Specimen name="Notices">
       <div className="grid w-full gap-3">
-        <QueryClientProvider client={keepaOff}>
+        <QueryClientProvider client={keepaOffClient}>
           <KeepaOffNotice />
           <KeepaOffNotice summary="With Keepa you can search the whole catalog by price, demand and competition." />
         </QueryClientProvider>

@@ -15,16 +15,16 @@ test.each([
 test.each([
   [
     { method: "rank_curve", monthly_units: 40 },
-    { value: "20–80", rough: true },
+    { value: "20–80", isRough: true },
   ],
   [{ method: "rank_curve", low: 12, high: 11 }, { value: "≈12" }],
   [{ method: "rank_curve", low: 99.6, high: 1234 }, { value: "100–1,200" }],
   [
     { method: "orders", monthly_units: 1234.6, low: 900, high: 1500 },
-    { value: "1,235", detail: "range 900–1,500", rough: false },
+    { value: "1,235", detail: "range 900–1,500", isRough: false },
   ],
-])("describes the estimate %j as %j", (estimate, said) => {
-  expect(describeSalesEstimate(estimate)).toMatchObject(said);
+])("describes the estimate %j as %j", (estimate, expected) => {
+  expect(describeSalesEstimate(estimate)).toMatchObject(expected);
 });
 
 test("returns null if there are no figures", () => {

@@ -6,21 +6,21 @@ import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { EmptyState, NoMatches } from "#ui/status/states.tsx";
 import { ResultsPanel, ResultsToolbar } from "./explorer/explorer-layout.tsx";
+import { useDebouncedRun } from "./explorer/use-debounced-run.ts";
 import { useKeepaResultActions } from "./explorer/use-result-actions.tsx";
-import { useSettledRun } from "./explorer/use-settled-run.ts";
 import { KeepaDisclaimer } from "./keepa-notices.tsx";
 import { KeepaRowsTable } from "./rows/keepa-rows-table.tsx";
 import { StorefrontForm } from "./storefront/storefront-form.tsx";
 import {
-  criteriaOf,
   isStorefrontSellerInput,
+  parseCriteria,
   type StorefrontInputs,
 } from "./storefront/storefront-inputs.ts";
 import { StorefrontSummary } from "./storefront/storefront-summary.tsx";
 import { useKeepaTokenConfirm } from "./use-keepa-token-confirm.tsx";
 
 /** The button is enabled for any text of at least this length, even if it doesn't look like a seller ID or URL. */
-const SHORTEST_TRY = 10;
+const MIN_SELLER_LENGTH = 10;
 
 interface KeepaStorefrontAnalysisProps {
   onOpen: (asin: string) => void;
@@ -43,12 +43,12 @@ export function KeepaStorefrontAnalysis({ onOpen, initialSeller = "" }: KeepaSto
   const actions = useKeepaResultActions("storefront", report?.candidates ?? report?.rows);
 
   const { seller, limit } = inputs;
-  const body = { seller, limit, criteria: criteriaOf(inputs.filters) };
-  const isSeller = isStorefrontSellerInput(seller);
-  const analyzeNow = useSettledRun({ ...body, seller: seller.trim() }, 800, () => run(body), isSeller);
+  const body = { seller, limit, criteria: parseCriteria(inputs.filters) };
+  const isValidSeller = isStorefrontSellerInput(seller);
+  const analyzeNow = useDebouncedRun({ ...body, seller: seller.trim() }, 800, () => run(body), isValidSeller);
 
-  const shown = error ? undefined : report;
-  const count = actions.table.rows.length;
+  const currentReport = error ? undefined : report;
+  const count = actions.tableProps.rows.length;
   return (
     <div className="grid gap-4">
       <StorefrontForm
@@ -58,7 +58,7 @@ export function KeepaStorefrontAnalysis({ onOpen, initialSeller = "" }: KeepaSto
           <Button
             variant="keepa"
             className="h-field"
-            disabled={pending || seller.trim().length < SHORTEST_TRY}
+            disabled={pending || seller.trim().length < MIN_SELLER_LENGTH}
             loading={pending}
             onClick={analyzeNow}
           >
@@ -75,30 +75,32 @@ export function KeepaStorefrontAnalysis({ onOpen, initialSeller = "" }: KeepaSto
           <ResultsPanel
             title="Listings"
             description={
-              shown &&
-              `${formatInteger(count)} ${shown.candidates ? "meet your sourcing filters" : "analyzed listings"}`
+              currentReport &&
+              `${formatInteger(count)} ${currentReport.candidates ? "meet your sourcing filters" : "analyzed listings"}`
             }
             footer={
-              shown && (
+              currentReport && (
                 <div className="grid gap-1">
-                  <p>{shown.note} Find a source for it before buying.</p>
+                  <p>{currentReport.note} Find a source for it before buying.</p>
                   <KeepaDisclaimer />
                 </div>
               )
             }
           >
             <KeepaRowsTable
-              {...actions.table}
+              {...actions.tableProps}
               id="keepa.storefront"
               caption="Storefront listings"
               onOpen={onOpen}
-              loading={pending && !shown}
+              loading={pending && !currentReport}
               refetching={pending}
               error={error}
               onRetry={analyzeNow}
               toolbar={
                 report && (
-                  <ResultsToolbar>{actions.saveAllButton(`Save ${count} to Leads`, !shown)}</ResultsToolbar>
+                  <ResultsToolbar>
+                    {actions.renderSaveAllButton(`Save ${count} to Leads`, !currentReport)}
+                  </ResultsToolbar>
                 )
               }
               empty={

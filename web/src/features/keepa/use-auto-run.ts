@@ -5,13 +5,13 @@ import { useCallback, useEffect, useRef } from "react";
  * again automatically. Pass null to let the last key run again.
  */
 export function useAutoRun(key: string | null, run: () => void, enabled = true) {
-  const last = useRef<string | null>(null);
+  const lastKey = useRef<string | null>(null);
   useEffect(() => {
-    if (!enabled || key === null || key === last.current) return;
-    last.current = key;
+    if (!enabled || key === null || key === lastKey.current) return;
+    lastKey.current = key;
     run();
   });
-  return useCallback((ran: string | null) => {
-    last.current = ran;
+  return useCallback((newKey: string | null) => {
+    lastKey.current = newKey;
   }, []);
 }

@@ -1,7 +1,7 @@
 import type { MutationKey } from "@tanstack/react-query";
 import { Play } from "lucide-react";
 import { useCallback, useRef, useState } from "react";
-import { isAbort } from "#core/api/api-error.ts";
+import { isAbortError } from "#core/api/api-error.ts";
 import { keepaTokenEstimate } from "#core/api/keepa-errors.ts";
 import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
@@ -12,18 +12,21 @@ import { useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
 import { Dialog } from "#ui/overlay/dialog.tsx";
 import { Question } from "#ui/overlay/question.tsx";
 
-interface Run<Args> {
+interface RequestRun<Args> {
   args: Args;
-  confirmed: boolean;
+  isConfirmed: boolean;
 }
 
 /** These callbacks are called once for each run, even if the view that started it is gone. */
-export interface KeepaRequest<Args, Answer>
-  extends Pick<WriteOptions<Run<Args>, Answer>, "refreshes" | "says" | "fails" | "onSuccess"> {
+export interface KeepaRequest<Args, Data>
+  extends Pick<
+    WriteOptions<RequestRun<Args>, Data>,
+    "invalidates" | "successMessage" | "errorMessage" | "onSuccess"
+  > {
   /** If several views start the same run under the same key, it's only sent once. */
   key: MutationKey;
-  send: (args: Args, confirmed: boolean) => Promise<Answer>;
-  isSameThing?: (a: Args, b: Args) => boolean;
+  send: (args: Args, isConfirmed: boolean) => Promise<Data>;
+  isSameArgs?: (a: Args, b: Args) => boolean;
 }
 
 /**
@@ -31,38 +34,40 @@ export interface KeepaRequest<Args, Answer>
  * runs overlap, only the latest one returns its result, shows its error or asks for confirmation. The caller must
  * render `dialog` once.
  */
-export function useKeepaTokenConfirm<Args, Answer>(
-  { send, isSameThing = isSame, ...reactions }: KeepaRequest<Args, Answer>,
-  onResult: (answer: Answer, args: Args) => void,
+export function useKeepaTokenConfirm<Args, Data>(
+  { send, isSameArgs = isSame, ...writeOptions }: KeepaRequest<Args, Data>,
+  onResult: (result: Data, args: Args) => void,
 ) {
-  const { runAsync, running } = useWrite<Run<Args>, Answer>({
-    fails: false,
-    ...reactions,
-    send: ({ args, confirmed }) => send(args, confirmed),
-    joins: (underWay, asked) => isSameThing(underWay.args, asked.args),
+  const { runAsync, running } = useWrite<RequestRun<Args>, Data>({
+    errorMessage: false,
+    ...writeOptions,
+    send: ({ args, isConfirmed }) => send(args, isConfirmed),
+    isDuplicate: (current, next) => isSameArgs(current.args, next.args),
   });
   const [pending, setPending] = useState(false);
   const [error, setError] = useState<unknown>(null);
-  const [question, setQuestion] = useState<{ estimate: number; args: Args } | null>(null);
-  const runs = useRef(0);
-  const deliver = useLatestCallback(onResult);
+  const [pendingConfirmation, setPendingConfirmation] = useState<{ estimate: number; args: Args } | null>(
+    null,
+  );
+  const runCount = useRef(0);
+  const handleResult = useLatestCallback(onResult);
 
-  const run = useLatestCallback(async (args: Args, confirmed: boolean = false) => {
-    const number = ++runs.current;
-    const isLatest = () => number === runs.current;
+  const run = useLatestCallback(async (args: Args, isConfirmed: boolean = false) => {
+    const runNumber = ++runCount.current;
+    const isLatest = () => runNumber === runCount.current;
     setPending(true);
     try {
-      const answer = await runAsync({ args, confirmed });
+      const result = await runAsync({ args, isConfirmed });
       if (!isLatest()) return;
-      deliver(answer, args);
+      handleResult(result, args);
       setError(null);
       // Close an older prompt. If the user confirmed it now, its result would replace this one.
-      setQuestion(null);
+      setPendingConfirmation(null);
     } catch (failure) {
-      if (!isLatest() || isAbort(failure)) return;
+      if (!isLatest() || isAbortError(failure)) return;
       const estimate = keepaTokenEstimate(failure);
       if (estimate === null) setError(failure);
-      else setQuestion({ estimate, args });
+      else setPendingConfirmation({ estimate, args });
     } finally {
       if (isLatest()) setPending(false);
     }
@@ -70,19 +75,19 @@ export function useKeepaTokenConfirm<Args, Answer>(
   const clearError = useCallback(() => setError(null), []);
   /** Clears everything, and ignores the result of a run that hasn't finished. */
   const reset = useCallback(() => {
-    runs.current++;
+    runCount.current++;
     setPending(false);
     setError(null);
-    setQuestion(null);
+    setPendingConfirmation(null);
   }, []);
 
-  const dialog = question && (
-    <TokenQuestion
-      estimate={question.estimate}
-      onCancel={() => setQuestion(null)}
+  const dialog = pendingConfirmation && (
+    <TokenConfirmDialog
+      estimate={pendingConfirmation.estimate}
+      onCancel={() => setPendingConfirmation(null)}
       onRun={() => {
-        setQuestion(null);
-        void run(question.args, true);
+        setPendingConfirmation(null);
+        void run(pendingConfirmation.args, true);
       }}
     />
   );
@@ -90,7 +95,7 @@ export function useKeepaTokenConfirm<Args, Answer>(
     run,
     pending,
     /** Also true if another view started the run. */
-    isRunning: (args: Args) => running.some((other) => isSameThing(other.args, args)),
+    isRunning: (args: Args) => running.some((other) => isSameArgs(other.args, args)),
     dialog,
     error,
     clearError,
@@ -98,13 +103,13 @@ export function useKeepaTokenConfirm<Args, Answer>(
   };
 }
 
-interface TokenQuestionProps {
+interface TokenConfirmDialogProps {
   estimate: number;
   onCancel: () => void;
   onRun: () => void;
 }
 
-const TokenQuestion = ({ estimate, onCancel, onRun }: TokenQuestionProps) => (
+const TokenConfirmDialog = ({ estimate, onCancel, onRun }: TokenConfirmDialogProps) => (
   <Dialog open onOpenChange={onCancel}>
     <Question
       title={`Use about ${formatInteger(estimate)} Keepa tokens?`}

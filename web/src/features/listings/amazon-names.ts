@@ -1,8 +1,9 @@
 import { capitalize } from "#shared/format.ts";
 
-type Key = string | null | undefined;
+type OptionalCode = string | null | undefined;
 
-const table = (labels: Record<string, string>) => new Map<Key, string>(Object.entries(labels));
+const createLabelMap = (labels: Record<string, string>) =>
+  new Map<OptionalCode, string>(Object.entries(labels));
 
 const AMAZON_MARKETPLACES = new Map(
   Object.entries({
@@ -31,7 +32,7 @@ const AMAZON_MARKETPLACES = new Map(
 );
 
 /** Worded to fit inside a sentence. */
-const AMAZON_OPERATION_LABELS = table({
+const AMAZON_OPERATION_LABELS = createLabelMap({
   createInboundPlan: "plan creation",
   listInboundPlans: "Amazon's list of plans",
   getInboundPlan: "plan read",
@@ -73,7 +74,7 @@ const AMAZON_OPERATION_LABELS = table({
   searchListingsItems: "listings import",
 });
 
-const PREP_TYPE_LABELS = table({
+const PREP_TYPE_LABELS = createLabelMap({
   ITEM_NO_PREP: "No prep",
   ITEM_BLACK_SHRINKWRAP: "Black shrink-wrap",
   ITEM_BLANKSTK: "Blank sticker",
@@ -93,20 +94,21 @@ const PREP_TYPE_LABELS = table({
 });
 
 /** Returns a name such as "Amazon.de (Germany)". */
-export function marketplaceName(id: Key): string {
+export function marketplaceName(id: OptionalCode): string {
   if (!id) return "unknown marketplace";
-  const known = AMAZON_MARKETPLACES.get(id);
-  return known ? `${capitalize(known.shop)} (${known.country})` : "another marketplace";
+  const marketplace = AMAZON_MARKETPLACES.get(id);
+  return marketplace ? `${capitalize(marketplace.shop)} (${marketplace.country})` : "another marketplace";
 }
 
 /** Returns a domain such as "amazon.de". By default, unknown marketplaces get the US domain. */
-export const marketplaceShop = (id: Key, unknown = "amazon.com") =>
-  AMAZON_MARKETPLACES.get(id ?? "")?.shop ?? unknown;
+export const getMarketplaceDomain = (id: OptionalCode, fallback = "amazon.com") =>
+  AMAZON_MARKETPLACES.get(id ?? "")?.shop ?? fallback;
 
-export const operationLabel = (operation: Key) => AMAZON_OPERATION_LABELS.get(operation) ?? "last step";
+export const operationLabel = (operation: OptionalCode) =>
+  AMAZON_OPERATION_LABELS.get(operation) ?? "last step";
 
 /** Returns who made a recorded change. */
-export function actorLabel(actor: Key): string {
+export function actorLabel(actor: OptionalCode): string {
   if (actor === "user") return "You";
   if (actor === "zanquill") return "Zanquill";
   if (!actor?.startsWith("amazon:")) return actor ?? "";
@@ -115,13 +117,13 @@ export function actorLabel(actor: Key): string {
 }
 
 /** Converts one of Amazon's codes to lowercase words. */
-export const codeWords = (code: string) =>
+export const toLowercaseWords = (code: string) =>
   code
     .replace(/^ITEM_/, "")
     .replaceAll("_", " ")
     .toLowerCase();
 
-export const prepTypeLabel = (type: string) => PREP_TYPE_LABELS.get(type) ?? codeWords(type);
+export const prepTypeLabel = (type: string) => PREP_TYPE_LABELS.get(type) ?? toLowercaseWords(type);
 
-export const prepCategoryLabel = (category: Key) =>
+export const prepCategoryLabel = (category: OptionalCode) =>
   category === "FC_PROVIDED" ? "Amazon decides" : (category || "unknown").toLowerCase();

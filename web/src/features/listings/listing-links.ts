@@ -1,6 +1,6 @@
-import { isOwnPath } from "#core/api/safe-redirect.ts";
+import { isAppPath } from "#core/api/safe-redirect.ts";
 
-export const safeReturnPath = (text: string | null | undefined) => (isOwnPath(text) ? text : null);
+export const safeReturnPath = (text: string | null | undefined) => (isAppPath(text) ? text : null);
 
 /** Adds `created_sku` and `created_asin` to a path that `safeReturnPath` accepted. */
 export function createdSkuReturnPath(path: string, sku: string, asin: string | null): string {
@@ -10,7 +10,8 @@ export function createdSkuReturnPath(path: string, sku: string, asin: string | n
   return url.pathname + url.search + url.hash;
 }
 
-export const submissionLink = (id: string) =>
+export const getSubmissionUrl = (id: string) =>
   `/listings?tab=submissions&submission=${encodeURIComponent(id)}`;
 
-export const skuSubmissionsLink = (sku: string) => `/listings?tab=submissions&sku=${encodeURIComponent(sku)}`;
+export const getSkuSubmissionsUrl = (sku: string) =>
+  `/listings?tab=submissions&sku=${encodeURIComponent(sku)}`;

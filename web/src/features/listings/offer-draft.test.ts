@@ -1,7 +1,11 @@
 import { expect, test } from "vitest";
 import { buildOfferPayload, emptyOfferDraft, type OfferDraft, validateOfferDraft } from "./offer-draft.ts";
 
-const draft = (fields: Partial<OfferDraft>) => ({ ...emptyOfferDraft("B0ABC12345"), price: "10", ...fields });
+const createDraft = (fields: Partial<OfferDraft>) => ({
+  ...emptyOfferDraft("B0ABC12345"),
+  price: "10",
+  ...fields,
+});
 
 test.each<[Partial<OfferDraft>, string[]]>([
   [{ asin: " b0abc12345 ", sku: "a", price: "0.01" }, []],
@@ -14,8 +18,8 @@ test.each<[Partial<OfferDraft>, string[]]>([
   [{ quantity: "x", handling_time_days: "99" }, []],
   [{ fulfillment: "FBM", quantity: "0", handling_time_days: "" }, []],
   [{ fulfillment: "FBM", handling_time_days: "05" }, ["quantity", "handling_time_days"]],
-])("%j has errors in %j", (fields, wrong) => {
-  expect(Object.keys(validateOfferDraft(draft(fields)))).toEqual(wrong);
+])("%j has errors in %j", (fields, invalidFields) => {
+  expect(Object.keys(validateOfferDraft(createDraft(fields)))).toEqual(invalidFields);
 });
 
 test("doesn't send fields that don't apply to the offer", () => {
@@ -26,7 +30,7 @@ test("doesn't send fields that don't apply to the offer", () => {
     prep_types: ["ITEM_TAPING"],
     template_id: "t",
   };
-  expect(buildOfferPayload(draft(filled))).toMatchObject({
+  expect(buildOfferPayload(createDraft(filled))).toMatchObject({
     quantity: null,
     handling_time_days: null,
     condition_note: null,
@@ -34,7 +38,7 @@ test("doesn't send fields that don't apply to the offer", () => {
     template_id: "t",
   });
   expect(
-    buildOfferPayload(draft({ ...filled, fulfillment: "FBM", condition: "used_good", sku: " A " })),
+    buildOfferPayload(createDraft({ ...filled, fulfillment: "FBM", condition: "used_good", sku: " A " })),
   ).toMatchObject({
     quantity: 3,
     handling_time_days: 2,

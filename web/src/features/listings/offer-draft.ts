@@ -53,19 +53,19 @@ export const emptyOfferDraft = (asin = ""): OfferDraft => ({
   price_observed_at: null,
 });
 
-export const isPrice = (text: string) => MONEY_PATTERN.test(text) && Number(text) > 0;
+export const isValidPrice = (text: string) => MONEY_PATTERN.test(text) && Number(text) > 0;
 
 export function validateOfferDraft(draft: OfferDraft): OfferErrors {
   const errors: OfferErrors = {};
-  const breaks = (pattern: RegExp, text: string) => text !== "" && !pattern.test(text);
+  const isInvalid = (pattern: RegExp, text: string) => text !== "" && !pattern.test(text);
 
   if (!normalizeAsin(draft.asin))
     errors.asin = "Enter a valid ASIN: 10 characters, B0 and eight letters or digits, or an ISBN-10.";
-  if (breaks(SKU_PATTERN, draft.sku))
+  if (isInvalid(SKU_PATTERN, draft.sku))
     errors.sku = "1–40 letters, digits, '-', '_' or '.', starting and ending with a letter or digit.";
-  if (!isPrice(draft.price)) errors.price = "Enter a price of at least 0.01 (two decimals at most).";
-  for (const name of ["map_price", "min_price", "max_price", "cost"] as const)
-    if (breaks(MONEY_PATTERN, draft[name])) errors[name] = "Enter an amount with at most two decimals.";
+  if (!isValidPrice(draft.price)) errors.price = "Enter a price of at least 0.01 (two decimals at most).";
+  for (const field of ["map_price", "min_price", "max_price", "cost"] as const)
+    if (isInvalid(MONEY_PATTERN, draft[field])) errors[field] = "Enter an amount with at most two decimals.";
   if (!errors.price) {
     const price = Number(draft.price);
     if (draft.min_price && Number(draft.min_price) > price)
@@ -75,10 +75,10 @@ export function validateOfferDraft(draft: OfferDraft): OfferErrors {
   }
   if (draft.fulfillment === "FBM") {
     if (!/^\d{1,6}$/.test(draft.quantity)) errors.quantity = "Enter the quantity you can ship (FBM).";
-    if (breaks(/^([1-9]|[12]\d|30)$/, draft.handling_time_days))
+    if (isInvalid(/^([1-9]|[12]\d|30)$/, draft.handling_time_days))
       errors.handling_time_days = "Handling time is 1–30 days.";
   }
-  if (breaks(/^[A-Z0-9_]{1,100}$/, draft.product_type))
+  if (isInvalid(/^[A-Z0-9_]{1,100}$/, draft.product_type))
     errors.product_type = "Use Amazon's product type name.";
   return errors;
 }

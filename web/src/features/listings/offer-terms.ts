@@ -1,4 +1,4 @@
-import { labelIn } from "#ui/controls/choices.ts";
+import { findOptionLabel } from "#ui/controls/select-options.ts";
 
 /** `code` replaces {COND} in a SKU format. */
 export const OFFER_CONDITIONS = [
@@ -18,10 +18,10 @@ export const OFFER_CONDITIONS = [
 ];
 
 export const conditionLabel = (condition: string | null | undefined) =>
-  labelIn(OFFER_CONDITIONS, condition) ?? (condition || "Unknown");
+  findOptionLabel(OFFER_CONDITIONS, condition) ?? (condition || "Unknown");
 
 /** Returns the condition only if it isn't new, for lists that mostly contain new products. */
-export const usedLabel = (condition: string | null | undefined) =>
+export const getUsedConditionLabel = (condition: string | null | undefined) =>
   condition && condition !== "new_new" ? conditionLabel(condition) : undefined;
 
 export const PREP_CATEGORIES = [
@@ -63,7 +63,7 @@ export const PREP_TYPES = [
 /** For books, the ASIN is the ISBN-10. */
 export const ASIN_PATTERN = /^(B0[A-Z0-9]{8}|\d{9}[\dX])$/;
 export const SKU_PATTERN = /^[A-Za-z0-9]([\w.-]{0,38}[A-Za-z0-9])?$/;
-export const SKU_LENGTH = 40;
+export const MAX_SKU_LENGTH = 40;
 export const MONEY_PATTERN = /^\d{1,6}(\.\d{1,2})?$/;
 
 /** The SKU format for workspaces that haven't created one. */

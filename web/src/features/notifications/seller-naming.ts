@@ -1,4 +1,4 @@
-import { textOf } from "#core/api/api-error.ts";
+import { asString } from "#core/api/api-error.ts";
 import type { Notification } from "#core/api/records/notifications.ts";
 
 interface KnownSeller {
@@ -14,42 +14,44 @@ export interface NamedNotification extends Pick<Notification, "title" | "body"> 
 }
 
 const SELLER_ID_PATTERN = "A[A-Z0-9]{9,20}";
-const WHOLE_ID = new RegExp(`^${SELLER_ID_PATTERN}$`);
-const ID_WORDS = new RegExp(`\\b${SELLER_ID_PATTERN}\\b`, "g");
-const SELLER_PAGE = /^\/competitors\/([\da-fA-F-]{36})(?:[/?]|$)/;
+const EXACT_SELLER_ID = new RegExp(`^${SELLER_ID_PATTERN}$`);
+const ALL_SELLER_IDS = new RegExp(`\\b${SELLER_ID_PATTERN}\\b`, "g");
+const SELLER_LINK = /^\/competitors\/([\da-fA-F-]{36})(?:[/?]|$)/;
 
-const usableName = ({ seller_id, display_name, keepa_name }: KnownSeller) =>
+const findUsableName = ({ seller_id, display_name, keepa_name }: KnownSeller) =>
   [display_name?.trim(), keepa_name?.trim()].find(
     (name) => name && name.toUpperCase() !== seller_id.toUpperCase(),
   );
 
 /** Adds the names of tracked sellers to a notification that only has their ids. */
-export function nameSellers(
+export function addSellerNames(
   { title, body, link, payload }: Pick<Notification, "title" | "body" | "link" | "payload">,
   sellers: readonly KnownSeller[] = [],
 ): NamedNotification {
-  const nameOf = (id: string) =>
+  const findName = (id: string) =>
     sellers
       .filter(({ seller_id }) => seller_id.toUpperCase() === id.toUpperCase())
-      .map(usableName)
+      .map(findUsableName)
       .find(Boolean);
-  const withNames = (text: string) =>
-    text.replace(ID_WORDS, (id, at: number) => {
-      const name = nameOf(id);
-      const isNamed = text.endsWith(`${name} (`, at) && text.startsWith(")", at + id.length);
+  const addNames = (text: string) =>
+    text.replace(ALL_SELLER_IDS, (id, index: number) => {
+      const name = findName(id);
+      const isNamed = text.endsWith(`${name} (`, index) && text.startsWith(")", index + id.length);
       return name && !isNamed ? `${name} (${id})` : id;
     });
 
-  const recordId = (textOf(payload?.competitor_id) ?? SELLER_PAGE.exec(link ?? "")?.[1])?.toLowerCase();
-  const record = sellers.find(({ id }) => id.toLowerCase() === recordId);
-  const sellerId = WHOLE_ID.exec(textOf(payload?.seller_id) ?? "")?.[0] ?? record?.seller_id;
+  const recordId = (asString(payload?.competitor_id) ?? SELLER_LINK.exec(link ?? "")?.[1])?.toLowerCase();
+  const knownSeller = sellers.find(({ id }) => id.toLowerCase() === recordId);
+  const sellerId = EXACT_SELLER_ID.exec(asString(payload?.seller_id) ?? "")?.[0] ?? knownSeller?.seller_id;
   const name =
-    textOf(payload?.seller_name)?.trim() || (record && usableName(record)) || (sellerId && nameOf(sellerId));
+    asString(payload?.seller_name)?.trim() ||
+    (knownSeller && findUsableName(knownSeller)) ||
+    (sellerId && findName(sellerId));
 
-  const named = { title: name ? title : withNames(title), body: body && withNames(body) };
-  if (!name || !sellerId) return named;
+  const namedTexts = { title: name ? title : addNames(title), body: body && addNames(body) };
+  if (!name || !sellerId) return namedTexts;
   return {
-    ...named,
+    ...namedTexts,
     sellerId,
     title: title.startsWith(`${sellerId}:`) ? name + title.slice(sellerId.length) : title,
   };

@@ -7,6 +7,6 @@ export const useSetRead = () =>
     send: ({ id, plane, read }: { id: string; plane: DataPlane; read: boolean }) =>
       read ? endpoints.readNotification(id, plane) : endpoints.unreadNotification(id, plane),
     // Refetch the user's record too, because the notification may be about their own role.
-    refreshes: [qk.notifications, qk.me],
-    fails: "Couldn't update the notification",
+    invalidates: [qk.notifications, qk.me],
+    errorMessage: "Couldn't update the notification",
   });

@@ -1,4 +1,4 @@
-import { sumOf } from "#shared/arithmetic.ts";
+import { sumBy } from "#shared/arithmetic.ts";
 import { formatCurrency, toNumberOrNull } from "#shared/format.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 
@@ -28,11 +28,11 @@ interface PriceRibbonProps {
 
 /** A bar that splits the sale price into costs and profit. */
 export function PriceRibbon({
-  price: givenPrice,
+  price: rawPrice,
   cost,
   fees,
   other,
-  profit: givenProfit,
+  profit: rawProfit,
   compact = false,
   showLegend = true,
   unknownReason = "Needs a sale price",
@@ -40,44 +40,44 @@ export function PriceRibbon({
   currency,
   className,
 }: PriceRibbonProps) {
-  const track = mergeClasses(
+  const trackClass = mergeClasses(
     "relative flex overflow-hidden rounded-pill bg-track",
     compact ? "h-1.5" : "h-2.5",
   );
-  const price = toNumberOrNull(givenPrice);
+  const price = toNumberOrNull(rawPrice);
   if (price === null || price <= 0) {
     return (
       <div className={className}>
-        <div aria-hidden="true" className={track} />
+        <div aria-hidden="true" className={trackClass} />
         {!compact && <p className="mt-1.5 text-ink-3 text-label">{unknownReason}</p>}
       </div>
     );
   }
 
-  const spent = [
+  const costParts = [
     { part: "cost", label: costLabel, amount: toNumberOrNull(cost) },
     { part: "fees", label: "Amazon fees", amount: toNumberOrNull(fees) },
     { part: "other", label: "Other costs", amount: toNumberOrNull(other) },
   ] as const;
-  const costs = sumOf(spent, ({ amount }) => amount ?? 0);
-  const profit = toNumberOrNull(givenProfit) ?? price - costs;
-  const widthOf = (amount: number) => `${Math.max(0, (amount / Math.max(price, costs)) * 100)}%`;
+  const costs = sumBy(costParts, ({ amount }) => amount ?? 0);
+  const profit = toNumberOrNull(rawProfit) ?? price - costs;
+  const getWidth = (amount: number) => `${Math.max(0, (amount / Math.max(price, costs)) * 100)}%`;
   const parts = [
-    ...spent.flatMap(({ amount, ...part }) => (amount === null ? [] : { ...part, amount })),
+    ...costParts.flatMap(({ amount, ...part }) => (amount === null ? [] : { ...part, amount })),
     profit < 0
       ? ({ part: "loss", label: "Loss", amount: -profit } as const)
       : ({ part: "profit", label: "Profit", amount: profit } as const),
   ];
-  const said = parts.map(({ part, label, amount }) =>
+  const partDescriptions = parts.map(({ part, label, amount }) =>
     [part === "profit" || part === "loss" ? part : label, formatCurrency(amount, currency)].join(" "),
   );
 
   return (
     <figure
-      aria-label={[`Sale price ${formatCurrency(price, currency)}`, ...said].join(", ")}
+      aria-label={[`Sale price ${formatCurrency(price, currency)}`, ...partDescriptions].join(", ")}
       className={mergeClasses("min-w-0", className)}
     >
-      <div aria-hidden="true" className={track}>
+      <div aria-hidden="true" className={trackClass}>
         {parts.map(
           ({ part, amount }) =>
             part !== "loss" &&
@@ -86,7 +86,7 @@ export function PriceRibbon({
                 key={part}
                 data-part={part}
                 className={`${PRICE_RIBBON_DOTS[part]} transition-[width] duration-300 not-first:border-panel not-first:border-l`}
-                style={{ width: widthOf(amount) }}
+                style={{ width: getWidth(amount) }}
               />
             ),
         )}
@@ -95,7 +95,7 @@ export function PriceRibbon({
             data-part="loss"
             title="Sale price"
             className="absolute inset-y-0 right-0 border-ink border-l-2 bg-negative/70"
-            style={{ left: widthOf(price) }}
+            style={{ left: getWidth(price) }}
           />
         )}
       </div>

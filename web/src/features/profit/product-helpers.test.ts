@@ -20,7 +20,7 @@ import {
 } from "./product-helpers.ts";
 
 /** At a price of $20, Amazon's fees are $8.50 and other costs are $3.00. The rest is left for the purchase. */
-const profit = (figures: Partial<ProfitResult> = {}) =>
+const createProfit = (figures: Partial<ProfitResult> = {}) =>
   ({
     revenue: "20",
     amazon_fees_total: "8.50",
@@ -33,7 +33,7 @@ const profit = (figures: Partial<ProfitResult> = {}) =>
     ...figures,
   }) as ProfitResult;
 
-const BEFORE =
+const COST_SUMMARY =
   "At $20.00, Amazon's fees are $8.50 and your other costs $3.00, leaving $8.50 before your cost";
 
 test.each<[Partial<ProfitResult>, BuyingTargets | undefined, string, string | null]>([
@@ -42,13 +42,13 @@ test.each<[Partial<ProfitResult>, BuyingTargets | undefined, string, string | nu
     { max_cost_binding_constraint: "min_margin_pct" },
     { min_margin_pct: "50.0" },
     "none",
-    `${BEFORE}, too little for your 50% minimum margin at any cost.`,
+    `${COST_SUMMARY}, too little for your 50% minimum margin at any cost.`,
   ],
   [
     { max_cost_unknown_reason: "infeasible", max_cost_binding_constraint: "min_profit" },
     { min_profit: 8.5 },
     "none",
-    `${BEFORE}, which is below your $8.50 minimum profit.`,
+    `${COST_SUMMARY}, which is below your $8.50 minimum profit.`,
   ],
   [
     { max_cost_binding_constraint: "min_roi_pct", revenue: 11.5 },
@@ -77,19 +77,19 @@ test.each<[Partial<ProfitResult>, BuyingTargets | undefined, string, string | nu
     "This analysis doesn't include Max cost. Refresh it to work Max cost out",
   ],
 ])("describes the Max cost of %j with the targets %j", (figures, targets, kind, text) => {
-  const state = maxCostState(profit(figures), targets);
+  const state = maxCostState(createProfit(figures), targets);
   expect([state.kind, state.value ?? state.reason]).toEqual([kind, text]);
 });
 
 test("a separate Max cost replaces the one in the profit, even if it's null", () => {
-  expect(maxCostState(profit({ max_cost: 5 }), null, null).kind).toBe("unknown");
+  expect(maxCostState(createProfit({ max_cost: 5 }), null, null).kind).toBe("unknown");
   const analysis = {
-    profit: profit({ max_cost_unknown_reason: "infeasible" }),
+    profit: createProfit({ max_cost_unknown_reason: "infeasible" }),
     quick_info: { max_cost: null },
     settings_used: {},
   } as ProductAnalysis;
-  expect(maxCostNoneReason(analysis)).toBe(`${BEFORE}, too little to meet your minimums at any cost.`);
-  expect(maxCostNoneReason({ ...analysis, profit: profit() })).toBeNull();
+  expect(maxCostNoneReason(analysis)).toBe(`${COST_SUMMARY}, too little to meet your minimums at any cost.`);
+  expect(maxCostNoneReason({ ...analysis, profit: createProfit() })).toBeNull();
 });
 
 test.each<[Partial<Lead>, string, string]>([
@@ -100,25 +100,25 @@ test.each<[Partial<Lead>, string, string]>([
   [{ sale_price: null }, "unknown", "Needs a sale price"],
   [{ fee_assumptions: null }, "unknown", "Needs Amazon's fees"],
 ])("describes the Max cost of a lead with %j", (lead, kind, text) => {
-  const { lines } = profit();
+  const { lines } = createProfit();
   const state = leadMaxCostState({ sale_price: "11", fee_assumptions: { lines }, ...lead } as Lead);
   expect([state.kind, state.value ?? state.reason]).toEqual([kind, expect.stringContaining(text)]);
 });
 
 test("gives a short reason if a scenario has no Max cost", () => {
-  const state = (reason: string | null) =>
+  const getState = (reason: string | null) =>
     scenarioMaxCostState({ max_cost: null, max_cost_unknown_reason: reason });
-  expect(state("infeasible").kind).toBe("none");
-  expect(state(null).reason).toBe("Needs a sale price, Amazon's fees and a minimum profit or ROI");
+  expect(getState("infeasible").kind).toBe("none");
+  expect(getState(null).reason).toBe("Needs a sale price, Amazon's fees and a minimum profit or ROI");
 });
 
 test("says what limits the Max cost, and whether it meets the targets", () => {
   expect(limitingTargetText("min_roi_pct", { min_roi_pct: "30.0" })).toBe("Limited by: minimum ROI 30%");
   expect(limitingTargetText("break_even")).toBe("Break-even: no minimum profit set");
   expect(limitingTargetText("insufficient_inputs")).toBeNull();
-  const hint = (meets: boolean | null, roi: string | null) =>
+  const getHint = (meets: boolean | null, roi: string | null) =>
     maxCostTargetHint({ max_cost: "3", max_cost_roi_pct: roi, max_cost_meets_targets: meets }).hint;
-  expect([hint(true, "30.04"), hint(true, null), hint(false, "30"), hint(null, "30")]).toEqual([
+  expect([getHint(true, "30.04"), getHint(true, null), getHint(false, "30"), getHint(null, "30")]).toEqual([
     "ROI at Max cost: 30% (meets your minimums)",
     "Meets your minimum profit, ROI and margin",
     "Below your minimum margin at Max cost",
@@ -154,28 +154,28 @@ test("sends a valid cost as text, and leaves out an invalid one", () => {
 
 test("says where the sale price comes from, and offers the other one", () => {
   const prices = { sale_price: 18, regular_sale_price: "20.00", prime_exclusive_price: 18 };
-  const note = (typed: string, basis = "prime_exclusive", others = {}) =>
+  const getNote = (typed: string, basis = "prime_exclusive", others = {}) =>
     salePriceSourceNote({ ...prices, sale_price_basis: basis, ...others }, typed);
-  expect(note("")).toEqual({
+  expect(getNote("")).toEqual({
     text: "Prime-exclusive price active: using $18.00; regular Buy Box $20.00.",
     switchTo: { label: "Use the regular price ($20.00)", value: "20.00" },
   });
-  expect(note("", "featured", { sale_price: 20 }).switchTo?.label).toBe(
+  expect(getNote("", "featured", { sale_price: 20 }).switchTo?.label).toBe(
     "Use the Prime-exclusive price ($18.00)",
   );
-  expect(note("", "average")).toEqual({ text: "Using $18.00 (average Buy Box price)" });
-  expect(note("20").switchTo).toEqual({ label: "Back to the Prime-exclusive price", value: "" });
-  expect(note("18", "featured", { regular_sale_price: null }).switchTo?.label).toBe(
+  expect(getNote("", "average")).toEqual({ text: "Using $18.00 (average Buy Box price)" });
+  expect(getNote("20").switchTo).toEqual({ label: "Back to the Prime-exclusive price", value: "" });
+  expect(getNote("18", "featured", { regular_sale_price: null }).switchTo?.label).toBe(
     "Back to the regular Buy Box price",
   );
-  expect(note("19").switchTo).toBeUndefined();
+  expect(getNote("19").switchTo).toBeUndefined();
 });
 
 test("treats a quote for another price as an estimate", () => {
   const analysis = {
     fees: { total_fees: "8.10", price: "22" },
     fees_current: true,
-    profit: profit(),
+    profit: createProfit(),
   } as ProductAnalysis;
   expect(amazonFeesTotalOf(analysis)).toEqual({ value: "8.10", estimated: false, quotedAt: null });
   expect(amazonFeesTotalOf({ ...analysis, fees_current: false })).toEqual({
@@ -186,8 +186,14 @@ test("treats a quote for another price as an estimate", () => {
 });
 
 test("lists the parts of a fee below it, and parts of unknown fees at the end", () => {
-  const fee = (fee_type: string, parent: string | null = null) => ({ fee_type, parent }) as FeeComponent;
-  const ordered = orderFeeDetail([fee("pick", "fba"), fee("lost", "gone"), fee("fba"), fee("referral")]);
+  const createFee = (fee_type: string, parent: string | null = null) =>
+    ({ fee_type, parent }) as FeeComponent;
+  const ordered = orderFeeDetail([
+    createFee("pick", "fba"),
+    createFee("lost", "gone"),
+    createFee("fba"),
+    createFee("referral"),
+  ]);
   expect(ordered.map(([{ fee_type }, isPart]) => (isPart ? `- ${fee_type}` : fee_type))).toEqual([
     "fba",
     "- pick",

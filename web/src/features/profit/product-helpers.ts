@@ -8,7 +8,7 @@ import type {
   RepriceQuery,
 } from "#core/api/records/research.ts";
 import { capitalize, formatCurrency, humanizeLabel, toNumberOrNull } from "#shared/format.ts";
-import { numberDigits, unclearMoney } from "#ui/controls/typed-number.ts";
+import { getAmbiguityError, normalizeNumber } from "#ui/controls/typed-number.ts";
 import { toMoneyText } from "#ui/form/number-text.ts";
 import { lacksFees } from "./breakdown-sections.ts";
 
@@ -37,15 +37,15 @@ export function amazonFeesTotalOf({ fees, fees_current, profit }: ProductAnalysi
 
 /** Removes "$" and "," from an amount. Returns null if the text isn't an amount, or if it's ambiguous. */
 export function parseCostInput(text: string): string | null {
-  const amount = numberDigits(text, "$", ",");
-  return Number(amount) < 0 || unclearMoney(text) ? null : amount;
+  const amount = normalizeNumber(text, "$", ",");
+  return Number(amount) < 0 || getAmbiguityError(text) ? null : amount;
 }
 
 export const isUnreadableCost = (text: string) => text.trim() !== "" && parseCostInput(text) === null;
 
 /** Returns an error message if the text isn't an amount. */
-export const costRefusal = (text: string, what = "cost"): string | undefined =>
-  isUnreadableCost(text) ? (unclearMoney(text) ?? `Enter a ${what} of 0 or more.`) : undefined;
+export const getCostError = (text: string, fieldName = "cost"): string | undefined =>
+  isUnreadableCost(text) ? (getAmbiguityError(text) ?? `Enter a ${fieldName} of 0 or more.`) : undefined;
 
 interface CostInputState {
   value: string;
@@ -54,17 +54,21 @@ interface CostInputState {
 }
 
 /** Returns the state of a cost field. Until the user edits the field, it shows the cost from the saved analysis. */
-export function costInputState(edited: boolean, typed: string, last?: Decimal | null): CostInputState {
-  if (!edited) {
-    const lastUsed = toNumberOrNull(last) === null ? null : toMoneyText(last);
+export function costInputState(
+  isEdited: boolean,
+  inputText: string,
+  savedCost?: Decimal | null,
+): CostInputState {
+  if (!isEdited) {
+    const lastUsed = toNumberOrNull(savedCost) === null ? null : toMoneyText(savedCost);
     return { value: lastUsed ?? "", lastUsed, query: { cost: null } };
   }
-  const cost = parseCostInput(typed);
-  return { value: typed, lastUsed: null, query: cost === null ? { cost, no_cost: true } : { cost } };
+  const cost = parseCostInput(inputText);
+  return { value: inputText, lastUsed: null, query: cost === null ? { cost, no_cost: true } : { cost } };
 }
 
 /** Reminds the user to enter the cost of the whole pack, because suppliers often quote a price per item. */
-export const packCostHint = (pack: number) => `The total for all ${pack} items in the pack.`;
+export const getPackCostHint = (packSize: number) => `The total for all ${packSize} items in the pack.`;
 
 export const SALE_PRICE_BASIS_LABELS: Record<string, string> = {
   prime_exclusive: "Prime-exclusive featured price",
@@ -87,22 +91,22 @@ interface PriceNote {
 }
 
 /** Says where the current sale price comes from, and offers an alternative. */
-export function salePriceSourceNote(figures: PriceFigures, typed: string): PriceNote {
+export function salePriceSourceNote(figures: PriceFigures, inputText: string): PriceNote {
   const { sale_price, sale_price_basis: basis, regular_sale_price, prime_exclusive_price } = figures;
   const sale = toNumberOrNull(sale_price);
   const regular = toNumberOrNull(regular_sale_price);
   const prime = toNumberOrNull(prime_exclusive_price);
 
-  if (typed.trim() === "" && sale !== null) {
-    const using = formatCurrency(sale);
+  if (inputText.trim() === "" && sale !== null) {
+    const salePriceText = formatCurrency(sale);
     if (basis === "prime_exclusive" && regular !== null) {
       const price = formatCurrency(regular);
       return {
-        text: `Prime-exclusive price active: using ${using}; regular Buy Box ${price}.`,
+        text: `Prime-exclusive price active: using ${salePriceText}; regular Buy Box ${price}.`,
         switchTo: { label: `Use the regular price (${price})`, value: String(regular_sale_price) },
       };
     }
-    const source = `Using ${using} (${SALE_PRICE_BASIS_LABELS[basis ?? ""] ?? "featured offer"})`;
+    const source = `Using ${salePriceText} (${SALE_PRICE_BASIS_LABELS[basis ?? ""] ?? "featured offer"})`;
     if (basis === "prime_exclusive" || prime === null || prime === sale) return { text: source };
     const price = formatCurrency(prime);
     return {
@@ -111,7 +115,7 @@ export function salePriceSourceNote(figures: PriceFigures, typed: string): Price
     };
   }
 
-  const price = toNumberOrNull(parseCostInput(typed));
+  const price = toNumberOrNull(parseCostInput(inputText));
   if (price !== null && price === regular) {
     return {
       text: "Using the regular Buy Box price.",
@@ -132,16 +136,16 @@ export function orderFeeDetail(
   components: readonly FeeComponent[] | null | undefined,
 ): [fee: FeeComponent, isPart: boolean][] {
   const ordered: [FeeComponent, boolean][] = [];
-  const left = new Set(components);
-  const place = (fee: FeeComponent, isPart: boolean) => {
-    if (left.delete(fee)) ordered.push([fee, isPart]);
+  const remainingFees = new Set(components);
+  const addFee = (fee: FeeComponent, isPart: boolean) => {
+    if (remainingFees.delete(fee)) ordered.push([fee, isPart]);
   };
   for (const fee of components ?? []) {
     if (fee.parent) continue;
-    place(fee, false);
-    for (const part of left) if (part.parent === fee.fee_type) place(part, true);
+    addFee(fee, false);
+    for (const part of remainingFees) if (part.parent === fee.fee_type) addFee(part, true);
   }
-  for (const orphan of left) place(orphan, true);
+  for (const orphan of remainingFees) addFee(orphan, true);
   return ordered;
 }
 

@@ -20,7 +20,7 @@ const PROFIT = {
   is_complete: false,
 } as unknown as ProfitResult;
 
-const rowsOf = (profit: ProfitResult) => {
+const getRows = (profit: ProfitResult) => {
   const { unmount } = render(<ProfitBreakdown profit={profit} />);
   const rows = screen.getAllByRole("row").map(({ textContent }) => textContent);
   unmount();
@@ -28,7 +28,7 @@ const rowsOf = (profit: ProfitResult) => {
 };
 
 test("the breakdown lists every group, and what is missing", () => {
-  expect(rowsOf(PROFIT)).toEqual([
+  expect(getRows(PROFIT)).toEqual([
     "Sale price$20.00",
     "Amazon fees−$3.50",
     "Referral fee−$3.50",
@@ -40,8 +40,13 @@ test("the breakdown lists every group, and what is missing", () => {
     "Total costsUnknown",
     "Net profitUnknownEnter a cost price",
   ]);
-  const unpaid = rowsOf({ ...PROFIT, lines: [], amazon_fees_total: null, missing_inputs: ["referral_fee"] });
-  expect(unpaid.slice(1, 3)).toEqual(["Amazon feesUnknown", "Unknown"]);
+  const rowsWithoutFees = getRows({
+    ...PROFIT,
+    lines: [],
+    amazon_fees_total: null,
+    missing_inputs: ["referral_fee"],
+  });
+  expect(rowsWithoutFees.slice(1, 3)).toEqual(["Amazon feesUnknown", "Unknown"]);
 });
 
 test("shows the minimum for each target, and whether it's met", () => {
@@ -56,7 +61,7 @@ test("shows nothing if there are no fee details", () => {
   expect(container.textContent).toBe("");
 });
 
-const widths = () =>
+const getWidths = () =>
   Array.from(document.querySelectorAll<HTMLElement>("[data-part]"), ({ dataset, style }) => [
     dataset.part,
     style.width || style.left,
@@ -67,14 +72,14 @@ test("the bar splits the price, and a loss extends beyond it", () => {
   expect(screen.getByRole("figure").getAttribute("aria-label")).toBe(
     "Sale price $20.00, Your cost $5.00, Amazon fees $10.00, profit $5.00",
   );
-  expect(widths()).toEqual([
+  expect(getWidths()).toEqual([
     ["cost", "25%"],
     ["fees", "50%"],
     ["profit", "25%"],
   ]);
 
   rerender(<PriceRibbon price={24} cost={30} />);
-  expect(widths()).toEqual([
+  expect(getWidths()).toEqual([
     ["cost", "100%"],
     ["loss", "80%"],
   ]);

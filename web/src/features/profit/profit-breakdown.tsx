@@ -19,11 +19,11 @@ import { formatTargetValue, targetLabel } from "./targets.ts";
 interface ProfitBreakdownProps {
   profit: ProfitResult;
   /** Whether to show the break-even figures and the targets below the breakdown. */
-  checks?: boolean;
+  showBreakEven?: boolean;
 }
 
 /** Shows how the sale price of one unit splits into costs and profit, line by line. */
-export const ProfitBreakdown = ({ profit, checks = true }: ProfitBreakdownProps) => (
+export const ProfitBreakdown = ({ profit, showBreakEven = true }: ProfitBreakdownProps) => (
   <div className="grid gap-4">
     <BreakdownRibbon profit={profit} />
     {!profit.is_complete && (
@@ -34,43 +34,43 @@ export const ProfitBreakdown = ({ profit, checks = true }: ProfitBreakdownProps)
     <table className="w-full text-copy">
       <caption className="sr-only">Per-unit profit breakdown</caption>
       <tbody>
-        <Row label="Sale price" className="font-medium text-ink">
+        <BreakdownRow label="Sale price" className="font-medium text-ink">
           <MetricValue value={formatCurrency(profit.revenue)} />
-        </Row>
+        </BreakdownRow>
         {BREAKDOWN_SECTIONS.map((section) => (
           <SectionRows key={section.key} section={section} profit={profit} />
         ))}
-        <Row label="Total costs" className="border-rule border-t text-ink">
+        <BreakdownRow label="Total costs" className="border-rule border-t text-ink">
           {toNumberOrNull(profit.total_costs) === null ? (
             <UnknownValue />
           ) : (
             formatDeduction(profit.total_costs)
           )}
-        </Row>
-        <Row label="Net profit" className="font-semibold text-ink text-section">
+        </BreakdownRow>
+        <BreakdownRow label="Net profit" className="font-semibold text-ink text-section">
           <MetricValue
             value={formatCurrency(profit.net_profit)}
             tone={signTone(profit.net_profit)}
             unknownReason={profit.missing_inputs.length > 0 && missingInputsText(profit.missing_inputs, true)}
           />
-        </Row>
+        </BreakdownRow>
       </tbody>
     </table>
-    {checks && <BreakEvenFigures profit={profit} />}
+    {showBreakEven && <BreakEvenFigures profit={profit} />}
   </div>
 );
 
 const BreakdownRibbon = byLayout(
   (_: { profit: ProfitResult }): ReactNode => null,
   ({ profit }) => {
-    const positive = (amount: ProfitResult["revenue"]) => (Number(amount) > 0 ? amount : null);
+    const getIfPositive = (amount: ProfitResult["revenue"]) => (Number(amount) > 0 ? amount : null);
     return (
       toNumberOrNull(profit.net_profit) !== null && (
         <PriceRibbon
           price={profit.revenue}
-          cost={positive(profit.landed_cost)}
-          fees={positive(profit.amazon_fees_total)}
-          other={positive(profit.other_costs_total)}
+          cost={getIfPositive(profit.landed_cost)}
+          fees={getIfPositive(profit.amazon_fees_total)}
+          other={getIfPositive(profit.other_costs_total)}
           profit={profit.net_profit}
         />
       )
@@ -78,13 +78,13 @@ const BreakdownRibbon = byLayout(
   },
 );
 
-interface RowProps {
+interface BreakdownRowProps {
   label: string;
   className?: string;
   children: ReactNode;
 }
 
-const Row = ({ label, className, children }: RowProps) => (
+const BreakdownRow = ({ label, className, children }: BreakdownRowProps) => (
   <tr className={mergeClasses("text-ink-2", className)}>
     <th scope="row" className="py-1 pr-4 text-left align-baseline [font-weight:inherit]">
       {label}
@@ -103,19 +103,19 @@ function SectionRows({ section, profit }: SectionRowsProps) {
   const total = profit[section.total];
   const lines = profit.lines.filter(({ group }) => group === key);
   const needsCost = key === "landed_cost" && profit.missing_inputs.includes("acquisition_cost");
-  const none = key === "amazon_fee" && lacksFees(profit.missing_inputs) ? "Unknown" : "None";
+  const emptyText = key === "amazon_fee" && lacksFees(profit.missing_inputs) ? "Unknown" : "None";
   const note = needsCost
     ? `Cost price: enter it above to include it${lines.length > 0 ? "" : " (no freight or prep set)"}`
-    : lines.length === 0 && none;
+    : lines.length === 0 && emptyText;
   return (
     <>
-      <Row label={label} className="border-rule border-t font-medium text-ink">
-        {toNumberOrNull(total) === null ? lines.length === 0 && none : formatDeduction(total)}
-      </Row>
+      <BreakdownRow label={label} className="border-rule border-t font-medium text-ink">
+        {toNumberOrNull(total) === null ? lines.length === 0 && emptyText : formatDeduction(total)}
+      </BreakdownRow>
       {lines.map((line) => (
-        <Row key={line.key} label={line.label} className="text-label [&>th]:pl-3">
+        <BreakdownRow key={line.key} label={line.label} className="text-label [&>th]:pl-3">
           {formatDeduction(line.amount)}
-        </Row>
+        </BreakdownRow>
       ))}
       {note && (
         <tr>
@@ -130,10 +130,10 @@ function SectionRows({ section, profit }: SectionRowsProps) {
 
 interface BreakEvenFiguresProps {
   profit: ProfitResult;
-  targets?: boolean;
+  showTargets?: boolean;
 }
 
-export const BreakEvenFigures = ({ profit, targets = true }: BreakEvenFiguresProps) => (
+export const BreakEvenFigures = ({ profit, showTargets = true }: BreakEvenFiguresProps) => (
   <div className="grid gap-3">
     <StatGrid cols={2}>
       <StatCell label="Break-even price" size="sm">
@@ -143,7 +143,7 @@ export const BreakEvenFigures = ({ profit, targets = true }: BreakEvenFiguresPro
         {formatCurrency(profit.breakeven_acquisition_cost) ?? <UnknownValue />}
       </StatCell>
     </StatGrid>
-    {targets && (
+    {showTargets && (
       <div>
         <PanelSubhead>Your targets</PanelSubhead>
         <ProfitTargetsList checks={profit.target_checks} />

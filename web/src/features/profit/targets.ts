@@ -11,17 +11,17 @@ export const targetLabel = (target: string): string =>
   TARGET_LABELS[target] ?? humanizeLabel(target).toLowerCase();
 
 /** Formats 12.5 as "12.5%", without rounding. */
-export const shortPercent = (percent: number) => `${percent}%`;
+export const formatExactPercent = (percent: number) => `${percent}%`;
 
 export function formatTargetValue(target: string, value: unknown): string | null {
   const number = toNumberOrNull(value);
   if (number === null) return null;
-  return target === "min_profit" ? formatCurrency(number) : shortPercent(number);
+  return target === "min_profit" ? formatCurrency(number) : formatExactPercent(number);
 }
 
 /** Returns the value of a target, or null if the target isn't set or doesn't exist. */
-export const targetValue = (targets: BuyingTargets | null | undefined, target: string): number | null =>
+export const getTargetValue = (targets: BuyingTargets | null | undefined, target: string): number | null =>
   toNumberOrNull(targets?.[target as keyof BuyingTargets]);
 
 export const hasTargets = (targets: BuyingTargets): boolean =>
-  Object.keys(TARGET_LABELS).some((target) => targetValue(targets, target) !== null);
+  Object.keys(TARGET_LABELS).some((target) => getTargetValue(targets, target) !== null);

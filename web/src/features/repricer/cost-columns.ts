@@ -1,7 +1,7 @@
-import { plainHeading } from "#core/api/read-csv.ts";
+import { normalizeHeading } from "#core/api/read-csv.ts";
 
-/** The column names that other tools use in their exports, in the form that `plainHeading` returns. */
-export const COST_COLUMN_NAMES = {
+/** The column names that other tools use in their exports, in the form that `normalizeHeading` returns. */
+export const COST_COLUMN_PATTERNS = {
   sku: /^(m|seller|merchant)?sku$/,
   asin: /^asin$/,
   buy_cost: /^((buy|unit|active)?cost(perunit|unit)?|cogs|purchaseprice)$/,
@@ -13,4 +13,4 @@ export const COST_COLUMN_NAMES = {
 };
 
 export const isCostColumn = (heading: string) =>
-  Object.values(COST_COLUMN_NAMES).some((name) => name.test(plainHeading(heading)));
+  Object.values(COST_COLUMN_PATTERNS).some((pattern) => pattern.test(normalizeHeading(heading)));

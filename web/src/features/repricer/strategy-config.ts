@@ -64,16 +64,19 @@ export const DEFAULT_STRATEGY_CONFIG = (kind: StrategyKind = "rule"): StrategyCo
   stale_after_minutes: 240,
 });
 
-function filled<Value>(stored: unknown, usual: Value): Value;
-function filled(stored: unknown, usual: unknown): unknown {
-  if (!isRecord(usual)) return stored === undefined ? usual : stored;
-  const own = isRecord(stored) ? stored : {};
-  const known = Object.entries(usual).map(([name, value]) => [name, filled(own[name], value)]);
-  return { ...own, ...Object.fromEntries(known) };
+function fillDefaults<Value>(stored: unknown, defaults: Value): Value;
+function fillDefaults(stored: unknown, defaults: unknown): unknown {
+  if (!isRecord(defaults)) return stored === undefined ? defaults : stored;
+  const storedFields = isRecord(stored) ? stored : {};
+  const knownFields = Object.entries(defaults).map(([name, value]) => [
+    name,
+    fillDefaults(storedFields[name], value),
+  ]);
+  return { ...storedFields, ...Object.fromEntries(knownFields) };
 }
 
 /** Fills in missing settings with their defaults. Unknown settings are kept. */
-export const normalizeStrategyConfig = (stored: unknown) => filled(stored, DEFAULT_STRATEGY_CONFIG());
+export const normalizeStrategyConfig = (stored: unknown) => fillDefaults(stored, DEFAULT_STRATEGY_CONFIG());
 
 /** Reads the setting at a path such as "buy_box.pursue.enabled". */
 export const getConfigPath = (config: unknown, path: string): unknown =>
@@ -83,11 +86,11 @@ export const getConfigPath = (config: unknown, path: string): unknown =>
 export function setConfigPath<Config extends object>(config: Config, path: string, value: unknown): Config {
   const copy = structuredClone(config);
   const keys = path.split(".");
-  let block: object = copy;
+  let parent: object = copy;
   for (const key of keys.slice(0, -1)) {
-    if (!isRecord(Reflect.get(block, key))) Reflect.set(block, key, {});
-    block = Reflect.get(block, key);
+    if (!isRecord(Reflect.get(parent, key))) Reflect.set(parent, key, {});
+    parent = Reflect.get(parent, key);
   }
-  Reflect.set(block, keys.at(-1)!, value);
+  Reflect.set(parent, keys.at(-1)!, value);
   return copy;
 }

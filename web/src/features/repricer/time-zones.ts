@@ -2,7 +2,7 @@ import type { WorkflowSchedule } from "#core/api/records/repricer-workflows.ts";
 import { DAY_MS, MINUTE_MS } from "#shared/durations.ts";
 
 /** To find the UTC offsets before and after a clock change, look this far before and after the local time. */
-const AROUND_MS = 1.5 * DAY_MS;
+const OFFSET_SEARCH_MS = 1.5 * DAY_MS;
 
 export const DEFAULT_RUN_TIME = "06:00";
 
@@ -15,7 +15,7 @@ export function localTimeZone(): string {
 }
 
 /** Like `Date.UTC`, but doesn't turn a half-typed year such as 2 into 1902. */
-function utcOf([year = 0, month = 1, day = 1, hour = 0, minute = 0]: readonly number[]): number {
+function toUtcTime([year = 0, month = 1, day = 1, hour = 0, minute = 0]: readonly number[]): number {
   const date = new Date(0);
   date.setUTCFullYear(year, month - 1, day);
   return date.setUTCHours(hour, minute);
@@ -32,20 +32,26 @@ function zonedWallTime(instant: number, timeZone: string): number {
     hour: "2-digit",
     minute: "2-digit",
   }).formatToParts(instant);
-  const read = (type: string) => Number(parts.find((part) => part.type === type)?.value);
-  return utcOf([read("year"), read("month"), read("day"), read("hour") % 24, read("minute")]);
+  const getPart = (type: string) => Number(parts.find((part) => part.type === type)?.value);
+  return toUtcTime([
+    getPart("year"),
+    getPart("month"),
+    getPart("day"),
+    getPart("hour") % 24,
+    getPart("minute"),
+  ]);
 }
 
 const zoneOffsetMinutes = (instant: number, zone: string) =>
   zonedWallTime(instant, zone) / MINUTE_MS - Math.floor(instant / MINUTE_MS);
 
 /** Formats a time as "YYYY-MM-DDTHH:MM". */
-const toMinute = (time: number) => new Date(time).toISOString().slice(0, 16);
+const formatIsoMinute = (time: number) => new Date(time).toISOString().slice(0, 16);
 
 /** Formats an instant for a `datetime-local` field. */
 export function utcToLocalInput(instant: string | null | undefined, zone = localTimeZone()): string {
   const time = Date.parse(instant ?? "");
-  return Number.isNaN(time) ? "" : toMinute(zonedWallTime(time, zone));
+  return Number.isNaN(time) ? "" : formatIsoMinute(zonedWallTime(time, zone));
 }
 
 /**
@@ -53,25 +59,27 @@ export function utcToLocalInput(instant: string | null | undefined, zone = local
  * the first occurrence. If the clocks skip the time, moves it forward by the length of the change.
  */
 export function localInputToUtc(wallTime: string, zone = localTimeZone()): string | null {
-  const typed = /^(\d{4})-(\d\d)-(\d\d)T(\d\d):(\d\d)/.exec(wallTime);
-  if (!typed) return null;
-  const naive = utcOf(typed.slice(1).map(Number));
-  const byOffsetAt = (instant: number) => naive - zoneOffsetMinutes(instant, zone) * MINUTE_MS;
-  const before = byOffsetAt(naive - AROUND_MS);
-  const fitting = [before, byOffsetAt(naive + AROUND_MS)].filter((it) => zonedWallTime(it, zone) === naive);
-  return `${toMinute(fitting.length > 0 ? Math.min(...fitting) : before)}:00Z`;
+  const match = /^(\d{4})-(\d\d)-(\d\d)T(\d\d):(\d\d)/.exec(wallTime);
+  if (!match) return null;
+  const timeAsUtc = toUtcTime(match.slice(1).map(Number));
+  const applyOffsetAt = (instant: number) => timeAsUtc - zoneOffsetMinutes(instant, zone) * MINUTE_MS;
+  const fallback = applyOffsetAt(timeAsUtc - OFFSET_SEARCH_MS);
+  const validTimes = [fallback, applyOffsetAt(timeAsUtc + OFFSET_SEARCH_MS)].filter(
+    (it) => zonedWallTime(it, zone) === timeAsUtc,
+  );
+  return `${formatIsoMinute(validTimes.length > 0 ? Math.min(...validTimes) : fallback)}:00Z`;
 }
 
 /** Converts a time of day to UTC, using today's offset. */
 export function localTimeAsUtc(time: string, zone = localTimeZone(), now = Date.now()): string {
-  const instant = localInputToUtc(toMinute(zonedWallTime(now, zone)).slice(0, 11) + time, zone);
+  const instant = localInputToUtc(formatIsoMinute(zonedWallTime(now, zone)).slice(0, 11) + time, zone);
   return instant ? `${instant.slice(11, 16)} UTC` : "";
 }
 
-export const zoneCityTime = (zone: string) => `${zone.replace(/.*\//, "").replaceAll("_", " ")} time`;
+export const formatZoneCity = (zone: string) => `${zone.replace(/.*\//, "").replaceAll("_", " ")} time`;
 
 export const timeZoneLabel = (zone = localTimeZone()) =>
-  zone === "UTC" || zone === "Etc/UTC" ? "UTC" : zoneCityTime(zone);
+  zone === "UTC" || zone === "Etc/UTC" ? "UTC" : formatZoneCity(zone);
 
 export const runsAtTimeOfDay = ({ kind }: WorkflowSchedule) => kind === "daily" || kind === "weekly";
 
@@ -86,13 +94,13 @@ export function migrateLegacySchedule(
   const [hour = 0, minute = 0] = (schedule.time_utc || DEFAULT_RUN_TIME)
     .split(":")
     .map((part) => Number(part) || 0);
-  const local = zonedWallTime(today * DAY_MS + (hour * 60 + minute) * MINUTE_MS, zone);
-  const shift = Math.floor(local / DAY_MS) - today;
+  const localTime = zonedWallTime(today * DAY_MS + (hour * 60 + minute) * MINUTE_MS, zone);
+  const dayShift = Math.floor(localTime / DAY_MS) - today;
   return {
     ...schedule,
-    time_local: toMinute(local).slice(11),
+    time_local: formatIsoMinute(localTime).slice(11),
     timezone: zone,
     time_utc: null,
-    weekdays: (schedule.weekdays ?? []).map((day) => (day + shift + 7) % 7).sort((a, b) => a - b),
+    weekdays: (schedule.weekdays ?? []).map((day) => (day + dayShift + 7) % 7).sort((a, b) => a - b),
   };
 }

@@ -5,10 +5,10 @@ import type { NewLead } from "#core/api/records/sourcing.ts";
 import { CreateAlertButton } from "#features/alerts/create-alert-button.tsx";
 import { parseCostInput } from "#features/profit/product-helpers.ts";
 import { AddToWatchlistPopover } from "#features/sourcing/add-to-watchlist.tsx";
-import { useSaveLead } from "#features/sourcing/lead-saved.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { useSaveLead } from "#features/sourcing/use-save-lead.ts";
 import { useCompareBasket } from "#frame/compare/compare-basket.ts";
-import { brandLink, competitionLink } from "#frame/navigation/page-links.ts";
+import { brandLink, getCompetitionLink } from "#frame/navigation/page-links.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import {
@@ -40,8 +40,8 @@ export function ProductActionBar({
   fulfillment,
   askFirst = false,
 }: ProductActionBarProps) {
-  const lead = useSaveLead();
-  const LeadMark = lead.answer ? Check : Plus;
+  const saveLead = useSaveLead();
+  const LeadIcon = saveLead.data ? Check : Plus;
   return (
     <div className="flex flex-wrap items-center justify-end gap-x-0.5 gap-y-1">
       <AddToWatchlistPopover asin={asin} cost={cost} source={SOURCE} />
@@ -63,18 +63,18 @@ export function ProductActionBar({
         type="button"
         variant="primary"
         className="ml-1.5"
-        loading={lead.pending}
-        disabled={lead.pending}
-        onClick={() => lead.run({ ...leadOf(catalog, cost, salePrice), fulfillment })}
+        loading={saveLead.pending}
+        disabled={saveLead.pending}
+        onClick={() => saveLead.run({ ...toNewLead(catalog, cost, salePrice), fulfillment })}
       >
-        <LeadMark aria-hidden="true" />
+        <LeadIcon aria-hidden="true" />
         Save as lead
       </Button>
     </div>
   );
 }
 
-const leadOf = (catalog: ProductCatalog, cost: string, salePrice: string): NewLead => ({
+const toNewLead = (catalog: ProductCatalog, cost: string, salePrice: string): NewLead => ({
   asin: catalog.asin,
   title: catalog.title,
   brand: catalog.brand,
@@ -89,12 +89,17 @@ const leadOf = (catalog: ProductCatalog, cost: string, salePrice: string): NewLe
 });
 
 function CompareToggle({ asin }: { asin: string }) {
-  const isIn = useCompareBasket().includes(asin);
-  const Mark = isIn ? Check : Columns3;
+  const isInBasket = useCompareBasket().includes(asin);
+  const Icon = isInBasket ? Check : Columns3;
   return (
-    <Button type="button" variant="ghost" aria-pressed={isIn} onClick={() => toggleCompare(asin, isIn)}>
-      <Mark aria-hidden="true" />
-      {isIn ? "In compare" : "Compare"}
+    <Button
+      type="button"
+      variant="ghost"
+      aria-pressed={isInBasket}
+      onClick={() => toggleCompare(asin, isInBasket)}
+    >
+      <Icon aria-hidden="true" />
+      {isInBasket ? "In compare" : "Compare"}
     </Button>
   );
 }
@@ -110,7 +115,7 @@ const ProductMoreMenu = ({ asin, brand }: { asin: string; brand: string | null }
     <DropdownMenuContent align="end">
       <OpenOnAmazonMenuItem asin={asin} />
       <DropdownMenuItem asChild>
-        <Link href={competitionLink(asin)}>
+        <Link href={getCompetitionLink(asin)}>
           <Swords aria-hidden="true" />
           Buy Box & competition
         </Link>

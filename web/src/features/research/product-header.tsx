@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import type { ProductCatalog } from "#core/api/records/research.ts";
-import { Muted } from "#ui/status/quiet-line.tsx";
-import { listingIdentity } from "./listing-identity.ts";
+import { MutedText } from "#ui/status/muted-text.tsx";
+import { getListingIdentity } from "./listing-identity.ts";
 import { ProductImage } from "./product-image.tsx";
 
 interface ProductHeaderProps {
@@ -19,10 +19,10 @@ export const ProductHeader = ({ catalog, facts, actions }: ProductHeaderProps) =
       )}
       <div className="grid min-w-0 flex-1 gap-1.5">
         <h1 className="line-clamp-2 font-semibold text-ink text-title tracking-tight aura:text-headline">
-          {catalog.title || <Muted>Untitled product</Muted>}
+          {catalog.title || <MutedText>Untitled product</MutedText>}
         </h1>
         <dl aria-label="Listing identity" className="flex flex-wrap gap-x-4 gap-y-0.5 text-label">
-          {listingIdentity(catalog, { withRank: !facts }).map(([label, value]) => (
+          {getListingIdentity(catalog, { withRank: !facts }).map(([label, value]) => (
             <div key={`${label} ${value}`} className="flex min-w-0 gap-1.5">
               <dt className="shrink-0 text-ink-3">{label}</dt>
               <dd className="truncate text-ink-2">{value}</dd>

@@ -3,22 +3,22 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { useRecentProducts, useRecordRecentProduct } from "./recent-products.ts";
 
 const KEY = "zq-recent-products";
-const product = (asin: string, title: string | null = null) => ({ asin, title, brand: null });
-const shown = () => renderHook(() => useRecentProducts()[0].map(({ asin }) => asin)).result.current;
+const createProduct = (asin: string, title: string | null = null) => ({ asin, title, brand: null });
+const getShownAsins = () => renderHook(() => useRecentProducts()[0].map(({ asin }) => asin)).result.current;
 
 beforeEach(() => localStorage.clear());
 
 test("lists up to eight opened products, newest first and without duplicates", () => {
   vi.setSystemTime(5);
-  const { rerender } = renderHook((it) => useRecordRecentProduct(it), { initialProps: product("A1") });
-  for (const n of [2, 3, 4, 5, 6, 7, 8, 9]) rerender(product(`A${n}`));
-  rerender(product("A3", "Now with a title"));
+  const { rerender } = renderHook((it) => useRecordRecentProduct(it), { initialProps: createProduct("A1") });
+  for (const n of [2, 3, 4, 5, 6, 7, 8, 9]) rerender(createProduct(`A${n}`));
+  rerender(createProduct("A3", "Now with a title"));
   vi.useRealTimers();
 
   const { result } = renderHook(() => useRecentProducts());
   const [list, clear] = result.current;
   expect(list.map(({ asin }) => asin)).toEqual(["A3", "A9", "A8", "A7", "A6", "A5", "A4", "A2"]);
-  expect(list[0]).toEqual({ ...product("A3", "Now with a title"), at: 5 });
+  expect(list[0]).toEqual({ ...createProduct("A3", "Now with a title"), at: 5 });
 
   act(clear);
   expect(result.current[0]).toEqual([]);
@@ -32,5 +32,5 @@ test.each([
   ["too many entries", JSON.stringify([..."123456789"].map((asin) => ({ asin, at: 1 }))), [..."12345678"]],
 ])("reads a stored text with %s", (_what, text, asins) => {
   localStorage.setItem(KEY, text);
-  expect(shown()).toEqual(asins);
+  expect(getShownAsins()).toEqual(asins);
 });

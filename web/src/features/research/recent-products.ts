@@ -11,43 +11,43 @@ export interface RecentProduct {
   at: number;
 }
 
-const KEY = "zq-recent-products";
-const MOST = 8;
+const STORAGE_KEY = "zq-recent-products";
+const MAX_PRODUCTS = 8;
 
 const isRecentProduct = (entry: unknown): entry is RecentProduct =>
   isRecord(entry) && typeof entry.asin === "string" && typeof entry.at === "number";
 
-function parse(text: string | null): readonly RecentProduct[] {
+function parseProducts(text: string | null): readonly RecentProduct[] {
   try {
     const stored: unknown = JSON.parse(text ?? "[]");
-    return Array.isArray(stored) ? stored.filter(isRecentProduct).slice(0, MOST) : [];
+    return Array.isArray(stored) ? stored.filter(isRecentProduct).slice(0, MAX_PRODUCTS) : [];
   } catch {
     return [];
   }
 }
 
-let last: { text: string | null; list: readonly RecentProduct[] } = { text: null, list: [] };
+let cache: { text: string | null; list: readonly RecentProduct[] } = { text: null, list: [] };
 
 /** Returns the same array until the stored text changes, because `useSyncExternalStore` requires it. */
-function read(): readonly RecentProduct[] {
-  const text = readStorage(KEY);
-  if (text !== last.text) last = { text, list: parse(text) };
-  return last.list;
+function readProducts(): readonly RecentProduct[] {
+  const text = readStorage(STORAGE_KEY);
+  if (text !== cache.text) cache = { text, list: parseProducts(text) };
+  return cache.list;
 }
 
-const writes = createStore(0);
+const writeCount = createStore(0);
 
-function write(list: readonly RecentProduct[] | null): void {
-  writeStorage(KEY, list && JSON.stringify(list));
-  writes.set(writes.get() + 1);
+function writeProducts(list: readonly RecentProduct[] | null): void {
+  writeStorage(STORAGE_KEY, list && JSON.stringify(list));
+  writeCount.set(writeCount.get() + 1);
 }
 
-const clear = () => write(null);
+const clearProducts = () => writeProducts(null);
 
 /** Returns the products opened on this device, newest first, and a function that clears them. */
 export const useRecentProducts = (): [list: readonly RecentProduct[], clear: () => void] => [
-  useSyncExternalStore(writes.subscribe, read),
-  clear,
+  useSyncExternalStore(writeCount.subscribe, readProducts),
+  clearProducts,
 ];
 
 /** Adds the current page's product to the recent products, once it has loaded. */
@@ -55,7 +55,7 @@ export function useRecordRecentProduct(product: Omit<RecentProduct, "at"> | null
   const { asin = "", title = null, brand = null } = product ?? {};
   useEffect(() => {
     if (!asin) return;
-    const others = read().filter((entry) => entry.asin !== asin);
-    write([{ asin, title, brand, at: Date.now() }, ...others].slice(0, MOST));
+    const others = readProducts().filter((entry) => entry.asin !== asin);
+    writeProducts([{ asin, title, brand, at: Date.now() }, ...others].slice(0, MAX_PRODUCTS));
   }, [asin, title, brand]);
 }

@@ -2,7 +2,7 @@ import { isRecord } from "#core/api/api-error.ts";
 import type { ProductAnalysis, RiskFlag } from "#core/api/records/research.ts";
 
 /** Converts the codes in older analyses to flags. Drops anything else that isn't a flag. */
-export const readRiskFlags = (flags: ProductAnalysis["risk_flags"]): RiskFlag[] =>
+export const normalizeRiskFlags = (flags: ProductAnalysis["risk_flags"]): RiskFlag[] =>
   (flags ?? []).flatMap((flag): RiskFlag | [] => {
     if (typeof flag === "string") return { code: flag, severity: "info", message: flag.replaceAll("_", " ") };
     if (!isRecord(flag)) return [];

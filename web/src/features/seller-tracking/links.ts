@@ -1,6 +1,6 @@
-import { oneOf } from "#ui/controls/choices.ts";
+import { findKnownValue } from "#ui/controls/select-options.ts";
 
-type Query = Pick<URLSearchParams, "get"> | null | undefined;
+type QueryParams = Pick<URLSearchParams, "get"> | null | undefined;
 
 const TRACKING_TABS = ["feed", "sellers", "changes", "status", "alerts", "analyze"] as const;
 const TRACKING_CHANGES = ["new", "removed", "prices"] as const;
@@ -60,28 +60,31 @@ export function sellerActivityLink(
   return `/alerts?${query}`;
 }
 
-export const parseSellerActivityView = (text?: string | null) => oneOf(SELLER_ACTIVITY_VIEWS, text) ?? null;
+export const parseSellerActivityView = (text?: string | null) =>
+  findKnownValue(SELLER_ACTIVITY_VIEWS, text) ?? null;
 
-const changeOf = (query: Query) => oneOf(TRACKING_CHANGES, query?.get("change")) ?? "new";
+const readChange = (query: QueryParams) => findKnownValue(TRACKING_CHANGES, query?.get("change")) ?? "new";
 
-export function readTrackingTab(query?: Query): TrackingView {
+export function readTrackingTab(query?: QueryParams): TrackingView {
   const tab = query?.get("tab");
   return {
-    tab: oneOf(TRACKING_TABS, tab) ?? "feed",
-    change: changeOf(query),
+    tab: findKnownValue(TRACKING_TABS, tab) ?? "feed",
+    change: readChange(query),
     ...LEGACY_TRACKING_TABS.get(tab),
   };
 }
 
 export const normalizeSellerDetailTab = (text?: string | null): SellerDetailTab =>
-  text === "changes" ? "alerts" : (oneOf(SELLER_DETAIL_TABS, text) ?? "products");
+  text === "changes" ? "alerts" : (findKnownValue(SELLER_DETAIL_TABS, text) ?? "products");
 
 /** Returns the new URL on the alerts page for an old link, or null if the link is current. */
-export function legacyTrackingRedirect(query?: Query): string | null {
+export function legacyTrackingRedirect(query?: QueryParams): string | null {
   const tab = query?.get("tab");
   if (tab === "known_asin")
     return sellerActivityLink(LEGACY_SELLER_ACTIVITY_VIEWS.get(query?.get("view")) ?? "sellers");
   if (tab === "observed" || tab === "prices") return sellerActivityLink(tab);
   if (query?.get("source") !== "amazon") return null;
-  return sellerActivityLink(tab === "changes" ? changeOf(query) : (LEGACY_AMAZON_TABS.get(tab) ?? "sellers"));
+  return sellerActivityLink(
+    tab === "changes" ? readChange(query) : (LEGACY_AMAZON_TABS.get(tab) ?? "sellers"),
+  );
 }

@@ -52,6 +52,6 @@ export type NumberPref = keyof typeof PREF_BOUNDS;
 
 /** Returns the maximum number of Keepa tokens that a check costs. */
 export function storefrontTokensPerCheck(prefs: StorefrontPrefs): number {
-  const backfill = prefs.enrich_backfill_limit || 0;
-  return 10 + prefs.enrich_new_limit + backfill + prefs.price_watch_limit + (backfill ? 1 : 0);
+  const backfillLimit = prefs.enrich_backfill_limit || 0;
+  return 10 + prefs.enrich_new_limit + backfillLimit + prefs.price_watch_limit + (backfillLimit ? 1 : 0);
 }

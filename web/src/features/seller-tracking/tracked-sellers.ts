@@ -10,10 +10,10 @@ export function findTrackedSeller(
   target: { seller_id: string; marketplace_id?: string | null } | null | undefined,
 ): TrackedSeller | null {
   if (!target) return null;
-  const isSame = ({ seller_id, marketplace_id }: TrackedSeller) =>
+  const isTarget = ({ seller_id, marketplace_id }: TrackedSeller) =>
     seller_id.toUpperCase() === target.seller_id.toUpperCase() &&
     (!marketplace_id || !target.marketplace_id || marketplace_id === target.marketplace_id);
-  return sellers?.find(isSame) ?? null;
+  return sellers?.find(isTarget) ?? null;
 }
 
 export const isAlreadyTrackedError = (error: unknown) =>
@@ -22,8 +22,8 @@ export const isAlreadyTrackedError = (error: unknown) =>
 export const trackErrorText = (error: unknown) =>
   isApiError(error) ? error.message : "Something went wrong. Try again.";
 
-export const trackingErrorText = (error: unknown, otherwise: string) =>
-  isApiError(error) ? error.reason || error.message : otherwise;
+export const trackingErrorText = (error: unknown, defaultMessage: string) =>
+  isApiError(error) ? error.reason || error.message : defaultMessage;
 
 /** Returns each entry once, in uppercase, without checking its format. */
 export const parseAsinList = (text: string): string[] => [...new Set(text.toUpperCase().match(/[^\s,;]+/g))];

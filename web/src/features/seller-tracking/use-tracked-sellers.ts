@@ -4,9 +4,9 @@ import type { TrackedSellerListParams } from "#core/api/records/seller-tracking.
 
 const TRACKED_SELLERS_BY_NAME = { sort: "name" };
 
-type ReadOptions = { retry?: false; staleTime?: number };
+type QueryOptions = { retry?: false; staleTime?: number };
 
-export const useTrackedSellers = (query: TrackedSellerListParams, enabled = true, options?: ReadOptions) =>
+export const useTrackedSellers = (query: TrackedSellerListParams, enabled = true, options?: QueryOptions) =>
   useQuery({
     queryKey: qk.trackedSellers(query),
     queryFn: () => endpoints.trackedSellers(query),
@@ -14,5 +14,5 @@ export const useTrackedSellers = (query: TrackedSellerListParams, enabled = true
     ...options,
   });
 
-export const useTrackedSellersByName = (enabled = true, options?: ReadOptions) =>
+export const useTrackedSellersByName = (enabled = true, options?: QueryOptions) =>
   useTrackedSellers(TRACKED_SELLERS_BY_NAME, enabled, options);

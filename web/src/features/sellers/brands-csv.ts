@@ -1,4 +1,4 @@
-import { csvLine } from "#core/api/csv.ts";
+import { formatCsvLine } from "#core/api/csv.ts";
 import type { BrandRow } from "#core/api/records/brands.ts";
 
 const BRAND_CSV_COLUMNS: [field: keyof BrandRow, header: string][] = [
@@ -27,5 +27,5 @@ export const buildBrandsCsv = (rows: readonly Partial<BrandRow>[], title: string
     BRAND_CSV_COLUMNS.map(([, header]) => header),
     ...rows.map((row) => BRAND_CSV_COLUMNS.map(([field]) => row[field])),
   ]
-    .map(csvLine)
+    .map(formatCsvLine)
     .join("\n");

@@ -3,7 +3,7 @@ import type { DiscoveryStatus } from "#core/api/records/sellers.ts";
 import { StatusText } from "#ui/display/tone.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { Callout } from "#ui/status/callout.tsx";
-import { PartMissing } from "#ui/status/states.tsx";
+import { PartialDataNotice } from "#ui/status/states.tsx";
 import { useDiscoveryStatus } from "./use-discovery-status.ts";
 
 interface NoticeProps {
@@ -51,5 +51,9 @@ export const DiscoveryCoverageCard = ({ status }: { status?: DiscoveryStatus }) 
 /** Shown if the service couldn't say which searches are available. Without this information, no search can start. */
 export function DiscoveryStatusFailure() {
   const { hasFailed, retry } = useDiscoveryStatus();
-  return hasFailed && <PartMissing onRetry={retry}>Couldn't check which searches are available.</PartMissing>;
+  return (
+    hasFailed && (
+      <PartialDataNotice onRetry={retry}>Couldn't check which searches are available.</PartialDataNotice>
+    )
+  );
 }

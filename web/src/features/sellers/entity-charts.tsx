@@ -24,12 +24,12 @@ const BAR_TONES = { ...ENTITY_CHART_TONES, iris: CHART_COLORS.bar, azure: CHART_
 
 const HEIGHT = 208;
 
-interface SeriesLook {
+interface SeriesOptions {
   name: string;
   tone?: keyof typeof ENTITY_CHART_TONES;
 }
 
-interface EntityChartProps extends SeriesLook {
+interface EntityChartProps extends SeriesOptions {
   data: readonly object[];
   xKey: string;
   height?: number;
@@ -45,7 +45,7 @@ export const EntityChartTooltip = ({
   name,
   fmt,
   tone = "iris",
-}: TooltipProps & SeriesLook & { fmt?: (value: number) => string }) => (
+}: TooltipProps & SeriesOptions & { fmt?: (value: number) => string }) => (
   <ChartTip
     active={active}
     label={label}
@@ -74,18 +74,18 @@ export function EntityAreaChart({
   ariaLabel,
   connectNulls = false,
 }: EntityAreaChartProps) {
-  const gradient = useChartId("entity-area");
+  const gradientId = useChartId("entity-area");
   const color = ENTITY_CHART_TONES[tone];
   return (
     <Plot label={ariaLabel} height={height}>
       <AreaChart data={data} accessibilityLayer={false} margin={{ top: 8, right: 8, bottom: 0, left: 0 }}>
-        <AreaGradient id={gradient} color={color} />
+        <AreaGradient id={gradientId} color={color} />
         <ChartGrid />
         <ChartXAxis dataKey={xKey} tickMargin={8} minTickGap={16} />
         <ChartYAxis width="auto" reversed={reversed} tickFormatter={(value) => fmt(value)} />
         <ChartTooltip content={<EntityChartTooltip name={name} fmt={fmt} tone={tone} />} />
         <Area
-          {...chartAreaProps(gradient, color)}
+          {...chartAreaProps(gradientId, color)}
           type="monotone"
           dataKey={yKey}
           name={name}
@@ -138,7 +138,7 @@ export const EntityBarChart = ({
           <ChartYAxis width={36} allowDecimals={false} />
         </>
       )}
-      <ChartTooltip bars filterNull content={<EntityChartTooltip name={name} tone={tone} />} />
+      <ChartTooltip isBarChart filterNull content={<EntityChartTooltip name={name} tone={tone} />} />
       <Bar
         dataKey={yKey}
         name={name}

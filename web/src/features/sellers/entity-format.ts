@@ -52,4 +52,4 @@ export function productImageUrl(image: unknown): string | undefined {
 }
 
 /** Keeps the decimals that the service sent. Returns null for a missing value. */
-export const percentAsSent = (value: Figure) => (toNumberOrNull(value) === null ? null : `${value}%`);
+export const formatExactPercent = (value: Figure) => (toNumberOrNull(value) === null ? null : `${value}%`);

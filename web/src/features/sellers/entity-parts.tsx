@@ -32,8 +32,8 @@ interface PictureProps {
 }
 
 /** Shows an image, or the first letter of `name` if there is none or it can't be loaded. */
-function Tile({ src, name, size = 32, loading }: PictureProps & { name: string; loading?: "lazy" }) {
-  const [failed, setFailed] = useState<string>();
+function ImageTile({ src, name, size = 32, loading }: PictureProps & { name: string; loading?: "lazy" }) {
+  const [failedSrc, setFailedSrc] = useState<string>();
   const [letter = ""] = name;
   return (
     <span
@@ -41,12 +41,12 @@ function Tile({ src, name, size = 32, loading }: PictureProps & { name: string; 
       style={{ width: size, height: size, fontSize: size * 0.4 }}
       className="grid shrink-0 place-items-center overflow-hidden rounded-ctl bg-well font-semibold text-ink-2"
     >
-      {src && src !== failed ? (
+      {src && src !== failedSrc ? (
         <img
           src={src}
           alt=""
           loading={loading}
-          onError={() => setFailed(src)}
+          onError={() => setFailedSrc(src)}
           className="size-full min-h-0 object-contain"
         />
       ) : (
@@ -56,12 +56,12 @@ function Tile({ src, name, size = 32, loading }: PictureProps & { name: string; 
   );
 }
 
-export const EntityThumb = ({ alt, ...picture }: PictureProps & { alt: string }) => (
-  <Tile {...picture} name={alt} loading="lazy" />
+export const EntityThumb = ({ alt, ...imageProps }: PictureProps & { alt: string }) => (
+  <ImageTile {...imageProps} name={alt} loading="lazy" />
 );
 
 export const EntityImage = ({ src, name, size = 56 }: PictureProps & { name: string }) => (
-  <Tile src={src} size={size} name={name.trim() || "?"} />
+  <ImageTile src={src} size={size} name={name.trim() || "?"} />
 );
 
 /** The back link and the actions that a page adds to an entity's header. */
@@ -81,18 +81,18 @@ interface EntityHeaderProps {
 }
 
 export function EntityHeader({ name, image, meta, actions, stats }: EntityHeaderProps) {
-  const frame = useEntityHeaderContext();
+  const context = useEntityHeaderContext();
   return (
     <PageHeader
       variant="entity"
-      back={frame.back}
+      back={context.back}
       media={<EntityImage src={image} name={name} />}
       title={name}
       description={meta}
       actions={
-        (frame.actions || actions) && (
+        (context.actions || actions) && (
           <>
-            {frame.actions}
+            {context.actions}
             {actions}
           </>
         )
@@ -122,10 +122,10 @@ interface EntityStatProps {
   size?: "sm" | "md" | "lg";
 }
 
-export function EntityStat({ value, reason, note, ...cell }: EntityStatProps) {
+export function EntityStat({ value, reason, note, ...cellProps }: EntityStatProps) {
   const isKnown = (value ?? "") !== "" && value !== UNKNOWN_TEXT;
   return (
-    <StatCell {...cell} detail={isKnown && note}>
+    <StatCell {...cellProps} detail={isKnown && note}>
       {isKnown ? value : <UnknownValue why={reason} />}
     </StatCell>
   );

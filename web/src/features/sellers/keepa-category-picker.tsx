@@ -6,21 +6,21 @@ import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { PAGE_SEARCH_MARK } from "#ui/keyboard/page-keys.ts";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { useKeepaRequest } from "./use-keepa-request.ts";
 
-const MOST_MATCHES = 12;
+const MAX_MATCHES = 12;
 
-export interface PickedCategory {
+export interface SelectedCategory {
   id: number;
   name: string | null;
 }
 
-export const categoryName = ({ id, name }: PickedCategory) => name || String(id);
+export const categoryName = ({ id, name }: SelectedCategory) => name || String(id);
 
 interface KeepaCategoryPickerProps {
-  selection: readonly PickedCategory[];
-  onChange: (selection: PickedCategory[]) => void;
+  selection: readonly SelectedCategory[];
+  onChange: (selection: SelectedCategory[]) => void;
   disabled?: boolean;
 }
 
@@ -29,13 +29,13 @@ export function KeepaCategoryPicker({ selection, onChange, disabled }: KeepaCate
   const [matches, setMatches] = useState<RootCategoryMatch[]>();
   const search = useKeepaRequest(
     { key: ["sellers", "categories"], send: (term: string) => endpoints.discoverCategories(term) },
-    ({ categories }) => setMatches(categories.slice(0, MOST_MATCHES)),
+    ({ categories }) => setMatches(categories.slice(0, MAX_MATCHES)),
   );
-  const canFind = !disabled && !search.pending && text.trim().length >= 2;
-  const find = () => canFind && void search.run(text.trim());
+  const canSearch = !disabled && !search.pending && text.trim().length >= 2;
+  const searchCategories = () => canSearch && void search.run(text.trim());
 
-  function add({ id, name }: RootCategoryMatch): void {
-    if (!selection.some((picked) => picked.id === id)) onChange([...selection, { id, name }]);
+  function addCategory({ id, name }: RootCategoryMatch): void {
+    if (!selection.some((category) => category.id === id)) onChange([...selection, { id, name }]);
   }
 
   return (
@@ -48,7 +48,7 @@ export function KeepaCategoryPicker({ selection, onChange, disabled }: KeepaCate
           value={text}
           onChange={(event) => setText(event.target.value)}
           // Only search on Enter outside a form. Inside one, Enter submits the form.
-          onKeyDown={({ key, currentTarget }) => key === "Enter" && !currentTarget.form && find()}
+          onKeyDown={({ key, currentTarget }) => key === "Enter" && !currentTarget.form && searchCategories()}
           {...PAGE_SEARCH_MARK}
         />
         <Button
@@ -56,8 +56,8 @@ export function KeepaCategoryPicker({ selection, onChange, disabled }: KeepaCate
           variant="keepa"
           title="Search Keepa's categories (1 token)"
           loading={search.pending}
-          disabled={!canFind}
-          onClick={find}
+          disabled={!canSearch}
+          onClick={searchCategories}
         >
           <Search aria-hidden="true" />
           Find
@@ -67,9 +67,9 @@ export function KeepaCategoryPicker({ selection, onChange, disabled }: KeepaCate
         <ul aria-label="Matching categories" className="flex flex-wrap gap-1.5">
           {matches.map((match) => (
             <li key={match.id}>
-              <Button type="button" size="xs" onClick={() => add(match)}>
+              <Button type="button" size="xs" onClick={() => addCategory(match)}>
                 {categoryName(match)}{" "}
-                {Boolean(match.products) && <Muted>{formatInteger(match.products)}</Muted>}
+                {Boolean(match.products) && <MutedText>{formatInteger(match.products)}</MutedText>}
               </Button>
             </li>
           ))}
@@ -80,15 +80,18 @@ export function KeepaCategoryPicker({ selection, onChange, disabled }: KeepaCate
       )}
       {selection.length > 0 && (
         <ul aria-label="Selected categories" className="flex flex-wrap gap-1.5">
-          {selection.map((picked) => (
-            <li key={picked.id} className="flex items-center rounded-tag bg-row-on pl-2 text-ink text-small">
-              {categoryName(picked)}
+          {selection.map((category) => (
+            <li
+              key={category.id}
+              className="flex items-center rounded-tag bg-row-on pl-2 text-ink text-small"
+            >
+              {categoryName(category)}
               <Button
                 type="button"
                 variant="plain"
                 size="icon-xs"
-                aria-label={`Remove ${categoryName(picked)}`}
-                onClick={() => onChange(selection.filter(({ id }) => id !== picked.id))}
+                aria-label={`Remove ${categoryName(category)}`}
+                onClick={() => onChange(selection.filter(({ id }) => id !== category.id))}
               >
                 <X aria-hidden="true" />
               </Button>

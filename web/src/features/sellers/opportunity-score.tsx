@@ -12,11 +12,11 @@ import { type OpportunityScore, opportunityLevel, opportunityVerdictText } from 
 
 const METER_STEPS = { up: 3, caution: 2, down: 1, unknown: null };
 
-const scoreTone = (score: OpportunityScore) => toneOf(opportunityLevel(score));
+const getScoreTone = (score: OpportunityScore) => toneOf(opportunityLevel(score));
 
 export const OpportunityScoreBadge = ({ score }: { score: OpportunityScore }) =>
   typeof score === "number" ? (
-    <StatusText tone={scoreTone(score)} className="tabular-nums">
+    <StatusText tone={getScoreTone(score)} className="tabular-nums">
       {score.toFixed(1)}
     </StatusText>
   ) : (
@@ -24,7 +24,7 @@ export const OpportunityScoreBadge = ({ score }: { score: OpportunityScore }) =>
   );
 
 export const OpportunityVerdict = ({ score }: { score: OpportunityScore }) => (
-  <StatusText tone={scoreTone(score)}>{opportunityVerdictText(score)}</StatusText>
+  <StatusText tone={getScoreTone(score)}>{opportunityVerdictText(score)}</StatusText>
 );
 
 interface OpportunityScorePanelProps {
@@ -46,16 +46,16 @@ export function OpportunityScorePanel({
   footnote,
   flat = false,
 }: OpportunityScorePanelProps) {
-  const written = score?.toFixed(1);
+  const scoreText = score?.toFixed(1);
   const content = (
     <div className="grid gap-4">
       <div className="grid gap-1">
-        <Figure size="hero" value={written} suffix=" / 10" />
-        {!written && unknownReason && <p className="text-ink-3 text-label">{unknownReason}</p>}
+        <Figure size="hero" value={scoreText} suffix=" / 10" />
+        {!scoreText && unknownReason && <p className="text-ink-3 text-label">{unknownReason}</p>}
         <LevelMeter
           level={METER_STEPS[opportunityLevel(score)]}
           label={caption}
-          tone={scoreTone(score)}
+          tone={getScoreTone(score)}
           text={opportunityVerdictText(score)}
           className="whitespace-normal"
         />
@@ -76,7 +76,7 @@ export function OpportunityScorePanel({
   );
   if (!flat) return <Panel title={caption}>{content}</Panel>;
   return (
-    <section aria-label={`${caption}: ${written ?? "unknown"}`} className="grid content-start gap-1">
+    <section aria-label={`${caption}: ${scoreText ?? "unknown"}`} className="grid content-start gap-1">
       <p className={LABEL_STYLE}>{caption}</p>
       {content}
     </section>

@@ -1,9 +1,9 @@
 import { isRecord } from "#core/api/api-error.ts";
 import type { SellerFinderQuery } from "#core/api/records/sellers.ts";
 import { normalizeAsin } from "#features/listings/offer-terms.ts";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 import { parseLimit } from "#ui/controls/typed-number.ts";
-import { piecesOf } from "#ui/controls/typed-text.ts";
+import { splitAndTrim } from "#ui/controls/typed-text.ts";
 
 export type SellerInputKind = "empty" | "asins" | "sellers" | "name";
 
@@ -12,12 +12,12 @@ const STOREFRONT_LINK = /\bamazon\.[a-z].*(seller=|\/sp\?|\/shops\/)/i;
 const SELLER_PARAMETER = /[?&](?:seller|me|merchant|smid)=([A-Za-z\d]+)/;
 const LINK_TO_SELLER = /\bamazon\.[a-z.]+\/.*[?&](seller|me|merchant|smid)=/i;
 /** Finds the seller ID in a shop's short URL, or in the URL of a search that is limited to one seller. */
-const SELLER_ELSEWHERE = /\bamazon\.[a-z.]+\/(?:shops\/|.*p_6(?::|%3A))(A[A-Z\d]{9,20})\b/i;
+const OTHER_SELLER_LINK = /\bamazon\.[a-z.]+\/(?:shops\/|.*p_6(?::|%3A))(A[A-Z\d]{9,20})\b/i;
 
-export const splitEntries = (text: string) => piecesOf(text, /[\s,]+/);
+export const splitEntries = (text: string) => splitAndTrim(text, /[\s,]+/);
 
 /** Splits a list of names, which can contain spaces. */
-export const splitLines = (text: string) => piecesOf(text, /[\n,]/);
+export const splitLines = (text: string) => splitAndTrim(text, /[\n,]/);
 
 /** Parses "1,250" as 1250 and "97.6%" as 98. Returns null for blank or invalid text. */
 export function parseWholeNumber(text: string): number | null {
@@ -25,10 +25,10 @@ export function parseWholeNumber(text: string): number | null {
   return limit === undefined ? null : Math.round(limit);
 }
 
-export const asinOrNothing = (text: string) => /^[A-Z\d]{10}$/.exec(text.trim().toUpperCase())?.[0];
+export const parseAsin = (text: string) => /^[A-Z\d]{10}$/.exec(text.trim().toUpperCase())?.[0];
 
 export const isSellerIdOrLink = (entry: string) =>
-  SELLER_ID.test(entry.trim()) || LINK_TO_SELLER.test(entry) || SELLER_ELSEWHERE.test(entry);
+  SELLER_ID.test(entry.trim()) || LINK_TO_SELLER.test(entry) || OTHER_SELLER_LINK.test(entry);
 
 export function classifySellerInput(entries: readonly string[]): SellerInputKind {
   if (entries.length === 0) return "empty";
@@ -42,7 +42,7 @@ export function classifySellerInput(entries: readonly string[]): SellerInputKind
 export function sellerIdFromInput(text: string): string {
   const entry = text.trim();
   const id =
-    (SELLER_PARAMETER.exec(entry) ?? SELLER_ELSEWHERE.exec(entry))?.[1] ?? SELLER_ID.exec(entry)?.[0];
+    (SELLER_PARAMETER.exec(entry) ?? OTHER_SELLER_LINK.exec(entry))?.[1] ?? SELLER_ID.exec(entry)?.[0];
   return id?.toUpperCase() ?? entry;
 }
 
@@ -55,7 +55,7 @@ interface LookupSizeCheck {
 
 export function checkLookupSize({ length }: readonly string[]): LookupSizeCheck {
   if (length <= LOOKUP_LIMIT) {
-    return { ok: true, message: `${countOf(length, "seller")} · up to ${LOOKUP_LIMIT} per lookup` };
+    return { ok: true, message: `${formatCount(length, "seller")} · up to ${LOOKUP_LIMIT} per lookup` };
   }
   return {
     ok: false,
@@ -63,50 +63,56 @@ export function checkLookupSize({ length }: readonly string[]): LookupSizeCheck 
   };
 }
 
-const isText = (value: unknown) => typeof value === "string";
-const isWhole = (value: unknown): value is number => Number.isInteger(value);
+const isString = (value: unknown) => typeof value === "string";
+const isInteger = (value: unknown): value is number => Number.isInteger(value);
 
-const flag = (value: unknown) => (typeof value === "boolean" ? value : undefined);
-const number = (value: unknown) => (typeof value === "number" && Number.isFinite(value) ? value : undefined);
-const listOf =
-  <T>(isMember: (value: unknown) => value is T) =>
+const parseBoolean = (value: unknown) => (typeof value === "boolean" ? value : undefined);
+const parseNumber = (value: unknown) =>
+  typeof value === "number" && Number.isFinite(value) ? value : undefined;
+const createListParser =
+  <T>(isValid: (value: unknown) => value is T) =>
   (value: unknown) => {
-    const members = Array.isArray(value) ? value.filter(isMember) : [];
-    return members.length > 0 ? members : undefined;
+    const validItems = Array.isArray(value) ? value.filter(isValid) : [];
+    return validItems.length > 0 ? validItems : undefined;
   };
 
 /**
  * Returns the valid part of each value in a stored search. Don't change the order, because the keys of saved searches
  * depend on it.
  */
-const READERS: { [Key in keyof Required<SellerFinderQuery>]: (value: unknown) => SellerFinderQuery[Key] } = {
-  search: (value) => (isText(value) && value ? value : undefined),
-  brands: listOf(isText),
-  primary_brand: listOf(isText),
-  root_categories: listOf(isWhole),
-  countries: listOf(isText),
-  has_fba: flag,
-  active_only: flag,
-  min_rating: number,
-  min_rating_count: number,
-  min_ratings_30d: number,
-  min_storefront: number,
-  max_storefront: number,
-  min_buybox_rate: number,
-  max_with_amazon: number,
-  competitors_of: listOf(isText),
-  sort: (value) => (isText(value) ? value : undefined),
+const FIELD_PARSERS: {
+  [Key in keyof Required<SellerFinderQuery>]: (value: unknown) => SellerFinderQuery[Key];
+} = {
+  search: (value) => (isString(value) && value ? value : undefined),
+  brands: createListParser(isString),
+  primary_brand: createListParser(isString),
+  root_categories: createListParser(isInteger),
+  countries: createListParser(isString),
+  has_fba: parseBoolean,
+  active_only: parseBoolean,
+  min_rating: parseNumber,
+  min_rating_count: parseNumber,
+  min_ratings_30d: parseNumber,
+  min_storefront: parseNumber,
+  max_storefront: parseNumber,
+  min_buybox_rate: parseNumber,
+  max_with_amazon: parseNumber,
+  competitors_of: createListParser(isString),
+  sort: (value) => (isString(value) ? value : undefined),
   order: (value) => (value === "asc" || value === "desc" ? value : undefined),
   per_page: (value) => (value === 50 || value === 100 ? value : undefined),
 };
 
-function queryOf(read: (key: keyof SellerFinderQuery) => unknown): SellerFinderQuery {
-  const entries = (Object.keys(READERS) as (keyof SellerFinderQuery)[]).map((key) => [key, read(key)]);
+function buildQuery(getValue: (key: keyof SellerFinderQuery) => unknown): SellerFinderQuery {
+  const entries = (Object.keys(FIELD_PARSERS) as (keyof SellerFinderQuery)[]).map((key) => [
+    key,
+    getValue(key),
+  ]);
   return Object.fromEntries(entries.filter(([, value]) => value !== undefined));
 }
 
 /** Leaves out values that only apply to one run of the search, such as the page number. */
-export const pickSellerFinderQuery = (search: SellerFinderQuery) => queryOf((key) => search[key]);
+export const pickSellerFinderQuery = (search: SellerFinderQuery) => buildQuery((key) => search[key]);
 
 export const sellerFinderSavedData = (search: SellerFinderQuery) => ({
   scope: "sellers",
@@ -117,7 +123,7 @@ export const sellerFinderSavedData = (search: SellerFinderQuery) => ({
 
 /** Reads a search from a saved item or a link, and leaves out invalid values. */
 export const readSellerFinderQuery = (value: unknown): SellerFinderQuery | null =>
-  isRecord(value) ? queryOf((key) => READERS[key](value[key])) : null;
+  isRecord(value) ? buildQuery((key) => FIELD_PARSERS[key](value[key])) : null;
 
 export const sellerFinderLink = (query: SellerFinderQuery) =>
   `/sellers?tab=discover&finder=${encodeURIComponent(JSON.stringify(query))}`;

@@ -1,6 +1,6 @@
 import { formatDay } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { PRODUCT, STEADY } from "#ui/gallery/histories.ts";
+import { PRODUCT, QUARTER_HISTORY } from "#ui/gallery/histories.ts";
 import { Specimen } from "#ui/gallery/specimen.tsx";
 import { Panel, PanelGrid } from "#ui/page/panel.tsx";
 import { ChartEmptyNote, EntityAreaChart, EntityBarChart } from "./entity-charts.tsx";
@@ -16,8 +16,8 @@ import {
 import { OpportunityScoreBadge, OpportunityScorePanel, OpportunityVerdict } from "./opportunity-score.tsx";
 import { ProductRowActions } from "./product-row-actions.tsx";
 
-const FRAME = { back: { href: "/brands", label: "Brands" }, actions: <Button>Star</Button> };
-const DAYS = STEADY.map((market) => ({ ...market, day: formatDay(market.at) }));
+const HEADER_CONTEXT = { back: { href: "/brands", label: "Brands" }, actions: <Button>Star</Button> };
+const DAYS = QUARTER_HISTORY.map((market) => ({ ...market, day: formatDay(market.at) }));
 const BANDS = Object.entries({
   "Under $10": 4,
   "$10–25": 19,
@@ -34,7 +34,7 @@ const Demo = () => (
   <>
     <Specimen name="Header">
       <div className="w-full">
-        <EntityHeaderContext value={FRAME}>
+        <EntityHeaderContext value={HEADER_CONTEXT}>
           <EntityHeader
             name="Northgate"
             meta="Home & Kitchen · observed 3 hours ago"

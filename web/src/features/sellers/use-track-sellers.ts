@@ -1,8 +1,8 @@
 import { createContext, use } from "react";
 import { toast } from "sonner";
-import { after, endpoints } from "#core/api/endpoints.ts";
+import { affectedBy, endpoints } from "#core/api/endpoints.ts";
 import type { SellerImportResult } from "#core/api/records/seller-tracking.ts";
-import { plural } from "#shared/format.ts";
+import { pluralize } from "#shared/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 
 interface TrackSellersInput {
@@ -16,32 +16,37 @@ export type TrackedSellers = ReadonlyMap<string, string | null>;
 /**
  * Sellers that were tracked since the page was opened. The search results aren't refetched, because they cost tokens.
  */
-export const TrackedHere = createContext<{ sellers: TrackedSellers; add(more: TrackedSellers): void }>({
+export const TrackedSellersContext = createContext<{
+  sellers: TrackedSellers;
+  add(newSellers: TrackedSellers): void;
+}>({
   sellers: new Map(),
   add() {},
 });
 
-const wasTracked = ({ status }: { status: string }) => status === "already_tracked";
+const wasAlreadyTracked = ({ status }: { status: string }) => status === "already_tracked";
 
-function trackedBy({ skipped, competitor_ids }: SellerImportResult, ids: string[]): TrackedSellers {
-  const created = ids.filter((id) => !skipped.some(({ input }) => input === id));
+function getTrackedSellers({ skipped, competitor_ids }: SellerImportResult, ids: string[]): TrackedSellers {
+  const createdIds = ids.filter((id) => !skipped.some(({ input }) => input === id));
   return new Map([
-    ...created.map((id, place) => [id, competitor_ids?.[place] ?? null] as const),
-    ...skipped.filter(wasTracked).map(({ input, competitor_id }) => [input, competitor_id ?? null] as const),
+    ...createdIds.map((id, index) => [id, competitor_ids?.[index] ?? null] as const),
+    ...skipped
+      .filter(wasAlreadyTracked)
+      .map(({ input, competitor_id }) => [input, competitor_id ?? null] as const),
   ]);
 }
 
-function tellOutcome({ created, skipped }: SellerImportResult): void {
-  const before = skipped.filter(wasTracked);
-  const refused = skipped.filter((entry) => !wasTracked(entry));
-  if (created > 0) toast.success(`${created} ${plural(created, "seller")} added to Seller Tracking`);
-  if (before.length > 0) toast.info(`${before.length} already tracked`);
-  if (refused.length > 0)
-    toast.error(refused.map(({ input, reason, status }) => `${input}: ${reason ?? status}`).join("; "));
+function showImportToasts({ created, skipped }: SellerImportResult): void {
+  const alreadyTracked = skipped.filter(wasAlreadyTracked);
+  const rejected = skipped.filter((entry) => !wasAlreadyTracked(entry));
+  if (created > 0) toast.success(`${created} ${pluralize(created, "seller")} added to Seller Tracking`);
+  if (alreadyTracked.length > 0) toast.info(`${alreadyTracked.length} already tracked`);
+  if (rejected.length > 0)
+    toast.error(rejected.map(({ input, reason, status }) => `${input}: ${reason ?? status}`).join("; "));
 }
 
 export function useTrackSellers() {
-  const here = use(TrackedHere);
+  const trackedSellers = use(TrackedSellersContext);
   return useWrite({
     send: ({ ids, storefront }: TrackSellersInput) =>
       endpoints.importSellers({
@@ -51,11 +56,11 @@ export function useTrackSellers() {
         tags: [],
         update_existing: false,
       }),
-    refreshes: after.trackedSeller,
-    fails: "Couldn't track these sellers",
-    onSuccess(outcome, { ids }) {
-      here.add(trackedBy(outcome, ids));
-      tellOutcome(outcome);
+    invalidates: affectedBy.trackedSeller,
+    errorMessage: "Couldn't track these sellers",
+    onSuccess(result, { ids }) {
+      trackedSellers.add(getTrackedSellers(result, ids));
+      showImportToasts(result);
     },
   });
 }

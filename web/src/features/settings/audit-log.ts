@@ -15,8 +15,8 @@ export interface AuditFilters extends DateRange {
 export const NO_FILTERS: AuditFilters = { action: "", from: null, to: null };
 
 export function auditCategories(actions: readonly string[]): string[] {
-  const known = actions.flatMap((action) => /^[^.]+\./.exec(action) ?? []);
-  return [...new Set([...AUDIT_ACTION_PREFIXES, ...known])].sort();
+  const knownCategories = actions.flatMap((action) => /^[^.]+\./.exec(action) ?? []);
+  return [...new Set([...AUDIT_ACTION_PREFIXES, ...knownCategories])].sort();
 }
 
 /** Returns the start or end of a day in the user's time zone. */
@@ -27,7 +27,7 @@ export function dayBoundaryIso(day: string | null, edge: "start" | "end"): strin
   return date?.toISOString() ?? null;
 }
 
-export const auditFilter = ({ action, from, to }: AuditFilters): AuditLogFilter => ({
+export const toAuditLogFilter = ({ action, from, to }: AuditFilters): AuditLogFilter => ({
   action: action || null,
   since: dayBoundaryIso(from, "start"),
   until: dayBoundaryIso(to, "end"),

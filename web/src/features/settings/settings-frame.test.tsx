@@ -1,12 +1,12 @@
 import { screen, within } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
-import { openPage, openPart } from "#testing/open-page.tsx";
+import { openComponent, openPage } from "#testing/open-page.tsx";
 import { SettingsFrame } from "./settings-frame.tsx";
 import { SETTINGS_PAGES, settingsPageFor } from "./settings-pages.ts";
 import { SettingsSection } from "./settings-section.tsx";
 import { useSettingsSetupPrompt } from "./use-settings-setup-prompt.ts";
 
-const texts = (list: string) =>
+const getLinkTexts = (list: string) =>
   within(screen.getByRole("list", { name: list }))
     .getAllByRole("link")
     .map(({ textContent }) => textContent);
@@ -18,8 +18,8 @@ test.each([
   const { main } = await openPage("/settings/workspace", { role });
   const sections = ["Team members", "AI usage", "Data retention", "Delete workspace"];
   main.getByRole("heading", { level: 1, name: "Workspace" });
-  expect(texts("On this page")).toEqual(sections);
-  expect(texts("Workspace")).toEqual(["Team & data", ...sections, ...neighbours]);
+  expect(getLinkTexts("On this page")).toEqual(sections);
+  expect(getLinkTexts("Workspace")).toEqual(["Team & data", ...sections, ...neighbours]);
   expect(
     within(main.getByRole("list", { name: "Workspace" })).getByRole("link", { current: "page" }).textContent,
   ).toBe("Team & data");
@@ -47,13 +47,13 @@ test.each([
   ["/settings?tab=other#?tab=sourcing", 0],
 ])("%s scrolls to the targets %i times", async (address, times) => {
   const scrollTo = vi.spyOn(window, "scrollTo").mockClear();
-  const page = await openPart(
+  const page = await openComponent(
     <SettingsFrame>
       <SettingsSection id="targets" title="Targets" />
     </SettingsFrame>,
     { address },
   );
-  await page.pass(4000);
+  await page.advanceTime(4000);
   expect(scrollTo).toHaveBeenCalledTimes(times);
 });
 
@@ -69,23 +69,23 @@ function Prompt() {
 }
 
 test("prompts a new user once, and leads to the targets", async () => {
-  const page = await openPart(
+  const page = await openComponent(
     <>
       <Prompt />
       <Prompt />
     </>,
     {
-      before({ ask, control }) {
+      beforeRender({ callService, control }) {
         for (const user of control.service.users.values()) user.isNew = true;
-        return ask("PUT /settings/sourcing", { settings_template: "ra" });
+        return callService("PUT /settings/sourcing", { settings_template: "ra" });
       },
     },
   );
-  expect(page.sent("POST /me/settings-setup")).toHaveLength(1);
+  expect(page.getRequests("POST /me/settings-setup")).toHaveLength(1);
   expect(page.cache.getQueriesData({ queryKey: ["me"] }).map(([, me]) => me)).toContainEqual(
     expect.objectContaining({ settings_setup_pending: false }),
   );
   await page.user.click(page.main.getAllByRole("button", { name: "Retail Arbitrage" })[0]!);
-  expect([page.address(), page.main.getAllByRole("button").length]).toEqual(["/settings", 1]);
-  await page.pass(3000);
+  expect([page.getAddress(), page.main.getAllByRole("button").length]).toEqual(["/settings", 1]);
+  await page.advanceTime(3000);
 });

@@ -4,7 +4,7 @@ import { mergeClasses } from "#ui/merge-classes.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { Surface } from "#ui/page/surface.tsx";
 import { SettingsNav } from "./frame/settings-nav.tsx";
-import { useTargetsOnArrival } from "./frame/targets-section.ts";
+import { useScrollToTargets } from "./frame/targets-section.ts";
 import { settingsPageFor } from "./settings-pages.ts";
 
 /** The title, description and width default to those in the page's `SETTINGS_PAGES` entry. */
@@ -22,7 +22,7 @@ interface SettingsFrameProps {
 export function SettingsFrame({ title, description, actions, wide, sheet, children }: SettingsFrameProps) {
   const page = settingsPageFor(usePathname());
   const isWide = wide ?? page?.wide ?? false;
-  useTargetsOnArrival();
+  useScrollToTargets();
   return (
     <div
       className={mergeClasses(

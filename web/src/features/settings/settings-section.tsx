@@ -1,7 +1,7 @@
 import { type ReactNode, useId } from "react";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { Surface } from "#ui/page/surface.tsx";
-import { Contained } from "#ui/status/contained.tsx";
+import { RetryErrorBoundary } from "#ui/status/retry-error-boundary.tsx";
 
 interface SettingsSectionProps {
   /** The target of links in the navigation. */
@@ -18,7 +18,7 @@ interface SettingsSectionProps {
 }
 
 /** On a shared sheet, sections have no card, so a line separates them. */
-export const FOLLOWS_ON_SHEET =
+export const SHEET_DIVIDER_STYLE =
   "border-rule [[data-settings-sheet]_[data-settings-group]+&]:border-t [[data-settings-sheet]_[data-settings-group]+&]:pt-7!";
 
 export function SettingsSection({
@@ -32,8 +32,8 @@ export function SettingsSection({
   bodyClassName,
   children,
 }: SettingsSectionProps) {
-  const generated = useId();
-  const headingId = `${id ?? generated}-heading`;
+  const generatedId = useId();
+  const headingId = `${id ?? generatedId}-heading`;
   return (
     <Surface
       id={id}
@@ -43,7 +43,7 @@ export function SettingsSection({
       data-settings-group={tone}
       className={mergeClasses(
         "grid grid-cols-1 gap-4 outline-none [&:has([data-slot=section-body]>div[aria-busy=true])~:is(section,details,p)]:held-back",
-        FOLLOWS_ON_SHEET,
+        SHEET_DIVIDER_STYLE,
         className,
       )}
     >
@@ -61,7 +61,7 @@ export function SettingsSection({
       </div>
       {children && (
         <div data-slot="section-body" className={bodyClassName}>
-          <Contained>{children}</Contained>
+          <RetryErrorBoundary>{children}</RetryErrorBoundary>
         </div>
       )}
       {footer && <div className="flex flex-wrap items-center justify-end gap-2">{footer}</div>}
@@ -81,7 +81,7 @@ interface SettingsRowProps {
 }
 
 export function SettingsRow({ label, description, htmlFor, stacked, className, children }: SettingsRowProps) {
-  const Name = htmlFor ? "label" : "p";
+  const LabelElement = htmlFor ? "label" : "p";
   return (
     <div
       data-slot="settings-row"
@@ -92,9 +92,9 @@ export function SettingsRow({ label, description, htmlFor, stacked, className, c
       )}
     >
       <div className="grid gap-0.5">
-        <Name htmlFor={htmlFor} className="font-medium text-copy text-ink">
+        <LabelElement htmlFor={htmlFor} className="font-medium text-copy text-ink">
           {label}
-        </Name>
+        </LabelElement>
         {description && <p className="text-ink-3 text-label">{description}</p>}
       </div>
       <div className="text-copy">{children}</div>

@@ -16,33 +16,34 @@ export const SETTINGS_TEMPLATE_NAMES: Partial<Record<string, string>> = {
   used_books: "Used Books",
 } satisfies Record<SettingsTemplateId, string>;
 
-const isPending = (record: unknown): record is object =>
+const isSetupPending = (record: unknown): record is object =>
   isRecord(record) && record.settings_setup_pending === true;
 
 /** Shows new users, once, which targets and costs their figures are based on. */
 export function useSettingsSetupPrompt(active = true) {
-  const cache = useQueryClient();
+  const queryClient = useQueryClient();
   const router = useAppRouter();
   const me = useOptionalAuth()?.me;
   const [stage, setStage] = useState<"waiting" | "open" | "closed">("waiting");
-  if (stage === "waiting" && active && isPending(me)) setStage("open");
-  const open = stage === "open";
+  if (stage === "waiting" && active && isSetupPending(me)) setStage("open");
+  const isOpen = stage === "open";
 
-  const settings = useQuery({ ...sourcingSettingsQuery, enabled: open });
+  const settings = useQuery({ ...sourcingSettingsQuery, enabled: isOpen });
 
   useEffect(() => {
-    const records = { queryKey: qk.me };
+    const meFilters = { queryKey: qk.me };
     // Do nothing if another prompt, opened at the same time, has already told the service and updated the cache.
-    if (!open || !cache.getQueriesData(records).some(([, record]) => isPending(record))) return;
-    cache.setQueriesData(records, (record) =>
-      isPending(record) ? { ...record, settings_setup_pending: false } : undefined,
+    if (!isOpen || !queryClient.getQueriesData(meFilters).some(([, record]) => isSetupPending(record)))
+      return;
+    queryClient.setQueriesData(meFilters, (record) =>
+      isSetupPending(record) ? { ...record, settings_setup_pending: false } : undefined,
     );
     endpoints.markSettingsSetupSeen().catch(() => {});
-  }, [open, cache]);
+  }, [isOpen, queryClient]);
 
   const dismiss = () => setStage("closed");
   return {
-    open,
+    open: isOpen,
     templateName: SETTINGS_TEMPLATE_NAMES[settings.data?.settings_template ?? "oa"] ?? "your own",
     dismiss,
     setUp() {

@@ -1,7 +1,7 @@
 import type { InboundShipment, TransportOption } from "#core/api/records/shipments.ts";
 
 /** Turns one of Amazon's codes into words: "IN_TRANSIT" becomes "in transit". */
-export const amazonWord = (word: string) => word.replaceAll("_", " ").toLowerCase();
+export const formatAmazonCode = (code: string) => code.replaceAll("_", " ").toLowerCase();
 
 export const isPartnered = (shippingSolution: string | null) =>
   shippingSolution === "AMAZON_PARTNERED_CARRIER";

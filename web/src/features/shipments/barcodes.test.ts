@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { barcodesIn } from "#testing/read-barcodes.ts";
+import { readBarcodeTexts } from "#testing/read-barcodes.ts";
 import { code128Svg, encodeCode128 } from "./code128-barcode.ts";
 import { findLabelStock } from "./label-stocks.ts";
 import { boxContentLabelsDocument } from "./labels/label-documents.ts";
@@ -7,18 +7,18 @@ import { encodePdf417, pdf417Svg } from "./labels/pdf417.ts";
 import { pdf417TextCompaction } from "./labels/pdf417-text.ts";
 
 /**
- * Renders a barcode's bars as a grayscale PGM image. `burnt` widens each bar by that many dots, as thermal printers
+ * Renders a barcode's bars as a grayscale PGM image. `extraDots` widens each bar by that many dots, as thermal printers
  * do.
  */
-function pictureOf(svg: string, dotsPerModule = 3, burnt = 0): Uint8Array {
-  const numbers = (match: readonly string[] | null) => (match ?? []).slice(1).map(Number);
-  const dots = (modules: number) => Math.round(modules * dotsPerModule);
-  const [width = 0, height = 0] = numbers(/viewBox="0 0 (\d+) (\d+)"/.exec(svg)).map(dots);
+function renderBarcode(svg: string, dotsPerModule = 3, extraDots = 0): Uint8Array {
+  const parseNumbers = (match: readonly string[] | null) => (match ?? []).slice(1).map(Number);
+  const toDots = (modules: number) => Math.round(modules * dotsPerModule);
+  const [width = 0, height = 0] = parseNumbers(/viewBox="0 0 (\d+) (\d+)"/.exec(svg)).map(toDots);
   const pixels = new Uint8Array(width * height).fill(255);
   for (const bar of svg.matchAll(/M(\d+) (\d+)h(\d+)v(\d+)/g)) {
-    const [x = 0, y = 0, across = 0, down = 0] = numbers(bar);
-    for (let row = dots(y); row < dots(y + down); row++)
-      pixels.fill(0, row * width + dots(x), row * width + dots(x + across) + burnt);
+    const [x = 0, y = 0, across = 0, down = 0] = parseNumbers(bar);
+    for (let row = toDots(y); row < toDots(y + down); row++)
+      pixels.fill(0, row * width + toDots(x), row * width + toDots(x + across) + extraDots);
   }
   return Uint8Array.from([...new TextEncoder().encode(`P5 ${width} ${height} 255\n`), ...pixels]);
 }
@@ -65,7 +65,7 @@ test.each([
   [pdf417Svg, `${PRINTABLE}\t1;<a1!Zz\r\n${[...PRINTABLE].reverse().join("")}`],
   [pdf417Svg, "FNSKU:X00EXAMPLE,QTY:24,".repeat(45)],
 ])("draws a barcode that another decoder can read (%$)", async (draw, text) => {
-  expect(await barcodesIn(pictureOf(draw(text)))).toEqual([text]);
+  expect(await readBarcodeTexts(renderBarcode(draw(text)))).toEqual([text]);
 });
 
 test.each([5, 12, 25, 40])("prints a scannable label at 203 dpi for a box with %i SKUs", async (count) => {
@@ -79,7 +79,7 @@ test.each([5, 12, 25, 40])("prints a scannable label at 203 dpi for a box with %
   const [svg = ""] = /<svg.*?<\/svg>/s.exec(page) ?? [];
   const [, width, height] = /viewBox="0 0 (\d+) (\d+)"/.exec(svg)!.map(Number);
   const dotsPerModule = 203 * Math.min(3.52 / width!, 3.3 / height!);
-  expect(await barcodesIn(pictureOf(svg, dotsPerModule, 1))).toEqual([content]);
+  expect(await readBarcodeTexts(renderBarcode(svg, dotsPerModule, 1))).toEqual([content]);
 });
 
 test.each([

@@ -1,94 +1,101 @@
-import type { BoxSize, WireBox } from "#core/api/records/shipments.ts";
-import { sumOf } from "#shared/arithmetic.ts";
+import type { BoxData, BoxSize } from "#core/api/records/shipments.ts";
+import { sumBy } from "#shared/arithmetic.ts";
 import { toNumberOrNull } from "#shared/format.ts";
 
 export const SIDES = ["length", "width", "height"] as const;
 export const MEASURES = [...SIDES, "weight"] as const;
 export type BoxMeasure = (typeof MEASURES)[number];
-export type BoxUnit = "dimension_unit" | "weight_unit";
+export type BoxUnitField = "dimension_unit" | "weight_unit";
 
 /** Measurements are kept as text, exactly as typed. */
-export type TypedBoxSize = Record<BoxMeasure | BoxUnit, string>;
+export type BoxSizeInput = Record<BoxMeasure | BoxUnitField, string>;
 
 /** A box as edited on the page. Its number is its position in the list. */
-export interface ShipmentBox extends TypedBoxSize {
+export interface ShipmentBox extends BoxSizeInput {
   /** Identifies the box on the page. The key is never sent to the service. */
   key: string;
   contents: Readonly<Record<string, number>>;
 }
 
 export type Boxes = readonly ShipmentBox[];
-type Filled = Pick<ShipmentBox, "contents">;
+type WithContents = Pick<ShipmentBox, "contents">;
 
-let keysMade = 0;
-export const newBoxKey = () => `box-${Date.now().toString(36)}-${++keysMade}`;
+let lastKeyNumber = 0;
+export const newBoxKey = () => `box-${Date.now().toString(36)}-${++lastKeyNumber}`;
 
 /** Check only own properties, because a SKU could have the same name as a built-in one, such as "constructor". */
-export const unitsIn = ({ contents }: Filled, sku: string): number =>
+export const getSkuUnits = ({ contents }: WithContents, sku: string): number =>
   Object.hasOwn(contents, sku) ? contents[sku]! : 0;
 
-export const packedEntries = ({ contents }: Filled) =>
+export const getPackedEntries = ({ contents }: WithContents) =>
   Object.entries(contents).filter(([, units]) => units > 0);
 
-export const boxUnits = ({ contents }: Filled): number =>
-  sumOf(Object.values(contents), (units) => Number(units) || 0);
+export const boxUnits = ({ contents }: WithContents): number =>
+  sumBy(Object.values(contents), (units) => Number(units) || 0);
 
-export function unitsBySku(boxes: readonly Filled[]): Map<string, number> {
+export function unitsBySku(boxes: readonly WithContents[]): Map<string, number> {
   const totals = new Map<string, number>();
   for (const box of boxes)
-    for (const [sku, units] of packedEntries(box)) totals.set(sku, (totals.get(sku) ?? 0) + units);
+    for (const [sku, units] of getPackedEntries(box)) totals.set(sku, (totals.get(sku) ?? 0) + units);
   return totals;
 }
 
-const normalized = (measure: string) => toNumberOrNull(measure) ?? measure.trim();
+const normalizeMeasure = (measure: string) => toNumberOrNull(measure) ?? measure.trim();
 
-const texts = new WeakMap<ShipmentBox, string>();
+const serializedBoxes = new WeakMap<ShipmentBox, string>();
 
 /** Returns a string that is equal for identical boxes. It's cached, because each box is compared with many others. */
-export function boxText(box: ShipmentBox): string {
-  const known = texts.get(box);
-  if (known !== undefined) return known;
-  const measures = MEASURES.map((measure) => normalized(box[measure]));
-  const text = JSON.stringify([box.dimension_unit, box.weight_unit, measures, packedEntries(box).toSorted()]);
-  texts.set(box, text);
+export function serializeBox(box: ShipmentBox): string {
+  const cached = serializedBoxes.get(box);
+  if (cached !== undefined) return cached;
+  const measures = MEASURES.map((measure) => normalizeMeasure(box[measure]));
+  const text = JSON.stringify([
+    box.dimension_unit,
+    box.weight_unit,
+    measures,
+    getPackedEntries(box).toSorted(),
+  ]);
+  serializedBoxes.set(box, text);
   return text;
 }
 
-export const sameBox = (a: ShipmentBox, b: ShipmentBox): boolean => boxText(a) === boxText(b);
+export const sameBox = (a: ShipmentBox, b: ShipmentBox): boolean => serializeBox(a) === serializeBox(b);
 
 export const sameBoxList = (a: Boxes, b: Boxes): boolean =>
   a.length === b.length && a.every((box, index) => sameBox(box, b[index]!));
 
-export interface BoxRun {
+export interface BoxGroup {
   /** The index of the first box in the run. */
   start: number;
   keys: string[];
 }
 
-export function groupAlikeBoxes(boxes: Boxes): BoxRun[] {
-  const runs: BoxRun[] = [];
+export function groupAlikeBoxes(boxes: Boxes): BoxGroup[] {
+  const groups: BoxGroup[] = [];
   boxes.forEach((box, start) => {
-    const run = runs.at(-1);
-    if (run && sameBox(boxes[run.start]!, box)) run.keys.push(box.key);
-    else runs.push({ start, keys: [box.key] });
+    const group = groups.at(-1);
+    if (group && sameBox(boxes[group.start]!, box)) group.keys.push(box.key);
+    else groups.push({ start, keys: [box.key] });
   });
-  return runs;
+  return groups;
 }
 
 /** Formats sorted box numbers, for example as "box 3" or "boxes 1, 4–6". */
-export function boxPlaces(numbers: readonly number[]): string {
-  const runs: number[][] = [];
+export function formatBoxNumbers(numbers: readonly number[]): string {
+  const ranges: number[][] = [];
   for (const number of numbers) {
-    const run = runs.at(-1);
-    if (run?.at(-1) === number - 1) run.push(number);
-    else runs.push([number]);
+    const range = ranges.at(-1);
+    if (range?.at(-1) === number - 1) range.push(number);
+    else ranges.push([number]);
   }
-  const written = runs.map((run) => (run.length > 1 ? `${run[0]}–${run.at(-1)}` : String(run[0])));
-  return `${numbers.length === 1 ? "box" : "boxes"} ${written.join(", ")}`;
+  const formattedRanges = ranges.map((range) =>
+    range.length > 1 ? `${range[0]}–${range.at(-1)}` : String(range[0]),
+  );
+  return `${numbers.length === 1 ? "box" : "boxes"} ${formattedRanges.join(", ")}`;
 }
 
 /** Describes a box's size and weight, such as "18×14×12 in · 22.5 lb". */
-export function boxSummary(box: TypedBoxSize): string {
+export function boxSummary(box: BoxSizeInput): string {
   const sides = SIDES.map((side) => box[side].trim());
   const size = sides.every(Boolean)
     ? `${sides.join("×")} ${box.dimension_unit.toLowerCase()}`
@@ -97,7 +104,7 @@ export function boxSummary(box: TypedBoxSize): string {
   return `${size} · ${weight ? `${weight} ${box.weight_unit.toLowerCase()}` : "weight not set"}`;
 }
 
-export const typedSize = (size: BoxSize | null | undefined): TypedBoxSize => ({
+export const toSizeInput = (size: BoxSize | null | undefined): BoxSizeInput => ({
   length: String(size?.length ?? ""),
   width: String(size?.width ?? ""),
   height: String(size?.height ?? ""),
@@ -106,26 +113,26 @@ export const typedSize = (size: BoxSize | null | undefined): TypedBoxSize => ({
   weight_unit: size?.weight_unit ?? "LB",
 });
 
-export const boxesFromServer = (boxes: readonly WireBox[]): ShipmentBox[] =>
-  boxes.map((box) => ({ key: newBoxKey(), ...typedSize(box), contents: { ...box.contents } }));
+export const boxesFromServer = (boxes: readonly BoxData[]): ShipmentBox[] =>
+  boxes.map((box) => ({ key: newBoxKey(), ...toSizeInput(box), contents: { ...box.contents } }));
 
-const sentMeasure = (text: string) => (toNumberOrNull(text) ? text.trim() : null);
+const toValidMeasure = (text: string) => (toNumberOrNull(text) ? text.trim() : null);
 
-export const boxesToWire = (boxes: Boxes): WireBox[] =>
+export const boxesToWire = (boxes: Boxes): BoxData[] =>
   boxes.map((box) => ({
-    length: sentMeasure(box.length),
-    width: sentMeasure(box.width),
-    height: sentMeasure(box.height),
+    length: toValidMeasure(box.length),
+    width: toValidMeasure(box.width),
+    height: toValidMeasure(box.height),
     dimension_unit: box.dimension_unit,
-    weight: sentMeasure(box.weight),
+    weight: toValidMeasure(box.weight),
     weight_unit: box.weight_unit,
-    contents: Object.fromEntries(packedEntries(box)),
+    contents: Object.fromEntries(getPackedEntries(box)),
   }));
 
 /** Returns the boxes as the service will store them: half-typed measurements become blank. */
-export const asSent = (boxes: Boxes): ShipmentBox[] =>
-  boxesToWire(boxes).map((size, place) => ({ ...boxes[place]!, ...typedSize(size) }));
+export const toStoredBoxes = (boxes: Boxes): ShipmentBox[] =>
+  boxesToWire(boxes).map((size, index) => ({ ...boxes[index]!, ...toSizeInput(size) }));
 
 /** Returns the unit that all boxes share, or null if they differ. */
-export const sharedUnit = (boxes: Boxes, field: BoxUnit): string | null =>
+export const getCommonUnit = (boxes: Boxes, field: BoxUnitField): string | null =>
   boxes.every((box) => box[field] === boxes[0]?.[field]) ? (boxes[0]?.[field] ?? null) : null;

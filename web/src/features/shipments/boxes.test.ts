@@ -1,12 +1,19 @@
 import { expect, test } from "vitest";
-import { boxesToWire, boxPlaces, groupAlikeBoxes, newBoxKey, type ShipmentBox, typedSize } from "./box.ts";
+import {
+  boxesToWire,
+  formatBoxNumbers,
+  groupAlikeBoxes,
+  newBoxKey,
+  type ShipmentBox,
+  toSizeInput,
+} from "./box.ts";
 import { checkBox } from "./box-checks.ts";
 import { addBoxesLike, parsePastedUnits, pasteColumn } from "./boxes/box-edits.ts";
-import { gridRows, rowLabel } from "./pack/grid-rows.ts";
+import { createGridRows, rowLabel } from "./pack/grid-rows.ts";
 
-const box = (changes: Partial<ShipmentBox> = {}): ShipmentBox => ({
+const createBox = (changes: Partial<ShipmentBox> = {}): ShipmentBox => ({
   key: newBoxKey(),
-  ...typedSize({ length: 12, width: 10, height: 10, weight: 5 }),
+  ...toSizeInput({ length: 12, width: 10, height: 10, weight: 5 }),
   contents: { A: 2 },
   ...changes,
 });
@@ -33,7 +40,7 @@ test.each<[Partial<ShipmentBox>, string[]]>([
   [{ weight: "46", weight_unit: "KG", contents: ONE }, ["Over 22.68 kg: add a “Mech lift” label"]],
   [{ length: "63.5", dimension_unit: "CM", weight: "22.68", weight_unit: "KG" }, []],
 ])("checks a box against Amazon's limits: %j", (changes, messages) => {
-  expect(checkBox(box(changes)).map(({ message }) => message)).toEqual(messages);
+  expect(checkBox(createBox(changes)).map(({ message }) => message)).toEqual(messages);
 });
 
 test.each([
@@ -50,7 +57,7 @@ test.each([
 });
 
 test("pastes a column from its box down to the last one", () => {
-  const boxes = [box(), box(), box()];
+  const boxes = [createBox(), createBox(), createBox()];
   expect(pasteColumn(boxes, boxes[1]!.key, "A", [5, 0, 7]).map(({ contents }) => contents)).toEqual([
     { A: 2 },
     { A: 5 },
@@ -62,7 +69,7 @@ test.each([
   [[3], "box 3"],
   [[1, 4, 5, 6], "boxes 1, 4–6"],
 ])("writes the box numbers %j as %s", (numbers, words) => {
-  expect(boxPlaces(numbers)).toBe(words);
+  expect(formatBoxNumbers(numbers)).toBe(words);
 });
 
 test.each([
@@ -70,13 +77,13 @@ test.each([
   [1000, 500],
   [Number.NaN, 0],
 ])("asking for %d copies adds %d boxes", (count, added) => {
-  const source = box();
+  const source = createBox();
   expect(addBoxesLike([source], source.key, count).boxes).toHaveLength(1 + added);
 });
 
 test("sends null for invalid measures", () => {
   expect(
-    boxesToWire([box({ length: "0.", width: "18in", weight: " 7 ", contents: { A: 0, B: 1 } })]),
+    boxesToWire([createBox({ length: "0.", width: "18in", weight: " 7 ", contents: { A: 0, B: 1 } })]),
   ).toEqual([
     {
       length: null,
@@ -97,13 +104,17 @@ test.each<[string, { expanded?: number[]; held?: number[] }, string]>([
   ["keeps the focused group as one row", { expanded: [0], held: [2, 3] }, "box 1, box 2, boxes 3–4, box 5"],
 ])("%s", (_, { expanded = [], held = [] }, labels) => {
   const boxes = [
-    box(),
-    box({ length: "12.00" }),
-    box({ contents: { A: 2, B: 0 } }),
-    box(),
-    box({ weight: "6" }),
+    createBox(),
+    createBox({ length: "12.00" }),
+    createBox({ contents: { A: 2, B: 0 } }),
+    createBox(),
+    createBox({ weight: "6" }),
   ];
-  const keys = (places: number[]) => new Set(places.map((place) => boxes[place]!.key));
-  const rows = gridRows(groupAlikeBoxes(boxes), { isOn: true, expanded: keys(expanded), held: keys(held) });
+  const getKeys = (places: number[]) => new Set(places.map((place) => boxes[place]!.key));
+  const rows = createGridRows(groupAlikeBoxes(boxes), {
+    isEnabled: true,
+    expanded: getKeys(expanded),
+    activeKeys: getKeys(held),
+  });
   expect(rows.map(rowLabel).join(", ")).toBe(labels);
 });

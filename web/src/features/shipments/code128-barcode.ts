@@ -1,4 +1,4 @@
-import { darkRuns, escapeHtml } from "./print-markup.ts";
+import { escapeHtml, findDarkRuns } from "./print-markup.ts";
 
 /** The widths of the bars and spaces for each value, from the Code 128 standard. */
 const CODE128_PATTERNS = `
@@ -26,38 +26,38 @@ const digitRunLength = (text: string, position: number) => /^\d*/.exec(text.slic
  */
 export function encodeCode128(text: string): number[] {
   if (text === "") throw new Code128Error("Nothing to encode");
-  const [stranger] = /[^ -~]/u.exec(text) ?? [];
-  if (stranger) throw new Code128Error(`“${stranger}” can't be encoded in Code 128 B`);
+  const [invalidCharacter] = /[^ -~]/u.exec(text) ?? [];
+  if (invalidCharacter) throw new Code128Error(`“${invalidCharacter}” can't be encoded in Code 128 B`);
 
-  const leading = digitRunLength(text, 0);
-  let isSetC = leading >= 4 && leading % 2 === 0;
+  const leadingDigits = digitRunLength(text, 0);
+  let isSetC = leadingDigits >= 4 && leadingDigits % 2 === 0;
   const values = [isSetC ? START_C : START_B];
-  for (let at = 0; at < text.length; ) {
-    const digits = digitRunLength(text, at);
+  for (let index = 0; index < text.length; ) {
+    const digits = digitRunLength(text, index);
     if (isSetC && digits >= 2) {
-      values.push(Number(text.slice(at, at + 2)));
-      at += 2;
+      values.push(Number(text.slice(index, index + 2)));
+      index += 2;
     } else if (isSetC || (digits >= 4 && digits % 2 === 0)) {
       values.push(isSetC ? CODE_B : CODE_C);
       isSetC = !isSetC;
-    } else values.push(text.charCodeAt(at++) - 32);
+    } else values.push(text.charCodeAt(index++) - 32);
   }
-  const check = values.reduce((sum, value, position) => sum + value * position) % 103;
-  return [...values, check, STOP];
+  const checksum = values.reduce((sum, value, position) => sum + value * position) % 103;
+  return [...values, checksum, STOP];
 }
 
 /** Returns true for each dark module. Quiet zones aren't included. */
 export const code128Modules = (text: string): boolean[] =>
   encodeCode128(text).flatMap((value) =>
-    [...CODE128_PATTERNS[value]!].flatMap((width, element) =>
-      Array<boolean>(Number(width)).fill(element % 2 === 0),
+    [...CODE128_PATTERNS[value]!].flatMap((width, index) =>
+      Array<boolean>(Number(width)).fill(index % 2 === 0),
     ),
   );
 
 /** The SVG stretches to fill its container. */
 export function code128Svg(text: string, { moduleWidth = 1, height = 50, quiet = 10 } = {}): string {
   const modules = code128Modules(text);
-  const bars = darkRuns(modules).map(({ start, length }) => {
+  const bars = findDarkRuns(modules).map(({ start, length }) => {
     const width = length * moduleWidth;
     return `M${(quiet + start) * moduleWidth} 0h${width}v${height}h-${width}z`;
   });

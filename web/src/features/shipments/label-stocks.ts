@@ -14,7 +14,13 @@ export interface LabelStock {
   grid?: { columns: number; rows: number; top: string; left: string; gapX: string; gapY: string };
 }
 
-const roll = (id: string, name: string, printer: string, width: string, height: string): LabelStock => ({
+const createRollStock = (
+  id: string,
+  name: string,
+  printer: string,
+  width: string,
+  height: string,
+): LabelStock => ({
   id,
   name,
   printer,
@@ -31,12 +37,12 @@ export const LABEL_STOCKS: readonly [LabelStock, ...LabelStock[]] = [
     label: { width: "2.625in", height: "1in" },
     grid: { columns: 3, rows: 10, top: "0.5in", left: "0.1875in", gapX: "0.125in", gapY: "0in" },
   },
-  roll("dymo_30334", "Dymo 30334 (2¼″ × 1¼″)", "Dymo LabelWriter", "2.25in", "1.25in"),
-  roll("dymo_30252", "Dymo 30252 address (3½″ × 1⅛″)", "Dymo LabelWriter", "3.5in", "1.125in"),
-  roll("rollo_2_25x1_25", "Rollo 2¼″ × 1¼″", "Rollo / thermal", "2.25in", "1.25in"),
-  roll("rollo_4x6", "Rollo 4″ × 6″", "Rollo / thermal", "4in", "6in"),
-  roll("brother_dk1201", "Brother DK-1201 (29 × 90 mm)", "Brother QL", "90mm", "29mm"),
-  roll("brother_62mm", "Brother 62 mm continuous (62 × 29 mm)", "Brother QL", "62mm", "29mm"),
+  createRollStock("dymo_30334", "Dymo 30334 (2¼″ × 1¼″)", "Dymo LabelWriter", "2.25in", "1.25in"),
+  createRollStock("dymo_30252", "Dymo 30252 address (3½″ × 1⅛″)", "Dymo LabelWriter", "3.5in", "1.125in"),
+  createRollStock("rollo_2_25x1_25", "Rollo 2¼″ × 1¼″", "Rollo / thermal", "2.25in", "1.25in"),
+  createRollStock("rollo_4x6", "Rollo 4″ × 6″", "Rollo / thermal", "4in", "6in"),
+  createRollStock("brother_dk1201", "Brother DK-1201 (29 × 90 mm)", "Brother QL", "90mm", "29mm"),
+  createRollStock("brother_62mm", "Brother 62 mm continuous (62 × 29 mm)", "Brother QL", "62mm", "29mm"),
 ];
 
 export const findLabelStock = (id?: string | null): LabelStock =>

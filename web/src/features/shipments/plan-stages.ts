@@ -1,9 +1,9 @@
-import { sumOf } from "#shared/arithmetic.ts";
+import { sumBy } from "#shared/arithmetic.ts";
 
-const DRAFT = { label: "Draft", tone: "neutral" } as const;
+const DRAFT_STAGE = { label: "Draft", tone: "neutral" } as const;
 
 const PLAN_STAGES = new Map<string, { label: string; tone: "neutral" | "pass" | "fail" }>([
-  ["draft", DRAFT],
+  ["draft", DRAFT_STAGE],
   ["created", { label: "Sent to Amazon", tone: "neutral" }],
   ["packing", { label: "Choose packing", tone: "neutral" }],
   ["packed", { label: "Boxes sent", tone: "neutral" }],
@@ -15,7 +15,7 @@ const PLAN_STAGES = new Map<string, { label: string; tone: "neutral" | "pass" | 
   ["amazon", { label: "From Seller Central", tone: "neutral" }],
 ]);
 
-export const stageOf = (stage: string) => PLAN_STAGES.get(stage) ?? DRAFT;
+export const getPlanStage = (stage: string) => PLAN_STAGES.get(stage) ?? DRAFT_STAGE;
 
 export const SHIPMENT_STEPS = [
   { id: "products", label: "Add products", hint: "SKUs, quantities, owners, case packs and costs" },
@@ -35,5 +35,5 @@ export function isStepDone(step: ShipmentStep, stage: string, hasProducts: boole
   return stage === "confirmed" || stage === "shipped";
 }
 
-export const plannedUnits = (items: readonly { quantity: number }[]) =>
-  sumOf(items, ({ quantity }) => quantity);
+export const countPlannedUnits = (items: readonly { quantity: number }[]) =>
+  sumBy(items, ({ quantity }) => quantity);

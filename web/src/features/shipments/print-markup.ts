@@ -1,4 +1,4 @@
-const ENTITIES: Record<string, string> = {
+const HTML_ENTITIES: Record<string, string> = {
   "&": "&amp;",
   "<": "&lt;",
   ">": "&gt;",
@@ -7,13 +7,13 @@ const ENTITIES: Record<string, string> = {
 };
 
 export const escapeHtml = (text: string | null | undefined): string =>
-  (text ?? "").replace(/[&<>"']/g, (character) => ENTITIES[character]!);
+  (text ?? "").replace(/[&<>"']/g, (character) => HTML_ENTITIES[character]!);
 
 export const printDocument = (title: string, style: string, body: string): string =>
   `<!doctype html><html><head><meta charset="utf-8"><title>${escapeHtml(title)}</title><style>${style}</style></head><body>${body}</body></html>`;
 
 /** Finds the runs of dark modules in one row of a barcode. */
-export function darkRuns(modules: readonly boolean[]): { start: number; length: number }[] {
+export function findDarkRuns(modules: readonly boolean[]): { start: number; length: number }[] {
   const runs: { start: number; length: number }[] = [];
   modules.forEach((isDark, start) => {
     if (isDark && modules[start - 1]) runs.at(-1)!.length++;

@@ -51,5 +51,5 @@ export const BOX_UNITS = {
 } as const;
 
 /** Returns the choices that have a short name, for places with little room. */
-export const shortChoices = <Value>(choices: readonly { value: Value; short: string | null }[]) =>
+export const getShortChoices = <Value>(choices: readonly { value: Value; short: string | null }[]) =>
   choices.flatMap(({ value, short }) => (short ? [{ value, label: short }] : []));

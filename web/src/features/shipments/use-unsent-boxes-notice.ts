@@ -1,19 +1,19 @@
 import { useEffect } from "react";
 import { useAppNavigate } from "#core/page/router-hooks.ts";
-import { useUnsent } from "#core/session/unsent.ts";
-import { tellUnsavedBoxes } from "./boxes/box-messages.ts";
-import { planHref } from "./parts/links.ts";
+import { useUnsentEdits } from "#core/session/unsent.ts";
+import { showUnsavedBoxesToast } from "./boxes/box-messages.ts";
+import { getPlanUrl } from "./parts/links.ts";
 
 /**
  * On startup, shows a message for boxes that an outage left unsaved on this computer. Opening their shipment sends
  * them.
  */
 export function useUnsentBoxesNotice(): void {
-  const unsent = useUnsent("boxes");
+  const unsentBoxes = useUnsentEdits("boxes");
   const navigate = useAppNavigate();
   useEffect(() => {
-    for (const id of unsent?.ids() ?? [])
-      if (planHref(id) !== location.pathname)
-        tellUnsavedBoxes(id, "Open the shipment to send them.", () => navigate(planHref(id)));
-  }, [unsent, navigate]);
+    for (const id of unsentBoxes?.listIds() ?? [])
+      if (getPlanUrl(id) !== location.pathname)
+        showUnsavedBoxesToast(id, "Open the shipment to send them.", () => navigate(getPlanUrl(id)));
+  }, [unsentBoxes, navigate]);
 }

@@ -1,11 +1,15 @@
 import type { ReactNode } from "react";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { type CalloutTone, tintedBox } from "#ui/status/callout.tsx";
+import { type CalloutTone, getTintedBoxClasses } from "#ui/status/callout.tsx";
 
 type Tone = "info" | "warning" | "danger";
 
-const BOX: Record<Tone, CalloutTone> = { info: "info", warning: "caution", danger: "down" };
-const TITLE: Record<Tone, string> = { info: "text-ink", warning: "text-warning", danger: "text-negative" };
+const CALLOUT_TONES: Record<Tone, CalloutTone> = { info: "info", warning: "caution", danger: "down" };
+const TITLE_CLASSES: Record<Tone, string> = {
+  info: "text-ink",
+  warning: "text-warning",
+  danger: "text-negative",
+};
 
 interface AuthNoticeProps {
   tone: Tone;
@@ -15,8 +19,8 @@ interface AuthNoticeProps {
 }
 
 export const AuthNotice = ({ tone, title, children, role = "status" }: AuthNoticeProps) => (
-  <div role={role} className={mergeClasses("grid gap-1 text-copy", tintedBox(BOX[tone]))}>
-    {title && <p className={mergeClasses("font-semibold", TITLE[tone])}>{title}</p>}
+  <div role={role} className={mergeClasses("grid gap-1 text-copy", getTintedBoxClasses(CALLOUT_TONES[tone]))}>
+    {title && <p className={mergeClasses("font-semibold", TITLE_CLASSES[tone])}>{title}</p>}
     {children && <div className="text-ink-2">{children}</div>}
   </div>
 );

@@ -31,15 +31,15 @@ export function AuthShell({ title, description, children }: AuthShellProps) {
         </main>
         <footer className="text-ink-3 text-label">Smarter Sourcing. Better Selling.</footer>
       </div>
-      <Pitch />
+      <ProductPitch />
     </div>
   );
 }
 
-function Pitch() {
+function ProductPitch() {
   const { layout } = useLayout();
   const { resolvedTheme } = useThemeSetting();
-  const picture = LAYOUTS.find((entry) => entry.layout === layout)!.preview[resolvedTheme];
+  const screenshot = LAYOUTS.find((entry) => entry.layout === layout)!.preview[resolvedTheme];
   return (
     <aside
       aria-label="About Zanquill"
@@ -59,7 +59,7 @@ function Pitch() {
       {/* The image fills the remaining height, but never makes the page taller. */}
       <figure className="ml-14 flex min-h-0 flex-[1_1_0] flex-col justify-end-safe contain-size">
         <img
-          src={picture}
+          src={screenshot}
           alt=""
           width={960}
           height={600}

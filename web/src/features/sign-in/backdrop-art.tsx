@@ -6,22 +6,22 @@ interface ArtProps {
   className?: string;
 }
 
-const FRAME = {
+const SVG_PROPS = {
   viewBox: "0 0 1600 900",
   preserveAspectRatio: "xMaxYMax slice",
 } as const;
 
-const frameClass = (className?: string) =>
+const getFrameClass = (className?: string) =>
   mergeClasses("pointer-events-none absolute inset-0 size-full", className);
 
-const SOFT_EDGE = Array.from({ length: 14 }, (_, step) => 12 + 12 * step);
+const GLOW_WIDTHS = Array.from({ length: 14 }, (_, step) => 12 + 12 * step);
 
 /** A soft wave in the accent color with a bright edge. */
 function Wave({ className }: ArtProps) {
   const id = useId();
-  const crest = "M-80 640C220 420 420 760 760 610S1250 250 1690 330";
+  const crestPath = "M-80 640C220 420 420 760 760 610S1250 250 1690 330";
   return (
-    <svg aria-hidden="true" {...FRAME} className={frameClass(className)}>
+    <svg aria-hidden="true" {...SVG_PROPS} className={getFrameClass(className)}>
       <defs>
         <linearGradient id={`${id}-body`} x2="0" y2="1">
           <stop stopColor="var(--accent)" stopOpacity="0.2" />
@@ -33,25 +33,31 @@ function Wave({ className }: ArtProps) {
           <stop offset="1" stopColor="var(--accent)" stopOpacity="0.1" />
         </linearGradient>
       </defs>
-      <path d={`${crest}V980H-80Z`} fill={`url(#${id}-body)`} />
+      <path d={`${crestPath}V980H-80Z`} fill={`url(#${id}-body)`} />
       {/* Wide, faint strokes look like a blur, but render much faster. */}
-      {SOFT_EDGE.map((width) => (
+      {GLOW_WIDTHS.map((width) => (
         <path
           key={width}
-          d={crest}
+          d={crestPath}
           fill="none"
           stroke="var(--accent)"
           strokeOpacity="0.008"
           strokeWidth={width}
         />
       ))}
-      <path d={crest} fill="none" stroke={`url(#${id}-edge)`} strokeWidth="1.5" />
+      <path d={crestPath} fill="none" stroke={`url(#${id}-edge)`} strokeWidth="1.5" />
     </svg>
   );
 }
 
 const Rings = ({ className }: ArtProps) => (
-  <svg aria-hidden="true" {...FRAME} fill="none" stroke="var(--line-2)" className={frameClass(className)}>
+  <svg
+    aria-hidden="true"
+    {...SVG_PROPS}
+    fill="none"
+    stroke="var(--line-2)"
+    className={getFrameClass(className)}
+  >
     <g strokeWidth="1.5">
       {[110, 210, 440].map((radius) => (
         <circle key={radius} cx="1400" cy="700" r={radius} />

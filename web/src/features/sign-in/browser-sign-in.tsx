@@ -1,6 +1,6 @@
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { AuthNotice } from "./auth-notice.tsx";
-import { AuthLink, FailureNotice, FootLine, MainButton, MfaNote, SmallPrint } from "./parts.tsx";
+import { AuthLink, FailureNotice, FooterText, MainButton, MfaNote, SmallPrint } from "./parts.tsx";
 import { useAttempt } from "./use-attempt.ts";
 
 interface BrowserSignInProps {
@@ -8,21 +8,21 @@ interface BrowserSignInProps {
   requireMfa: boolean;
   signupEnabled: boolean;
   /** Whether to say that accounts need an invitation. */
-  showInvitation?: boolean;
+  showInvitationNote?: boolean;
 }
 
 export function BrowserSignIn({
   next,
   requireMfa,
   signupEnabled,
-  showInvitation = true,
+  showInvitationNote = true,
 }: BrowserSignInProps) {
   const { startOidc } = useAuth();
-  const { busy, error, attempt } = useAttempt("Couldn't start sign-in");
+  const { isBusy, error, attempt } = useAttempt("Couldn't start sign-in");
   return (
     <div className="grid gap-4">
       <FailureNotice error={error} />
-      <MainButton busy={busy} onClick={() => attempt(() => startOidc("login", next))}>
+      <MainButton isBusy={isBusy} onClick={() => attempt(() => startOidc("login", next))}>
         Continue to sign in
       </MainButton>
       <SmallPrint>
@@ -30,29 +30,32 @@ export function BrowserSignIn({
       </SmallPrint>
       {requireMfa && <MfaNote when="on first sign-in" />}
       {signupEnabled ? (
-        <FootLine>
+        <FooterText>
           New to Zanquill?{" "}
           <AuthLink to="/register" next={next}>
             Create an account
           </AuthLink>
-        </FootLine>
+        </FooterText>
       ) : (
-        showInvitation && (
-          <FootLine>Accounts are by invitation only. Ask your workspace owner to create yours.</FootLine>
+        showInvitationNote && (
+          <FooterText>Accounts are by invitation only. Ask your workspace owner to create yours.</FooterText>
         )
       )}
       <p aria-live="polite" className="sr-only">
-        {busy && "Waiting for you to finish signing in in your browser…"}
+        {isBusy && "Waiting for you to finish signing in in your browser…"}
       </p>
     </div>
   );
 }
 
-export const InvitationOnly = ({ next, requireMfa }: Pick<BrowserSignInProps, "next" | "requireMfa">) => (
+export const InvitationOnlySignIn = ({
+  next,
+  requireMfa,
+}: Pick<BrowserSignInProps, "next" | "requireMfa">) => (
   <div className="grid gap-5">
     <AuthNotice tone="info" title="Accounts are by invitation only">
       Ask your workspace owner to create your account, then sign in with the email they used.
     </AuthNotice>
-    <BrowserSignIn next={next} requireMfa={requireMfa} signupEnabled={false} showInvitation={false} />
+    <BrowserSignIn next={next} requireMfa={requireMfa} signupEnabled={false} showInvitationNote={false} />
   </div>
 );

@@ -14,36 +14,36 @@ type Completion = ReturnType<typeof completeSignInCallback>;
  * The sign-in results by query string. The panel may render several times, but the identity provider accepts each
  * authorization code only once.
  */
-const completions = new Map<string, Completion>();
+const completionByQuery = new Map<string, Completion>();
 
-function complete(query: string): Completion {
-  const completion = completions.get(query) ?? completeSignInCallback(new URLSearchParams(query));
-  completions.set(query, completion);
+function completeOnce(query: string): Completion {
+  const completion = completionByQuery.get(query) ?? completeSignInCallback(new URLSearchParams(query));
+  completionByQuery.set(query, completion);
   return completion;
 }
 
 /** Finishes a sign-in that the page started without the host. */
 export function CallbackPanel() {
-  const query = useSearchParams().toString();
+  const queryString = useSearchParams().toString();
   const router = useAppRouter();
-  const cache = useQueryClient();
+  const queryClient = useQueryClient();
   const [failure, setFailure] = useState<unknown>();
 
   useEffect(() => {
-    let shown = true;
-    complete(query).then(
+    let isMounted = true;
+    completeOnce(queryString).then(
       ({ session, next }) => {
-        if (!shown) return;
-        cache.removeQueries({ predicate: ({ queryKey }) => queryKey[0] !== "auth" });
+        if (!isMounted) return;
+        queryClient.removeQueries({ predicate: ({ queryKey }) => queryKey[0] !== "auth" });
         setSession(session);
         router.replace(next);
       },
-      (error) => shown && setFailure(error),
+      (error) => isMounted && setFailure(error),
     );
     return () => {
-      shown = false;
+      isMounted = false;
     };
-  }, [query, cache, router]);
+  }, [queryString, queryClient, router]);
 
   if (!failure)
     return (
@@ -52,13 +52,13 @@ export function CallbackPanel() {
         Finishing sign-in…
       </p>
     );
-  const cancelled = failure instanceof OidcError && failure.idpError === "access_denied";
+  const isCancelled = failure instanceof OidcError && failure.idpError === "access_denied";
   return (
     <div className="grid gap-5">
       <AuthNotice
         tone="danger"
         role="alert"
-        title={cancelled ? "Sign-in was cancelled" : "We couldn't sign you in"}
+        title={isCancelled ? "Sign-in was cancelled" : "We couldn't sign you in"}
       >
         {(failure instanceof Error && failure.message) || "Something went wrong while signing you in."}
       </AuthNotice>

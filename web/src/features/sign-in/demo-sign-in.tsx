@@ -20,13 +20,13 @@ export const DemoNotice = () => (
 export function DemoSignIn({ next }: { next: string }) {
   const { signIn } = useAuth();
   const router = useAppRouter();
-  const { busy, error, attempt } = useAttempt("Sign-in failed");
+  const { isBusy, error, attempt } = useAttempt("Sign-in failed");
 
   function submit(event: FormEvent<HTMLFormElement>) {
     event.preventDefault();
-    const fields = new FormData(event.currentTarget);
+    const formData = new FormData(event.currentTarget);
     attempt(async () => {
-      await signIn({ name: String(fields.get("name")), email: String(fields.get("email")) });
+      await signIn({ name: String(formData.get("name")), email: String(formData.get("email")) });
       router.replace(next);
     });
   }
@@ -44,7 +44,7 @@ export function DemoSignIn({ next }: { next: string }) {
         <SmallPrint>Each email gets its own workspace.</SmallPrint>
       </Disclosure>
       <FailureNotice error={error} />
-      <MainButton type="submit" busy={busy}>
+      <MainButton type="submit" isBusy={isBusy}>
         Continue in demo mode
       </MainButton>
     </form>

@@ -8,7 +8,7 @@ import { LoginPanel } from "./login-panel.tsx";
 
 type Settings = Partial<NonNullable<AuthContextValue["authConfig"]>>;
 
-function open(address: string, settings: Settings, context: Partial<AuthContextValue> = {}) {
+function renderLogin(address: string, settings: Settings, context: Partial<AuthContextValue> = {}) {
   const auth = {
     ready: true,
     session: null,
@@ -41,7 +41,7 @@ test.each<[string, Settings, RegExp, RegExp]>([
   ["/register", { signup_enabled: false }, /Ask your workspace owner/, /Your name/],
   ["/register", { auth_mode: "dev", signup_enabled: false }, /Demo mode.*Your name/, /invitation/],
 ])("shows the right options at %s with the settings %j", (address, settings, shown, hidden) => {
-  open(address, settings);
+  renderLogin(address, settings);
   expect(document.body.textContent).toMatch(shown);
   expect(document.body.textContent).not.toMatch(hidden);
 });
@@ -49,13 +49,13 @@ test.each<[string, Settings, RegExp, RegExp]>([
 test("sign-in settings that couldn't be loaded can be retried", () => {
   const authConfigError = new ApiError("server", 200, "Unreadable", { detail: { retryable: false } });
   const refetchAuthConfig = vi.fn();
-  open("/login", {}, { authConfig: null, authConfigError, refetchAuthConfig });
+  renderLogin("/login", {}, { authConfig: null, authConfigError, refetchAuthConfig });
   fireEvent.click(screen.getByRole("button", { name: "Try again" }));
   expect(refetchAuthConfig).toHaveBeenCalled();
 });
 
 test("redirects users who are already signed in", async () => {
-  open("/register?next=/leads", {}, { session: {} as AuthContextValue["session"] });
+  renderLogin("/register?next=/leads", {}, { session: {} as AuthContextValue["session"] });
   await screen.findByText("another page");
 });
 
@@ -64,14 +64,14 @@ test.each([
   ["access_denied", "You cancelled sign-in, or the sign-in service denied access."],
 ])("returns only to a safe path after sign-in, and shows why it failed: %s", async (failure, told) => {
   const startOidc = vi.fn(() => Promise.reject(new Error(failure)));
-  open("/login?next=//elsewhere.example", {}, { startOidc });
+  renderLogin("/login?next=//elsewhere.example", {}, { startOidc });
   fireEvent.click(screen.getByRole("button", { name: "Continue to sign in" }));
   expect((await screen.findByRole("alert")).textContent).toBe(told);
   expect(startOidc).toHaveBeenCalledWith("login", "/");
 });
 
 test("signing up validates both fields, and keeps the name for the new account", async () => {
-  const { startOidc } = open("/register?next=/leads", {});
+  const { startOidc } = renderLogin("/register?next=/leads", {});
   const name = screen.getByLabelText("Your name");
   const submit = screen.getByRole("button", { name: "Create account" });
   fireEvent.change(name, { target: { value: "  " } });

@@ -8,7 +8,7 @@ import { classifyApiError } from "#ui/status/classify-error.ts";
 import { Skeleton } from "#ui/status/skeleton.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 import { AuthNotice } from "./auth-notice.tsx";
-import { BrowserSignIn, InvitationOnly } from "./browser-sign-in.tsx";
+import { BrowserSignIn, InvitationOnlySignIn } from "./browser-sign-in.tsx";
 import { DemoSignIn } from "./demo-sign-in.tsx";
 import { SignUpForm } from "./sign-up-form.tsx";
 
@@ -18,10 +18,10 @@ type Intent = "signin" | "signup";
 export function LoginPanel({ intent = "signin" }: { intent?: Intent }) {
   const { session } = useAuth();
   const router = useAppRouter();
-  const query = useSearchParams();
-  const next = safeRedirect(query.get("next"));
+  const searchParams = useSearchParams();
+  const next = safeRedirect(searchParams.get("next"));
   // Check this too, because the URL doesn't contain `expired=1` if the service ended the session.
-  const refused = sessionStore.use().host?.endReason === "unauthorized";
+  const isSessionRevoked = sessionStore.use().authState?.endReason === "unauthorized";
 
   useEffect(() => {
     if (session) router.replace(next);
@@ -29,29 +29,32 @@ export function LoginPanel({ intent = "signin" }: { intent?: Intent }) {
 
   return (
     <div className="grid gap-5">
-      <Reasons expired={refused || query.get("expired") === "1"} mfa={query.get("reason") === "mfa"} />
-      <Body intent={intent} next={next} />
+      <SignInReasons
+        isExpired={isSessionRevoked || searchParams.get("expired") === "1"}
+        isMfaRequired={searchParams.get("reason") === "mfa"}
+      />
+      <SignInContent intent={intent} next={next} />
     </div>
   );
 }
 
-function Reasons({ expired, mfa }: { expired: boolean; mfa: boolean }) {
-  const [signedOut] = useState(() => wasRecentlySignedOut());
+function SignInReasons({ isExpired, isMfaRequired }: { isExpired: boolean; isMfaRequired: boolean }) {
+  const [wasSignedOut] = useState(() => wasRecentlySignedOut());
   useEffect(clearSignOutReason, []);
   return (
     <>
-      {expired && (
+      {isExpired && (
         <AuthNotice tone="warning" title="Your session expired">
           Sign in again to pick up where you left off.
         </AuthNotice>
       )}
-      {mfa && (
+      {isMfaRequired && (
         <AuthNotice tone="warning" role="alert" title="Multi-factor authentication required">
           Your organization requires an authenticator app (TOTP) for Zanquill. Sign in again and enter the
           code from your app, or set one up when the sign-in page asks.
         </AuthNotice>
       )}
-      {signedOut && !expired && !mfa && (
+      {wasSignedOut && !isExpired && !isMfaRequired && (
         <AuthNotice tone="info" title="You're signed out">
           Sign in again whenever you're ready.
         </AuthNotice>
@@ -60,21 +63,21 @@ function Reasons({ expired, mfa }: { expired: boolean; mfa: boolean }) {
   );
 }
 
-function Body({ intent, next }: { intent: Intent; next: string }) {
+function SignInContent({ intent, next }: { intent: Intent; next: string }) {
   const { ready, session, authConfig, authConfigLoading, authConfigError, refetchAuthConfig } = useAuth();
   // If there is a session, the user is already being redirected.
-  if (!ready || session || authConfigLoading) return <LoadingOptions />;
+  if (!ready || session || authConfigLoading) return <OptionsSkeleton />;
   if (!authConfig) {
     const error = authConfigError ?? new Error("Sign-in settings are unavailable.");
     // The user can't continue without these settings, so every error gets a retry button.
-    const retryable = classifyApiError(error).retryable ? error : new Error(error.message);
-    return <ErrorState thing="the sign-in settings" error={retryable} onRetry={refetchAuthConfig} />;
+    const retryableError = classifyApiError(error).retryable ? error : new Error(error.message);
+    return <ErrorState dataName="the sign-in settings" error={retryableError} onRetry={refetchAuthConfig} />;
   }
 
   const { auth_mode: mode, signup_enabled: signupEnabled, require_mfa: requireMfa } = authConfig;
   if (intent === "signup")
     return mode === "oidc" && !signupEnabled ? (
-      <InvitationOnly next={next} requireMfa={requireMfa} />
+      <InvitationOnlySignIn next={next} requireMfa={requireMfa} />
     ) : (
       <SignUpForm next={next} requireMfa={requireMfa} mode={mode} />
     );
@@ -85,7 +88,7 @@ function Body({ intent, next }: { intent: Intent; next: string }) {
   );
 }
 
-const LoadingOptions = () => (
+const OptionsSkeleton = () => (
   <div aria-busy="true" className="grid gap-4">
     <span className="sr-only">Loading sign-in options…</span>
     <Skeleton className="h-10 aura:h-11" />

@@ -5,12 +5,12 @@ import { Input } from "#ui/controls/input.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { AuthNotice } from "./auth-notice.tsx";
 
-export const MainButton = ({ busy, children, ...attributes }: ButtonProps & { busy: boolean }) => (
+export const MainButton = ({ isBusy, children, ...attributes }: ButtonProps & { isBusy: boolean }) => (
   <Button
     variant="primary"
     size="lg"
-    loading={busy}
-    disabled={busy}
+    loading={isBusy}
+    disabled={isBusy}
     className="h-10 w-full aura:h-11"
     {...attributes}
   >
@@ -41,7 +41,7 @@ export const MfaNote = ({ when }: { when: string }) => (
   </p>
 );
 
-export const FootLine = ({ children }: { children: ReactNode }) => (
+export const FooterText = ({ children }: { children: ReactNode }) => (
   <p className="mt-2 border-rule border-t pt-5 text-copy text-ink-2">{children}</p>
 );
 

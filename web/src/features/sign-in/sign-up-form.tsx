@@ -6,10 +6,18 @@ import { displayNameError, isEmail } from "#core/session/display-name.ts";
 import { savePendingProfile } from "#core/session/pending-profile.ts";
 import { FormField } from "#ui/form/form-field.tsx";
 import { DemoNotice } from "./demo-sign-in.tsx";
-import { AuthLink, FailureNotice, FootLine, LargeInput, MainButton, MfaNote, SmallPrint } from "./parts.tsx";
+import {
+  AuthLink,
+  FailureNotice,
+  FooterText,
+  LargeInput,
+  MainButton,
+  MfaNote,
+  SmallPrint,
+} from "./parts.tsx";
 import { useAttempt } from "./use-attempt.ts";
 
-const EXAMPLE = "you@example.com";
+const EXAMPLE_EMAIL = "you@example.com";
 
 interface SignUpFormProps {
   next: string;
@@ -20,7 +28,7 @@ interface SignUpFormProps {
 export function SignUpForm({ next, requireMfa, mode }: SignUpFormProps) {
   const { signIn, startOidc } = useAuth();
   const router = useAppRouter();
-  const { busy, error, attempt } = useAttempt("Couldn't start sign-up");
+  const { isBusy, error, attempt } = useAttempt("Couldn't start sign-up");
   const [errors, setErrors] = useState<{ name?: string | null; email?: string | null }>({});
   const nameInput = useRef<HTMLInputElement>(null);
   const emailInput = useRef<HTMLInputElement>(null);
@@ -29,13 +37,13 @@ export function SignUpForm({ next, requireMfa, mode }: SignUpFormProps) {
     event.preventDefault();
     const name = nameInput.current!.value;
     const email = emailInput.current!.value.trim();
-    const found = {
+    const newErrors = {
       name: displayNameError(name),
-      email: isEmail(email) ? null : `Enter your email address, like ${EXAMPLE}.`,
+      email: isEmail(email) ? null : `Enter your email address, like ${EXAMPLE_EMAIL}.`,
     };
-    setErrors(found);
-    if (found.name || found.email) {
-      (found.name ? nameInput : emailInput).current!.focus();
+    setErrors(newErrors);
+    if (newErrors.name || newErrors.email) {
+      (newErrors.name ? nameInput : emailInput).current!.focus();
       return;
     }
     attempt(async () => {
@@ -69,13 +77,13 @@ export function SignUpForm({ next, requireMfa, mode }: SignUpFormProps) {
           type="email"
           inputMode="email"
           autoComplete="email"
-          placeholder={EXAMPLE}
+          placeholder={EXAMPLE_EMAIL}
           aria-invalid={errors.email ? true : undefined}
           onChange={() => setErrors({ ...errors, email: null })}
         />
       </FormField>
       <FailureNotice error={error} />
-      <MainButton type="submit" busy={busy}>
+      <MainButton type="submit" isBusy={isBusy}>
         Create account
       </MainButton>
       {mode === "oidc" && (
@@ -84,14 +92,14 @@ export function SignUpForm({ next, requireMfa, mode }: SignUpFormProps) {
           {requireMfa && <MfaNote when="after choosing a password" />}
         </>
       )}
-      <FootLine>
+      <FooterText>
         Already have an account?{" "}
         <AuthLink to="/login" next={next}>
           Sign in
         </AuthLink>
-      </FootLine>
+      </FooterText>
       <p aria-live="polite" className="sr-only">
-        {busy && mode === "oidc" && "Redirecting to the sign-up page…"}
+        {isBusy && mode === "oidc" && "Redirecting to the sign-up page…"}
       </p>
     </form>
   );

@@ -1,19 +1,19 @@
 import { Bookmark } from "lucide-react";
 import { useState } from "react";
 import { toast } from "sonner";
-import { isAbort, stopUnless } from "#core/api/api-error.ts";
+import { isAbortError, requireSameSession } from "#core/api/api-error.ts";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
-import { rememberSession } from "#core/session/session-store.ts";
-import { countOf } from "#shared/format.ts";
+import { createSessionCheck } from "#core/session/session-store.ts";
+import { formatCount } from "#shared/format.ts";
 import { Button, type ButtonSize, type ButtonVariant } from "#ui/controls/button.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from "#ui/overlay/dropdown-menu.tsx";
-import { FolderPickerMenu, KEPT_INSIDE } from "./save-to-folder/folder-picker-menu.tsx";
+import { FolderPickerMenu, STOP_PROPAGATION } from "./save-to-folder/folder-picker-menu.tsx";
 import {
   createFolder,
-  SAVED_KEYS,
-  useOpenFolderAction,
+  SAVED_RESEARCH_KEYS,
+  useFolderToastOptions,
   useSavedFolders,
 } from "./save-to-folder/use-save-to-folder.ts";
 import { folderNameOf, savedItemPlane } from "./saved-items.ts";
@@ -38,7 +38,7 @@ export function BulkSaveToFolderButton({
 }: BulkSaveToFolderButtonProps) {
   const [isOpen, setOpen] = useState(false);
   const folders = useSavedFolders(isOpen);
-  const saving = useBulkSave(items, noun, onDone);
+  const bulkSave = useBulkSave(items, noun, onDone);
 
   return (
     <DropdownMenu onOpenChange={setOpen}>
@@ -48,20 +48,20 @@ export function BulkSaveToFolderButton({
           size={size}
           variant={variant}
           disabled={items.length === 0}
-          loading={saving.pending}
+          loading={bulkSave.pending}
         >
           <Bookmark aria-hidden="true" />
           Save to folder
         </Button>
       </DropdownMenuTrigger>
-      <DropdownMenuContent className="max-w-72" {...KEPT_INSIDE}>
+      <DropdownMenuContent className="max-w-72" {...STOP_PROPAGATION}>
         <FolderPickerMenu
-          heading={`Save ${countOf(items.length, noun)} to`}
+          heading={`Save ${formatCount(items.length, noun)} to`}
           folders={folders}
           savedIn={[]}
-          pending={saving.pending}
-          onPick={(id) => saving.run({ id, name: folderNameOf(id, folders.data) })}
-          onCreate={(newName) => saving.run({ newName })}
+          pending={bulkSave.pending}
+          onPick={(id) => bulkSave.run({ id, name: folderNameOf(id, folders.data) })}
+          onCreate={(newName) => bulkSave.run({ newName })}
         />
       </DropdownMenuContent>
     </DropdownMenu>
@@ -71,34 +71,34 @@ export function BulkSaveToFolderButton({
 type BulkTarget = { id: string | null; name: string } | { newName: string };
 
 function useBulkSave(items: readonly SavedItemInput[], noun: string, onDone?: () => void) {
-  const openFolder = useOpenFolderAction();
+  const getToastOptions = useFolderToastOptions();
   return useWrite({
-    async send(chosen: BulkTarget) {
-      const isCurrent = rememberSession();
-      const target = "newName" in chosen ? await createFolder(chosen.newName) : chosen;
-      let saved = 0;
+    async send(choice: BulkTarget) {
+      const isCurrent = createSessionCheck();
+      const target = "newName" in choice ? await createFolder(choice.newName) : choice;
+      let savedCount = 0;
       for (const item of items) {
-        stopUnless(isCurrent);
+        requireSameSession(isCurrent);
         try {
           await endpoints.saveItem({ ...item, workspace_id: target.id });
-          saved++;
+          savedCount++;
         } catch (error) {
-          if (isAbort(error)) throw error;
+          if (isAbortError(error)) throw error;
           // Continue with the next item. Failed items are counted below.
         }
       }
       const isKeepa = items.every((item) => savedItemPlane(item) === "keepa");
-      const open = openFolder(target.id, isKeepa ? "keepa" : "amazon");
-      return { target, saved, failed: items.length - saved, open };
+      const toastOptions = getToastOptions(target.id, isKeepa ? "keepa" : "amazon");
+      return { target, savedCount, failedCount: items.length - savedCount, toastOptions };
     },
-    onSuccess: ({ target, saved, failed, open }) => {
-      const done = `Saved ${countOf(saved, noun)} to ${target.name}`;
-      if (saved === 0) toast.error(`Couldn't save the selected ${noun}s`);
-      else if (failed > 0) toast.warning(`${done}; ${failed} couldn't be saved`, open);
-      else toast.success(done, open);
+    onSuccess: ({ target, savedCount, failedCount, toastOptions }) => {
+      const message = `Saved ${formatCount(savedCount, noun)} to ${target.name}`;
+      if (savedCount === 0) toast.error(`Couldn't save the selected ${noun}s`);
+      else if (failedCount > 0) toast.warning(`${message}; ${failedCount} couldn't be saved`, toastOptions);
+      else toast.success(message, toastOptions);
       onDone?.();
     },
-    refreshes: SAVED_KEYS,
-    fails: "Couldn't save",
+    invalidates: SAVED_RESEARCH_KEYS,
+    errorMessage: "Couldn't save",
   });
 }

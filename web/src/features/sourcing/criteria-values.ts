@@ -3,7 +3,7 @@
 import type { IpRiskSettings } from "#core/api/records/ip-risk.ts";
 import type { SourcingSettings, StoredSourcingSettings } from "#core/api/records/sourcing.ts";
 import { normalizeIpRiskSettings } from "#features/ip-risk/settings.ts";
-import { piecesOf } from "#ui/controls/typed-text.ts";
+import { splitAndTrim } from "#ui/controls/typed-text.ts";
 import { toFormText } from "#ui/form/number-text.ts";
 import type { SourcingSettingsFormValues } from "./criteria-schema.ts";
 
@@ -86,7 +86,7 @@ const HISTORY_DAYS = { 30: 30, 90: 90, 180: 180, 365: 365 } as const;
 /** Removes duplicates, ignoring case. The first spelling wins. */
 export function splitBrandList(text: string): string[] {
   const brands = new Map<string, string>();
-  for (const brand of piecesOf(text, /[,\r\n]/)) {
+  for (const brand of splitAndTrim(text, /[,\r\n]/)) {
     if (!brands.has(brand.toLowerCase())) brands.set(brand.toLowerCase(), brand);
   }
   return [...brands.values()];

@@ -4,8 +4,8 @@ import { SOURCING_SETTINGS_SCHEMA, type SourcingSettingsFormValues } from "./cri
 import { sourcingSettingsFromForm, sourcingSettingsToForm } from "./criteria-values.ts";
 
 type Changes = Partial<SourcingSettingsFormValues>;
-const form = (changes: Changes) => ({ ...sourcingSettingsToForm({}), ...changes });
-const formula = (template: string, header = "Total") => ({ sheets_formulas: [{ header, template }] });
+const createFormValues = (changes: Changes) => ({ ...sourcingSettingsToForm({}), ...changes });
+const createFormulas = (template: string, header = "Total") => ({ sheets_formulas: [{ header, template }] });
 const NO_TARGET = "min_profit: Minimum profit must be a number, or blank for no target";
 const NO_RANK = "max_bsr: Max BSR must be a whole number above 0, or blank";
 const NO_FETCHING = "sheets_formulas.0.template: No sheet references or fetching functions";
@@ -27,10 +27,10 @@ test.each<[Changes, string[]]>([
     [NO_TARGET, "min_bsr_pct: Minimum BSR % can't be above the Maximum BSR %"],
   ],
   [{ ip_risk_cache_hours: "24.5" }, ["ip_risk_cache_hours: Reuse a check for 1 to 168 hours"]],
-  [formula(" =MYIMAGE(A{row})"), []],
-  [formula("=importxml (A1)"), [NO_FETCHING]],
+  [createFormulas(" =MYIMAGE(A{row})"), []],
+  [createFormulas("=importxml (A1)"), [NO_FETCHING]],
   [
-    formula("Other!A1", " "),
+    createFormulas("Other!A1", " "),
     [
       "sheets_formulas.0.header: Give the column a header",
       "sheets_formulas.0.template: A formula starts with =",
@@ -38,12 +38,12 @@ test.each<[Changes, string[]]>([
     ],
   ],
 ])("validates %j", (changes, expected) => {
-  const issues = SOURCING_SETTINGS_SCHEMA.safeParse(form(changes)).error?.issues ?? [];
+  const issues = SOURCING_SETTINGS_SCHEMA.safeParse(createFormValues(changes)).error?.issues ?? [];
   expect(issues.map(({ path, message }) => `${path.join(".")}: ${message}`)).toEqual(expected);
 });
 
 test("converts form values to a complete record and back", () => {
-  const typed = form({
+  const typed = createFormValues({
     min_profit: " 12.5 ",
     min_roi_pct: "0",
     max_bsr: "007",

@@ -11,18 +11,18 @@ const FIGURES_SOURCE_LABELS: Partial<Record<string, string>> = {
   alerts: "your alerts",
 };
 
-function priceChange(change: WatchItem["last_change"] | undefined) {
+function describePriceChange(change: WatchItem["last_change"] | undefined) {
   const from = toNumberOrNull(change?.from_value);
   const to = toNumberOrNull(change?.to_value);
   if (from === null || to === null || from === to) return null;
-  const words = [to > from ? "Up from" : "Down from", formatCurrency(from), formatRelativeTime(change?.at)];
-  return { text: words.filter(Boolean).join(" "), direction: to > from ? "up" : "down" } as const;
+  const parts = [to > from ? "Up from" : "Down from", formatCurrency(from), formatRelativeTime(change?.at)];
+  return { text: parts.filter(Boolean).join(" "), direction: to > from ? "up" : "down" } as const;
 }
 
-function provenance({ figures_source: source, observed_at }: Partial<WatchItem>): string | null {
+function describeSource({ figures_source: source, observed_at }: Partial<WatchItem>): string | null {
   if (!source) return null;
-  const when = formatRelativeTime(observed_at);
-  return `From ${FIGURES_SOURCE_LABELS[source] ?? humanizeLabel(source)}${when ? `, ${when}` : ""}`;
+  const age = formatRelativeTime(observed_at);
+  return `From ${FIGURES_SOURCE_LABELS[source] ?? humanizeLabel(source)}${age ? `, ${age}` : ""}`;
 }
 
 export function watchItemFacts(item: Partial<WatchItem>) {
@@ -31,9 +31,9 @@ export function watchItemFacts(item: Partial<WatchItem>) {
     title: item.title ?? null,
     image: item.image_url ?? null,
     price: price ?? "Unknown",
-    priceKnown: price !== null,
-    change: priceChange(item.last_change),
+    isPriceKnown: price !== null,
+    change: describePriceChange(item.last_change),
     eligibility: humanizeLabel(item.eligibility || "unknown"),
-    provenance: provenance(item),
+    provenance: describeSource(item),
   };
 }

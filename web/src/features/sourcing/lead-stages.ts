@@ -1,5 +1,5 @@
-import { sumOf } from "#shared/arithmetic.ts";
-import { oneOf } from "#ui/controls/choices.ts";
+import { sumBy } from "#shared/arithmetic.ts";
+import { findKnownValue } from "#ui/controls/select-options.ts";
 import type { Tone } from "#ui/display/tone.tsx";
 import { LEAD_STATUS_LABELS, LEAD_STATUSES, type LeadStatus } from "#ui/product/lead-status.ts";
 
@@ -33,14 +33,20 @@ export const LEAD_STAGE_TONES: Record<LeadStatus, Tone> = {
 
 export const LEAD_STAGE_OPTIONS = LEAD_STATUSES.map((value) => ({ value, label: LEAD_STATUS_LABELS[value] }));
 
-const BEFORE_PURCHASE: readonly LeadStatus[] = ["discovered", "researching", "needs_approval", "approved"];
+const STAGES_BEFORE_PURCHASE: readonly LeadStatus[] = [
+  "discovered",
+  "researching",
+  "needs_approval",
+  "approved",
+];
 
-export const isStillToBuy = (lead: { status?: LeadStatus | null }) => BEFORE_PURCHASE.includes(stageOf(lead));
+export const isBeforePurchase = (lead: { status?: LeadStatus | null }) =>
+  STAGES_BEFORE_PURCHASE.includes(getStage(lead));
 
 /** Returns the value if it's a stage, or else null. */
-export const toStage = (value: unknown): LeadStatus | null => oneOf(LEAD_STATUSES, value) ?? null;
+export const toStage = (value: unknown): LeadStatus | null => findKnownValue(LEAD_STATUSES, value) ?? null;
 
-export const stageOf = (lead: { status?: LeadStatus | null }): LeadStatus => lead.status ?? "discovered";
+export const getStage = (lead: { status?: LeadStatus | null }): LeadStatus => lead.status ?? "discovered";
 
-export const leadsIn = (counts: StageCounts, stages: readonly LeadStatus[] = LEAD_STATUSES) =>
-  sumOf(stages, (stage) => counts[stage]);
+export const countLeads = (counts: StageCounts, stages: readonly LeadStatus[] = LEAD_STATUSES) =>
+  sumBy(stages, (stage) => counts[stage]);

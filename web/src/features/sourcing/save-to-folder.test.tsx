@@ -2,12 +2,12 @@ import { act, fireEvent, screen } from "@testing-library/react";
 import type { ReactNode } from "react";
 import { expect, test, vi } from "vitest";
 import type { SavedFolder, SavedItem, SavedItemInput } from "#core/api/records/sourcing.ts";
-import { type OpenPage, openPage, openPart } from "#testing/open-page.tsx";
+import { type OpenPage, openComponent, openPage } from "#testing/open-page.tsx";
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from "#ui/overlay/dropdown-menu.tsx";
 import { BulkSaveToFolderButton } from "./bulk-save-to-folder.tsx";
 import { SaveToFolderButton, SaveToFolderSubmenu } from "./save-to-folder.tsx";
 
-const thing = (key: string, source?: string): SavedItemInput => ({
+const createItem = (key: string, source?: string): SavedItemInput => ({
   entity_type: "asin",
   entity_key: key,
   label: `Product ${key}`,
@@ -16,14 +16,19 @@ const thing = (key: string, source?: string): SavedItemInput => ({
 });
 
 /** Renders the component in a workspace with three folders, and saves "B1" in those that are named in `savedIn`. */
-const show = (part: ReactNode, savedIn: string[] = []) =>
-  openPart(part, {
-    async before({ ask }) {
+const renderWithFolders = (part: ReactNode, savedIn: string[] = []) =>
+  openComponent(part, {
+    async beforeRender({ callService }) {
       for (const name of ["Spring", "Autumn", "Winter"]) {
-        const { id } = await ask<SavedFolder>("POST /workspaces", { name, description: null, shared: true });
-        if (savedIn.includes(name)) await ask("POST /saved", { ...thing("B1"), workspace_id: id });
+        const { id } = await callService<SavedFolder>("POST /workspaces", {
+          name,
+          description: null,
+          shared: true,
+        });
+        if (savedIn.includes(name))
+          await callService("POST /saved", { ...createItem("B1"), workspace_id: id });
       }
-      await ask("POST /saved", { ...thing("B2"), shared: true }, { role: "analyst" });
+      await callService("POST /saved", { ...createItem("B2"), shared: true }, { role: "analyst" });
     },
   });
 
@@ -34,22 +39,22 @@ async function openMenu(button: string) {
 
 async function choose(page: OpenPage, name: string) {
   fireEvent.click(screen.getByRole("menuitemcheckbox", { name }));
-  await page.settled();
+  await page.waitUntilSettled();
 }
 
-async function foldersHolding(page: OpenPage, key: string) {
-  const items = (await page.ask<SavedItem[]>("/saved")).filter((it) => it.entity_key === key);
-  const folders = await page.ask<SavedFolder[]>("/workspaces");
+async function getFoldersWith(page: OpenPage, key: string) {
+  const items = (await page.callService<SavedItem[]>("/saved")).filter((it) => it.entity_key === key);
+  const folders = await page.callService<SavedFolder[]>("/workspaces");
   return folders.filter(({ id }) => items.some((it) => it.workspace_id === id)).map(({ name }) => name);
 }
 
 test("many buttons share one request per plane, and only count the user's own items", async () => {
-  const buttons = ["b1 ", "B2", "B3"].map((key) => <SaveToFolderButton key={key} item={thing(key)} />);
-  const page = await show(buttons, ["Spring"]);
+  const buttons = ["b1 ", "B2", "B3"].map((key) => <SaveToFolderButton key={key} item={createItem(key)} />);
+  const page = await renderWithFolders(buttons, ["Spring"]);
   screen.getByRole("button", { name: "Saved · Spring" });
   expect(screen.getAllByRole("button", { name: "Save" })).toHaveLength(2);
-  expect(page.sent("*/saved")).toMatchObject([{ path: "/saved", query: { entity_type: "asin" } }]);
-  expect(page.sent("/workspaces")).toHaveLength(1);
+  expect(page.getRequests("*/saved")).toMatchObject([{ path: "/saved", query: { entity_type: "asin" } }]);
+  expect(page.getRequests("/workspaces")).toHaveLength(1);
 });
 
 test.each<[string[], string, string, string[], string]>([
@@ -65,46 +70,48 @@ test.each<[string[], string, string, string[], string]>([
 ])(
   "saved in %j, choosing a folder under %j → %j leaves it in %j",
   async (before, button, heading, after, text) => {
-    const page = await show(<SaveToFolderButton item={thing("B1")} />, before);
+    const page = await renderWithFolders(<SaveToFolderButton item={createItem("B1")} />, before);
     await openMenu(button);
     screen.getByText(heading);
     await choose(page, "Autumn");
-    expect(page.toasts()).toEqual([text]);
+    expect(page.getToasts()).toEqual([text]);
     screen.getByText(/^Teammates only see an item/);
-    expect(await foldersHolding(page, "B1")).toEqual(after);
+    expect(await getFoldersWith(page, "B1")).toEqual(after);
   },
 );
 
 test("moving a shared item to a shared folder doesn't mention sharing", async () => {
-  const page = await openPart(<SaveToFolderButton item={thing("B1")} />, {
-    async before({ ask }) {
-      await ask("POST /workspaces", { name: "Spring", description: null, shared: true });
-      await ask("POST /saved", { ...thing("B1"), shared: true });
+  const page = await openComponent(<SaveToFolderButton item={createItem("B1")} />, {
+    async beforeRender({ callService }) {
+      await callService("POST /workspaces", { name: "Spring", description: null, shared: true });
+      await callService("POST /saved", { ...createItem("B1"), shared: true });
     },
   });
   await openMenu("Saved · No folder");
   await choose(page, "Spring");
-  expect(page.toasts()).toEqual(["Moved to Spring"]);
+  expect(page.getToasts()).toEqual(["Moved to Spring"]);
   expect(screen.queryByText(/^Teammates only see/)).toBeNull();
 });
 
 test("says that an item was already saved, and opens its folder", async () => {
-  const item = thing("B1", "keepa");
-  const page = await show(<SaveToFolderButton item={item} />);
-  const spring = (await page.ask<SavedFolder[]>("/workspaces")).find(({ name }) => name === "Spring")!;
+  const item = createItem("B1", "keepa");
+  const page = await renderWithFolders(<SaveToFolderButton item={item} />);
+  const spring = (await page.callService<SavedFolder[]>("/workspaces")).find(
+    ({ name }) => name === "Spring",
+  )!;
   page.control.advance(-3_600_000);
-  await page.ask("POST /keepa/saved", { ...item, workspace_id: spring.id });
+  await page.callService("POST /keepa/saved", { ...item, workspace_id: spring.id });
   await openMenu("Save");
   await choose(page, "Spring");
-  expect(page.toasts()).toEqual(["Already saved in Spring: updated"]);
+  expect(page.getToasts()).toEqual(["Already saved in Spring: updated"]);
   fireEvent.click(screen.getByRole("button", { name: /^Open/ }));
-  await page.settled();
-  expect(page.address()).toBe(`/saved?folder=${spring.id}&plane=keepa`);
+  await page.waitUntilSettled();
+  expect(page.getAddress()).toBe(`/saved?folder=${spring.id}&plane=keepa`);
 });
 
 test("a menu's clicks, keys and form don't reach the row and form around it", async () => {
   const reached = vi.fn((event: { preventDefault: () => void }) => event.preventDefault());
-  const page = await show(
+  const page = await renderWithFolders(
     // biome-ignore lint/a11y/noStaticElementInteractions: represents a row
     <div
       onClick={reached}
@@ -112,7 +119,7 @@ test("a menu's clicks, keys and form don't reach the row and form around it", as
       onKeyDown={(event) => event.key !== "Enter" && reached(event)}
     >
       <form onSubmit={reached}>
-        <SaveToFolderButton item={thing("B1")} />
+        <SaveToFolderButton item={createItem("B1")} />
       </form>
     </div>,
   );
@@ -125,20 +132,20 @@ test("a menu's clicks, keys and form don't reach the row and form around it", as
   fireEvent.submit(field.form!);
   fireEvent.change(field, { target: { value: " Gifts " } });
   fireEvent.submit(field.form!);
-  await page.settled();
-  expect(page.toasts()).toEqual(["Saved to Gifts"]);
-  expect(page.sent("POST /workspaces")).toMatchObject([
+  await page.waitUntilSettled();
+  expect(page.getToasts()).toEqual(["Saved to Gifts"]);
+  expect(page.getRequests("POST /workspaces")).toMatchObject([
     { body: { name: "Gifts", description: null, shared: false } },
   ]);
   expect(reached).not.toHaveBeenCalled();
 });
 
 test("creating a folder from a row's menu closes that menu too", async () => {
-  const page = await show(
+  const page = await renderWithFolders(
     <DropdownMenu>
       <DropdownMenuTrigger>Actions</DropdownMenuTrigger>
       <DropdownMenuContent>
-        <SaveToFolderSubmenu item={thing("B1")} />
+        <SaveToFolderSubmenu item={createItem("B1")} />
       </DropdownMenuContent>
     </DropdownMenu>,
   );
@@ -148,8 +155,8 @@ test("creating a folder from a row's menu closes that menu too", async () => {
   const field = screen.getByLabelText<HTMLInputElement>("New folder");
   fireEvent.change(field, { target: { value: "Gifts" } });
   fireEvent.submit(field.form!);
-  await page.settled();
-  expect(page.toasts()).toEqual(["Saved to Gifts"]);
+  await page.waitUntilSettled();
+  expect(page.getToasts()).toEqual(["Saved to Gifts"]);
   expect(screen.queryByRole("menu")).toBeNull();
 });
 
@@ -159,16 +166,16 @@ test.each([
   [2, "Couldn't save the selected products"],
 ])("reports a bulk save with %i failures", async (times, text) => {
   const onDone = vi.fn();
-  const page = await show(
-    <BulkSaveToFolderButton items={[thing("B1"), thing("B2")]} noun="product" onDone={onDone} />,
+  const page = await renderWithFolders(
+    <BulkSaveToFolderButton items={[createItem("B1"), createItem("B2")]} noun="product" onDone={onDone} />,
   );
   if (times) page.control.fault({ method: "POST", path: "/saved", status: 500, times });
-  expect(page.sent("/workspaces")).toEqual([]);
+  expect(page.getRequests("/workspaces")).toEqual([]);
   await openMenu("Save to folder");
   screen.getByText("Save 2 products to");
   await choose(page, "Spring");
   expect(onDone).toHaveBeenCalledOnce();
-  expect(page.toasts()).toEqual([text]);
+  expect(page.getToasts()).toEqual([text]);
 });
 
 test("keeps the name of a new folder after a failed refetch and a failed save", async () => {
@@ -182,9 +189,9 @@ test("keeps the name of a new folder after a failed refetch and a failed save", 
   await page.user.keyboard("Autumn");
   page.control.fault({ path: "/*", status: 503 });
   await act(() => page.cache.invalidateQueries());
-  await page.settled();
+  await page.waitUntilSettled();
   await page.user.click(screen.getByText("Create and save"));
-  await page.settled();
+  await page.waitUntilSettled();
   await askForFolder();
   expect(screen.getByLabelText<HTMLInputElement>("New folder").value).toBe("Autumn");
 });

@@ -9,17 +9,17 @@ import {
   DropdownMenuSubTrigger,
   DropdownMenuTrigger,
 } from "#ui/overlay/dropdown-menu.tsx";
-import { FolderPickerMenu, KEPT_INSIDE } from "./save-to-folder/folder-picker-menu.tsx";
+import { FolderPickerMenu, STOP_PROPAGATION } from "./save-to-folder/folder-picker-menu.tsx";
 import { useSaveToFolder } from "./save-to-folder/use-save-to-folder.ts";
 import { saveButtonText } from "./saved-items.ts";
 
-interface SavedThing {
+interface SaveToFolderProps {
   item: SavedItemInput;
   /** Older keys under which the item may already be saved. */
   existingKeys?: readonly string[];
 }
 
-interface SaveToFolderButtonProps extends SavedThing {
+interface SaveToFolderButtonProps extends SaveToFolderProps {
   label?: string;
   size?: ButtonSize;
   variant?: ButtonVariant;
@@ -37,9 +37,9 @@ export function SaveToFolderButton({
   disabled = false,
   iconOnly = false,
 }: SaveToFolderButtonProps) {
-  const saving = useSaveToFolder(item, existingKeys);
-  const isSaved = saving.matches.length > 0;
-  const text = saveButtonText(saving.matches, saving.folders.data, label);
+  const folderState = useSaveToFolder(item, existingKeys);
+  const isSaved = folderState.matches.length > 0;
+  const text = saveButtonText(folderState.matches, folderState.folders.data, label);
   const iconSize = size === "md" ? "icon-sm" : "icon-xs";
 
   return (
@@ -50,7 +50,7 @@ export function SaveToFolderButton({
           variant={variant}
           size={iconOnly ? iconSize : size}
           disabled={disabled}
-          loading={saving.write.pending}
+          loading={folderState.write.pending}
           data-saved={isSaved || undefined}
           className="max-w-60"
           onClick={(event) => event.stopPropagation()}
@@ -59,7 +59,7 @@ export function SaveToFolderButton({
             title: isSaved ? text : "Save to Saved Research",
           })}
         >
-          <SaveMark saved={isSaved} />
+          <SaveIcon saved={isSaved} />
           {!iconOnly && (
             <>
               <span className="truncate">{text}</span>
@@ -68,45 +68,45 @@ export function SaveToFolderButton({
           )}
         </Button>
       </DropdownMenuTrigger>
-      <DropdownMenuContent align="end" className="max-w-72" {...KEPT_INSIDE}>
-        <Choices saving={saving} />
+      <DropdownMenuContent align="end" className="max-w-72" {...STOP_PROPAGATION}>
+        <SaveMenuContent folderState={folderState} />
       </DropdownMenuContent>
     </DropdownMenu>
   );
 }
 
 /** Saves an item to Saved Research from a row's menu. */
-export function SaveToFolderSubmenu({ item, existingKeys }: SavedThing) {
-  const saving = useSaveToFolder(item, existingKeys);
+export function SaveToFolderSubmenu({ item, existingKeys }: SaveToFolderProps) {
+  const folderState = useSaveToFolder(item, existingKeys);
   return (
     <DropdownMenuSub>
       <DropdownMenuSubTrigger>
-        <SaveMark saved={saving.matches.length > 0} />
+        <SaveIcon saved={folderState.matches.length > 0} />
         <span className="truncate">
-          {saveButtonText(saving.matches, saving.folders.data, "Save to folder")}
+          {saveButtonText(folderState.matches, folderState.folders.data, "Save to folder")}
         </span>
       </DropdownMenuSubTrigger>
-      <DropdownMenuSubContent className="max-w-72" {...KEPT_INSIDE}>
-        <Choices saving={saving} />
+      <DropdownMenuSubContent className="max-w-72" {...STOP_PROPAGATION}>
+        <SaveMenuContent folderState={folderState} />
       </DropdownMenuSubContent>
     </DropdownMenuSub>
   );
 }
 
-const SaveMark = ({ saved }: { saved: boolean }) => {
-  const Mark = saved ? BookmarkCheck : Bookmark;
-  return <Mark aria-hidden="true" />;
+const SaveIcon = ({ saved }: { saved: boolean }) => {
+  const Icon = saved ? BookmarkCheck : Bookmark;
+  return <Icon aria-hidden="true" />;
 };
 
-const HEADINGS = ["Save to folder", "Move to folder", "Also save to"];
+const HEADINGS_BY_FOLDER_COUNT = ["Save to folder", "Move to folder", "Also save to"];
 
-function Choices({ saving }: { saving: ReturnType<typeof useSaveToFolder> }) {
-  const { matches, folders, write } = saving;
+function SaveMenuContent({ folderState }: { folderState: ReturnType<typeof useSaveToFolder> }) {
+  const { matches, folders, write } = folderState;
   const isSaved = matches.length > 0;
   const kind = isSaved ? "move" : "save";
   return (
     <FolderPickerMenu
-      heading={HEADINGS[Math.min(matches.length, 2)]!}
+      heading={HEADINGS_BY_FOLDER_COUNT[Math.min(matches.length, 2)]!}
       folders={folders}
       savedIn={matches.map((match) => match.workspace_id)}
       pending={write.pending}

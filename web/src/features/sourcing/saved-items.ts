@@ -6,11 +6,11 @@ import { isSame } from "#ui/form/values.ts";
 export const NO_FOLDER_LABEL = "No folder";
 
 /** In milliseconds. If a save returns an item that is older than this, the item had already been saved. */
-const SAVE_TAKES_AT_MOST = 10_000;
+const MAX_SAVE_DURATION = 10_000;
 
 export const savedItemPlane = ({ data }: Pick<SavedItemInput, "data">): DataPlane => planeOf(data.source);
 
-const identityOf = (type: string, key: string) => (type === "asin" ? key.trim().toUpperCase() : key.trim());
+const normalizeKey = (type: string, key: string) => (type === "asin" ? key.trim().toUpperCase() : key.trim());
 
 /**
  * Returns the user's saved copies of an item, one per folder. Different searches can share an older key, so copies with
@@ -21,11 +21,11 @@ export function matchSavedItems(
   { entity_type, entity_key, data }: Pick<SavedItemInput, "entity_type" | "entity_key" | "data">,
   existingKeys: readonly string[] = [],
 ): SavedItem[] {
-  const [key, ...older] = [entity_key, ...existingKeys].map((it) => identityOf(entity_type, it));
+  const [key, ...olderKeys] = [entity_key, ...existingKeys].map((it) => normalizeKey(entity_type, it));
   return (saved ?? []).filter((item) => {
-    const held = identityOf(entity_type, item.entity_key);
-    const isOlder = older.includes(held) && isSame(item.data?.query, data.query);
-    return item.mine && item.entity_type === entity_type && (held === key || isOlder);
+    const savedKey = normalizeKey(entity_type, item.entity_key);
+    const hasOlderKey = olderKeys.includes(savedKey) && isSame(item.data?.query, data.query);
+    return item.mine && item.entity_type === entity_type && (savedKey === key || hasOlderKey);
   });
 }
 
@@ -50,4 +50,4 @@ export function savedFolderLink(folder: string | null | undefined, plane: DataPl
 
 /** Whether the service returned an item that had been saved before. */
 export const wasAlreadySaved = (createdAt: string | null | undefined, now = Date.now()): boolean =>
-  now - parseServerTime(createdAt ?? "") > SAVE_TAKES_AT_MOST;
+  now - parseServerTime(createdAt ?? "") > MAX_SAVE_DURATION;

@@ -1,21 +1,21 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: the items of an answer are never reordered
 import { ArrowUpRight, Check, ChevronRight, Database } from "lucide-react";
 import type { AssistantLink, AssistantSource, AssistantToolUse } from "#core/api/records/assistant.ts";
-import { dotted, humanizeLabel } from "#shared/format.ts";
+import { humanizeLabel, joinWithDots } from "#shared/format.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import {
   assistantSourceLabel,
+  filterSafeLinks,
   formatToolInput,
+  getToolState,
   isAmazonSource,
-  toolStateOf,
-  withSafeLink,
 } from "./evidence.ts";
 
-const CHIPS = "flex flex-wrap gap-1.5";
-const CHIP = "inline-flex h-6 max-w-full items-center gap-1.5 rounded-tag px-2 text-label text-ink-2";
+const CHIP_LIST_STYLE = "flex flex-wrap gap-1.5";
+const CHIP_STYLE = "inline-flex h-6 max-w-full items-center gap-1.5 rounded-tag px-2 text-label text-ink-2";
 
-const TOOL_LOOK = { ok: "bg-well", withheld: "bg-warning-soft", failed: "bg-negative-soft" };
+const TOOL_CLASSES = { ok: "bg-well", withheld: "bg-warning-soft", failed: "bg-negative-soft" };
 
 interface AssistantToolChipsProps {
   tools: readonly AssistantToolUse[];
@@ -23,19 +23,19 @@ interface AssistantToolChipsProps {
 }
 
 export function AssistantToolChips({ tools, className }: AssistantToolChipsProps) {
-  const used = tools.filter(({ proposed }) => !proposed);
-  if (!used.length) return null;
+  const usedTools = tools.filter(({ proposed }) => !proposed);
+  if (!usedTools.length) return null;
   return (
-    <ul aria-label="Data the assistant looked up" className={mergeClasses(CHIPS, className)}>
-      {used.map((tool, at) => {
-        const state = toolStateOf(tool);
-        const detail = dotted(formatToolInput(tool.input), tool.note);
+    <ul aria-label="Data the assistant looked up" className={mergeClasses(CHIP_LIST_STYLE, className)}>
+      {usedTools.map((tool, index) => {
+        const state = getToolState(tool);
+        const detail = joinWithDots(formatToolInput(tool.input), tool.note);
         return (
           <li
-            key={at}
+            key={index}
             data-tool-state={state}
             title={detail || undefined}
-            className={mergeClasses(CHIP, TOOL_LOOK[state])}
+            className={mergeClasses(CHIP_STYLE, TOOL_CLASSES[state])}
           >
             {state === "ok" && <Check aria-hidden="true" className="size-3 shrink-0 text-positive" />}
             <span className="truncate">{humanizeLabel(tool.name)}</span>
@@ -56,17 +56,17 @@ interface AssistantSourceChipsProps {
 
 export const AssistantSourceChips = ({ sources, className }: AssistantSourceChipsProps) =>
   sources?.length ? (
-    <ul aria-label="Where these figures come from" className={mergeClasses(CHIPS, className)}>
-      {sources.map((source, at) => {
+    <ul aria-label="Where these figures come from" className={mergeClasses(CHIP_LIST_STYLE, className)}>
+      {sources.map((source, index) => {
         const label = assistantSourceLabel(source);
         const isAmazon = isAmazonSource(source);
         return (
           <li
-            key={at}
+            key={index}
             data-source={isAmazon ? "amazon" : "workspace"}
             title={label}
             className={mergeClasses(
-              CHIP,
+              CHIP_STYLE,
               isAmazon
                 ? "bg-info-soft text-info"
                 : "sleek:inset-ring sleek:inset-ring-line aura:bg-accent-soft aura:text-accent-text",
@@ -87,10 +87,10 @@ interface LookupsDisclosureProps {
 
 /** Lists the lookups and sources behind an answer. Starts open if a lookup failed or was withheld. */
 export function LookupsDisclosure({ tools, sources }: LookupsDisclosureProps) {
-  const used = tools.filter(({ proposed }) => !proposed);
-  const count = used.length + sources.length;
+  const usedTools = tools.filter(({ proposed }) => !proposed);
+  const count = usedTools.length + sources.length;
   if (!count) return null;
-  const isComplete = used.every((tool) => toolStateOf(tool) === "ok");
+  const isComplete = usedTools.every((tool) => getToolState(tool) === "ok");
   return (
     <details open={!isComplete} className="group/lookups">
       <summary className="flex w-fit cursor-default list-none items-center gap-1 rounded-tag text-ink-3 text-label transition-colors hover:text-ink">
@@ -101,7 +101,7 @@ export function LookupsDisclosure({ tools, sources }: LookupsDisclosureProps) {
         <span>Lookups and sources ({count})</span>
       </summary>
       <div className="grid gap-2 pt-2">
-        <AssistantToolChips tools={used} />
+        <AssistantToolChips tools={usedTools} />
         <AssistantSourceChips sources={sources} />
       </div>
     </details>
@@ -114,11 +114,11 @@ interface OpenInAppLinksProps {
 }
 
 export function OpenInAppLinks({ links, className }: OpenInAppLinksProps) {
-  const safe = withSafeLink(links);
-  if (!safe.length) return null;
+  const safeLinks = filterSafeLinks(links);
+  if (!safeLinks.length) return null;
   return (
-    <nav aria-label="Open in Zanquill" className={mergeClasses(CHIPS, className)}>
-      {safe.map(({ href, label }) => (
+    <nav aria-label="Open in Zanquill" className={mergeClasses(CHIP_LIST_STYLE, className)}>
+      {safeLinks.map(({ href, label }) => (
         <Link
           key={`${href} ${label}`}
           href={href}

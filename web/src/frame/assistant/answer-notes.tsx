@@ -1,12 +1,12 @@
 import { TriangleAlert } from "lucide-react";
 import type { NotSharedItem } from "#core/api/records/assistant.ts";
 import { Link } from "#ui/controls/link.tsx";
-import { Bullets } from "#ui/display/bullets.tsx";
+import { BulletList } from "#ui/display/bullet-list.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { withSafeLink } from "./evidence.ts";
+import { filterSafeLinks } from "./evidence.ts";
 
-const CAUTION = "border-warning/70 border-l-2 py-0.5 pl-3 text-copy text-ink-2";
-const TITLE = "font-medium text-ink";
+const CAUTION_STYLE = "border-warning/70 border-l-2 py-0.5 pl-3 text-copy text-ink-2";
+const TITLE_STYLE = "font-medium text-ink";
 
 interface UngroundedFiguresWarningProps {
   numbers: readonly string[] | null | undefined;
@@ -15,9 +15,9 @@ interface UngroundedFiguresWarningProps {
 
 export const UngroundedFiguresWarning = ({ numbers, className }: UngroundedFiguresWarningProps) =>
   numbers?.length ? (
-    <p role="note" className={mergeClasses(CAUTION, className)}>
-      <span className={TITLE}>Double-check these figures.</span> These numbers weren't found in Zanquill data:{" "}
-      <span className="text-ink">{numbers.join(", ")}</span>
+    <p role="note" className={mergeClasses(CAUTION_STYLE, className)}>
+      <span className={TITLE_STYLE}>Double-check these figures.</span> These numbers weren't found in Zanquill
+      data: <span className="text-ink">{numbers.join(", ")}</span>
     </p>
   ) : null;
 
@@ -27,8 +27,8 @@ interface AssistantPolicyNotesProps {
 }
 
 export function AssistantPolicyNotes({ notes, className }: AssistantPolicyNotesProps) {
-  const said = notes.filter((note) => note?.trim());
-  if (!said.length) return null;
+  const visibleNotes = notes.filter((note) => note?.trim());
+  if (!visibleNotes.length) return null;
   return (
     <div
       className={mergeClasses(
@@ -37,7 +37,7 @@ export function AssistantPolicyNotes({ notes, className }: AssistantPolicyNotesP
       )}
     >
       <h4 className="sr-only">Data policy</h4>
-      {said.length === 1 ? <p>{said[0]}</p> : <Bullets items={said} />}
+      {visibleNotes.length === 1 ? <p>{visibleNotes[0]}</p> : <BulletList items={visibleNotes} />}
     </div>
   );
 }
@@ -48,12 +48,12 @@ interface NotSharedNoteProps {
 }
 
 export function NotSharedNote({ items, className }: NotSharedNoteProps) {
-  const safe = withSafeLink(items);
-  if (!safe.length) return null;
+  const safeItems = filterSafeLinks(items);
+  if (!safeItems.length) return null;
   return (
-    <div role="note" className={mergeClasses(CAUTION, "grid gap-0.5", className)}>
-      <p className={TITLE}>Not shared with the AI</p>
-      {safe.map(({ what, href, label }) => (
+    <div role="note" className={mergeClasses(CAUTION_STYLE, "grid gap-0.5", className)}>
+      <p className={TITLE_STYLE}>Not shared with the AI</p>
+      {safeItems.map(({ what, href, label }) => (
         <p key={`${what} ${href}`}>
           {what}: shown on{" "}
           <Link href={href} className="text-accent-text underline decoration-current/40 underline-offset-3">
@@ -70,10 +70,10 @@ export function NotSharedNote({ items, className }: NotSharedNoteProps) {
 
 /** Shown instead of an answer if the user's role can't use the assistant. */
 export const AssistantRoleNotice = ({ className }: { className?: string }) => (
-  <div role="alert" className={mergeClasses(CAUTION, "flex gap-2.5", className)}>
+  <div role="alert" className={mergeClasses(CAUTION_STYLE, "flex gap-2.5", className)}>
     <TriangleAlert aria-hidden="true" className="mt-0.5 size-4 shrink-0 text-warning" />
     <div className="grid gap-0.5">
-      <p className={TITLE}>The assistant isn't available for your role</p>
+      <p className={TITLE_STYLE}>The assistant isn't available for your role</p>
       <p>
         Viewers can browse everything in Zanquill, but the AI assistant needs the Analyst role or higher. Ask
         an owner or admin of your organization to change your role.

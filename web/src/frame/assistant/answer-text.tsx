@@ -3,12 +3,12 @@ import { Fragment, type ReactNode } from "react";
 import { mergeClasses } from "#ui/merge-classes.ts";
 
 /** Matches the fields that an answer is based on, such as " [leads.summary.roi_pct, leads.count]". */
-const REFERENCES = /(?<!\s)\s*\[[a-z_]+(?:\.[a-z\d_[\]]+)+(?:,\s*[a-z_]+(?:\.[a-z\d_]+)+)*\]/g;
+const CITATIONS = /(?<!\s)\s*\[[a-z_]+(?:\.[a-z\d_[\]]+)+(?:,\s*[a-z_]+(?:\.[a-z\d_]+)+)*\]/g;
 const UNDERSCORED = /(^|[\s(])_([^_\r\n]+)_(?=$|[\s).,;:!?])/g;
 
 /** Removes field references and the underscores of _emphasized_ text. */
 export const stripAnswerCitations = (text: string): string =>
-  text.replace(REFERENCES, "").replace(UNDERSCORED, "$1$2");
+  text.replace(CITATIONS, "").replace(UNDERSCORED, "$1$2");
 
 export type AnswerBlock = { type: "p"; lines: string[] } | { type: "ul"; items: string[] };
 
@@ -16,9 +16,9 @@ const BULLET = /^\s*[-*]\s+(.*)$/s;
 
 export function parseAnswerBlocks(text: string): AnswerBlock[] {
   const blocks: AnswerBlock[] = [];
-  let open: AnswerBlock | undefined;
-  const begin = (block: AnswerBlock) => {
-    open = block;
+  let currentBlock: AnswerBlock | undefined;
+  const startBlock = (block: AnswerBlock) => {
+    currentBlock = block;
     blocks.push(block);
   };
   for (const line of text
@@ -26,12 +26,12 @@ export function parseAnswerBlocks(text: string): AnswerBlock[] {
     .split("\n")
     .map((it) => it.trimEnd())) {
     const item = BULLET.exec(line)?.[1];
-    if (!line) open = undefined;
+    if (!line) currentBlock = undefined;
     else if (item !== undefined) {
-      if (open?.type === "ul") open.items.push(item);
-      else begin({ type: "ul", items: [item] });
-    } else if (open?.type === "p") open.lines.push(line);
-    else begin({ type: "p", lines: [line] });
+      if (currentBlock?.type === "ul") currentBlock.items.push(item);
+      else startBlock({ type: "ul", items: [item] });
+    } else if (currentBlock?.type === "p") currentBlock.lines.push(line);
+    else startBlock({ type: "p", lines: [line] });
   }
   return blocks;
 }
@@ -40,17 +40,17 @@ const EMPHASIS = /(\*\*[^*]+\*\*|`[^`]+`)/;
 
 /** Formats the **bold** text and `code` in a line. */
 export const renderInlineEmphasis = (line: string): ReactNode[] =>
-  line.split(EMPHASIS).map((piece, at) => {
+  line.split(EMPHASIS).map((piece, index) => {
     // The matches are at the odd indexes.
-    if (at % 2 === 0) return piece;
+    if (index % 2 === 0) return piece;
     if (piece.startsWith("`"))
       return (
-        <code key={at} className="rounded-tag bg-well px-1 py-px font-mono text-[0.92em]">
+        <code key={index} className="rounded-tag bg-well px-1 py-px font-mono text-[0.92em]">
           {piece.slice(1, -1)}
         </code>
       );
     return (
-      <strong key={at} className="font-medium text-ink">
+      <strong key={index} className="font-medium text-ink">
         {piece.slice(2, -2)}
       </strong>
     );
@@ -64,18 +64,18 @@ interface AssistantAnswerTextProps {
 /** Renders an answer's paragraphs and lists. Any other markup is shown as plain text. */
 export const AssistantAnswerText = ({ source, className }: AssistantAnswerTextProps) => (
   <div className={mergeClasses("grid gap-2.5 wrap-break-word text-copy text-ink leading-relaxed", className)}>
-    {parseAnswerBlocks(source).map((block, at) =>
+    {parseAnswerBlocks(source).map((block, blockIndex) =>
       block.type === "ul" ? (
-        <ul key={at} className="grid list-disc gap-1 pl-4.5 marker:text-ink-3">
-          {block.items.map((item, row) => (
-            <li key={row}>{renderInlineEmphasis(item)}</li>
+        <ul key={blockIndex} className="grid list-disc gap-1 pl-4.5 marker:text-ink-3">
+          {block.items.map((item, itemIndex) => (
+            <li key={itemIndex}>{renderInlineEmphasis(item)}</li>
           ))}
         </ul>
       ) : (
-        <p key={at}>
-          {block.lines.map((line, row) => (
-            <Fragment key={row}>
-              {row > 0 && <br />}
+        <p key={blockIndex}>
+          {block.lines.map((line, lineIndex) => (
+            <Fragment key={lineIndex}>
+              {lineIndex > 0 && <br />}
               {renderInlineEmphasis(line)}
             </Fragment>
           ))}

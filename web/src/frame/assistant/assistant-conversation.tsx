@@ -4,9 +4,9 @@ import { flushSync } from "react-dom";
 import { isApiError } from "#core/api/api-error.ts";
 import { useMotionAllowed } from "#ui/hooks/use-motion.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { footBar, panelFoot } from "#ui/page/window-foot.ts";
+import { footBarRef, panelFootRef } from "#ui/page/window-foot.ts";
 import { PlaneDot } from "#ui/product/data-plane.tsx";
-import { Contained } from "#ui/status/contained.tsx";
+import { RetryErrorBoundary } from "#ui/status/retry-error-boundary.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 import { AssistantRoleNotice } from "./answer-notes.tsx";
 import { useAssistant } from "./assistant-state.tsx";
@@ -25,23 +25,23 @@ interface AssistantConversationProps {
 export function AssistantConversation({ variant = "page", autoFocus = false }: AssistantConversationProps) {
   const { messages, pending, failure, send, retry, reset, confirm, confirmed } = useAssistant();
   const [text, setText] = useState("");
-  const [isChecked, setChecked] = useState(false);
+  const [shouldValidate, setShouldValidate] = useState(false);
   const field = useRef<HTMLTextAreaElement>(null);
   const isPage = variant === "page";
   const isEmpty = messages.length === 0 && !failure;
   const isLocked = isApiError(failure?.error) && failure.error.kind === "forbidden";
-  const body = useRef<HTMLDivElement>(null);
+  const scrollArea = useRef<HTMLDivElement>(null);
   const isMotionAllowed = useMotionAllowed();
 
-  const showEnd = useEffectEvent(() => {
+  const scrollToEnd = useEffectEvent(() => {
     if (isEmpty && !pending) return;
-    const scroller = isPage ? document.documentElement : body.current!;
+    const scroller = isPage ? document.documentElement : scrollArea.current!;
     scroller.scrollTo({ top: scroller.scrollHeight, behavior: isMotionAllowed ? "smooth" : "auto" });
   });
   // Only scroll for new messages at the end. A lookup's result appears further up, where the user is already looking.
-  const newest = messages.at(-1)?.id;
+  const newestId = messages.at(-1)?.id;
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs when something is added at the end
-  useEffect(showEnd, [newest, pending, failure]);
+  useEffect(scrollToEnd, [newestId, pending, failure]);
 
   useEffect(() => {
     // Wait until the surrounding panel has stored the element that had the focus before.
@@ -50,9 +50,9 @@ export function AssistantConversation({ variant = "page", autoFocus = false }: A
 
   function submit(question: string): void {
     if (pending) return;
-    const isRefused = validateAssistantInput(question) !== undefined;
-    setChecked(isRefused);
-    if (isRefused) return;
+    const isInvalid = validateAssistantInput(question) !== undefined;
+    setShouldValidate(isInvalid);
+    if (isInvalid) return;
     send(question);
     setText("");
     field.current?.focus({ preventScroll: true });
@@ -79,7 +79,7 @@ export function AssistantConversation({ variant = "page", autoFocus = false }: A
       )}
     >
       <div
-        ref={body}
+        ref={scrollArea}
         className={mergeClasses(
           "grid flex-1 content-start gap-5",
           !isPage && "min-h-0 overflow-y-auto overscroll-contain px-4 pt-3 pb-5",
@@ -99,14 +99,14 @@ export function AssistantConversation({ variant = "page", autoFocus = false }: A
           <div role="log">
             <ol aria-label="Conversation" className="grid gap-5">
               {messages.map((entry) => (
-                <Contained key={entry.id} thing="this answer">
+                <RetryErrorBoundary key={entry.id} contentName="this answer">
                   <AssistantMessageItem
                     entry={entry}
                     plane="amazon"
                     confirmed={confirmed}
                     onConfirm={(action) => confirm(entry.id, action)}
                   />
-                </Contained>
+                </RetryErrorBoundary>
               ))}
             </ol>
           </div>
@@ -122,20 +122,20 @@ export function AssistantConversation({ variant = "page", autoFocus = false }: A
             (isLocked ? (
               <AssistantRoleNotice />
             ) : (
-              <ErrorState thing="the answer" error={failure.error} onRetry={tryAgain} />
+              <ErrorState dataName="the answer" error={failure.error} onRetry={tryAgain} />
             ))}
         </div>
       </div>
       <Composer
         text={text}
-        onText={setText}
+        onTextChange={setText}
         onSubmit={() => submit(text)}
-        problem={isChecked ? validateAssistantInput(text) : undefined}
+        errorMessage={shouldValidate ? validateAssistantInput(text) : undefined}
         pending={pending}
         locked={isLocked}
         onReset={messages.length > 0 ? startOver : undefined}
         fieldRef={field}
-        ref={isPage ? footBar : panelFoot}
+        ref={isPage ? footBarRef : panelFootRef}
         className={isPage ? "sticky bg-page pt-3 pb-4" : "shrink-0 border-rule border-t px-4 py-3"}
       />
     </section>

@@ -14,7 +14,7 @@ vi.mock("#core/api/endpoints.ts", async (original) => {
 const aiChat = vi.mocked(endpoints.aiChat);
 
 function openDock(path = "/leads") {
-  const drawn = renderFramePart(
+  const rendered = renderFramePart(
     <>
       <AssistantToggle aria-label="Ask" />
       <main id="main" tabIndex={-1} />
@@ -25,13 +25,13 @@ function openDock(path = "/leads") {
   const opener = screen.getByRole("button", { name: "Ask" });
   opener.focus();
   fireEvent.click(opener);
-  return { ...drawn, opener };
+  return { ...rendered, opener };
 }
 
-const field = () => screen.findByRole<HTMLTextAreaElement>("textbox", { name: "Message the assistant" });
-const enter = async (text: string) => {
-  fireEvent.change(await field(), { target: { value: text } });
-  fireEvent.keyDown(await field(), { key: "Enter" });
+const findField = () => screen.findByRole<HTMLTextAreaElement>("textbox", { name: "Message the assistant" });
+const sendText = async (text: string) => {
+  fireEvent.change(await findField(), { target: { value: text } });
+  fireEvent.keyDown(await findField(), { key: "Enter" });
 };
 
 beforeEach(() => {
@@ -42,8 +42,8 @@ beforeEach(() => {
 test("takes the focus beside a wide page, and returns it on Escape", async () => {
   const { opener } = openDock();
   expect(screen.getByRole("complementary", { name: "Assistant" }).id).toBe("assistant-dock");
-  await waitFor(async () => expect(document.activeElement).toBe(await field()));
-  fireEvent.keyDown(await field(), { key: "Escape" });
+  await waitFor(async () => expect(document.activeElement).toBe(await findField()));
+  fireEvent.keyDown(await findField(), { key: "Escape" });
   expect(screen.queryByRole("complementary")).toBeNull();
   expect(document.activeElement).toBe(opener);
 });
@@ -52,7 +52,7 @@ test("the conversation survives closing the panel and changing pages, and the as
   const links = [{ href: "/leads", label: "All leads" }];
   aiChat.mockResolvedValue({ answer: "Twelve", answer_signature: "", engine: "rules", links } as ChatAnswer);
   const { opener, router } = openDock();
-  await enter("How many leads?");
+  await sendText("How many leads?");
   await screen.findByText("Twelve");
   fireEvent.click(opener);
   expect(screen.queryByText("Twelve")).toBeNull();
@@ -73,26 +73,26 @@ test("the conversation survives closing the panel and changing pages, and the as
 
 test("keeps text that can't be sent yet, and says so if it's too short", async () => {
   openDock();
-  await enter(" a ");
+  await sendText(" a ");
   expect(screen.getByText("Type at least 2 characters.")).toBeTruthy();
-  fireEvent.change(await field(), { target: { value: "ab" } });
+  fireEvent.change(await findField(), { target: { value: "ab" } });
   expect(screen.queryByText("Type at least 2 characters.")).toBeNull();
   expect(aiChat).not.toHaveBeenCalled();
 
   aiChat.mockReturnValue(new Promise(() => {}));
-  await enter("first");
-  await enter("second");
+  await sendText("first");
+  await sendText("second");
   expect(aiChat).toHaveBeenCalledOnce();
-  expect((await field()).value).toBe("second");
+  expect((await findField()).value).toBe("second");
 });
 
 test("tells users whose role can't use the assistant, and only lets them start over", async () => {
   aiChat.mockRejectedValue(new ApiError("forbidden", 403, "No"));
   openDock();
-  await enter("How many leads?");
+  await sendText("How many leads?");
   expect((await screen.findByRole("alert")).textContent).toContain("isn't available for your role");
-  expect((await field()).getAttribute("aria-disabled")).toBe("true");
+  expect((await findField()).getAttribute("aria-disabled")).toBe("true");
   fireEvent.click(screen.getByRole("button", { name: "New conversation" }));
-  expect(document.activeElement).toBe(await field());
+  expect(document.activeElement).toBe(await findField());
   expect(screen.getByText("What would you like to know?")).toBeTruthy();
 });

@@ -8,7 +8,7 @@ import { useMediaQuery } from "#ui/hooks/use-media-query.ts";
 import { useEscapeClose } from "#ui/keyboard/focus.ts";
 import { FRAME_OVERLAY_MARK } from "#ui/overlay/overlays.ts";
 import { Sheet, SheetContent, SheetDescription, SheetTitle } from "#ui/overlay/sheet.tsx";
-import { useLinksToPages } from "../keyboard/focus-page.ts";
+import { useDialogLinkProps } from "../keyboard/focus-page.ts";
 import { formatKeyCombo } from "../keyboard/keys.ts";
 import { AssistantConversation } from "./assistant-conversation.tsx";
 import { useAssistant } from "./assistant-state.tsx";
@@ -95,7 +95,7 @@ export function AssistantDock() {
   const { sheetOpen, setSheetOpen } = useAssistant();
   const isWide = useWideScreen();
   const close = () => setSheetOpen(false);
-  const links = useLinksToPages(close);
+  const linkProps = useDialogLinkProps(close);
   if (usePathname() === ASSISTANT_PATH) return null;
   if (isWide) return sheetOpen ? <AssistantSidePanel onClose={close} /> : null;
   return (
@@ -104,7 +104,7 @@ export function AssistantDock() {
         {...FRAME_OVERLAY_MARK}
         id={DOCK_ID}
         showCloseButton={false}
-        {...links}
+        {...linkProps}
         className="w-full overflow-hidden sm:max-w-lg aura:w-[calc(100%-24px)]"
       >
         <SheetTitle className="sr-only">Assistant</SheetTitle>

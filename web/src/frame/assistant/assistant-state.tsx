@@ -36,7 +36,7 @@ export function AssistantProvider({ scope, children }: AssistantProviderProps) {
   const [conversation] = useState(createConversation);
   const [sheetOpen, setSheetOpen] = useState(false);
   const state = conversation.store.use();
-  useOwnConversation(conversation, useScope(scope));
+  useResetOnScopeChange(conversation, useScope(scope));
 
   const value = useMemo(() => {
     const { store: _, ...actions } = conversation;
@@ -46,20 +46,20 @@ export function AssistantProvider({ scope, children }: AssistantProviderProps) {
 }
 
 /** The scope while the user's record is still loading. */
-const UNKNOWN = ":";
+const LOADING_SCOPE = ":";
 
-function useScope(given: string | undefined): string {
+function useScope(explicitScope: string | undefined): string {
   const me = useAuthOrNull()?.me;
-  return given ?? `${me?.user_id ?? ""}:${me?.organization_id ?? ""}`;
+  return explicitScope ?? `${me?.user_id ?? ""}:${me?.organization_id ?? ""}`;
 }
 
 /** Clears the conversation when the scope changes, before the next user or workspace can see it. */
-function useOwnConversation(conversation: Conversation, scope: string): void {
-  const last = useRef(scope);
+function useResetOnScopeChange(conversation: Conversation, scope: string): void {
+  const previousScope = useRef(scope);
   useLayoutEffect(() => {
     // Keep questions from before the user's record had loaded, because they belong to the same user and workspace.
-    if (last.current !== scope && last.current !== UNKNOWN) conversation.reset();
-    last.current = scope;
+    if (previousScope.current !== scope && previousScope.current !== LOADING_SCOPE) conversation.reset();
+    previousScope.current = scope;
   }, [conversation, scope]);
   useEffect(() => conversation.reset, [conversation]);
 }

@@ -17,10 +17,10 @@ const HINT =
 
 interface ComposerProps {
   text: string;
-  onText: (text: string) => void;
+  onTextChange: (text: string) => void;
   onSubmit: () => void;
   /** The reason why the text can't be sent. */
-  problem?: string;
+  errorMessage?: string;
   pending: boolean;
   locked: boolean;
   /** Starts a new conversation. Undefined if there is nothing to clear. */
@@ -32,9 +32,9 @@ interface ComposerProps {
 
 export function Composer({
   text,
-  onText,
+  onTextChange,
   onSubmit,
-  problem,
+  errorMessage,
   pending,
   locked,
   onReset,
@@ -69,10 +69,10 @@ export function Composer({
           maxLength={ASSISTANT_MAX_CHARS}
           placeholder="Ask about your leads, products or profit…"
           aria-describedby={`${id}-hint`}
-          aria-invalid={problem ? true : undefined}
+          aria-invalid={errorMessage ? true : undefined}
           disabled={locked}
           value={text}
-          onChange={({ target }) => onText(target.value)}
+          onChange={({ target }) => onTextChange(target.value)}
           onKeyDown={onKeyDown}
           className="block min-h-12 max-h-60 pr-12 text-copy aura:min-h-14 aura:max-h-[40dvh]"
         />
@@ -91,9 +91,9 @@ export function Composer({
       <div className="flex items-start justify-between gap-3">
         <p
           id={`${id}-hint`}
-          className={mergeClasses("text-meta", problem ? "font-medium text-negative" : "text-ink-3")}
+          className={mergeClasses("text-meta", errorMessage ? "font-medium text-negative" : "text-ink-3")}
         >
-          {problem ?? HINT}
+          {errorMessage ?? HINT}
         </p>
         {onReset && (
           <Button type="button" variant="plain" size="xs" onClick={onReset} className="-mt-0.5">

@@ -9,10 +9,10 @@ vi.mock("#core/api/endpoints.ts", () => ({ endpoints: { aiChat: vi.fn(), aiConfi
 const aiChat = vi.mocked(endpoints.aiChat);
 const aiConfirm = vi.mocked(endpoints.aiConfirm);
 const SIGNATURE = "0123456789abcdef".repeat(4);
-const answer = (text: string) => ({ answer: text, answer_signature: SIGNATURE }) as ChatAnswer;
+const createAnswer = (text: string) => ({ answer: text, answer_signature: SIGNATURE }) as ChatAnswer;
 
 /** Mocks one request, and lets the test decide when and how it ends. */
-function pending<T>(operation: { mockReturnValueOnce(promise: Promise<T>): unknown }) {
+function mockRequest<T>(operation: { mockReturnValueOnce(promise: Promise<T>): unknown }) {
   const { promise, resolve, reject } = Promise.withResolvers<T>();
   operation.mockReturnValueOnce(promise);
   const end =
@@ -24,84 +24,84 @@ function pending<T>(operation: { mockReturnValueOnce(promise: Promise<T>): unkno
   return { succeed: end(resolve), fail: end(reject) };
 }
 
-let talk: ReturnType<typeof createConversation>;
-const texts = () => talk.store.get().messages.map(({ text }) => text);
+let conversation: ReturnType<typeof createConversation>;
+const getTexts = () => conversation.store.get().messages.map(({ text }) => text);
 beforeEach(() => {
   vi.resetAllMocks();
-  talk = createConversation();
+  conversation = createConversation();
 });
 
 test("ignores the error of a question that was replaced, and keeps waiting for the new answer", async () => {
-  const first = pending(aiChat);
-  const second = pending(aiChat);
-  talk.send(" one ");
-  talk.send("two");
+  const first = mockRequest(aiChat);
+  const second = mockRequest(aiChat);
+  conversation.send(" one ");
+  conversation.send("two");
   expect(aiChat.mock.calls[0]![1]!.aborted).toBe(true);
   expect(aiChat.mock.calls[1]![0]).toEqual({ message: "two", history: [{ role: "user", text: "one" }] });
 
   await first.fail(new Error("late"));
-  expect(talk.store.get()).toMatchObject({ pending: true, failure: null });
-  await second.succeed(answer("both"));
-  expect(talk.store.get()).toMatchObject({ pending: false, failure: null });
-  expect(texts()).toEqual(["one", "two", "both"]);
+  expect(conversation.store.get()).toMatchObject({ pending: true, failure: null });
+  await second.succeed(createAnswer("both"));
+  expect(conversation.store.get()).toMatchObject({ pending: false, failure: null });
+  expect(getTexts()).toEqual(["one", "two", "both"]);
 });
 
 test("a retried question appears only once", async () => {
-  const first = pending(aiChat);
-  talk.send("one");
+  const first = mockRequest(aiChat);
+  conversation.send("one");
   await first.fail(new Error("down"));
-  expect(talk.store.get()).toMatchObject({ pending: false, failure: { text: "one" } });
+  expect(conversation.store.get()).toMatchObject({ pending: false, failure: { text: "one" } });
 
-  const again = pending(aiChat);
-  talk.retry();
-  expect(talk.store.get()).toMatchObject({ pending: true, failure: null });
+  const again = mockRequest(aiChat);
+  conversation.retry();
+  expect(conversation.store.get()).toMatchObject({ pending: true, failure: null });
   expect(aiChat.mock.lastCall![0]).toEqual({ message: "one", history: [] });
-  await again.succeed(answer("here"));
-  expect(texts()).toEqual(["one", "here"]);
+  await again.succeed(createAnswer("here"));
+  expect(getTexts()).toEqual(["one", "here"]);
 });
 
 test.each([
-  ["a reset", () => talk.reset(), []],
+  ["a reset", () => conversation.reset(), []],
   ["a change of workspace", () => chooseWorkspace("w2"), ["one"]],
 ])("ignores answers that arrive after %s", async (_, leave, left) => {
   for (const end of ["succeed", "fail"] as const) {
-    talk = createConversation();
-    const question = pending(aiChat);
-    const lookup = pending(aiConfirm);
-    talk.send("one");
-    talk.confirm("m", { token: "t", label: "Offers" });
+    conversation = createConversation();
+    const question = mockRequest(aiChat);
+    const lookup = mockRequest(aiConfirm);
+    conversation.send("one");
+    conversation.confirm("m", { token: "t", label: "Offers" });
     leave();
-    await question[end](answer("late"));
+    await question[end](createAnswer("late"));
     await lookup[end]({ answer: "late" });
-    expect(talk.store.get()).toMatchObject({ pending: false, failure: null });
-    expect(texts()).toEqual(left);
+    expect(conversation.store.get()).toMatchObject({ pending: false, failure: null });
+    expect(getTexts()).toEqual(left);
   }
 });
 
 test("runs a lookup once, retries it only after an error, and puts the result below its reply", async () => {
-  aiChat.mockImplementation(async ({ message }) => answer(`re ${message}`));
-  talk.send("one");
-  await expect.poll(texts).toHaveLength(2);
-  talk.send("two");
-  await expect.poll(texts).toHaveLength(4);
+  aiChat.mockImplementation(async ({ message }) => createAnswer(`re ${message}`));
+  conversation.send("one");
+  await expect.poll(getTexts).toHaveLength(2);
+  conversation.send("two");
+  await expect.poll(getTexts).toHaveLength(4);
 
-  const { id } = talk.store.get().messages[1]!;
+  const { id } = conversation.store.get().messages[1]!;
   const action = { token: "t", label: "Offers", asin: "B0TEST0001" };
-  const run = pending(aiConfirm);
-  talk.confirm(id, action);
-  talk.confirm(id, action);
+  const run = mockRequest(aiConfirm);
+  conversation.confirm(id, action);
+  conversation.confirm(id, action);
   await run.fail(new Error("busy"));
-  expect(talk.store.get().confirmed.get("t")).toBe("failed");
-  expect(talk.store.get().failure).toMatchObject({ text: "" });
+  expect(conversation.store.get().confirmed.get("t")).toBe("failed");
+  expect(conversation.store.get().failure).toMatchObject({ text: "" });
 
-  const again = pending(aiConfirm);
-  talk.confirm(id, action);
-  expect(talk.store.get().failure).toBeNull();
+  const again = mockRequest(aiConfirm);
+  conversation.confirm(id, action);
+  expect(conversation.store.get().failure).toBeNull();
   await again.succeed({ answer: "3 offers" });
-  talk.confirm(id, action);
+  conversation.confirm(id, action);
   expect(aiConfirm.mock.calls).toEqual([[action], [action]]);
-  expect(texts()).toEqual(["one", "re one", "3 offers", "two", "re two"]);
-  expect(talk.store.get().messages[2]).toMatchObject({ role: "assistant", confirmOf: "Offers" });
+  expect(getTexts()).toEqual(["one", "re one", "3 offers", "two", "re two"]);
+  expect(conversation.store.get().messages[2]).toMatchObject({ role: "assistant", confirmOf: "Offers" });
 });
 
 test("the history contains the last exchanges, and only replies that the service signed", () => {

@@ -1,8 +1,8 @@
-import { isAbort } from "#core/api/api-error.ts";
+import { isAbortError } from "#core/api/api-error.ts";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { ChatAnswer, ChatHistoryEntry, ProposedAction } from "#core/api/records/assistant.ts";
 import { createStore } from "#core/page/store.ts";
-import { rememberSession } from "#core/session/session-store.ts";
+import { createSessionCheck } from "#core/session/session-store.ts";
 
 export interface AssistantMessage {
   id: string;
@@ -22,7 +22,7 @@ export interface AssistantFailure {
 
 export type ProposedActionState = "running" | "done" | "failed";
 
-interface Snapshot {
+interface ConversationState {
   messages: readonly AssistantMessage[];
   /** Whether a question is waiting for its answer. */
   pending: boolean;
@@ -31,11 +31,16 @@ interface Snapshot {
   confirmed: ReadonlyMap<string, ProposedActionState>;
 }
 
-const EMPTY: Snapshot = { messages: [], pending: false, failure: null, confirmed: new Map() };
+const INITIAL_STATE: ConversationState = {
+  messages: [],
+  pending: false,
+  failure: null,
+  confirmed: new Map(),
+};
 
 export const ASSISTANT_MAX_CHARS = 2000;
-const LONGEST_REPLY_IN_HISTORY = 4000;
-const SIGNATURE = /^[\da-f]{64}$/;
+const MAX_REPLY_CHARS = 4000;
+const SIGNATURE_PATTERN = /^[\da-f]{64}$/;
 
 export function validateAssistantInput(text: string): string | undefined {
   const { length } = text.trim();
@@ -45,16 +50,19 @@ export function validateAssistantInput(text: string): string | undefined {
 }
 
 /** Returns the history to send with the next question. It leaves out replies that the service didn't sign. */
-export function buildChatHistory(messages: readonly AssistantMessage[], exchanges = 10): ChatHistoryEntry[] {
+export function buildChatHistory(
+  messages: readonly AssistantMessage[],
+  maxExchanges = 10,
+): ChatHistoryEntry[] {
   return messages
     .filter(({ text }) => text.trim())
     .flatMap(({ role, text, meta }): ChatHistoryEntry[] => {
       if (role === "user") return [{ role, text: text.slice(0, ASSISTANT_MAX_CHARS) }];
       const signature = meta?.answer_signature;
-      const counts = signature && SIGNATURE.test(signature) && text.length <= LONGEST_REPLY_IN_HISTORY;
-      return counts ? [{ role, text, signature }] : [];
+      const isIncluded = signature && SIGNATURE_PATTERN.test(signature) && text.length <= MAX_REPLY_CHARS;
+      return isIncluded ? [{ role, text, signature }] : [];
     })
-    .slice(-2 * exchanges);
+    .slice(-2 * maxExchanges);
 }
 
 let idCount = 0;
@@ -62,45 +70,46 @@ export const newMessageId = () => `m${Date.now().toString(36)}-${(idCount++).toS
 
 /** A conversation with the assistant. It is only kept in memory. */
 export function createConversation() {
-  const store = createStore(EMPTY);
+  const store = createStore(INITIAL_STATE);
   const { get, set } = store;
-  const change = (part: Partial<Snapshot>) => set({ ...get(), ...part });
-  const append = (message: AssistantMessage) => change({ messages: [...get().messages, message] });
+  const update = (changes: Partial<ConversationState>) => set({ ...get(), ...changes });
+  const append = (message: AssistantMessage) => update({ messages: [...get().messages, message] });
 
-  let generation = 0;
-  let underWay: AbortController | null = null;
+  let resetCount = 0;
+  let activeRequest: AbortController | null = null;
 
   /** Returns a function that checks whether the conversation, user and workspace are still the same. */
-  function remember(): () => boolean {
-    const begun = generation;
-    const isSameSession = rememberSession();
-    return () => begun === generation && isSameSession();
+  function createConversationCheck(): () => boolean {
+    const initialResetCount = resetCount;
+    const isSameSession = createSessionCheck();
+    return () => initialResetCount === resetCount && isSameSession();
   }
 
-  async function ask(text: string, earlier: readonly AssistantMessage[]): Promise<void> {
-    underWay?.abort();
-    const own = new AbortController();
-    underWay = own;
-    const isSame = remember();
-    const isWanted = () => !own.signal.aborted && isSame();
-    change({ pending: true, failure: null });
+  async function fetchAnswer(text: string, previousMessages: readonly AssistantMessage[]): Promise<void> {
+    activeRequest?.abort();
+    const controller = new AbortController();
+    activeRequest = controller;
+    const isSameConversation = createConversationCheck();
+    const isCurrent = () => !controller.signal.aborted && isSameConversation();
+    update({ pending: true, failure: null });
     try {
-      const question = { message: text, history: buildChatHistory(earlier) };
-      const meta = await endpoints.aiChat(question, own.signal);
-      if (isWanted()) append({ id: newMessageId(), role: "assistant", text: meta.answer, meta });
+      const question = { message: text, history: buildChatHistory(previousMessages) };
+      const response = await endpoints.aiChat(question, controller.signal);
+      if (isCurrent())
+        append({ id: newMessageId(), role: "assistant", text: response.answer, meta: response });
     } catch (error) {
-      if (isWanted() && !isAbort(error)) change({ failure: { error, text } });
+      if (isCurrent() && !isAbortError(error)) update({ failure: { error, text } });
     } finally {
-      if (underWay === own) {
-        underWay = null;
-        change({ pending: false });
+      if (activeRequest === controller) {
+        activeRequest = null;
+        update({ pending: false });
       }
     }
   }
 
-  function put(text: string, earlier: readonly AssistantMessage[]): void {
-    change({ messages: [...earlier, { id: newMessageId(), role: "user", text }] });
-    void ask(text, earlier);
+  function addQuestion(text: string, previousMessages: readonly AssistantMessage[]): void {
+    update({ messages: [...previousMessages, { id: newMessageId(), role: "user", text }] });
+    void fetchAnswer(text, previousMessages);
   }
 
   return {
@@ -108,48 +117,48 @@ export function createConversation() {
 
     send(text: string): void {
       const question = text.trim();
-      if (question) put(question, get().messages);
+      if (question) addQuestion(question, get().messages);
     },
 
     /** Sends the failed question again. Failed lookups have their own button. */
     retry(): void {
       const { failure, messages } = get();
-      if (!failure?.text) change({ failure: null });
-      else put(failure.text, messages.at(-1)?.role === "user" ? messages.slice(0, -1) : messages);
+      if (!failure?.text) update({ failure: null });
+      else addQuestion(failure.text, messages.at(-1)?.role === "user" ? messages.slice(0, -1) : messages);
     },
 
     reset(): void {
-      generation++;
-      underWay?.abort();
-      underWay = null;
-      set(EMPTY);
+      resetCount++;
+      activeRequest?.abort();
+      activeRequest = null;
+      set(INITIAL_STATE);
     },
 
     /** Runs a lookup that a reply suggested, and adds the result below that reply. */
     async confirm(messageId: string, action: ProposedAction): Promise<void> {
       const { token, label } = action;
-      const mark = (state: ProposedActionState) =>
-        change({ confirmed: new Map(get().confirmed).set(token, state) });
+      const setActionState = (state: ProposedActionState) =>
+        update({ confirmed: new Map(get().confirmed).set(token, state) });
       const { confirmed, failure } = get();
       if (confirmed.has(token) && confirmed.get(token) !== "failed") return;
 
-      const isWanted = remember();
+      const isSameConversation = createConversationCheck();
       // Clear the error of an earlier lookup.
-      if (failure?.text === "") change({ failure: null });
-      mark("running");
+      if (failure?.text === "") update({ failure: null });
+      setActionState("running");
       try {
         const { answer } = await endpoints.aiConfirm(action);
-        if (!isWanted()) return;
-        mark("done");
+        if (!isSameConversation()) return;
+        setActionState("done");
         const messages = [...get().messages];
-        const proposal = messages.findIndex(({ id }) => id === messageId);
+        const proposalIndex = messages.findIndex(({ id }) => id === messageId);
         const result = { id: newMessageId(), role: "assistant", text: answer, confirmOf: label } as const;
-        messages.splice(proposal < 0 ? messages.length : proposal + 1, 0, result);
-        change({ messages });
+        messages.splice(proposalIndex < 0 ? messages.length : proposalIndex + 1, 0, result);
+        update({ messages });
       } catch (error) {
-        if (!isWanted()) return;
-        mark("failed");
-        change({ failure: { error, text: "" } });
+        if (!isSameConversation()) return;
+        setActionState("failed");
+        update({ failure: { error, text: "" } });
       }
     },
   };

@@ -14,7 +14,7 @@ export const shortModelId = (id: string): string =>
     .replace(/^(us|eu|apac|global)\./, "")
     .replace(/:\d+$/, "");
 
-const BUILT_IN: Record<string, AssistantEngineInfo> = {
+const BUILT_IN_ENGINES: Record<string, AssistantEngineInfo> = {
   deterministic: { kind: "builtin", model: null, label: "Built-in assistant" },
   rules: { kind: "rules", model: null, label: "Built-in rules" },
 };
@@ -25,7 +25,7 @@ export function describeAssistantEngine(engine: string | null | undefined): Assi
     const model = /:(.*)$/s.exec(name)?.[1]?.trim() || null;
     return { kind: "bedrock", model, label: `Amazon Bedrock${model ? ` · ${shortModelId(model)}` : ""}` };
   }
-  if (Object.hasOwn(BUILT_IN, name)) return BUILT_IN[name]!;
+  if (Object.hasOwn(BUILT_IN_ENGINES, name)) return BUILT_IN_ENGINES[name]!;
   return { kind: "unknown", model: null, label: name || "Unknown engine" };
 }
 

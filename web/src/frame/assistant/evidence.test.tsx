@@ -33,11 +33,16 @@ test("formats a lookup's arguments", () => {
 });
 
 test("the list of lookups starts open if one failed or was withheld", () => {
-  const tool = (what: Partial<AssistantToolUse>) => {
-    return { name: "lead_list", ok: false, withheld: false, proposed: false, ...what };
+  const createTool = (changes: Partial<AssistantToolUse>) => {
+    return { name: "lead_list", ok: false, withheld: false, proposed: false, ...changes };
   };
   const sources = [{ tool: "lead_list", label: "lead list", as_of: null, source: "workspace_db" }];
-  const tools = [tool({ ok: true }), tool({ withheld: true }), tool({}), tool({ proposed: true })];
+  const tools = [
+    createTool({ ok: true }),
+    createTool({ withheld: true }),
+    createTool({}),
+    createTool({ proposed: true }),
+  ];
   const { container, rerender } = render(<LookupsDisclosure tools={tools} sources={sources} />);
   expect(container.querySelector("details")!.open).toBe(true);
   expect(container.querySelector("summary")!.textContent).toBe("Lookups and sources (4)");
@@ -45,6 +50,6 @@ test("the list of lookups starts open if one failed or was withheld", () => {
   expect(states.map(({ dataset }) => dataset.toolState)).toEqual(["ok", "withheld", "failed"]);
   expect(screen.getByText("Lead list", { selector: "[data-source=workspace] *" })).toBeTruthy();
 
-  rerender(<LookupsDisclosure key="fine" tools={[tool({ ok: true })]} sources={[]} />);
+  rerender(<LookupsDisclosure key="fine" tools={[createTool({ ok: true })]} sources={[]} />);
   expect(container.querySelector("details")!.open).toBe(false);
 });

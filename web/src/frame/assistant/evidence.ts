@@ -25,8 +25,9 @@ const PLAIN_PATH = /^\/(?!\/)[\w/?=&%.-]*$/;
 export const safeAppLink = (href: string | null | undefined): string | null =>
   href && PLAIN_PATH.test(href) && isNavPath(href.split("?", 1)[0]) ? href : null;
 
-export const withSafeLink = <Item extends AssistantLink>(items: readonly Item[] | null | undefined): Item[] =>
-  items?.filter(({ href }) => safeAppLink(href)) ?? [];
+export const filterSafeLinks = <Item extends AssistantLink>(
+  items: readonly Item[] | null | undefined,
+): Item[] => items?.filter(({ href }) => safeAppLink(href)) ?? [];
 
 /** Formats the arguments of a lookup, such as "Asin: B0TEST0001, Days: 90". */
 export const formatToolInput = (input: Record<string, unknown> | null | undefined): string =>
@@ -38,7 +39,7 @@ export const formatToolInput = (input: Record<string, unknown> | null | undefine
     })
     .join(", ");
 
-export const toolStateOf = ({ ok, withheld }: AssistantToolUse): "ok" | "withheld" | "failed" => {
+export const getToolState = ({ ok, withheld }: AssistantToolUse): "ok" | "withheld" | "failed" => {
   if (withheld) return "withheld";
   return ok ? "ok" : "failed";
 };

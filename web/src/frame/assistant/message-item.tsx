@@ -23,7 +23,7 @@ interface AssistantMessageItemProps extends LookupProps {
   plane?: PlaneSource;
 }
 
-export const AssistantMessageItem = ({ entry, ...reply }: AssistantMessageItemProps) =>
+export const AssistantMessageItem = ({ entry, ...replyProps }: AssistantMessageItemProps) =>
   entry.role === "user" ? (
     <li data-role="user" className="flex justify-end">
       <p className="max-w-[min(44rem,88%)] whitespace-pre-wrap wrap-break-word rounded-card bg-hover px-3.5 py-2 text-copy text-ink">
@@ -33,11 +33,11 @@ export const AssistantMessageItem = ({ entry, ...reply }: AssistantMessageItemPr
     </li>
   ) : (
     <li data-role="assistant">
-      <Reply entry={entry} {...reply} />
+      <Reply entry={entry} {...replyProps} />
     </li>
   );
 
-function Reply({ entry, plane, ...lookups }: AssistantMessageItemProps) {
+function Reply({ entry, plane, ...lookupProps }: AssistantMessageItemProps) {
   const { text, meta, confirmOf } = entry;
   return (
     <article className="grid gap-3">
@@ -51,15 +51,15 @@ function Reply({ entry, plane, ...lookups }: AssistantMessageItemProps) {
       </div>
       {confirmOf && <p className="-mb-1.5 font-medium text-copy text-ink">Result of: {confirmOf}</p>}
       <AssistantAnswerText source={stripAnswerCitations(text)} className="max-w-[72ch]" />
-      {meta && <Grounds meta={meta} {...lookups} />}
+      {meta && <AnswerDetails meta={meta} {...lookupProps} />}
     </article>
   );
 }
 
 /** Everything below an answer's text: warnings, sources, links and suggested lookups. */
-function Grounds({ meta, ...lookups }: LookupProps & { meta: ChatAnswer }) {
+function AnswerDetails({ meta, ...lookupProps }: LookupProps & { meta: ChatAnswer }) {
   const evidence = answerEvidenceOf(meta);
-  const proposed = proposedActionsOf(meta);
+  const proposedActions = proposedActionsOf(meta);
   return (
     <>
       <UngroundedFiguresWarning numbers={meta.ungrounded_numbers} />
@@ -67,7 +67,7 @@ function Grounds({ meta, ...lookups }: LookupProps & { meta: ChatAnswer }) {
       <NotSharedNote items={evidence?.notShared} />
       <LookupsDisclosure tools={meta.tools_used ?? []} sources={evidence?.sources ?? []} />
       <OpenInAppLinks links={evidence?.links} />
-      {proposed.length > 0 && <ProposedLookups actions={proposed} {...lookups} />}
+      {proposedActions.length > 0 && <ProposedLookups actions={proposedActions} {...lookupProps} />}
       {meta.disclaimer && <p className="text-ink-3 text-label">{meta.disclaimer}</p>}
     </>
   );
@@ -88,7 +88,7 @@ const ProposedLookups = ({ actions, onConfirm, confirmed }: LookupProps & { acti
     <ul className="grid gap-2">
       {actions.map((action) => {
         const state = confirmed?.get(action.token);
-        const isOver = state === "running" || state === "done";
+        const hasStarted = state === "running" || state === "done";
         return (
           <li key={action.token} className="flex items-center justify-between gap-3">
             <span className="min-w-0 wrap-break-word text-ink">{action.label}</span>
@@ -96,7 +96,7 @@ const ProposedLookups = ({ actions, onConfirm, confirmed }: LookupProps & { acti
               size="sm"
               variant={state === "done" ? "subtle" : "amazon"}
               loading={state === "running"}
-              disabled={isOver || !onConfirm}
+              disabled={hasStarted || !onConfirm}
               onClick={() => onConfirm?.(action)}
             >
               {state ? BUTTON_TEXT[state] : "Run on Amazon"}

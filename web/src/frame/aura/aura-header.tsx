@@ -2,7 +2,7 @@ import { Menu, Search } from "lucide-react";
 import { useRef } from "react";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { Button } from "#ui/controls/button.tsx";
-import { Contained } from "#ui/status/contained.tsx";
+import { RetryErrorBoundary } from "#ui/status/retry-error-boundary.tsx";
 import { AccountMenu } from "../account-menu.tsx";
 import { AssistantToggle } from "../assistant/assistant-dock.tsx";
 import { useCommandPalette } from "../command-palette/command-palette.tsx";
@@ -50,19 +50,19 @@ export function AuraHeader({ openNavigation }: { openNavigation: () => void }) {
             <span className="max-xl:hidden">Ask</span>
             <span className="sr-only xl:hidden">Open assistant</span>
           </AssistantToggle>
-          <Contained silent>
+          <RetryErrorBoundary silent>
             <NotificationBell />
-          </Contained>
+          </RetryErrorBoundary>
           <ThemeSwitch />
           <span className="h-5 w-px bg-line max-sm:hidden" />
-          <Contained silent>
+          <RetryErrorBoundary silent>
             <AccountMenu />
-          </Contained>
+          </RetryErrorBoundary>
         </div>
       </div>
-      <Contained silent>
+      <RetryErrorBoundary silent>
         <DataNotice fallbackDemo={demoMode} />
-      </Contained>
+      </RetryErrorBoundary>
     </header>
   );
 }

@@ -7,8 +7,8 @@ import { workspaceInitials } from "./workspace-switcher.tsx";
 
 beforeEach(() => localStorage.clear());
 
-const draw = (path: string) => renderFramePart(<AuraSidebar openShortcuts={() => {}} />, { path });
-const openGroups = () =>
+const renderSidebar = (path: string) => renderFramePart(<AuraSidebar openShortcuts={() => {}} />, { path });
+const listOpenGroups = () =>
   screen
     .getAllByRole("button")
     .filter((button) => button.getAttribute("aria-expanded") === "true")
@@ -20,13 +20,13 @@ test.each([
   ["/research", { Research: false, Home: true }, ["Inbox & saved", "Home"]],
 ])("on %s, with the saved choices %j, the open groups are %j", (path, chosen, expected) => {
   localStorage.setItem("zq-aura-nav-open", JSON.stringify(chosen));
-  draw(path);
-  expect(openGroups()).toEqual(expected);
+  renderSidebar(path);
+  expect(listOpenGroups()).toEqual(expected);
 });
 
 test("the arrow keys move through the rows and their pin buttons, and wrap around", () => {
   localStorage.setItem("zq-pinned-pages", '["/ungating/batches", "/leads", "/keepa"]');
-  draw("/settings");
+  renderSidebar("/settings");
   const press = (key: string) => {
     fireEvent.keyDown(document.activeElement!, { key });
     return document.activeElement!.getAttribute("aria-label") ?? document.activeElement!.textContent;
@@ -52,13 +52,13 @@ test("the window's width decides whether the sidebar is collapsed, until the use
   const { useAuraSidebarCollapsed } = await import("./sidebar-state.ts");
   setWindowWidth(1400);
   const { result } = renderHook(useAuraSidebarCollapsed);
-  const foldedAt = (width: number) => {
+  const isCollapsedAt = (width: number) => {
     act(() => setWindowWidth(width));
     return result.current[0];
   };
-  expect([foldedAt(1200), foldedAt(1400)]).toEqual([true, false]);
+  expect([isCollapsedAt(1200), isCollapsedAt(1400)]).toEqual([true, false]);
   act(() => result.current[1](false));
-  expect(foldedAt(1200)).toBe(false);
+  expect(isCollapsedAt(1200)).toBe(false);
   expect(localStorage.getItem("zq-aura-sidebar-collapsed")).toBe("false");
 });
 

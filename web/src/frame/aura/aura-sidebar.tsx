@@ -20,12 +20,12 @@ import {
   pageGroupLabel,
 } from "../navigation/catalog.ts";
 import { usePinnedPages } from "../navigation/recent-pages.ts";
-import { FADING_LIST, foldWithFocus, useCurrentRowInView } from "../navigation/sidebar-list.ts";
+import { FADING_LIST_STYLE, toggleWithFocus, useScrollToCurrentRow } from "../navigation/sidebar-list.ts";
 import { AuraNavGroup, AuraNavRow } from "./nav-list.tsx";
 import { useAuraSidebarCollapsed, useOpenGroups } from "./sidebar-state.ts";
 import { WorkspaceSwitcher } from "./workspace-switcher.tsx";
 
-const ALWAYS_OPEN_AT_FIRST = ["Inbox & saved", "Pinned"];
+const INITIALLY_OPEN_GROUPS = ["Inbox & saved", "Pinned"];
 
 interface AuraSidebarProps {
   collapsed?: boolean;
@@ -34,37 +34,37 @@ interface AuraSidebarProps {
 }
 
 export function AuraSidebar({ collapsed = false, onNavigate, openShortcuts }: AuraSidebarProps) {
-  const current = currentCatalogPage(usePathname());
+  const currentPage = currentCatalogPage(usePathname());
   const sidebar = useRovingFocus<HTMLDivElement>();
   const [, setCollapsed] = useAuraSidebarCollapsed();
-  const [openGroups, setOpen] = useOpenGroups();
-  const [pinned, togglePin] = usePinnedPages();
+  const [openGroups, setGroupOpen] = useOpenGroups();
+  const [pinnedHrefs, togglePin] = usePinnedPages();
 
   const list = useRef<HTMLDivElement>(null);
-  useCurrentRowInView(list, current?.href);
-  const fold = (next: boolean) => foldWithFocus(sidebar.current, () => setCollapsed(next));
+  useScrollToCurrentRow(list, currentPage?.href);
+  const updateCollapsed = (next: boolean) => toggleWithFocus(sidebar.current, () => setCollapsed(next));
 
-  const pinnedPages = pinned.flatMap((pin) => CATALOG_PAGES.find(({ href }) => href === pin) ?? []);
-  const currentGroup = current && pageGroupLabel.get(current.href);
+  const pinnedPages = pinnedHrefs.flatMap((pin) => CATALOG_PAGES.find(({ href }) => href === pin) ?? []);
+  const currentGroup = currentPage && pageGroupLabel.get(currentPage.href);
 
-  function group(label: string, pages: CatalogPage[], canPin = true) {
-    const isOpen = openGroups[label] ?? (label === currentGroup || ALWAYS_OPEN_AT_FIRST.includes(label));
+  function renderGroup(label: string, pages: CatalogPage[], canPin = true) {
+    const isOpen = openGroups[label] ?? (label === currentGroup || INITIALLY_OPEN_GROUPS.includes(label));
     return (
       <AuraNavGroup
         key={label}
         label={label}
         collapsed={collapsed}
         open={isOpen}
-        onToggle={() => setOpen(label, !isOpen)}
+        onToggle={() => setGroupOpen(label, !isOpen)}
       >
         {pages.map((page) => (
           <AuraNavRow
             key={page.href}
             page={page}
-            active={page === current}
+            active={page === currentPage}
             collapsed={collapsed}
             onNavigate={onNavigate}
-            pinned={pinned.includes(page.href)}
+            pinned={pinnedHrefs.includes(page.href)}
             onPin={canPin ? togglePin : undefined}
           />
         ))}
@@ -91,7 +91,7 @@ export function AuraSidebar({ collapsed = false, onNavigate, openShortcuts }: Au
           {!collapsed && <Wordmark />}
         </Link>
         {!collapsed && (
-          <ToggleButton label="Collapse the sidebar" onClick={() => fold(true)}>
+          <ToggleButton label="Collapse the sidebar" onClick={() => updateCollapsed(true)}>
             <ChevronsLeft aria-hidden="true" />
           </ToggleButton>
         )}
@@ -101,22 +101,22 @@ export function AuraSidebar({ collapsed = false, onNavigate, openShortcuts }: Au
       </div>
       <nav aria-label="Main" className="flex min-h-0 flex-1 flex-col">
         {collapsed && (
-          <ToggleButton label="Expand the sidebar" onClick={() => fold(false)}>
+          <ToggleButton label="Expand the sidebar" onClick={() => updateCollapsed(false)}>
             <ChevronsRight aria-hidden="true" />
           </ToggleButton>
         )}
         <div
           ref={list}
           className={mergeClasses(
-            FADING_LIST,
+            FADING_LIST_STYLE,
             "flex flex-col px-2.5 pt-1 pb-5",
             collapsed ? "gap-1" : "gap-2.5",
           )}
         >
-          {group("Inbox & saved", INBOX_PAGES)}
-          {pinnedPages.length > 0 && group("Pinned", pinnedPages)}
-          {PAGE_AREAS.map(({ label, items }) => group(label, items))}
-          {group("Account", ACCOUNT_PAGES, false)}
+          {renderGroup("Inbox & saved", INBOX_PAGES)}
+          {pinnedPages.length > 0 && renderGroup("Pinned", pinnedPages)}
+          {PAGE_AREAS.map(({ label, items }) => renderGroup(label, items))}
+          {renderGroup("Account", ACCOUNT_PAGES, false)}
         </div>
       </nav>
       <div className="grid shrink-0 gap-1 border-rule border-t p-2.5">

@@ -3,7 +3,7 @@ import { readStorageJson, writeStorage } from "#core/page/storage.ts";
 import { useMediaQuery } from "#ui/hooks/use-media-query.ts";
 import { createStoredValue, useStoredValue } from "../stored-value.ts";
 
-const collapsed = createStoredValue<boolean | null>(
+const storedCollapsed = createStoredValue<boolean | null>(
   "zq-aura-sidebar-collapsed",
   (text) => {
     const value: unknown = JSON.parse(text);
@@ -12,18 +12,18 @@ const collapsed = createStoredValue<boolean | null>(
   null,
 );
 
-const setCollapsed = (value: boolean) => collapsed.write(value, JSON.stringify(value));
+const setCollapsed = (value: boolean) => storedCollapsed.write(value, JSON.stringify(value));
 
 /** Whether the sidebar only shows icons. Until the user chooses, this depends on the window's width. */
 export function useAuraSidebarCollapsed() {
   const isNarrow = useMediaQuery("(max-width: 1279.98px)");
-  return [useStoredValue(collapsed) ?? isNarrow, setCollapsed] as const;
+  return [useStoredValue(storedCollapsed) ?? isNarrow, setCollapsed] as const;
 }
 
-const OPEN_KEY = "zq-aura-nav-open";
+const OPEN_GROUPS_KEY = "zq-aura-nav-open";
 
 function readOpenGroups(): Record<string, boolean> {
-  const entries = Object.entries(readStorageJson(OPEN_KEY) ?? {});
+  const entries = Object.entries(readStorageJson(OPEN_GROUPS_KEY) ?? {});
   return Object.fromEntries(entries.filter(([, open]) => typeof open === "boolean"));
 }
 
@@ -33,7 +33,7 @@ export function useOpenGroups() {
   const setOpen = (label: string, open: boolean) => {
     const next = { ...groups, [label]: open };
     setGroups(next);
-    writeStorage(OPEN_KEY, JSON.stringify(next));
+    writeStorage(OPEN_GROUPS_KEY, JSON.stringify(next));
   };
   return [groups, setOpen] as const;
 }

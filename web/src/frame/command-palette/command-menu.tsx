@@ -1,11 +1,11 @@
 import { Command } from "cmdk";
 import { Check, Search } from "lucide-react";
 import type { ComponentProps } from "react";
+import { createStyledComponent } from "#ui/create-styled-component.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { Dialog, DialogContent, DialogDescription, DialogTitle } from "#ui/overlay/dialog.tsx";
 import { FRAME_OVERLAY_MARK } from "#ui/overlay/overlays.ts";
-import { slotted } from "#ui/slotted.tsx";
-import { KEY_CAP } from "../keyboard/key-combo.tsx";
+import { KEY_CAP_STYLE } from "../keyboard/key-combo.tsx";
 
 /** A search field with a list. The arrow keys move through the list while the user types. */
 export const CommandMenu = ({ className, ...attributes }: ComponentProps<typeof Command>) => (
@@ -32,9 +32,9 @@ export const CommandDialog = ({
   onCloseAutoFocus,
   className,
   children,
-  ...dialog
+  ...dialogProps
 }: CommandDialogProps) => (
-  <Dialog {...dialog}>
+  <Dialog {...dialogProps}>
     <DialogContent
       {...FRAME_OVERLAY_MARK}
       showCloseButton={showCloseButton}
@@ -68,19 +68,19 @@ export const CommandInput = ({ className, ...attributes }: ComponentProps<typeof
   </div>
 );
 
-export const CommandList = slotted(
+export const CommandList = createStyledComponent(
   Command.List,
   "command-list",
   "max-h-[min(64vh,34rem)] scroll-py-1.5 overflow-y-auto overscroll-contain p-1.5 outline-none aura:scroll-py-2 aura:p-2",
 );
 
-export const CommandEmpty = slotted(
+export const CommandEmpty = createStyledComponent(
   Command.Empty,
   "command-empty",
   "px-3 py-8 text-center text-copy text-ink-2",
 );
 
-export const CommandGroup = slotted(
+export const CommandGroup = createStyledComponent(
   Command.Group,
   "command-group",
   "not-first:mt-2 **:[[cmdk-group-heading]]:px-2.5 aura:**:[[cmdk-group-heading]]:px-3 **:[[cmdk-group-heading]]:py-1.5 **:[[cmdk-group-heading]]:font-medium **:[[cmdk-group-heading]]:text-ink-3 **:[[cmdk-group-heading]]:text-meta",
@@ -106,4 +106,9 @@ export const CommandItem = ({ className, children, ...attributes }: ComponentPro
   </Command.Item>
 );
 
-export const CommandShortcut = slotted("span", "command-shortcut", KEY_CAP, "ml-auto shrink-0");
+export const CommandShortcut = createStyledComponent(
+  "span",
+  "command-shortcut",
+  KEY_CAP_STYLE,
+  "ml-auto shrink-0",
+);

@@ -12,17 +12,17 @@ afterEach(() => void vi.useRealTimers());
 
 const press = (key: string, init?: KeyboardEventInit) =>
   fireEvent.keyDown(document.activeElement ?? document.body, { key, ...init });
-const field = () => screen.findByPlaceholderText<HTMLInputElement>(/^Jump to a page/);
+const findField = () => screen.findByPlaceholderText<HTMLInputElement>(/^Jump to a page/);
 
 /** Renders a page, opens the palette and enters a query. */
 async function search(query: string) {
-  const drawn = renderFramePart(<main id="main" tabIndex={-1} />);
+  const rendered = renderFramePart(<main id="main" tabIndex={-1} />);
   press("k", { ctrlKey: true });
-  fireEvent.change(await field(), { target: { value: query } });
-  return drawn;
+  fireEvent.change(await findField(), { target: { value: query } });
+  return rendered;
 }
 
-const listed = () =>
+const listEntries = () =>
   screen.queryAllByRole("group").map((group) => [
     document.getElementById(group.getAttribute("aria-labelledby")!)!.textContent,
     ...within(group)
@@ -44,14 +44,16 @@ test.each([
   ["midnight", [["Commands", "Color scheme: Midnight"]]],
 ])("shows the right results for %s", async (query, expected) => {
   await search(query);
-  expect(listed().filter(([heading]) => query !== "midnight" || heading === "Commands")).toEqual(expected);
+  expect(listEntries().filter(([heading]) => query !== "midnight" || heading === "Commands")).toEqual(
+    expected,
+  );
   expect(screen.queryByText(/^No matching page/) !== null).toBe(expected.length === 0);
 });
 
 test("without a query, it lists recent pages, every group and the commands", async () => {
   localStorage.setItem("zq-recent-pages", '["/leads", "/gone"]');
   await search("");
-  expect(listed().map(([heading, ...rows]) => `${heading} ${rows.length}`)).toEqual([
+  expect(listEntries().map(([heading, ...rows]) => `${heading} ${rows.length}`)).toEqual([
     ...["Recent 1", "Home 1", "Research 8", "Inventory & Fulfillment 4", "Monitoring & Pricing 5"],
     ...["Business & Reports 2", "Inbox & saved 3", "Account 2", "Commands 6"],
   ]);
@@ -64,7 +66,7 @@ test("opening a page focuses it, and a product search gets the query exactly as 
   expect(router.state.location.pathname).toBe("/leads");
 
   press("k", { ctrlKey: true });
-  fireEvent.change(await field(), { target: { value: "zz&top #1" } });
+  fireEvent.change(await findField(), { target: { value: "zz&top #1" } });
   press("Enter");
   await waitFor(() => expect(router.state.location.search).toBe("?q=zz%26top%20%231"));
 });
@@ -77,7 +79,7 @@ test("runs a command after the focus is back where it was", async () => {
   const onKey = ({ key }: KeyboardEvent) => key === "?" && focused.push(document.activeElement);
   window.addEventListener("keydown", onKey);
   press("k", { metaKey: true });
-  fireEvent.change(await field(), { target: { value: "keyboard" } });
+  fireEvent.change(await findField(), { target: { value: "keyboard" } });
   press("Enter");
   await waitFor(() => expect(focused).toEqual([opener]));
   window.removeEventListener("keydown", onKey);
@@ -98,10 +100,10 @@ test("Mod+K keeps the query for next time, and Escape clears it", async () => {
   press("K", { ctrlKey: true, shiftKey: true });
   expect(screen.queryByRole("dialog")).toBeNull();
   press("k", { ctrlKey: true });
-  expect((await field()).value).toBe("stock");
+  expect((await findField()).value).toBe("stock");
   press("Escape");
   press("k", { ctrlKey: true });
-  expect((await field()).value).toBe("");
+  expect((await findField()).value).toBe("");
 });
 
 test.each([
@@ -152,5 +154,5 @@ test('"/" focuses the search field of the page, or opens the palette if there is
 
   renderFramePart(<p>Page</p>);
   press("/");
-  expect(await field()).toBeTruthy();
+  expect(await findField()).toBeTruthy();
 });

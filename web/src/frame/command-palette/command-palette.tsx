@@ -1,11 +1,11 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useRef, useState } from "react";
 import { useAppRouter } from "#core/page/router-hooks.ts";
-import { isPageKey, searchFieldOnScreen, useWindowKeys } from "#ui/keyboard/page-keys.ts";
+import { findSearchField, isPageShortcut, useWindowKeys } from "#ui/keyboard/page-keys.ts";
 import { isFrameCovered } from "#ui/overlay/overlays.ts";
-import { Contained } from "#ui/status/contained.tsx";
+import { RetryErrorBoundary } from "#ui/status/retry-error-boundary.tsx";
 import { GO_TO_KEYS } from "../keyboard/go-to-keys.ts";
 import { usePageMap } from "../page-map/page-map.tsx";
-import { useLoadedAhead } from "../use-loaded-ahead.ts";
+import { usePreloadedModule } from "../use-preloaded-module.ts";
 
 interface CommandPalette {
   open(): void;
@@ -23,7 +23,7 @@ const loadDialog = () => import("./palette-dialog.tsx");
 
 export function CommandPaletteProvider({ children }: { children: ReactNode }) {
   const [isOpen, setOpen] = useState(false);
-  const dialog = useLoadedAhead(loadDialog, isOpen);
+  const dialogModule = usePreloadedModule(loadDialog, isOpen);
   const [isMapOpen, setMapOpen] = usePageMap();
   const palette = useMemo(
     () => ({
@@ -42,28 +42,30 @@ export function CommandPaletteProvider({ children }: { children: ReactNode }) {
   return (
     <CommandPaletteContext value={palette}>
       {children}
-      <Contained silent>{dialog && <dialog.PaletteDialog open={isOpen} onOpenChange={setOpen} />}</Contained>
+      <RetryErrorBoundary silent>
+        {dialogModule && <dialogModule.PaletteDialog open={isOpen} onOpenChange={setOpen} />}
+      </RetryErrorBoundary>
     </CommandPaletteContext>
   );
 }
 
 /** How long the user can wait after "g" before pressing the next key, in milliseconds. */
-const GO_TO_WAIT = 1200;
+const GO_TO_TIMEOUT_MS = 1200;
 
 /** Handles Mod+K, "/", and "g" followed by the key of a page. */
 function usePaletteKeys(open: () => void, toggle: () => void): void {
   const router = useAppRouter();
-  const waitingSince = useRef<number>(null);
+  const goToStartedAt = useRef<number>(null);
 
-  const isWaiting = () =>
-    waitingSince.current !== null && performance.now() - waitingSince.current < GO_TO_WAIT;
+  const isGoToPending = () =>
+    goToStartedAt.current !== null && performance.now() - goToStartedAt.current < GO_TO_TIMEOUT_MS;
 
   // Runs before the page's own shortcuts, which may use the same key.
   useWindowKeys(
     (event) => {
       const href = GO_TO_KEYS[event.key.toLowerCase()];
-      if (!href || !isWaiting() || !isPageKey(event)) return;
-      waitingSince.current = null;
+      if (!href || !isGoToPending() || !isPageShortcut(event)) return;
+      goToStartedAt.current = null;
       event.preventDefault();
       router.push(href);
     },
@@ -77,12 +79,13 @@ function usePaletteKeys(open: () => void, toggle: () => void): void {
       if (!event.repeat && !isFrameCovered()) toggle();
       return;
     }
-    if (!isPageKey(event)) return;
+    if (!isPageShortcut(event)) return;
     if (key === "/") {
       event.preventDefault();
-      const field = searchFieldOnScreen();
+      const field = findSearchField();
       if (field) field.focus();
       else open();
-    } else waitingSince.current = key === "g" && !event.shiftKey && !isWaiting() ? performance.now() : null;
+    } else
+      goToStartedAt.current = key === "g" && !event.shiftKey && !isGoToPending() ? performance.now() : null;
   });
 }

@@ -29,10 +29,10 @@ export interface PaletteCommand {
   run(): void;
 }
 
-const iconOf = (href: string) => CATALOG_PAGES.find((page) => page.href === href)!.icon;
-export const PRODUCT_ICON = iconOf("/research");
-export const ASSISTANT_ICON = iconOf("/assistant");
-const PAGE_MAP_ICON = iconOf("/");
+const getPageIcon = (href: string) => CATALOG_PAGES.find((page) => page.href === href)!.icon;
+export const PRODUCT_ICON = getPageIcon("/research");
+export const ASSISTANT_ICON = getPageIcon("/assistant");
+const PAGE_MAP_ICON = getPageIcon("/");
 
 /** `requestLayout` may ask the user before it switches. */
 export function usePaletteCommands(requestLayout: (layout: LayoutName) => void): PaletteCommand[] {
@@ -43,7 +43,7 @@ export function usePaletteCommands(requestLayout: (layout: LayoutName) => void):
   const sidebarCommand = useSidebarCommand();
   const { resolvedTheme, setTheme } = useThemeSetting();
   const isDark = resolvedTheme === "dark";
-  const [light, dark] = isSleek ? ["Daybreak (light)", "Night (dark)"] : ["light", "dark"];
+  const [lightLabel, darkLabel] = isSleek ? ["Daybreak (light)", "Night (dark)"] : ["light", "dark"];
   const isCompact = useResolvedDensity(true) === "compact";
   return [
     {
@@ -57,7 +57,7 @@ export function usePaletteCommands(requestLayout: (layout: LayoutName) => void):
     isSleek ? pageMapCommand : sidebarCommand,
     {
       value: "theme",
-      label: `Switch to the ${isDark ? light : dark} theme`,
+      label: `Switch to the ${isDark ? lightLabel : darkLabel} theme`,
       keywords: ["theme", "dark", "light", "dawn", "night", "appearance"],
       icon: isDark ? Sun : Moon,
       run: () => setTheme(isDark ? "light" : "dark"),

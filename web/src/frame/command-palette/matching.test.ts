@@ -8,7 +8,7 @@ import {
   shouldOfferProductSearch,
 } from "./matching.ts";
 
-const found = (query: string) =>
+const searchPages = (query: string) =>
   rankPages(SEARCHABLE_PAGES, query).map((page) => `${page.label} ${pageMatchScore(page, query)}`);
 
 test.each([
@@ -25,15 +25,15 @@ test.each([
   ["b0abc12345", []],
   ["how do I restock", []],
 ])("finds the right pages for %s, best match first", (query, expected) => {
-  expect(found(query).slice(0, expected.length || 40)).toEqual(expected);
+  expect(searchPages(query).slice(0, expected.length || 40)).toEqual(expected);
 });
 
 test("a query without letters or digits matches every page", () => {
-  expect(found("?")).toHaveLength(40);
+  expect(searchPages("?")).toHaveLength(40);
   expect(new Set(rankPages(SEARCHABLE_PAGES, "?").map((page) => pageMatchScore(page, "?")))).toEqual(
     new Set([600]),
   );
-  expect(found(" ")).toEqual([]);
+  expect(searchPages(" ")).toEqual([]);
 });
 
 test.each([

@@ -37,23 +37,23 @@ export const searchWords = (text: string): string[] =>
 
 /** Returns how well a page matches a query, or 0 if it doesn't. */
 export function pageMatchScore(page: Searchable, query: string): number {
-  const wanted = normalizeSearchText(query);
-  if (!wanted) return 0;
+  const normalizedQuery = normalizeSearchText(query);
+  if (!normalizedQuery) return 0;
   const words = searchWords(query);
   const label = normalizeSearchText(page.label);
   const labelWords = searchWords(page.label);
   const keywords = page.keywords.map(normalizeSearchText);
   const area = normalizeSearchText(`${page.area ?? ""} ${PAGE_AREA_WORDS[page.href] ?? ""}`);
-  const everything = [label, ...keywords, normalizeSearchText(page.description), area].join(" ");
+  const searchableText = [label, ...keywords, normalizeSearchText(page.description), area].join(" ");
 
-  if (!words.every((word) => everything.includes(word))) return 0;
-  if (label === wanted) return 1000;
-  if (label.startsWith(wanted)) return 800 - Math.min(label.length - wanted.length, 100);
+  if (!words.every((word) => searchableText.includes(word))) return 0;
+  if (label === normalizedQuery) return 1000;
+  if (label.startsWith(normalizedQuery)) return 800 - Math.min(label.length - normalizedQuery.length, 100);
   if (words.every((word) => labelWords.some((labelWord) => labelWord.startsWith(word)))) return 600;
-  if (keywords.includes(wanted)) return 500;
-  if (keywords.some((keyword) => keyword.startsWith(wanted))) return 400;
+  if (keywords.includes(normalizedQuery)) return 500;
+  if (keywords.some((keyword) => keyword.startsWith(normalizedQuery))) return 400;
   if (words.every((word) => [label, ...keywords].some((text) => text.includes(word)))) return 300;
-  return area.includes(wanted) ? 200 : 100;
+  return area.includes(normalizedQuery) ? 200 : 100;
 }
 
 /** Returns the pages that match a query, best match first. */
@@ -70,18 +70,18 @@ export function looksLikeProductId(text: string): boolean {
   return isAsin(id) || /^\d{8,14}$/.test(id) || /^(97[89])?\d{9}[\dx]$/i.test(id);
 }
 
-export const shouldOfferProductSearch = (query: string, pageMatches: number): boolean =>
-  looksLikeProductId(query) || (pageMatches === 0 && query.trim().length >= 3);
+export const shouldOfferProductSearch = (query: string, pageMatchCount: number): boolean =>
+  looksLikeProductId(query) || (pageMatchCount === 0 && query.trim().length >= 3);
 
 const QUESTION_OPENERS = [
   ...["what", "whats", "what's", "which", "who", "why", "how", "when", "where"],
   ...["is", "are", "am", "can", "could", "do", "does", "did", "should", "would", "will"],
   ...["show me", "list", "compare", "tell me", "find me", "give me"],
 ];
-const OPENS_QUESTION = new RegExp(`^(?:${QUESTION_OPENERS.join("|")})(?![\\p{L}\\p{N}_])`, "iu");
+const QUESTION_START = new RegExp(`^(?:${QUESTION_OPENERS.join("|")})(?![\\p{L}\\p{N}_])`, "iu");
 
 export function looksLikeQuestion(text: string): boolean {
   const question = text.trim();
   if (question.length < 3) return false;
-  return question.endsWith("?") || OPENS_QUESTION.test(question) || searchWords(question).length >= 5;
+  return question.endsWith("?") || QUESTION_START.test(question) || searchWords(question).length >= 5;
 }

@@ -3,11 +3,11 @@ import { useAppRouter } from "#core/page/router-hooks.ts";
 import { isAsin } from "#shared/format.ts";
 import { PRODUCT_SEARCH_LIMIT } from "#ui/limits.ts";
 import { useAssistant } from "../assistant/assistant-state.tsx";
-import { closeToPage } from "../keyboard/focus-page.ts";
+import { focusPageOnClose } from "../keyboard/focus-page.ts";
 import { GO_TO_KEY_OF } from "../keyboard/go-to-keys.ts";
 import { useLayoutSwitchGuard } from "../layout-switch-guard.tsx";
 import { type CatalogPage, PAGE_GROUPS, pageGroupLabel, SEARCHABLE_PAGES } from "../navigation/catalog.ts";
-import { productPageLink } from "../navigation/page-links.ts";
+import { getProductPageLink } from "../navigation/page-links.ts";
 import { readRecentPages } from "../navigation/recent-pages.ts";
 import {
   CommandDialog,
@@ -38,7 +38,7 @@ type Choice = { goTo: string } | { run: () => void };
 
 export function PaletteDialog({ open, onOpenChange }: PaletteDialogProps) {
   const [query, setQuery] = useState("");
-  const chosen = useRef<Choice>(null);
+  const lastChoice = useRef<Choice>(null);
   const router = useAppRouter();
   const layoutGuard = useLayoutSwitchGuard();
 
@@ -48,17 +48,17 @@ export function PaletteDialog({ open, onOpenChange }: PaletteDialogProps) {
   }
 
   function choose(choice: Choice) {
-    chosen.current = choice;
+    lastChoice.current = choice;
     close();
     if ("goTo" in choice) router.push(choice.goTo);
   }
 
   /** Run commands after the focus has returned, because they may move it elsewhere. */
-  function finish(event: Event) {
-    const choice = chosen.current;
-    chosen.current = null;
+  function runChoice(event: Event) {
+    const choice = lastChoice.current;
+    lastChoice.current = null;
     if (!choice) return;
-    if ("goTo" in choice) closeToPage(event);
+    if ("goTo" in choice) focusPageOnClose(event);
     else setTimeout(choice.run);
   }
 
@@ -69,7 +69,7 @@ export function PaletteDialog({ open, onOpenChange }: PaletteDialogProps) {
         description="Every page of Zanquill; type to filter, or enter an ASIN, UPC or keyword to look up a product"
         open={open}
         onOpenChange={(next) => next || close()}
-        onCloseAutoFocus={finish}
+        onCloseAutoFocus={runChoice}
         className="sm:max-w-4xl"
       >
         <CommandMenu label="Search pages or products" shouldFilter={false} loop>
@@ -81,7 +81,7 @@ export function PaletteDialog({ open, onOpenChange }: PaletteDialogProps) {
           />
           <CommandList className="max-h-[min(70vh,40rem)]">
             <CommandEmpty>No matching page. Type three or more characters to search products.</CommandEmpty>
-            <Entries query={query.trim()} choose={choose} requestLayout={layoutGuard.request} />
+            <PaletteEntries query={query.trim()} choose={choose} requestLayout={layoutGuard.request} />
           </CommandList>
         </CommandMenu>
       </CommandDialog>
@@ -90,17 +90,17 @@ export function PaletteDialog({ open, onOpenChange }: PaletteDialogProps) {
   );
 }
 
-interface EntriesProps {
+interface PaletteEntriesProps {
   query: string;
   choose: (choice: Choice) => void;
   requestLayout: ReturnType<typeof useLayoutSwitchGuard>["request"];
 }
 
-function Entries({ query, choose, requestLayout }: EntriesProps) {
-  const [recent] = useState(readRecentPages);
+function PaletteEntries({ query, choose, requestLayout }: PaletteEntriesProps) {
+  const [recentHrefs] = useState(readRecentPages);
   const commands = usePaletteCommands(requestLayout);
-  const schemes = useColorSchemeCommands();
-  const pageRow = (page: CatalogPage, kind: "page" | "recent", showGroup: boolean) => (
+  const schemeCommands = useColorSchemeCommands();
+  const renderPage = (page: CatalogPage, kind: "page" | "recent", showGroup: boolean) => (
     <PageRow
       key={page.href}
       value={`${kind} ${page.href}`}
@@ -109,41 +109,43 @@ function Entries({ query, choose, requestLayout }: EntriesProps) {
       onSelect={() => choose({ goTo: page.href })}
     />
   );
-  const commandRow = (command: PaletteCommand) => (
+  const renderCommand = (command: PaletteCommand) => (
     <CommandRow key={command.value} command={command} onSelect={() => choose(command)} />
   );
 
   if (!query) {
-    const recentPages = recent.flatMap((href) => SEARCHABLE_PAGES.find((page) => page.href === href) ?? []);
+    const recentPages = recentHrefs.flatMap(
+      (href) => SEARCHABLE_PAGES.find((page) => page.href === href) ?? [],
+    );
     return (
       <>
         {recentPages.length > 0 && (
           <CommandGroup heading="Recent">
-            {recentPages.map((page) => pageRow(page, "recent", true))}
+            {recentPages.map((page) => renderPage(page, "recent", true))}
           </CommandGroup>
         )}
         {PAGE_GROUPS.map(({ label, items }) => (
           <CommandGroup key={label} heading={label}>
-            {items.map((page) => pageRow(page, "page", false))}
+            {items.map((page) => renderPage(page, "page", false))}
           </CommandGroup>
         ))}
-        <CommandGroup heading="Commands">{commands.map(commandRow)}</CommandGroup>
+        <CommandGroup heading="Commands">{commands.map(renderCommand)}</CommandGroup>
       </>
     );
   }
 
   const pages = rankPages(SEARCHABLE_PAGES, query);
-  const matchingCommands = [...commands, ...schemes].filter(
+  const matchingCommands = [...commands, ...schemeCommands].filter(
     ({ value, label, keywords }) =>
       pageMatchScore({ href: value, label, description: "", keywords }, query) > 0,
   );
   return (
     <>
       {pages.length > 0 && (
-        <CommandGroup heading="Pages">{pages.map((page) => pageRow(page, "page", true))}</CommandGroup>
+        <CommandGroup heading="Pages">{pages.map((page) => renderPage(page, "page", true))}</CommandGroup>
       )}
       {matchingCommands.length > 0 && (
-        <CommandGroup heading="Commands">{matchingCommands.map(commandRow)}</CommandGroup>
+        <CommandGroup heading="Commands">{matchingCommands.map(renderCommand)}</CommandGroup>
       )}
       {shouldOfferProductSearch(query, pages.length) && <ProductRows query={query} choose={choose} />}
       {looksLikeQuestion(query) && <AssistantRow question={query} choose={choose} />}
@@ -183,12 +185,12 @@ const CommandRow = ({ command: { value, label, icon: Icon, shortcut }, onSelect 
   </CommandItem>
 );
 
-function ProductRows({ query, choose }: Pick<EntriesProps, "query" | "choose">) {
+function ProductRows({ query, choose }: Pick<PaletteEntriesProps, "query" | "choose">) {
   const asin = query.toUpperCase();
   return (
     <CommandGroup heading="Products">
       {isAsin(query) && (
-        <CommandItem value={`open-asin ${query}`} onSelect={() => choose({ goTo: productPageLink(asin) })}>
+        <CommandItem value={`open-asin ${query}`} onSelect={() => choose({ goTo: getProductPageLink(asin) })}>
           <PRODUCT_ICON aria-hidden="true" />
           <span>Open ASIN {asin}</span>
         </CommandItem>
@@ -204,7 +206,7 @@ function ProductRows({ query, choose }: Pick<EntriesProps, "query" | "choose">) 
   );
 }
 
-function AssistantRow({ question, choose }: { question: string } & Pick<EntriesProps, "choose">) {
+function AssistantRow({ question, choose }: { question: string } & Pick<PaletteEntriesProps, "choose">) {
   const { setSheetOpen, send } = useAssistant();
   const ask = () => {
     setSheetOpen(true);

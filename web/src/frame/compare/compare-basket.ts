@@ -1,14 +1,14 @@
-import { textsIn } from "#core/api/api-error.ts";
+import { filterStrings } from "#core/api/api-error.ts";
 import { readSessionJson, writeSessionItem } from "#core/page/storage.ts";
 import { createStore } from "#core/page/store.ts";
 
 export const COMPARE_BASKET_LIMIT = 6;
-const KEY = "zq.compare.v1";
+const STORAGE_KEY = "zq.compare.v1";
 
-const basket = createStore<readonly string[]>(textsIn(readSessionJson(KEY)));
+const basket = createStore<readonly string[]>(filterStrings(readSessionJson(STORAGE_KEY)));
 
-function write(asins: readonly string[]): void {
-  writeSessionItem(KEY, JSON.stringify(asins));
+function saveBasket(asins: readonly string[]): void {
+  writeSessionItem(STORAGE_KEY, JSON.stringify(asins));
   basket.set(asins);
 }
 
@@ -18,11 +18,11 @@ export const compareBasket = {
   add(asin: string): boolean {
     const asins = basket.get();
     if (asins.includes(asin) || asins.length >= COMPARE_BASKET_LIMIT) return false;
-    write([...asins, asin]);
+    saveBasket([...asins, asin]);
     return true;
   },
-  remove: (asin: string): void => write(basket.get().filter((it) => it !== asin)),
-  clear: (): void => write([]),
+  remove: (asin: string): void => saveBasket(basket.get().filter((it) => it !== asin)),
+  clear: (): void => saveBasket([]),
 };
 
 export const useCompareBasket = (): readonly string[] => basket.use();

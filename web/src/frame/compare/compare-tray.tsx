@@ -5,7 +5,7 @@ import { Link } from "#ui/controls/link.tsx";
 import { focusOrMain } from "#ui/keyboard/focus.ts";
 import { useLayout } from "#ui/layout/store.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { floatingFootBar } from "#ui/page/window-foot.ts";
+import { floatingFootBarRef } from "#ui/page/window-foot.ts";
 import { COMPARE_BASKET_LIMIT, compareBasket, useCompareBasket } from "./compare-basket.ts";
 
 const COMPARE_PATH = "/research/compare";
@@ -49,7 +49,7 @@ export function CompareTray() {
   if (!asins.length || path === COMPARE_PATH) return null;
   if (isCompareTrayPath(path)) return <Tray asins={asins} />;
   return layout === "aura" ? (
-    <div ref={floatingFootBar} className="sticky z-20 mr-4 mb-3 self-end">
+    <div ref={floatingFootBarRef} className="sticky z-20 mr-4 mb-3 self-end">
       <CompareLink
         count={asins.length}
         className="h-9 rounded-pill bg-raised px-4 shadow-pop inset-ring inset-ring-float-edge"
@@ -58,17 +58,17 @@ export function CompareTray() {
   ) : null;
 }
 
-function clear(): void {
+function clearBasket(): void {
   focusOrMain(null);
   compareBasket.clear();
 }
 
 function Tray({ asins }: { asins: readonly string[] }) {
-  const isEnough = asins.length > 1;
+  const canCompare = asins.length > 1;
   return (
     <section
       aria-label="Compare tray"
-      ref={floatingFootBar}
+      ref={floatingFootBarRef}
       className="sticky z-20 mx-auto mb-3 flex h-12 w-[calc(100%-1.5rem)] max-w-3xl items-center gap-3 rounded-panel bg-raised pr-2 pl-4 text-copy shadow-pop inset-ring inset-ring-float-edge"
     >
       <Scale aria-hidden="true" className="size-4 shrink-0 text-ink-3" />
@@ -100,11 +100,11 @@ function Tray({ asins }: { asins: readonly string[] }) {
         ))}
       </ul>
       <div className="flex shrink-0 items-center gap-1">
-        <Button variant="plain" size="sm" onClick={clear}>
+        <Button variant="plain" size="sm" onClick={clearBasket}>
           Clear
         </Button>
-        <Button asChild size="sm" variant={isEnough ? "primary" : "subtle"} disabled={!isEnough}>
-          <Link href={COMPARE_PATH}>{isEnough ? "Compare now" : "Add one more to compare"}</Link>
+        <Button asChild size="sm" variant={canCompare ? "primary" : "subtle"} disabled={!canCompare}>
+          <Link href={COMPARE_PATH}>{canCompare ? "Compare now" : "Add one more to compare"}</Link>
         </Button>
       </div>
     </section>

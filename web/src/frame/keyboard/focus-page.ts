@@ -11,17 +11,20 @@ export function focusPage(): void {
  * Remembers which table row had the focus on each page. The returned function focuses that row again if the focus was
  * lost. It finds the row by its key, because the order of the rows may have changed.
  */
-export function useLeftRows(path: string): () => void {
-  const rows = useRef(new Map<string, string | undefined>());
+export function useRestoreRowFocus(path: string): () => void {
+  const rowKeyByPath = useRef(new Map<string, string | undefined>());
   useEffect(() => {
     const main = mainElement();
-    const remember = ({ target }: Event) =>
-      rows.current.set(path, (target as Element).closest<HTMLElement>("tr[data-row-key]")?.dataset.rowKey);
-    main?.addEventListener("focusin", remember);
-    return () => main?.removeEventListener("focusin", remember);
+    const rememberRow = ({ target }: Event) =>
+      rowKeyByPath.current.set(
+        path,
+        (target as Element).closest<HTMLElement>("tr[data-row-key]")?.dataset.rowKey,
+      );
+    main?.addEventListener("focusin", rememberRow);
+    return () => main?.removeEventListener("focusin", rememberRow);
   }, [path]);
   return useCallback(() => {
-    const key = rows.current.get(path);
+    const key = rowKeyByPath.current.get(path);
     const row = key && mainElement()?.querySelector<HTMLElement>(`tr[data-row-key="${CSS.escape(key)}"]`);
     if (row && document.activeElement?.matches("body, main")) row.focus({ preventScroll: true });
   }, [path]);
@@ -31,22 +34,22 @@ export function useLeftRows(path: string): () => void {
  * Use this as `onCloseAutoFocus` for a dialog that leads to another page. It moves the focus to the new page instead of
  * back to where it was.
  */
-export function closeToPage(closing: Event): void {
-  closing.preventDefault();
+export function focusPageOnClose(event: Event): void {
+  event.preventDefault();
   requestAnimationFrame(focusPage);
 }
 
 /** Props for a dialog with links. When the user follows a link, the focus moves to the new page. */
-export function useLinksToPages(onFollow?: () => void) {
-  const isFollowed = useRef(false);
+export function useDialogLinkProps(onFollow?: () => void) {
+  const hasFollowedLink = useRef(false);
   return {
     onClick({ target }: MouseEvent) {
-      isFollowed.current = (target as Element).closest("a") !== null;
-      if (isFollowed.current) onFollow?.();
+      hasFollowedLink.current = (target as Element).closest("a") !== null;
+      if (hasFollowedLink.current) onFollow?.();
     },
     onCloseAutoFocus(event: Event) {
-      if (isFollowed.current) closeToPage(event);
-      isFollowed.current = false;
+      if (hasFollowedLink.current) focusPageOnClose(event);
+      hasFollowedLink.current = false;
     },
   };
 }
@@ -55,19 +58,19 @@ export function useLinksToPages(onFollow?: () => void) {
  * Props for a dialog that closes when the page changes. The focus then moves to the new page instead of back to where
  * it was.
  */
-export function useFocusOnNewPage() {
+export function useDialogNavigationProps() {
   const path = usePathname();
-  const hasLeft = useRef(false);
+  const hasNavigated = useRef(false);
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the page changes
   useEffect(() => {
-    hasLeft.current = true;
+    hasNavigated.current = true;
   }, [path]);
   return {
     onOpenAutoFocus() {
-      hasLeft.current = false;
+      hasNavigated.current = false;
     },
     onCloseAutoFocus(event: Event) {
-      if (hasLeft.current) closeToPage(event);
+      if (hasNavigated.current) focusPageOnClose(event);
     },
   };
 }

@@ -3,7 +3,7 @@ import { useLayout } from "#ui/layout/store.ts";
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from "#ui/overlay/dialog.tsx";
 import { FRAME_OVERLAY_MARK } from "#ui/overlay/overlays.ts";
 import { CATALOG_PAGES } from "../navigation/catalog.ts";
-import { useFocusOnNewPage } from "./focus-page.ts";
+import { useDialogNavigationProps } from "./focus-page.ts";
 import { GO_TO_KEYS } from "./go-to-keys.ts";
 import { KeyCombo } from "./key-combo.tsx";
 import { formatKeyCombo, isApplePlatform } from "./keys.ts";
@@ -11,48 +11,48 @@ import { formatKeyCombo, isApplePlatform } from "./keys.ts";
 interface Shortcut {
   /** Alternative shortcuts, or the keys of a sequence. */
   keys: string[];
-  what: string;
+  description: string;
   isSequence?: boolean;
 }
 
-const navigationShortcuts = (modB: string): Shortcut[] => [
-  { keys: ["mod+K"], what: "Search: every page, products and commands" },
-  { keys: ["/"], what: "Focus this screen's search box" },
-  { keys: ["mod+J"], what: "Show or hide the assistant panel" },
-  { keys: ["mod+B"], what: modB },
-  { keys: ["?"], what: "Show this list" },
-  { keys: ["Esc"], what: "Close a dialog, panel or menu" },
+const buildNavigationShortcuts = (modBDescription: string): Shortcut[] => [
+  { keys: ["mod+K"], description: "Search: every page, products and commands" },
+  { keys: ["/"], description: "Focus this screen's search box" },
+  { keys: ["mod+J"], description: "Show or hide the assistant panel" },
+  { keys: ["mod+B"], description: modBDescription },
+  { keys: ["?"], description: "Show this list" },
+  { keys: ["Esc"], description: "Close a dialog, panel or menu" },
 ];
 
-const NAVIGATION = {
-  sleek: navigationShortcuts("Open the page map: every page of Zanquill"),
-  aura: navigationShortcuts("Collapse or expand the sidebar"),
+const NAVIGATION_SHORTCUTS = {
+  sleek: buildNavigationShortcuts("Open the page map: every page of Zanquill"),
+  aura: buildNavigationShortcuts("Collapse or expand the sidebar"),
 };
 
-const GO_TO: Shortcut[] = Object.entries(GO_TO_KEYS).map(([key, href]) => ({
+const GO_TO_SHORTCUTS: Shortcut[] = Object.entries(GO_TO_KEYS).map(([key, href]) => ({
   keys: ["g", key],
-  what: `Go to ${CATALOG_PAGES.find((page) => page.href === href)?.label ?? href}`,
+  description: `Go to ${CATALOG_PAGES.find((page) => page.href === href)?.label ?? href}`,
   isSequence: true,
 }));
 
-const TABLES: Shortcut[] = [
-  { keys: ["↑", "↓"], what: "Move to the previous or next row" },
-  { keys: ["Home", "End"], what: "First or last row" },
-  { keys: ["PgUp", "PgDn"], what: "Ten rows up or down" },
-  { keys: ["Enter"], what: "Open the row" },
-  { keys: ["Space"], what: "Select or clear the row" },
-  { keys: ["shift+↑", "shift+↓"], what: "Extend the selection" },
-  { keys: ["mod+A"], what: "Select every row on the page" },
-  { keys: ["Esc"], what: "Clear the selection, then leave the table" },
-  { keys: ["→", "←"], what: "Expand or collapse a row's details" },
-  { keys: ["."], what: "Open the row's menu" },
+const TABLE_SHORTCUTS: Shortcut[] = [
+  { keys: ["↑", "↓"], description: "Move to the previous or next row" },
+  { keys: ["Home", "End"], description: "First or last row" },
+  { keys: ["PgUp", "PgDn"], description: "Ten rows up or down" },
+  { keys: ["Enter"], description: "Open the row" },
+  { keys: ["Space"], description: "Select or clear the row" },
+  { keys: ["shift+↑", "shift+↓"], description: "Extend the selection" },
+  { keys: ["mod+A"], description: "Select every row on the page" },
+  { keys: ["Esc"], description: "Clear the selection, then leave the table" },
+  { keys: ["→", "←"], description: "Expand or collapse a row's details" },
+  { keys: ["."], description: "Open the row's menu" },
 ];
 
-const PAGE: Shortcut[] = [
-  { keys: ["[", "]"], what: "Previous or next item, from an open inspector" },
-  { keys: ["j", "k"], what: "Notifications: next or previous notification" },
-  { keys: ["e"], what: "Notifications: mark the notification read (or unread again)" },
-  { keys: ["x"], what: "Notifications: show or hide its details" },
+const PAGE_SHORTCUTS: Shortcut[] = [
+  { keys: ["[", "]"], description: "Previous or next item, from an open inspector" },
+  { keys: ["j", "k"], description: "Notifications: next or previous notification" },
+  { keys: ["e"], description: "Notifications: mark the notification read (or unread again)" },
+  { keys: ["x"], description: "Notifications: show or hide its details" },
 ];
 
 interface KeyboardShortcutsDialogProps {
@@ -64,7 +64,11 @@ export const KeyboardShortcutsDialog = ({ open, onOpenChange }: KeyboardShortcut
   const { layout } = useLayout();
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
-      <DialogContent {...FRAME_OVERLAY_MARK} className="flex flex-col sm:max-w-4xl" {...useFocusOnNewPage()}>
+      <DialogContent
+        {...FRAME_OVERLAY_MARK}
+        className="flex flex-col sm:max-w-4xl"
+        {...useDialogNavigationProps()}
+      >
         <DialogHeader>
           <DialogTitle>Keyboard shortcuts</DialogTitle>
           <DialogDescription>
@@ -79,12 +83,12 @@ export const KeyboardShortcutsDialog = ({ open, onOpenChange }: KeyboardShortcut
           className="-mx-2 grid max-h-[70vh] items-start gap-x-10 gap-y-6 overflow-y-auto rounded-ctl px-2 focus-visible:outline-1 focus-visible:outline-line-2 md:grid-cols-2"
         >
           <div className="grid gap-6">
-            <ShortcutSection id="sc-navigation" title="Navigation" rows={NAVIGATION[layout]} />
-            <ShortcutSection id="sc-go" title="Jump to a page" rows={GO_TO} />
+            <ShortcutSection id="sc-navigation" title="Navigation" rows={NAVIGATION_SHORTCUTS[layout]} />
+            <ShortcutSection id="sc-go" title="Jump to a page" rows={GO_TO_SHORTCUTS} />
           </div>
           <div className="grid gap-6">
-            <ShortcutSection id="sc-tables" title="Tables" rows={TABLES} />
-            <ShortcutSection id="sc-page" title="Page" rows={PAGE} />
+            <ShortcutSection id="sc-tables" title="Tables" rows={TABLE_SHORTCUTS} />
+            <ShortcutSection id="sc-page" title="Page" rows={PAGE_SHORTCUTS} />
           </div>
         </section>
       </DialogContent>
@@ -106,9 +110,9 @@ const ShortcutSection = ({ id, title, rows }: ShortcutSectionProps) => (
     <table className="w-full text-copy">
       <tbody>
         {rows.map((row) => (
-          <tr key={row.what} className="border-rule border-t">
+          <tr key={row.description} className="border-rule border-t">
             <th scope="row" className="py-1 pr-4 text-left font-normal text-ink-2">
-              {row.what}
+              {row.description}
             </th>
             <td className="py-1 text-right">
               <ShortcutKeys {...row} />
@@ -121,7 +125,7 @@ const ShortcutSection = ({ id, title, rows }: ShortcutSectionProps) => (
 );
 
 /** Splits a combination into its keys, which are shown one by one. */
-function capsOf(combo: string): string[] {
+function splitCombo(combo: string): string[] {
   if (combo.length === 1 || !combo.includes("+")) return [combo];
   const text = formatKeyCombo(combo);
   return isApplePlatform() ? [...text] : text.split("+");
@@ -136,8 +140,8 @@ const ShortcutKeys = ({ keys, isSequence }: Pick<Shortcut, "keys" | "isSequence"
             /
           </span>
         )}
-        {capsOf(combo).map((cap) => (
-          <KeyCombo key={cap} combo={cap} />
+        {splitCombo(combo).map((key) => (
+          <KeyCombo key={key} combo={key} />
         ))}
       </Fragment>
     ))}

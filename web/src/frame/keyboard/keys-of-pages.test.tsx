@@ -1,6 +1,6 @@
 import { screen } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
-import { openPage, openPart } from "#testing/open-page.tsx";
+import { openComponent, openPage } from "#testing/open-page.tsx";
 import { usePageKeys } from "#ui/keyboard/page-keys.ts";
 
 const previous = vi.fn();
@@ -12,19 +12,19 @@ function Inbox({ above }: { above?: string }) {
 
 test('a page\'s shortcut works, but not right after "g"', async () => {
   previous.mockClear();
-  const page = await openPart(<Inbox />);
+  const page = await openComponent(<Inbox />);
   await page.user.keyboard("kgk");
   expect(previous).toHaveBeenCalledOnce();
-  expect(page.address()).toBe("/assistant");
+  expect(page.getAddress()).toBe("/assistant");
 });
 
 test.each(["dialog", "alertdialog", "menu"])("shortcuts don't work while a %s is open", async (above) => {
   previous.mockClear();
-  const page = await openPart(<Inbox above={above} />);
+  const page = await openComponent(<Inbox above={above} />);
   await page.user.keyboard("kgl/{Control>}k{/Control}");
-  await page.settled();
+  await page.waitUntilSettled();
   expect(previous).not.toHaveBeenCalled();
-  expect(page.address()).toBe("/");
+  expect(page.getAddress()).toBe("/");
   expect(screen.queryByRole("combobox")).toBeNull();
 });
 

@@ -1,4 +1,4 @@
-import { isFreeKey, useWindowKeys } from "#ui/keyboard/page-keys.ts";
+import { isShortcutKey, useWindowKeys } from "#ui/keyboard/page-keys.ts";
 import { isFrameCovered } from "#ui/overlay/overlays.ts";
 import { useAssistant } from "../assistant/assistant-state.tsx";
 
@@ -14,7 +14,7 @@ export function useFrameKeys(openShortcuts: () => void, toggleNavigation: () => 
       if (event.repeat || isFrameCovered()) return;
       if (key === "b") toggleNavigation();
       else setSheetOpen(!sheetOpen);
-    } else if (key === "?" && isFreeKey(event) && !isFrameCovered()) {
+    } else if (key === "?" && isShortcutKey(event) && !isFrameCovered()) {
       event.preventDefault();
       openShortcuts();
     }

@@ -1,28 +1,34 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from "react";
 import { hasModifier } from "#ui/keyboard/page-keys.ts";
 
-const ITEM = "[data-roving-item]";
-const SECONDARY = "[data-roving-secondary]";
-const ROW = "[data-roving-row]";
+const ITEM_SELECTOR = "[data-roving-item]";
+const SECONDARY_SELECTOR = "[data-roving-secondary]";
+const ROW_SELECTOR = "[data-roving-row]";
 
-const itemsOf = (container: HTMLElement): HTMLElement[] =>
-  [...container.querySelectorAll<HTMLElement>(ITEM)].filter(
+const getItems = (container: HTMLElement): HTMLElement[] =>
+  [...container.querySelectorAll<HTMLElement>(ITEM_SELECTOR)].filter(
     (item) => !item.matches(":disabled") && !item.closest("[hidden], [aria-hidden=true]"),
   );
 
-function setTabStop(container: HTMLElement, stop: HTMLElement | undefined): void {
-  for (const element of container.querySelectorAll<HTMLElement>(`${ITEM}, ${SECONDARY}`))
-    element.tabIndex = element === stop ? 0 : -1;
+function setTabStop(container: HTMLElement, tabStop: HTMLElement | undefined): void {
+  for (const element of container.querySelectorAll<HTMLElement>(`${ITEM_SELECTOR}, ${SECONDARY_SELECTOR}`))
+    element.tabIndex = element === tabStop ? 0 : -1;
 }
 
 /** Focuses the item that the Tab key would reach. */
 export const focusTabStop = (container: HTMLElement): void =>
-  container.querySelector<HTMLElement>(`${ITEM}[tabindex="0"]`)?.focus({ preventScroll: true });
+  container.querySelector<HTMLElement>(`${ITEM_SELECTOR}[tabindex="0"]`)?.focus({ preventScroll: true });
 
 /** Returns the element that a key moves the focus to. The arrow keys wrap around. */
-function destinationOf(key: string, from: HTMLElement, items: HTMLElement[]): HTMLElement | null | undefined {
-  const row = from.closest(ROW);
-  const item = from.matches(SECONDARY) ? row?.querySelector<HTMLElement>(ITEM) : from;
+function getDestination(
+  key: string,
+  focusedElement: HTMLElement,
+  items: HTMLElement[],
+): HTMLElement | null | undefined {
+  const row = focusedElement.closest(ROW_SELECTOR);
+  const item = focusedElement.matches(SECONDARY_SELECTOR)
+    ? row?.querySelector<HTMLElement>(ITEM_SELECTOR)
+    : focusedElement;
   const index = item ? items.indexOf(item) : -1;
   if (index < 0) return null;
   switch (key) {
@@ -35,37 +41,37 @@ function destinationOf(key: string, from: HTMLElement, items: HTMLElement[]): HT
     case "End":
       return items.at(-1);
     case "ArrowRight":
-      return from === item ? row?.querySelector<HTMLElement>(SECONDARY) : null;
+      return focusedElement === item ? row?.querySelector<HTMLElement>(SECONDARY_SELECTOR) : null;
     case "ArrowLeft":
-      return from === item ? null : item;
+      return focusedElement === item ? null : item;
   }
 }
 
 /** Makes a list a single Tab stop. The arrow keys move through its items. */
 export function useRovingFocus<T extends HTMLElement>(): RefObject<T | null> {
   const ref = useRef<T>(null);
-  const last = useRef<HTMLElement>(null);
+  const lastFocused = useRef<HTMLElement>(null);
 
   // Update the items after every render, because they can appear and disappear.
   useLayoutEffect(() => {
     if (!ref.current) return;
-    const items = itemsOf(ref.current);
+    const items = getItems(ref.current);
     const current = items.find((item) => item.getAttribute("aria-current") === "page");
-    setTabStop(ref.current, items.find((item) => item === last.current) ?? current ?? items[0]);
+    setTabStop(ref.current, items.find((item) => item === lastFocused.current) ?? current ?? items[0]);
   });
 
   useEffect(() => {
     const container = ref.current;
     if (!container) return;
     const onFocusIn = ({ target }: FocusEvent) => {
-      const item = itemsOf(container).find((candidate) => candidate === target);
+      const item = getItems(container).find((candidate) => candidate === target);
       if (!item) return;
-      last.current = item;
+      lastFocused.current = item;
       setTabStop(container, item);
     };
     const onKeyDown = (event: KeyboardEvent) => {
       if (hasModifier(event) || event.defaultPrevented) return;
-      const destination = destinationOf(event.key, event.target as HTMLElement, itemsOf(container));
+      const destination = getDestination(event.key, event.target as HTMLElement, getItems(container));
       if (!destination) return;
       event.preventDefault();
       destination.focus();

@@ -17,14 +17,14 @@ function click(href: string, { target = "", ...init }: MouseEventInit & { target
   const link = document.querySelector("a")!;
   link.setAttribute("href", href);
   link.target = target;
-  let taken = false;
-  const last = (event: Event) => {
-    taken = event.defaultPrevented;
+  let isHandled = false;
+  const lastListener = (event: Event) => {
+    isHandled = event.defaultPrevented;
     event.preventDefault();
   };
-  document.addEventListener("click", last, { once: true });
+  document.addEventListener("click", lastListener, { once: true });
   fireEvent.click(link, init);
-  return taken;
+  return isHandled;
 }
 
 test("a link to a section scrolls it below the header and focuses it", () => {

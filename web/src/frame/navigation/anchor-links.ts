@@ -1,16 +1,16 @@
 import { useEffect, useEffectEvent } from "react";
 import { useLocation } from "react-router";
 import { isMotionAllowed } from "#ui/hooks/use-motion.ts";
-import { useIsReturn } from "#ui/keyboard/use-arrival-focus.ts";
-import { headerHeight } from "#ui/page/header-height.ts";
+import { useIsHistoryNavigation } from "#ui/keyboard/use-initial-focus.ts";
+import { getHeaderHeight } from "#ui/page/header-height.ts";
 
-const GAP = 12;
+const ANCHOR_GAP = 12;
 
 /** Scrolls an element to just below the header. Returns false if it doesn't exist. */
 export function scrollToAnchor(id: string, extraOffset = 0): boolean {
   const element = document.getElementById(id);
   if (!element) return false;
-  const top = element.getBoundingClientRect().top + window.scrollY - headerHeight() - extraOffset;
+  const top = element.getBoundingClientRect().top + window.scrollY - getHeaderHeight() - extraOffset;
   window.scrollTo({ top: Math.max(0, top), behavior: isMotionAllowed() ? "smooth" : "instant" });
   return true;
 }
@@ -19,31 +19,31 @@ export function scrollToAnchor(id: string, extraOffset = 0): boolean {
  * Scrolls to an element as soon as it appears, unless the user does something first. Returns a function that stops
  * waiting.
  */
-function scrollOnceShown(id: string): () => void {
-  const wait = new AbortController();
-  const end = () => wait.abort();
-  function look() {
-    const place = document.getElementById(id);
-    if (!place) return;
-    if (!place.closest("[data-finds-places]")) scrollToAnchor(id, GAP);
-    end();
+function scrollWhenShown(id: string): () => void {
+  const controller = new AbortController();
+  const stop = () => controller.abort();
+  function scrollIfPresent() {
+    const element = document.getElementById(id);
+    if (!element) return;
+    if (!element.closest("[data-finds-places]")) scrollToAnchor(id, ANCHOR_GAP);
+    stop();
   }
-  const observer = new MutationObserver(look);
+  const observer = new MutationObserver(scrollIfPresent);
   // Wait a frame, because a new page first scrolls to its top.
   const frame = requestAnimationFrame(() => {
     observer.observe(document.body, { childList: true, subtree: true });
-    look();
+    scrollIfPresent();
   });
-  wait.signal.addEventListener("abort", () => {
+  controller.signal.addEventListener("abort", () => {
     cancelAnimationFrame(frame);
     observer.disconnect();
   });
-  for (const act of ["wheel", "pointerdown", "keydown"])
-    window.addEventListener(act, end, { capture: true, signal: wait.signal });
-  return end;
+  for (const eventType of ["wheel", "pointerdown", "keydown"])
+    window.addEventListener(eventType, stop, { capture: true, signal: controller.signal });
+  return stop;
 }
 
-function idIn(hash: string): string | null {
+function parseHash(hash: string): string | null {
   try {
     return decodeURIComponent(hash.slice(1));
   } catch {
@@ -55,30 +55,30 @@ function idIn(hash: string): string | null {
  * Scrolls to the element in the URL's hash when a page opens. Skips elements inside `data-finds-places`, because they
  * scroll into view on their own.
  */
-export function usePlaceOnArrival(): void {
+export function useScrollToHash(): void {
   const { pathname, hash } = useLocation();
-  const isReturn = useIsReturn();
-  const begin = useEffectEvent(() => {
-    const id = idIn(hash);
-    return id && !isReturn ? scrollOnceShown(id) : undefined;
+  const isHistoryNavigation = useIsHistoryNavigation();
+  const startScroll = useEffectEvent(() => {
+    const id = parseHash(hash);
+    return id && !isHistoryNavigation ? scrollWhenShown(id) : undefined;
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the path or the hash changes, but not the query
-  useEffect(() => begin(), [pathname, hash]);
+  useEffect(() => startScroll(), [pathname, hash]);
 }
 
 /** Returns the ID that a clicked link points to, if it is on the same page. */
-function anchorOf(event: MouseEvent): string | null {
+function getClickedAnchor(event: MouseEvent): string | null {
   if (event.defaultPrevented || event.button !== 0) return null;
   if (event.metaKey || event.ctrlKey || event.shiftKey || event.altKey) return null;
   const link = event.target instanceof Element && event.target.closest("a[href]");
   if (!link || !["", "_self"].includes(link.getAttribute("target") ?? "")) return null;
   const href = link.getAttribute("href") ?? "";
-  return /^#[^/]/.test(href) ? idIn(href) : null;
+  return /^#[^/]/.test(href) ? parseHash(href) : null;
 }
 
 function followAnchor(event: MouseEvent): void {
-  const id = anchorOf(event);
-  if (id === null || !scrollToAnchor(id, GAP)) return;
+  const id = getClickedAnchor(event);
+  if (id === null || !scrollToAnchor(id, ANCHOR_GAP)) return;
   event.preventDefault();
   const target = document.getElementById(id);
   if (target?.hasAttribute("tabindex")) target.focus({ preventScroll: true });

@@ -6,25 +6,25 @@ type Origin = string | null | undefined;
 
 const RESEARCH_ORIGINS: readonly string[] = ["manual", "amazon_research", "supplier_scan", "deal_finder"];
 
-const normalized = (origin: Origin) => (origin ?? "").trim().toLowerCase();
+const normalizeOrigin = (origin: Origin) => (origin ?? "").trim().toLowerCase();
 
-export const isKeepaOrigin = (origin: Origin): boolean => normalized(origin).startsWith("keepa");
+export const isKeepaOrigin = (origin: Origin): boolean => normalizeOrigin(origin).startsWith("keepa");
 
 /** Whether a product comes from the user's own Amazon research. If so, its page can run the research without asking. */
 export function isResearchOrigin(origin: Origin): boolean {
-  const name = normalized(origin);
+  const name = normalizeOrigin(origin);
   return RESEARCH_ORIGINS.includes(name) || name.startsWith("scan:");
 }
 
-export const productPageLink = (asin: string) => `/research/${encodeURIComponent(asin)}`;
+export const getProductPageLink = (asin: string) => `/research/${encodeURIComponent(asin)}`;
 
-export const keepaProductLink = (asin: string) => `/keepa?asin=${encodeURIComponent(asin)}`;
+export const getKeepaProductLink = (asin: string) => `/keepa?asin=${encodeURIComponent(asin)}`;
 
-export const competitionLink = (asin: string) => `/market?asin=${encodeURIComponent(asin)}`;
+export const getCompetitionLink = (asin: string) => `/market?asin=${encodeURIComponent(asin)}`;
 
 export function researchLink(asin: string, origin?: Origin): string {
-  if (isKeepaOrigin(origin)) return keepaProductLink(asin);
-  return isResearchOrigin(origin) ? productPageLink(asin) : `${productPageLink(asin)}?run=ask`;
+  if (isKeepaOrigin(origin)) return getKeepaProductLink(asin);
+  return isResearchOrigin(origin) ? getProductPageLink(asin) : `${getProductPageLink(asin)}?run=ask`;
 }
 
 interface OriginRecord {

@@ -2,7 +2,7 @@ import { useEffect } from "react";
 import { usePathname } from "#core/page/router-hooks.ts";
 import { capitalize } from "#shared/format.ts";
 
-const PRODUCT = "Zanquill";
+const APP_NAME = "Zanquill";
 
 /** The titles of the pages, by path. Titles of sub-pages also name the parent page, after a middle dot. */
 export const ROUTE_TITLES: Record<string, string> = {
@@ -55,7 +55,7 @@ export const ROUTE_TITLES: Record<string, string> = {
   "/watchlists": "Watchlists",
 };
 
-function decode(segment: string): string {
+function decodeSegment(segment: string): string {
   try {
     return decodeURIComponent(segment);
   } catch {
@@ -64,36 +64,36 @@ function decode(segment: string): string {
 }
 
 const TITLE_PATTERNS: [RegExp, (segment: string) => string][] = [
-  [/^\/research\/([^/]+)$/, (asin) => `${decode(asin).toUpperCase()} · Product Research`],
-  [/^\/brands\/([^/]+)$/, (brand) => `${decode(brand)} · Brands`],
-  [/^\/sellers\/([^/]+)$/, (seller) => `${decode(seller)} · Sellers`],
+  [/^\/research\/([^/]+)$/, (asin) => `${decodeSegment(asin).toUpperCase()} · Product Research`],
+  [/^\/brands\/([^/]+)$/, (brand) => `${decodeSegment(brand)} · Brands`],
+  [/^\/sellers\/([^/]+)$/, (seller) => `${decodeSegment(seller)} · Sellers`],
   [/^\/competitors\/([^/]+)$/, () => "Tracked seller · Seller Tracking"],
   [/^\/shipments\/([^/]+)(?:\/[^/]+)?$/, () => "Shipment · Shipments"],
   [/^\/repricer\/listings\/([^/]+)$/, () => "Listing · Repricer"],
 ];
 
 /** Builds a title from the URL, for pages that aren't in `ROUTE_TITLES`. */
-function titleBelow(path: string): string | undefined {
-  const cut = path.lastIndexOf("/");
-  const parent = cut > 0 ? ROUTE_TITLES[path.slice(0, cut)] : undefined;
+function buildTitle(path: string): string | undefined {
+  const slashIndex = path.lastIndexOf("/");
+  const parent = slashIndex > 0 ? ROUTE_TITLES[path.slice(0, slashIndex)] : undefined;
   if (!parent) return undefined;
-  const name = decode(path.slice(cut + 1)).replaceAll("-", " ");
+  const name = decodeSegment(path.slice(slashIndex + 1)).replaceAll("-", " ");
   return `${capitalize(name)} · ${parent.split(" · ").at(-1)}`;
 }
 
 export function pageTitleOf(address: string): string | undefined {
   const path = address.replace(/\/+$/, "") || "/";
   if (ROUTE_TITLES[path]) return ROUTE_TITLES[path];
-  for (const [pattern, titleOf] of TITLE_PATTERNS) {
+  for (const [pattern, getTitle] of TITLE_PATTERNS) {
     const match = pattern.exec(path);
-    if (match) return titleOf(match[1]!);
+    if (match) return getTitle(match[1]!);
   }
-  return titleBelow(path);
+  return buildTitle(path);
 }
 
 export function useDocumentTitle(): void {
   const title = pageTitleOf(usePathname());
   useEffect(() => {
-    document.title = title ? `${title} · ${PRODUCT}` : PRODUCT;
+    document.title = title ? `${title} · ${APP_NAME}` : APP_NAME;
   }, [title]);
 }

@@ -29,16 +29,16 @@ export function useRecordRecentPages(): void {
 }
 
 /**
- * The pinned pages, in the order in which the user pinned them. `room` is the maximum number of pages that can be
+ * The pinned pages, in the order in which the user pinned them. `maxPins` is the maximum number of pages that can be
  * pinned.
  */
 export function usePinnedPages(
-  room = Number.POSITIVE_INFINITY,
+  maxPins = Number.POSITIVE_INFINITY,
 ): [hrefs: string[], toggle: (href: string) => void] {
   const [hrefs, setHrefs] = useState(readPinnedPages);
   const toggle = (href: string) => {
     const isPinned = hrefs.includes(href);
-    if (!isPinned && hrefs.length >= room) return;
+    if (!isPinned && hrefs.length >= maxPins) return;
     const next = isPinned ? hrefs.filter((pinned) => pinned !== href) : [...hrefs, href];
     setHrefs(next);
     writeStoredHrefs(PINNED_KEY, next);

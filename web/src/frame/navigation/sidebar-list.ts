@@ -2,10 +2,10 @@ import { type RefObject, useLayoutEffect } from "react";
 import { flushSync } from "react-dom";
 
 /** The height of the fade at each edge of the list. A row inside the fade counts as hidden. */
-const FADE = { top: 6, bottom: 20 };
+const FADE_HEIGHT = { top: 6, bottom: 20 };
 
 /** If the current page's row is hidden, scrolls it to the middle of the list. */
-export function useCurrentRowInView(
+export function useScrollToCurrentRow(
   ref: RefObject<HTMLElement | null>,
   currentHref: string | undefined,
 ): void {
@@ -17,7 +17,8 @@ export function useCurrentRowInView(
     // Runs immediately, and again when the list's height changes.
     const observer = new ResizeObserver(() => {
       const top = row.getBoundingClientRect().top - list.getBoundingClientRect().top;
-      const isVisible = top >= FADE.top && top + row.offsetHeight <= list.clientHeight - FADE.bottom;
+      const isVisible =
+        top >= FADE_HEIGHT.top && top + row.offsetHeight <= list.clientHeight - FADE_HEIGHT.bottom;
       if (!isVisible) list.scrollTop += top - (list.clientHeight - row.offsetHeight) / 2;
     });
     observer.observe(list);
@@ -26,11 +27,11 @@ export function useCurrentRowInView(
 }
 
 /** Collapses or expands the sidebar. This replaces the toggle button, so the focus moves to the new one. */
-export function foldWithFocus(sidebar: HTMLElement | null, fold: () => void): void {
-  flushSync(fold);
+export function toggleWithFocus(sidebar: HTMLElement | null, toggle: () => void): void {
+  flushSync(toggle);
   sidebar?.querySelector<HTMLElement>("[data-sidebar-toggle]")?.focus({ preventScroll: true });
 }
 
 /** Fades the list out at its edges. */
-export const FADING_LIST =
+export const FADING_LIST_STYLE =
   "min-h-0 flex-1 overflow-y-auto [mask-image:linear-gradient(to_bottom,transparent,black_6px,black_calc(100%-20px),transparent)] [scrollbar-width:none]";

@@ -9,7 +9,7 @@ import {
 } from "../navigation/catalog.ts";
 
 /** The first view of the map, with pinned and recent pages. */
-export const START: PageArea = { label: "Pinned & recent", icon: Bookmark, summary: "", items: [] };
+export const START_VIEW: PageArea = { label: "Pinned & recent", icon: Bookmark, summary: "", items: [] };
 
 export const MAP_AREAS: PageArea[] = [
   ...PAGE_AREAS,
@@ -32,9 +32,9 @@ export function pageMapMatches({ label, description, keywords }: CatalogPage, qu
   return query
     .toLowerCase()
     .split(/\s+/)
-    .every((piece) => text.includes(piece));
+    .every((word) => text.includes(word));
 }
 
 /** Skips pages that no longer exist. */
-export const pagesOf = (hrefs: string[]): CatalogPage[] =>
+export const findPages = (hrefs: string[]): CatalogPage[] =>
   hrefs.flatMap((href) => SEARCHABLE_PAGES.find((page) => page.href === href) ?? []);

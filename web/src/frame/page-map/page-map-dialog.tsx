@@ -1,7 +1,7 @@
 import { useRef } from "react";
 import { Dialog, DialogContent, DialogTitle } from "#ui/overlay/dialog.tsx";
 import { FRAME_OVERLAY_MARK } from "#ui/overlay/overlays.ts";
-import { useLinksToPages } from "../keyboard/focus-page.ts";
+import { useDialogLinkProps } from "../keyboard/focus-page.ts";
 import { PageMapPanel } from "./page-map-panel.tsx";
 
 interface PageMapProps {
@@ -21,7 +21,7 @@ export function PageMap({ open, onOpenChange }: PageMapProps) {
           event.preventDefault();
           panel.current?.querySelector("input")?.focus();
         }}
-        {...useLinksToPages()}
+        {...useDialogLinkProps()}
         className="top-[6%] block h-[min(86dvh,38rem)] w-[min(1040px,100vw-1.5rem)] translate-y-0 overflow-hidden p-0 sm:max-w-none"
       >
         <DialogTitle className="sr-only">Page map</DialogTitle>

@@ -13,7 +13,7 @@ import {
   SEARCHABLE_PAGES,
 } from "../navigation/catalog.ts";
 import { readRecentPages, usePinnedPages } from "../navigation/recent-pages.ts";
-import { MAP_AREAS, pageMapMatches, pagesOf, START } from "./map-views.ts";
+import { findPages, MAP_AREAS, pageMapMatches, START_VIEW } from "./map-views.ts";
 import { PageMapTile } from "./page-map-tile.tsx";
 
 const MAX_PINS = 12;
@@ -26,36 +26,36 @@ interface PageMapPanelProps {
 }
 
 export function PageMapPanel({ ref, onNavigate }: PageMapPanelProps) {
-  const [text, setText] = useState("");
-  const [view, setView] = useState(START);
+  const [searchText, setSearchText] = useState("");
+  const [view, setView] = useState(START_VIEW);
   const [pinnedHrefs, togglePin] = usePinnedPages(MAX_PINS);
   const [recentHrefs] = useState(readRecentPages);
-  const [pointedAt, setPointedAt] = useState<CatalogPage | null>(null);
-  const current = currentCatalogPage(usePathname());
+  const [highlightedPage, setHighlightedPage] = useState<CatalogPage | null>(null);
+  const currentPage = currentCatalogPage(usePathname());
   const list = useRef<HTMLDivElement>(null);
 
-  const query = text.trim();
-  const pinned = pagesOf(pinnedHrefs);
-  const isStart = !query && view === START;
-  const viewed = isStart ? pinned : view.items;
-  const shown = query ? SEARCHABLE_PAGES.filter((page) => pageMapMatches(page, query)) : viewed;
+  const query = searchText.trim();
+  const pinnedPages = findPages(pinnedHrefs);
+  const isStartView = !query && view === START_VIEW;
+  const viewPages = isStartView ? pinnedPages : view.items;
+  const visiblePages = query ? SEARCHABLE_PAGES.filter((page) => pageMapMatches(page, query)) : viewPages;
 
-  const firstTile = () => list.current?.querySelector<HTMLElement>("li a");
+  const findFirstTile = () => list.current?.querySelector<HTMLElement>("li a");
 
   /** Shows an area and moves the focus into it. */
   function openArea(area: PageArea) {
     flushSync(() => {
-      setText("");
+      setSearchText("");
       setView(area);
     });
     list.current?.querySelector<HTMLElement>("a, button")?.focus();
   }
 
-  function onSearchKey(event: KeyboardEvent) {
-    const first = firstTile();
-    if (!first || event.nativeEvent.isComposing) return;
-    if (event.key === "ArrowDown") first.focus();
-    else if (event.key === "Enter" && query) first.click();
+  function onSearchKeyDown(event: KeyboardEvent) {
+    const firstTile = findFirstTile();
+    if (!firstTile || event.nativeEvent.isComposing) return;
+    if (event.key === "ArrowDown") firstTile.focus();
+    else if (event.key === "Enter" && query) firstTile.click();
     else return;
     event.preventDefault();
   }
@@ -71,9 +71,9 @@ export function PageMapPanel({ ref, onNavigate }: PageMapPanelProps) {
           id="launcher-search"
           autoComplete="off"
           placeholder="Where do you want to go?"
-          value={text}
-          onChange={(event) => setText(event.target.value)}
-          onKeyDown={onSearchKey}
+          value={searchText}
+          onChange={(event) => setSearchText(event.target.value)}
+          onKeyDown={onSearchKeyDown}
           className="h-full min-w-0 flex-1 bg-transparent text-lead outline-none placeholder:text-ink-3"
         />
         <KeyCombo combo="esc" className="max-sm:hidden" />
@@ -85,32 +85,32 @@ export function PageMapPanel({ ref, onNavigate }: PageMapPanelProps) {
         <ViewList
           selected={query ? null : view}
           tabStop={view}
-          onEnter={openArea}
-          pinnedCount={pinned.length}
-          onPoint={(next) => query || setView(next)}
+          onOpen={openArea}
+          pinnedCount={pinnedPages.length}
+          onHover={(next) => query || setView(next)}
           onFocus={setView}
           onClick={(next) => {
-            setText("");
+            setSearchText("");
             setView(next);
           }}
         />
         <div ref={list} className="min-w-0 flex-1 overflow-y-auto overscroll-contain p-3">
           <div className="flex items-baseline gap-3 px-2.5 pt-1 pb-2">
             <h2 className="shrink-0 font-semibold text-subhead">
-              {query ? `Pages matching “${query}”` : isStart ? "Pinned" : view.label}
+              {query ? `Pages matching “${query}”` : isStartView ? "Pinned" : view.label}
             </h2>
             {!query && <p className="truncate text-ink-3 text-label">{view.summary}</p>}
           </div>
-          {shown.length > 0 ? (
+          {visiblePages.length > 0 ? (
             <ul className="grid gap-1 md:grid-cols-2 lg:grid-cols-3">
-              {shown.map((page) => (
+              {visiblePages.map((page) => (
                 <PageMapTile
                   key={page.href}
                   page={page}
-                  active={page.href === current?.href}
+                  active={page.href === currentPage?.href}
                   pinned={pinnedHrefs.includes(page.href)}
                   onPin={() => togglePin(page.href)}
-                  onFocus={() => setPointedAt(page)}
+                  onFocus={() => setHighlightedPage(page)}
                   onNavigate={onNavigate}
                 />
               ))}
@@ -122,14 +122,14 @@ export function PageMapPanel({ ref, onNavigate }: PageMapPanelProps) {
                 : "Pin pages with the bookmark on any row to keep them here."}
             </p>
           )}
-          {isStart && (
+          {isStartView && (
             <>
               <RecentPages
-                pages={pagesOf(recentHrefs.filter((href) => !pinnedHrefs.includes(href))).slice(
+                pages={findPages(recentHrefs.filter((href) => !pinnedHrefs.includes(href))).slice(
                   0,
                   MAX_RECENT,
                 )}
-                onPoint={setPointedAt}
+                onHover={setHighlightedPage}
                 onNavigate={onNavigate}
               />
               <AreaCards onSelect={openArea} />
@@ -141,11 +141,11 @@ export function PageMapPanel({ ref, onNavigate }: PageMapPanelProps) {
         aria-live="polite"
         className="flex h-10 shrink-0 items-center gap-2 border-rule border-t px-4.5 text-ink-3 text-label"
       >
-        {pointedAt ? (
+        {highlightedPage ? (
           <>
-            <pointedAt.icon aria-hidden="true" className="size-3.5 shrink-0" />
-            <span className="shrink-0 font-medium text-ink">{pointedAt.label}</span>
-            <span className="truncate">{pointedAt.description}</span>
+            <highlightedPage.icon aria-hidden="true" className="size-3.5 shrink-0" />
+            <span className="shrink-0 font-medium text-ink">{highlightedPage.label}</span>
+            <span className="truncate">{highlightedPage.description}</span>
           </>
         ) : (
           `${formatKeyCombo("mod+B")} opens this anywhere`
@@ -161,32 +161,32 @@ interface ViewListProps {
   /** The only view that the Tab key stops at. Pressing Tab again moves to the view's pages. */
   tabStop: PageArea;
   pinnedCount: number;
-  onPoint: (view: PageArea) => void;
+  onHover: (view: PageArea) => void;
   onFocus: (view: PageArea) => void;
   onClick: (view: PageArea) => void;
-  onEnter: (view: PageArea) => void;
+  onOpen: (view: PageArea) => void;
 }
 
 const STEPS: Record<string, number> = { ArrowDown: 1, ArrowUp: -1 };
 
-function ViewList({ selected, tabStop, pinnedCount, onPoint, onFocus, onClick, onEnter }: ViewListProps) {
-  function step(event: KeyboardEvent<HTMLElement>) {
-    const by = STEPS[event.key];
-    if (!by) return;
+function ViewList({ selected, tabStop, pinnedCount, onHover, onFocus, onClick, onOpen }: ViewListProps) {
+  function moveFocus(event: KeyboardEvent<HTMLElement>) {
+    const offset = STEPS[event.key];
+    if (!offset) return;
     event.preventDefault();
     const entries = [...event.currentTarget.children] as HTMLElement[];
-    const at = entries.indexOf(event.target as HTMLElement);
+    const index = entries.indexOf(event.target as HTMLElement);
     // Focusing an entry also selects it.
-    entries.at((at + by) % entries.length)?.focus();
+    entries.at((index + offset) % entries.length)?.focus();
   }
 
   return (
     <nav
       aria-label="Areas"
-      onKeyDown={step}
+      onKeyDown={moveFocus}
       className="grid w-56 shrink-0 content-start gap-px overflow-y-auto border-rule border-r p-2 max-sm:hidden"
     >
-      {[START, ...MAP_AREAS].map((view) => (
+      {[START_VIEW, ...MAP_AREAS].map((view) => (
         <button
           key={view.label}
           type="button"
@@ -195,9 +195,9 @@ function ViewList({ selected, tabStop, pinnedCount, onPoint, onFocus, onClick, o
           onKeyDown={(event) => {
             if (event.key !== "Enter" && event.key !== "ArrowRight") return;
             event.preventDefault();
-            onEnter(view);
+            onOpen(view);
           }}
-          onPointerMove={() => onPoint(view)}
+          onPointerMove={() => onHover(view)}
           onFocus={() => onFocus(view)}
           onClick={() => onClick(view)}
           className="flex h-8.5 items-center gap-2.5 rounded-ctl px-2.5 text-control text-ink-2 transition-colors hover:text-ink aria-pressed:bg-hover aria-pressed:font-medium aria-pressed:text-ink"
@@ -205,7 +205,7 @@ function ViewList({ selected, tabStop, pinnedCount, onPoint, onFocus, onClick, o
           <view.icon aria-hidden="true" strokeWidth={1.75} className="size-4 shrink-0" />
           <span className="truncate">{view.label}</span>
           <span className="ml-auto text-ink-3 text-label">
-            {view === START ? pinnedCount : view.items.length}
+            {view === START_VIEW ? pinnedCount : view.items.length}
           </span>
         </button>
       ))}
@@ -215,7 +215,7 @@ function ViewList({ selected, tabStop, pinnedCount, onPoint, onFocus, onClick, o
 
 interface RecentPagesProps {
   pages: CatalogPage[];
-  onPoint: (page: CatalogPage) => void;
+  onHover: (page: CatalogPage) => void;
   onNavigate: () => void;
 }
 
@@ -223,7 +223,7 @@ const Heading = ({ children }: { children: string }) => (
   <h3 className="px-2.5 pt-5 pb-2 font-medium text-ink-3 text-label">{children}</h3>
 );
 
-const RecentPages = ({ pages, onPoint, onNavigate }: RecentPagesProps) =>
+const RecentPages = ({ pages, onHover, onNavigate }: RecentPagesProps) =>
   pages.length > 0 && (
     <>
       <Heading>Recent</Heading>
@@ -233,7 +233,7 @@ const RecentPages = ({ pages, onPoint, onNavigate }: RecentPagesProps) =>
             key={page.href}
             href={page.href}
             onClick={onNavigate}
-            onPointerEnter={() => onPoint(page)}
+            onPointerEnter={() => onHover(page)}
             className="flex h-8 items-center gap-2 rounded-ctl bg-control px-3 text-control shadow-control transition-colors hover:bg-control-hover"
           >
             <page.icon aria-hidden="true" strokeWidth={1.75} className="size-3.5 text-ink-3" />

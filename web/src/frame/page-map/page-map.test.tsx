@@ -20,7 +20,7 @@ function Opener() {
 }
 
 async function openMap(path = "/leads") {
-  const drawn = renderFramePart(
+  const rendered = renderFramePart(
     <PageMapProvider>
       <Opener />
     </PageMapProvider>,
@@ -29,10 +29,10 @@ async function openMap(path = "/leads") {
   fireEvent.click(screen.getByText("Open"));
   const field = await screen.findByLabelText("Find a page");
   const search = (value: string) => fireEvent.change(field, { target: { value } });
-  return { ...drawn, field, search };
+  return { ...rendered, field, search };
 }
 
-const tiles = () =>
+const listTiles = () =>
   within(screen.getByRole("dialog"))
     .queryAllByRole("listitem")
     .map((tile) => within(tile).getByRole("link").getAttribute("aria-label")!.split(":")[0]);
@@ -41,12 +41,12 @@ test("finds the pages that match every word, in catalog order, and Enter opens t
   const { field, search, router } = await openMap();
   expect(document.activeElement).toBe(field);
   search("BUY  box");
-  expect(tiles()).toEqual(["Market Analysis", "Repricer", "Repricer analytics"]);
+  expect(listTiles()).toEqual(["Market Analysis", "Repricer", "Repricer analytics"]);
   search("nowhere");
   fireEvent.keyDown(field, { key: "Enter" });
   expect(screen.getByText("No page matches “nowhere”.")).toBeTruthy();
   search("stock");
-  expect(tiles()).toEqual(["Inventory", "Alert rules", "Restock", "Inventory aging"]);
+  expect(listTiles()).toEqual(["Inventory", "Alert rules", "Restock", "Inventory aging"]);
   fireEvent.keyDown(field, { key: "Enter" });
   await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("main")));
   expect(router.state.location.pathname).toBe("/inventory");
@@ -55,13 +55,13 @@ test("finds the pages that match every word, in catalog order, and Enter opens t
 test("a page pinned from the search results moves from the recent pages to the pinned ones", async () => {
   localStorage.setItem("zq-recent-pages", '["/keepa", "/inventory", "/alerts", "/brands", "/sellers"]');
   const { search } = await openMap();
-  const recent = () => screen.getByText("Recent").nextElementSibling!.textContent;
-  expect(recent()).toBe("LeadsProduct FinderInventoryAlert rules");
+  const getRecent = () => screen.getByText("Recent").nextElementSibling!.textContent;
+  expect(getRecent()).toBe("LeadsProduct FinderInventoryAlert rules");
   search("leads");
   fireEvent.click(screen.getByRole("button", { name: "Pin Leads" }));
   search("");
-  expect(tiles()).toEqual(["Leads"]);
-  expect(recent()).toBe("Product FinderInventoryAlert rulesBrands");
+  expect(listTiles()).toEqual(["Leads"]);
+  expect(getRecent()).toBe("Product FinderInventoryAlert rulesBrands");
   expect(screen.getByRole("button", { name: "Pinned & recent 1" })).toBeTruthy();
 });
 
@@ -89,7 +89,7 @@ test("the arrow keys move through the areas and wrap around", async () => {
   start.focus();
   fireEvent.keyDown(start, { key: "ArrowUp" });
   expect(document.activeElement?.textContent).toBe("Account2");
-  expect(tiles()).toEqual(["Integrations", "Settings"]);
+  expect(listTiles()).toEqual(["Integrations", "Settings"]);
   fireEvent.keyDown(document.activeElement!, { key: "ArrowDown" });
   expect(document.activeElement).toBe(start);
 });

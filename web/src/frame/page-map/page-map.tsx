@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useContext, useState } from "react";
 import { useRecordRecentPages } from "../navigation/recent-pages.ts";
-import { useLoadedAhead } from "../use-loaded-ahead.ts";
+import { usePreloadedModule } from "../use-preloaded-module.ts";
 
 type PageMapState = readonly [isOpen: boolean, setOpen: (open: boolean) => void];
 
@@ -8,8 +8,8 @@ const PageMapContext = createContext<PageMapState | null>(null);
 
 /** Returns whether the page map is open, and a function to change that. Without a provider, no map appears. */
 export function usePageMap(): PageMapState {
-  const own = useState(false);
-  return useContext(PageMapContext) ?? own;
+  const localState = useState(false);
+  return useContext(PageMapContext) ?? localState;
 }
 
 const loadDialog = () => import("./page-map-dialog.tsx");
@@ -18,11 +18,11 @@ export function PageMapProvider({ children }: { children: ReactNode }) {
   useRecordRecentPages();
   const state = useState(false);
   const [isOpen, setOpen] = state;
-  const dialog = useLoadedAhead(loadDialog, isOpen);
+  const dialogModule = usePreloadedModule(loadDialog, isOpen);
   return (
     <PageMapContext value={state}>
       {children}
-      {dialog && <dialog.PageMap open={isOpen} onOpenChange={setOpen} />}
+      {dialogModule && <dialogModule.PageMap open={isOpen} onOpenChange={setOpen} />}
     </PageMapContext>
   );
 }

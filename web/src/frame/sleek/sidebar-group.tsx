@@ -11,7 +11,7 @@ interface SidebarGroupProps {
   closed: boolean;
   onToggle: (open: boolean) => void;
   onNavigate?: () => void;
-  unread: number | null;
+  unreadCount: number | null;
 }
 
 export function SidebarGroup({
@@ -20,10 +20,10 @@ export function SidebarGroup({
   closed,
   onToggle,
   onNavigate,
-  unread,
+  unreadCount,
 }: SidebarGroupProps) {
-  const holdsCurrent = items.some(({ href }) => href === currentHref);
-  const isOpen = holdsCurrent || !closed;
+  const hasCurrentPage = items.some(({ href }) => href === currentHref);
+  const isOpen = hasCurrentPage || !closed;
   const listId = `sk-group-${label.replace(/\W+/g, "-").toLowerCase()}`;
   return (
     <nav aria-label={`${label} pages`} className="not-first:mt-2.5">
@@ -32,9 +32,9 @@ export function SidebarGroup({
         data-roving-item=""
         aria-expanded={isOpen}
         aria-controls={listId}
-        aria-disabled={holdsCurrent || undefined}
-        title={holdsCurrent ? `${summary} (holds the page you are on)` : summary}
-        onClick={() => holdsCurrent || onToggle(!isOpen)}
+        aria-disabled={hasCurrentPage || undefined}
+        title={hasCurrentPage ? `${summary} (holds the page you are on)` : summary}
+        onClick={() => hasCurrentPage || onToggle(!isOpen)}
         className="group/head flex h-6.5 w-full items-center justify-between rounded-ctl px-2 font-medium text-ink-3 text-label transition-colors not-aria-disabled:hover:text-ink"
       >
         <span className="truncate">{label}</span>
@@ -43,7 +43,7 @@ export function SidebarGroup({
           className={mergeClasses(
             "size-3.5 opacity-0 transition-[rotate,opacity] group-hover/head:opacity-100 group-focus-visible/head:opacity-100",
             !isOpen && "-rotate-90 opacity-100",
-            holdsCurrent && "invisible",
+            hasCurrentPage && "invisible",
           )}
         />
       </button>
@@ -53,7 +53,7 @@ export function SidebarGroup({
             <SidebarRow
               page={page}
               active={page.href === currentHref}
-              count={page.href === "/notifications" ? unread : null}
+              count={page.href === "/notifications" ? unreadCount : null}
               onNavigate={onNavigate}
             />
           </li>

@@ -11,7 +11,7 @@ import { FrameFooter } from "../frame-footer.tsx";
 import { KeyCombo } from "../keyboard/key-combo.tsx";
 import { useRovingFocus } from "../keyboard/use-roving-focus.ts";
 import { currentCatalogPage } from "../navigation/catalog.ts";
-import { FADING_LIST, useCurrentRowInView } from "../navigation/sidebar-list.ts";
+import { FADING_LIST_STYLE, useScrollToCurrentRow } from "../navigation/sidebar-list.ts";
 import { useUnreadNotificationCount } from "../notification-bell.tsx";
 import { SearchButton } from "../search-button.tsx";
 import { ThemeSwitch } from "../theme-switch.tsx";
@@ -31,9 +31,9 @@ interface SidebarPanelProps {
 export function SidebarPanel({ mode, openShortcuts, onCollapse, onClose, onNavigate }: SidebarPanelProps) {
   const currentHref = currentCatalogPage(usePathname())?.href;
   const list = useRovingFocus<HTMLDivElement>();
-  const [closed, toggleGroup] = useSleekNavClosed();
-  const unread = useUnreadNotificationCount();
-  useCurrentRowInView(list, currentHref);
+  const [closedGroups, setGroupOpen] = useSleekNavClosed();
+  const unreadCount = useUnreadNotificationCount();
+  useScrollToCurrentRow(list, currentHref);
   return (
     <div className="flex h-full flex-col">
       <div className="flex h-14 shrink-0 items-center justify-between pr-2 pl-3.5">
@@ -70,16 +70,16 @@ export function SidebarPanel({ mode, openShortcuts, onCollapse, onClose, onNavig
         )}
       </div>
       <SearchButton showKey={mode !== "drawer"} className="mx-2.5 mb-1.5 shrink-0" />
-      <div ref={list} className={mergeClasses(FADING_LIST, "px-2.5 pt-1 pb-4")}>
+      <div ref={list} className={mergeClasses(FADING_LIST_STYLE, "px-2.5 pt-1 pb-4")}>
         {SLEEK_NAV_GROUPS.map((group) => (
           <SidebarGroup
             key={group.label}
             group={group}
             currentHref={currentHref}
-            closed={closed.includes(group.label)}
-            onToggle={(open) => toggleGroup(group.label, open)}
+            closed={closedGroups.includes(group.label)}
+            onToggle={(open) => setGroupOpen(group.label, open)}
             onNavigate={onNavigate}
-            unread={unread}
+            unreadCount={unreadCount}
           />
         ))}
       </div>

@@ -11,7 +11,7 @@ import { FrameFooter } from "../frame-footer.tsx";
 import { formatKeyCombo } from "../keyboard/keys.ts";
 import { useRovingFocus } from "../keyboard/use-roving-focus.ts";
 import { currentCatalogPage } from "../navigation/catalog.ts";
-import { FADING_LIST, useCurrentRowInView } from "../navigation/sidebar-list.ts";
+import { FADING_LIST_STYLE, useScrollToCurrentRow } from "../navigation/sidebar-list.ts";
 import { SidebarTip } from "../navigation/sidebar-tip.tsx";
 import { useUnreadNotificationCount } from "../notification-bell.tsx";
 import { SLEEK_NAV_GROUPS } from "./nav-groups.ts";
@@ -37,10 +37,10 @@ interface SidebarRailProps {
 /** The collapsed sidebar, which only shows icons. */
 export function SidebarRail({ onExpand, isFloating, openShortcuts }: SidebarRailProps) {
   const currentHref = currentCatalogPage(usePathname())?.href;
-  const pages = useRovingFocus<HTMLElement>();
-  useCurrentRowInView(pages, currentHref);
+  const pageList = useRovingFocus<HTMLElement>();
+  useScrollToCurrentRow(pageList, currentHref);
   const palette = useCommandPalette();
-  const unread = useUnreadNotificationCount();
+  const unreadCount = useUnreadNotificationCount();
   return (
     <div className="flex h-full flex-col items-center">
       <Link
@@ -68,15 +68,16 @@ export function SidebarRail({ onExpand, isFloating, openShortcuts }: SidebarRail
         <Search aria-hidden="true" />
       </RailButton>
       <nav
-        ref={pages}
+        ref={pageList}
         aria-label="Pages"
-        className={mergeClasses(FADING_LIST, "flex w-full flex-col items-center pt-1 pb-4")}
+        className={mergeClasses(FADING_LIST_STYLE, "flex w-full flex-col items-center pt-1 pb-4")}
       >
         {SLEEK_NAV_GROUPS.map((group) => (
           <div key={group.label} className="contents">
             <hr aria-label={group.label} className="my-1 w-5 shrink-0 border-line" />
             {group.items.map(({ href, label, icon: Icon, child }) => {
-              const name = href === "/notifications" && unread ? `${label}, ${unread} unread` : label;
+              const name =
+                href === "/notifications" && unreadCount ? `${label}, ${unreadCount} unread` : label;
               return (
                 <SidebarTip key={href} text={name}>
                   <Link

@@ -1,6 +1,6 @@
 import { type ReactNode, useRef } from "react";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
-import { Contained } from "#ui/status/contained.tsx";
+import { RetryErrorBoundary } from "#ui/status/retry-error-boundary.tsx";
 import { AssistantDock } from "../assistant/assistant-dock.tsx";
 import { DataNotice } from "../data-notice.tsx";
 import { MainRegion, SkipLink, useFrameServices } from "../frame-parts.tsx";
@@ -19,9 +19,9 @@ export function SleekFrame({ children }: { children: ReactNode }) {
     <>
       <SkipLink />
       <div className="flex min-h-dvh">
-        <Contained silent>
+        <RetryErrorBoundary silent>
           <SleekSidebar openShortcuts={openShortcuts} />
-        </Contained>
+        </RetryErrorBoundary>
         <div className="flex min-w-0 flex-1 flex-col">
           <header
             ref={header}
@@ -29,15 +29,15 @@ export function SleekFrame({ children }: { children: ReactNode }) {
             className="pointer-events-none sticky top-0 z-30 grid grid-cols-1 gap-2 bg-page pt-2 pr-2 *:pointer-events-auto *:mx-auto *:w-full *:max-w-[1680px] max-sm:pl-2"
           >
             <TopBar openShortcuts={openShortcuts} />
-            <Contained silent>
+            <RetryErrorBoundary silent>
               <DataNotice fallbackDemo={demoMode} />
-            </Contained>
+            </RetryErrorBoundary>
           </header>
           <div className="flex flex-1">
             <MainRegion className="pt-5 pb-8">{children}</MainRegion>
-            <Contained silent>
+            <RetryErrorBoundary silent>
               <AssistantDock />
-            </Contained>
+            </RetryErrorBoundary>
           </div>
         </div>
       </div>

@@ -2,15 +2,15 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef } from "react";
 import { useMediaQuery } from "#ui/hooks/use-media-query.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { focusTabStop } from "../keyboard/use-roving-focus.ts";
-import { foldWithFocus } from "../navigation/sidebar-list.ts";
-import { useOpenOnPage } from "../use-open-on-page.ts";
+import { toggleWithFocus } from "../navigation/sidebar-list.ts";
+import { useOpenUntilNavigation } from "../use-open-until-navigation.ts";
 import { SidebarPanel } from "./sidebar-panel.tsx";
 import { SidebarRail } from "./sidebar-rail.tsx";
 import { useSleekPanelCollapsed } from "./sidebar-state.ts";
 
 const PANEL_WIDTH = "16.25rem";
 const RAIL_WIDTH = "3.75rem";
-const SURFACE = "rounded-panel bg-rail inset-ring inset-ring-edge";
+const SURFACE_STYLE = "rounded-panel bg-rail inset-ring inset-ring-edge";
 
 interface SleekSidebarProps {
   openShortcuts: () => void;
@@ -19,11 +19,11 @@ interface SleekSidebarProps {
 export function SleekSidebar({ openShortcuts }: SleekSidebarProps) {
   const isNarrow = useMediaQuery("(max-width: 1023.98px)");
   const [isCollapsed, setCollapsed] = useSleekPanelCollapsed();
-  const [isOpen, setOpen] = useOpenOnPage();
+  const [isFloatingPanelOpen, setFloatingPanelOpen] = useOpenUntilNavigation();
   const opener = useRef<HTMLElement>(null);
   const sidebar = useRef<HTMLElement>(null);
   const isExpanded = !isNarrow && !isCollapsed;
-  const isFloating = isOpen && !isExpanded;
+  const isFloating = isFloatingPanelOpen && !isExpanded;
   const width = isExpanded ? PANEL_WIDTH : RAIL_WIDTH;
 
   useLayoutEffect(() => {
@@ -31,16 +31,17 @@ export function SleekSidebar({ openShortcuts }: SleekSidebarProps) {
   }, [width]);
   useLayoutEffect(() => () => void document.documentElement.style.removeProperty("--sk-side"), []);
 
-  const fold = (collapsed: boolean) => foldWithFocus(sidebar.current, () => setCollapsed(collapsed));
+  const updateCollapsed = (collapsed: boolean) =>
+    toggleWithFocus(sidebar.current, () => setCollapsed(collapsed));
 
   function expand(button: HTMLElement) {
     opener.current = button;
-    if (isNarrow) setOpen(!isFloating);
-    else fold(false);
+    if (isNarrow) setFloatingPanelOpen(!isFloating);
+    else updateCollapsed(false);
   }
 
-  function close(returnFocus: boolean) {
-    setOpen(false);
+  function closeFloatingPanel(returnFocus: boolean) {
+    setFloatingPanelOpen(false);
     if (returnFocus) requestAnimationFrame(() => opener.current?.focus({ preventScroll: true }));
   }
 
@@ -54,26 +55,32 @@ export function SleekSidebar({ openShortcuts }: SleekSidebarProps) {
           ref={sidebar}
           id={isExpanded ? "sleek-sidebar" : undefined}
           aria-label="Sidebar"
-          className={mergeClasses("h-full overflow-hidden", SURFACE)}
+          className={mergeClasses("h-full overflow-hidden", SURFACE_STYLE)}
         >
           {/* The content always has the sidebar's final width, so that it doesn't move while the sidebar expands or
               collapses. */}
           <div className="h-full" style={{ width }}>
             {isExpanded ? (
-              <SidebarPanel mode="inline" openShortcuts={openShortcuts} onCollapse={() => fold(true)} />
+              <SidebarPanel
+                mode="inline"
+                openShortcuts={openShortcuts}
+                onCollapse={() => updateCollapsed(true)}
+              />
             ) : (
               <SidebarRail onExpand={expand} isFloating={isFloating} openShortcuts={openShortcuts} />
             )}
           </div>
         </aside>
       </div>
-      {isFloating && <FloatingPanel opener={opener} onClose={close} openShortcuts={openShortcuts} />}
+      {isFloating && (
+        <FloatingPanel opener={opener} onClose={closeFloatingPanel} openShortcuts={openShortcuts} />
+      )}
     </>
   );
 }
 
 /** Menus and dialogs that open from the panel. Clicking them doesn't close it. */
-const LAYERS = "[data-radix-popper-content-wrapper], [role=dialog], [data-slot=dialog-overlay]";
+const POPUP_SELECTOR = "[data-radix-popper-content-wrapper], [role=dialog], [data-slot=dialog-overlay]";
 
 interface FloatingPanelProps {
   opener: { current: HTMLElement | null };
@@ -92,20 +99,21 @@ function FloatingPanel({ opener, onClose, openShortcuts }: FloatingPanelProps) {
   const onPointerDown = useEffectEvent(({ target }: PointerEvent) => {
     // Ignore clicks on the body. While a menu is open, a click beside it hits the body, whatever is under the pointer.
     if (!(target instanceof Element) || target === document.body) return;
-    if (panel.current?.contains(target) || opener.current?.contains(target) || target.closest(LAYERS)) return;
+    if (panel.current?.contains(target) || opener.current?.contains(target) || target.closest(POPUP_SELECTOR))
+      return;
     onClose(false);
   });
 
   useEffect(() => {
-    const pressed = (event: KeyboardEvent) => onKeyDown(event);
-    const pointed = (event: PointerEvent) => onPointerDown(event);
+    const keyDownListener = (event: KeyboardEvent) => onKeyDown(event);
+    const pointerDownListener = (event: PointerEvent) => onPointerDown(event);
     const frame = requestAnimationFrame(() => focusTabStop(panel.current!));
-    window.addEventListener("keydown", pressed);
-    document.addEventListener("pointerdown", pointed, true);
+    window.addEventListener("keydown", keyDownListener);
+    document.addEventListener("pointerdown", pointerDownListener, true);
     return () => {
       cancelAnimationFrame(frame);
-      window.removeEventListener("keydown", pressed);
-      document.removeEventListener("pointerdown", pointed, true);
+      window.removeEventListener("keydown", keyDownListener);
+      document.removeEventListener("pointerdown", pointerDownListener, true);
     };
   }, []);
 
@@ -116,7 +124,7 @@ function FloatingPanel({ opener, onClose, openShortcuts }: FloatingPanelProps) {
       aria-label="Navigation"
       className={mergeClasses(
         "fixed inset-y-2 left-2 z-40 overflow-hidden shadow-pop transition-[opacity,translate] duration-150 ease-out starting:-translate-x-2 starting:opacity-0",
-        SURFACE,
+        SURFACE_STYLE,
       )}
       style={{ width: PANEL_WIDTH }}
     >

@@ -3,14 +3,14 @@ import { usePathname } from "#core/page/router-hooks.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { Logo } from "#ui/display/logo.tsx";
-import { Contained } from "#ui/status/contained.tsx";
+import { RetryErrorBoundary } from "#ui/status/retry-error-boundary.tsx";
 import { AssistantToggle } from "../assistant/assistant-dock.tsx";
 import { useCommandPalette } from "../command-palette/command-palette.tsx";
 import { formatKeyCombo } from "../keyboard/keys.ts";
 import { NavigationDrawer } from "../navigation/navigation-drawer.tsx";
 import { NotificationBell } from "../notification-bell.tsx";
 import { usePageMap } from "../page-map/page-map.tsx";
-import { useOpenOnPage } from "../use-open-on-page.ts";
+import { useOpenUntilNavigation } from "../use-open-until-navigation.ts";
 import { breadcrumbOf } from "./nav-groups.ts";
 import { SidebarPanel } from "./sidebar-panel.tsx";
 
@@ -19,7 +19,7 @@ interface TopBarProps {
 }
 
 export function TopBar({ openShortcuts }: TopBarProps) {
-  const [isDrawerOpen, setDrawerOpen] = useOpenOnPage();
+  const [isDrawerOpen, setDrawerOpen] = useOpenUntilNavigation();
   const [, setMapOpen] = usePageMap();
   const palette = useCommandPalette();
   const { group, page } = breadcrumbOf(usePathname());
@@ -68,10 +68,10 @@ export function TopBar({ openShortcuts }: TopBarProps) {
       >
         <LayoutGrid aria-hidden="true" />
       </Button>
-      <Contained silent>
+      <RetryErrorBoundary silent>
         <NotificationBell />
-      </Contained>
-      <NavigationDrawer until="40rem" open={isDrawerOpen} onOpenChange={setDrawerOpen}>
+      </RetryErrorBoundary>
+      <NavigationDrawer breakpoint="40rem" open={isDrawerOpen} onOpenChange={setDrawerOpen}>
         <SidebarPanel
           mode="drawer"
           openShortcuts={openShortcuts}

@@ -67,8 +67,8 @@ test.each([
 });
 
 test("groups marks by their distance from the first one, and merges intervals that touch", () => {
-  const same = (value: number) => value;
-  expect(groupByPixelDistance([30, 0, 20, 10], same, same)).toEqual([
+  const identity = (value: number) => value;
+  expect(groupByPixelDistance([30, 0, 20, 10], identity, identity)).toEqual([
     [0, 10],
     [20, 30],
   ]);

@@ -3,7 +3,7 @@
 import type { ComponentProps } from "react";
 import {
   CartesianGrid,
-  LineChart as Lines,
+  LineChart as RechartsLineChart,
   Tooltip,
   XAxis,
   type XAxisProps,
@@ -20,8 +20,8 @@ import {
 const MARGIN = { top: 8, right: 8, bottom: 0, left: 0 };
 
 /** Users can't focus this chart with the keyboard. Screen readers get its name from the surrounding `Plot`. */
-export const LineChart = (props: ComponentProps<typeof Lines>) => (
-  <Lines accessibilityLayer={false} margin={MARGIN} {...props} />
+export const LineChart = (props: ComponentProps<typeof RechartsLineChart>) => (
+  <RechartsLineChart accessibilityLayer={false} margin={MARGIN} {...props} />
 );
 
 export const ChartGrid = (props: ComponentProps<typeof CartesianGrid>) => (
@@ -33,12 +33,15 @@ export const ChartXAxis = (props: XAxisProps) => <XAxis {...CHART_AXIS_PROPS} {.
 export const ChartYAxis = (props: YAxisProps) => <YAxis {...CHART_AXIS_PROPS} {...props} />;
 
 /**
- * The tooltip of a chart. Its `content` also receives series without a value. In a bar chart, set `bars` to highlight
- * the whole bar instead of showing a line.
+ * The tooltip of a chart. Its `content` also receives series without a value. In a bar chart, set `isBarChart` to
+ * highlight the whole bar instead of showing a line.
  */
-export const ChartTooltip = ({ bars, ...props }: ComponentProps<typeof Tooltip> & { bars?: boolean }) => (
+export const ChartTooltip = ({
+  isBarChart,
+  ...props
+}: ComponentProps<typeof Tooltip> & { isBarChart?: boolean }) => (
   <Tooltip
-    cursor={bars ? CHART_BAR_CURSOR_PROPS : CHART_CURSOR_PROPS}
+    cursor={isBarChart ? CHART_BAR_CURSOR_PROPS : CHART_CURSOR_PROPS}
     filterNull={false}
     isAnimationActive={false}
     {...props}

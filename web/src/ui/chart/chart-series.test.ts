@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { DAY_MS } from "#shared/durations.ts";
-import { bucketStepSeries, holdUntilGaps, pickBucketMs } from "./chart-series.ts";
+import { bucketStepSeries, extendLinesToGaps, pickBucketMs } from "./chart-series.ts";
 
 test.each([
   [0, 1],
@@ -13,7 +13,7 @@ test.each([
   expect(pickBucketMs(days * DAY_MS)).toBe(width * DAY_MS);
 });
 
-const cells = (points: [number, number | null][], end: number, bucketMs: number) =>
+const describeBuckets = (points: [number, number | null][], end: number, bucketMs: number) =>
   bucketStepSeries({ a: points }, { start: 0, end, bucketMs }).map((row) =>
     row.a === null ? `${row.t} gap` : `${row.t} ${row["a~lo"]}<${row.a}<${row["a~hi"]}`,
   );
@@ -26,7 +26,7 @@ test("keeps each value until the next point, and measures gaps by their duration
     [25, null],
     [45, null],
   ];
-  expect(cells(points, 60, 20)).toEqual(["0 7<9<9", "20 4<4<9", "40 gap", "60 gap"]);
+  expect(describeBuckets(points, 60, 20)).toEqual(["0 7<9<9", "20 4<4<9", "40 gap", "60 gap"]);
 });
 
 test("doesn't treat a half-empty bucket as a gap, and allows a short last bucket", () => {
@@ -35,7 +35,7 @@ test("doesn't treat a half-empty bucket as a gap, and allows a short last bucket
     [12, null],
     [21, 8],
   ];
-  expect(cells(points, 23, 10)).toEqual(["0 3<3<3", "10 gap", "20 8<8<8", "23 8<8<8"]);
+  expect(describeBuckets(points, 23, 10)).toEqual(["0 3<3<3", "10 gap", "20 8<8<8", "23 8<8<8"]);
 });
 
 test("parses dates, and ignores invalid ones", () => {
@@ -52,5 +52,5 @@ test("extends a line up to the gap that follows it", () => {
     { t: 10, a: null, b: 6 },
     { t: 20, a: 2, b: 6 },
   ];
-  expect(holdUntilGaps(rows, ["a", "b"])).toEqual([rows[0], { t: 9, a: 1, b: 5 }, rows[1], rows[2]]);
+  expect(extendLinesToGaps(rows, ["a", "b"])).toEqual([rows[0], { t: 9, a: 1, b: 5 }, rows[1], rows[2]]);
 });

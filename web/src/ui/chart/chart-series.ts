@@ -17,12 +17,12 @@ const BUCKET_WIDTHS = [
   ...[0.25, 0.5, 1, 2, 3, 6, 12].map((hours) => hours * HOUR_MS),
   ...[1, 2, 3, 7, 14, 30, 61, 91].map((days) => days * DAY_MS),
 ];
-const WIDEST = BUCKET_WIDTHS.at(-1)!;
+const MAX_BUCKET_WIDTH = BUCKET_WIDTHS.at(-1)!;
 
 export const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value);
 
 /** Returns the lowest and highest values. Unlike `Math.min(...values)`, it also works for very long lists. */
-export const extentOf = (values: readonly number[]): [low: number, high: number] => [
+export const getExtent = (values: readonly number[]): [low: number, high: number] => [
   values.reduce((a, b) => Math.min(a, b), Infinity),
   values.reduce((a, b) => Math.max(a, b), -Infinity),
 ];
@@ -30,11 +30,14 @@ export const extentOf = (values: readonly number[]): [low: number, high: number]
 export const toEpochMs = (time: number | string): number =>
   typeof time === "number" ? time : Date.parse(time);
 
-/** Returns a bucket width that divides a time span into at most `target` buckets. */
-export function pickBucketMs(span: number, target = 200): number {
+/** Returns a bucket width that divides a time span into at most `maxBuckets` buckets. */
+export function pickBucketMs(span: number, maxBuckets = 200): number {
   if (!(span > 0)) return DAY_MS;
-  const ideal = span / Math.max(1, target);
-  return BUCKET_WIDTHS.find((width) => width >= ideal) ?? Math.ceil(ideal / WIDEST) * WIDEST;
+  const idealWidth = span / Math.max(1, maxBuckets);
+  return (
+    BUCKET_WIDTHS.find((width) => width >= idealWidth) ??
+    Math.ceil(idealWidth / MAX_BUCKET_WIDTH) * MAX_BUCKET_WIDTH
+  );
 }
 
 interface BucketOptions {
@@ -57,7 +60,7 @@ export function bucketStepSeries(
   const count = Math.max(1, Math.ceil((end - start) / bucketMs));
   const rows = Array.from({ length: count }, (_, n): BucketRow => ({ t: start + n * bucketMs }));
   for (const [key, points] of Object.entries(series))
-    fillBuckets(rows, key, changesOf(points), end, gapShare);
+    fillBuckets(rows, key, toSortedChanges(points), end, gapShare);
   return [...rows, { ...rows.at(-1)!, t: end }];
 }
 
@@ -66,7 +69,7 @@ interface Change {
   value: number | null;
 }
 
-const changesOf = (points: readonly SeriesPoint[]): Change[] =>
+const toSortedChanges = (points: readonly SeriesPoint[]): Change[] =>
   points
     .map(([time, value]) => ({
       time: toEpochMs(time),
@@ -76,27 +79,28 @@ const changesOf = (points: readonly SeriesPoint[]): Change[] =>
     .sort((a, b) => a.time - b.time);
 
 function fillBuckets(rows: BucketRow[], key: string, changes: Change[], end: number, gapShare: number) {
-  let next = 0;
-  let held: number | null = null;
-  for (; next < changes.length && changes[next]!.time <= rows[0]!.t; next++) held = changes[next]!.value;
+  let nextIndex = 0;
+  let currentValue: number | null = null;
+  for (; nextIndex < changes.length && changes[nextIndex]!.time <= rows[0]!.t; nextIndex++)
+    currentValue = changes[nextIndex]!.value;
 
-  rows.forEach((row, n) => {
-    const until = rows[n + 1]?.t ?? end;
-    let since = row.t;
-    let missing = 0;
-    const seen = held === null ? [] : [held];
-    for (; next < changes.length && changes[next]!.time < until; next++) {
-      const { time, value } = changes[next]!;
-      if (held === null) missing += time - since;
-      if (value !== null) seen.push(value);
-      since = time;
-      held = value;
+  rows.forEach((row, index) => {
+    const bucketEnd = rows[index + 1]?.t ?? end;
+    let valueStart = row.t;
+    let missingMs = 0;
+    const bucketValues = currentValue === null ? [] : [currentValue];
+    for (; nextIndex < changes.length && changes[nextIndex]!.time < bucketEnd; nextIndex++) {
+      const { time, value } = changes[nextIndex]!;
+      if (currentValue === null) missingMs += time - valueStart;
+      if (value !== null) bucketValues.push(value);
+      valueStart = time;
+      currentValue = value;
     }
-    if (held === null) missing += until - since;
+    if (currentValue === null) missingMs += bucketEnd - valueStart;
 
-    const isGap = seen.length === 0 || missing / Math.max(1, until - row.t) > gapShare;
-    const [low, high] = extentOf(seen);
-    row[key] = isGap ? null : seen.at(-1)!;
+    const isGap = bucketValues.length === 0 || missingMs / Math.max(1, bucketEnd - row.t) > gapShare;
+    const [low, high] = getExtent(bucketValues);
+    row[key] = isGap ? null : bucketValues.at(-1)!;
     row[`${key}~lo`] = isGap ? null : low;
     row[`${key}~hi`] = isGap ? null : high;
   });
@@ -106,9 +110,9 @@ function fillBuckets(rows: BucketRow[], key: string, changes: Change[], end: num
  * Repeats the last values right before each gap. Otherwise, the step line would end at the start of the last bucket
  * before the gap, instead of at its end.
  */
-export const holdUntilGaps = (rows: readonly BucketRow[], keys: readonly string[]): BucketRow[] =>
-  rows.flatMap((row, n) => {
-    const before = rows[n - 1];
-    const breaksOff = before && keys.some((key) => before[key] !== null && row[key] === null);
-    return breaksOff ? [{ ...before, t: row.t - 1 }, row] : [row];
+export const extendLinesToGaps = (rows: readonly BucketRow[], keys: readonly string[]): BucketRow[] =>
+  rows.flatMap((row, index) => {
+    const previous = rows[index - 1];
+    const startsGap = previous && keys.some((key) => previous[key] !== null && row[key] === null);
+    return startsGap ? [{ ...previous, t: row.t - 1 }, row] : [row];
   });

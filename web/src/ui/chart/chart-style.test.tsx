@@ -51,26 +51,26 @@ test("parses numbers in the tooltip, and labels missing values", () => {
     { name: "Profit", value: "12.5", payload: { n: 3 } },
     { dataKey: "fees", value: null },
   ];
-  const tip = (active: boolean) => (
+  const createTip = (active: boolean) => (
     <ChartTip<{ n: number }>
       active={active}
       payload={payload}
       label="Mar 4"
       format={(value, name) => `${name} is ${value}`}
-      chip={(label, row) => `${label} (${row.n})`}
+      renderHeading={(label, row) => `${label} (${row.n})`}
     />
   );
-  const { container, rerender } = render(tip(true));
+  const { container, rerender } = render(createTip(true));
   expect([...container.querySelectorAll("p")].map((line) => line.textContent)).toEqual([
     "Mar 4 (3)",
     "ProfitProfit is 12.5",
     "feesUnknown",
   ]);
-  rerender(tip(false));
+  rerender(createTip(false));
   expect(container.innerHTML).toBe("");
 });
 
-const lineOf = (data: unknown[]) =>
+const renderPath = (data: unknown[]) =>
   render(<Sparkline data={data} fill={false} />)
     .container.querySelector("path")
     ?.getAttribute("d");
@@ -81,11 +81,11 @@ test.each<[string, unknown[], string | undefined]>([
   ["one value", [4], undefined],
   ["no numbers", [null, Number.NaN, "3"], undefined],
 ])("draws a sparkline of %s", (_, data, path) => {
-  expect(lineOf(data)).toBe(path);
+  expect(renderPath(data)).toBe(path);
 });
 
 test("connects the values around a gap, and keeps the curve inside its box", () => {
-  expect(lineOf([null, 1, 3, null, 2])).toBe(
+  expect(renderPath([null, 1, 3, null, 2])).toBe(
     "M0.00,30.50 C5.56,25.67 16.67,3.92 33.33,1.50 C50.00,0.00 88.89,13.58 100.00,16.00",
   );
 });

@@ -1,6 +1,6 @@
 import "./chart.css";
 import { type CSSProperties, type ReactNode, useId } from "react";
-import { extentOf, isFiniteNumber } from "./chart-series.ts";
+import { getExtent, isFiniteNumber } from "./chart-series.ts";
 
 export const CHART_COLORS = {
   ink: "var(--chart-ink)",
@@ -158,17 +158,17 @@ export function zeroSplitStroke(
   positive: string = CHART_COLORS.positive,
   negative: string = CHART_COLORS.negative,
 ): { stroke: string; defs: ReactNode } {
-  const [low, high] = extentOf(values.filter(isFiniteNumber));
+  const [low, high] = getExtent(values.filter(isFiniteNumber));
   if (low >= 0 || high <= 0) return { stroke: low < 0 ? negative : positive, defs: null };
-  const zero = `${((high / (high - low)) * 100).toFixed(2)}%`;
+  const zeroOffset = `${((high / (high - low)) * 100).toFixed(2)}%`;
   return {
     stroke: `url(#${id})`,
     defs: (
       <defs>
         <linearGradient id={id} x1="0" y1="0" x2="0" y2="1">
           <stop offset="0%" stopColor={positive} />
-          <stop offset={zero} stopColor={positive} />
-          <stop offset={zero} stopColor={negative} />
+          <stop offset={zeroOffset} stopColor={positive} />
+          <stop offset={zeroOffset} stopColor={negative} />
           <stop offset="100%" stopColor={negative} />
         </linearGradient>
       </defs>

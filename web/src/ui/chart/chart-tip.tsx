@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { ChartSwatch } from "./chart-legend.tsx";
 import { CHART_COLORS, CHART_TOOLTIP_STYLE } from "./chart-style.tsx";
 
-interface TipRow {
+interface TooltipRow {
   key: string;
   swatch: ReactNode;
   name: ReactNode;
@@ -11,7 +11,7 @@ interface TipRow {
 }
 
 /** The content of a chart's tooltip: a heading, and a line for each series. */
-export const TipBody = ({ label, rows }: { label: ReactNode; rows: readonly TipRow[] }) => (
+export const TooltipBody = ({ label, rows }: { label: ReactNode; rows: readonly TooltipRow[] }) => (
   <div data-slot="chart-tip" style={CHART_TOOLTIP_STYLE}>
     <p className="mb-1 text-caption text-ink-2">{label}</p>
     {rows.map(({ key, swatch, name, value, isMissing }) => (
@@ -27,7 +27,7 @@ export const TipBody = ({ label, rows }: { label: ReactNode; rows: readonly TipR
 );
 
 /** If a line changes its color at zero, returns the color for this value. */
-const swatchColor = (color: string | undefined, value: number) =>
+const getSwatchColor = (color: string | undefined, value: number) =>
   color?.startsWith("url(") ? CHART_COLORS[value < 0 ? "negative" : "positive"] : color;
 
 interface PayloadEntry {
@@ -44,9 +44,9 @@ interface ChartTipProps<Row> {
   label?: unknown;
   format?: (value: number, name: string) => ReactNode;
   /** The text for a missing value. */
-  missing?: string;
+  missingText?: string;
   /** Renders the heading, given its text and the row under the pointer. */
-  chip?: (label: string, row: Row) => ReactNode;
+  renderHeading?: (label: string, row: Row) => ReactNode;
 }
 
 /** Use this as the `content` of a `ChartTooltip`. */
@@ -55,23 +55,23 @@ export function ChartTip<Row>({
   payload = [],
   label,
   format = String,
-  missing = "Unknown",
-  chip,
+  missingText = "Unknown",
+  renderHeading,
 }: ChartTipProps<Row>) {
   if (!active || payload.length === 0) return null;
   const heading = String(label ?? "");
   return (
-    <TipBody
-      label={chip ? chip(heading, payload[0]!.payload as Row) : heading}
+    <TooltipBody
+      label={renderHeading ? renderHeading(heading, payload[0]!.payload as Row) : heading}
       rows={payload.map(({ name, dataKey, value, color }, index) => {
-        const text = String(name ?? dataKey ?? "");
-        const number = value === null || value === undefined ? Number.NaN : Number(value);
-        const isMissing = !Number.isFinite(number);
+        const seriesName = String(name ?? dataKey ?? "");
+        const numericValue = value === null || value === undefined ? Number.NaN : Number(value);
+        const isMissing = !Number.isFinite(numericValue);
         return {
-          key: `${text}-${index}`,
-          swatch: <ChartSwatch color={swatchColor(color, number)} />,
-          name: text,
-          value: isMissing ? missing : format(number, text),
+          key: `${seriesName}-${index}`,
+          swatch: <ChartSwatch color={getSwatchColor(color, numericValue)} />,
+          name: seriesName,
+          value: isMissing ? missingText : format(numericValue, seriesName),
           isMissing,
         };
       })}

@@ -1,14 +1,15 @@
-/** Groups items that are less than `gap` pixels from the first item of their group. */
+/** Groups items that are less than `minDistance` pixels from the first item of their group. */
 export function groupByPixelDistance<T>(
   items: readonly T[],
-  positionOf: (item: T) => number,
+  getPosition: (item: T) => number,
   toPixel: (position: number) => number,
-  gap = 16,
+  minDistance = 16,
 ): T[][] {
   const groups: T[][] = [];
-  for (const item of items.toSorted((a, b) => positionOf(a) - positionOf(b))) {
+  for (const item of items.toSorted((a, b) => getPosition(a) - getPosition(b))) {
     const group = groups.at(-1);
-    const isNear = group && Math.abs(toPixel(positionOf(item)) - toPixel(positionOf(group[0]!))) < gap;
+    const isNear =
+      group && Math.abs(toPixel(getPosition(item)) - toPixel(getPosition(group[0]!))) < minDistance;
     if (isNear) group.push(item);
     else groups.push([item]);
   }
@@ -16,13 +17,13 @@ export function groupByPixelDistance<T>(
 }
 
 /** Numbers that are closer together than this, in pixels, share a label such as "2–4". */
-const NUMBER_GAP = 30;
+const MIN_LABEL_DISTANCE = 30;
 
-export const groupedNumbers = (
+export const createMarkLabels = (
   marks: readonly { number: number; time: number }[],
   toPixel: (time: number) => number,
 ): { time: number; text: string }[] =>
-  groupByPixelDistance(marks, ({ time }) => time, toPixel, NUMBER_GAP).map((group) => {
+  groupByPixelDistance(marks, ({ time }) => time, toPixel, MIN_LABEL_DISTANCE).map((group) => {
     const numbers = group.map(({ number }) => number);
     return {
       time: group[0]!.time,

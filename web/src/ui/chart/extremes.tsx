@@ -14,7 +14,7 @@ interface ExtremesProps {
  * Draws thin vertical lines for values that the step line doesn't show. Values outside the axis range also get a
  * marker.
  */
-export function Extremes({ extremes, side, isReversed, start, color }: ExtremesProps) {
+export function ExtremeLines({ extremes, side, isReversed, start, color }: ExtremesProps) {
   const toX = useXAxisScale();
   const toY = useYAxisScale(side);
   if (!toX || !toY) return null;
@@ -42,7 +42,7 @@ interface ClipMarkerProps {
 /** A small triangle at the edge of the plot, pointing to a value beyond it. */
 export function ClipMarker({ cx, cy, color, direction }: ClipMarkerProps) {
   if (cx === undefined || cy === undefined) return null;
-  const side = direction === "up" ? 1 : -1;
-  const base = cy + 5 * side;
-  return <path d={`M${cx},${cy + 0.5 * side} L${cx + 3.5},${base} L${cx - 3.5},${base} Z`} fill={color} />;
+  const sign = direction === "up" ? 1 : -1;
+  const baseY = cy + 5 * sign;
+  return <path d={`M${cx},${cy + 0.5 * sign} L${cx + 3.5},${baseY} L${cx - 3.5},${baseY} Z`} fill={color} />;
 }

@@ -17,9 +17,9 @@ import { formatAxisTick } from "./series-format.ts";
 
 const MARGIN = { top: 8, right: 8, bottom: 0, left: -16 };
 /** If there isn't enough room for all labels, shows evenly spaced ones, always including the last one. */
-const EVENLY = "equidistantPreserveEnd";
-const SLANTED = { interval: 0, angle: -18, textAnchor: "end", height: 48 } as const;
-const shorten = (value: number) => formatAxisTick(value);
+const EVEN_INTERVAL = "equidistantPreserveEnd";
+const SLANTED_AXIS_PROPS = { interval: 0, angle: -18, textAnchor: "end", height: 48 } as const;
+const formatTick = (value: number) => formatAxisTick(value);
 
 const NoData = ({ children }: { children: ReactNode }) => <p className="text-copy text-ink-3">{children}</p>;
 
@@ -50,8 +50,12 @@ export function MiniBarChart<Row extends object>({
     <Plot role="figure" label={label} height={height}>
       <BarChart data={data} margin={MARGIN} barCategoryGap="28%">
         <ChartGrid />
-        <ChartXAxis dataKey={(row: Row) => row[xKey]} interval={EVENLY} {...(slanted && SLANTED)} />
-        <ChartYAxis allowDecimals={false} tickFormatter={shorten} />
+        <ChartXAxis
+          dataKey={(row: Row) => row[xKey]}
+          interval={EVEN_INTERVAL}
+          {...(slanted && SLANTED_AXIS_PROPS)}
+        />
+        <ChartYAxis allowDecimals={false} tickFormatter={formatTick} />
         <Tooltip {...CHART_TOOLTIP_PROPS} cursor={CHART_BAR_CURSOR_PROPS} />
         <Bar
           dataKey={(row: Row) => row[yKey]}
@@ -75,22 +79,22 @@ interface WeeklyTrendChartProps {
 
 /** A small area chart with one value per week. */
 export function WeeklyTrendChart({ data, label, height = 180, plane = "amazon" }: WeeklyTrendChartProps) {
-  const gradient = useChartId("trend");
+  const gradientId = useChartId("trend");
   if (!data.length) return <NoData>Not enough observations yet.</NoData>;
   const color = plane === "keepa" ? CHART_COLORS.ink2 : CHART_COLORS.ink;
   return (
     <Plot role="figure" label={label} height={height}>
       <AreaChart data={data} margin={MARGIN}>
-        <AreaGradient id={gradient} color={color} />
+        <AreaGradient id={gradientId} color={color} />
         <ChartGrid />
-        <ChartXAxis dataKey="week" interval={EVENLY} />
-        <ChartYAxis tickFormatter={shorten} />
+        <ChartXAxis dataKey="week" interval={EVEN_INTERVAL} />
+        <ChartYAxis tickFormatter={formatTick} />
         <Tooltip {...CHART_TOOLTIP_PROPS} cursor={CHART_CURSOR_PROPS} />
         <Area
           type="monotone"
           dataKey="value"
           name={label}
-          {...chartAreaProps(gradient, color)}
+          {...chartAreaProps(gradientId, color)}
           // Draws a dot for a value between two gaps, because no line leads to it.
           dot={({ key, cx, cy, index }) => {
             const isAlone = data[index - 1]?.value == null && data[index + 1]?.value == null;

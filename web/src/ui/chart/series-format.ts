@@ -1,5 +1,11 @@
 import type { SeriesUnit } from "#core/api/records/keepa.ts";
-import { currencySign, formatCompact, formatCurrency, formatDecimal, formatInteger } from "#shared/format.ts";
+import {
+  formatCompact,
+  formatCurrency,
+  formatDecimal,
+  formatInteger,
+  getCurrencySymbol,
+} from "#shared/format.ts";
 
 export type { SeriesUnit };
 
@@ -23,17 +29,17 @@ export function formatSeriesValue(value: number, unit: SeriesUnit = "number", cu
 
 /** Formats a value in a short form, for an axis. Ranks start at 1, so ticks below 1 have no label. */
 export function formatAxisTick(value: number, unit: SeriesUnit = "number", currency?: string): string {
-  const size = Math.abs(value);
+  const magnitude = Math.abs(value);
   switch (unit) {
     case "dollars":
-      if (size >= 1000) return `${currencySign(currency)}${formatCompact(value)}`;
-      return `${currencySign(currency)}${Number.isInteger(value) ? value : value.toFixed(2)}`;
+      if (magnitude >= 1000) return `${getCurrencySymbol(currency)}${formatCompact(value)}`;
+      return `${getCurrencySymbol(currency)}${Number.isInteger(value) ? value : value.toFixed(2)}`;
     case "rank":
       if (value <= 0) return "";
-      return `#${size >= 10_000 ? formatCompact(value) : formatInteger(value)}`;
+      return `#${magnitude >= 10_000 ? formatCompact(value) : formatInteger(value)}`;
     case "percent":
       return `${value}%`;
     default:
-      return size >= 10_000 ? formatCompact(value) : (formatDecimal(value, 2) ?? "");
+      return magnitude >= 10_000 ? formatCompact(value) : (formatDecimal(value, 2) ?? "");
   }
 }

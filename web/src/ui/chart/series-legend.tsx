@@ -22,38 +22,38 @@ export const SeriesSwatch = ({ style, muted }: SeriesSwatchProps) => (
 );
 
 interface SeriesToggleLegendProps {
-  items: readonly { key: string; label: string; style: SeriesStyle; on: boolean }[];
+  items: readonly { key: string; label: string; style: SeriesStyle; isVisible: boolean }[];
   onToggle?: (key: string) => void;
   /** Called with the entry's key when the pointer or focus enters it, and with null when it leaves. */
-  onPoint?: (key: string | null) => void;
+  onHighlight?: (key: string | null) => void;
 }
 
-export function SeriesToggleLegend({ items, onToggle, onPoint }: SeriesToggleLegendProps) {
-  const isLast = items.filter(({ on }) => on).length === 1;
+export function SeriesToggleLegend({ items, onToggle, onHighlight }: SeriesToggleLegendProps) {
+  const isOnlyOneVisible = items.filter(({ isVisible }) => isVisible).length === 1;
   return (
     <ul aria-label="Chart legend" className="flex flex-wrap gap-x-1 text-label text-ink-2">
-      {items.map(({ key, label, style, on }) => {
+      {items.map(({ key, label, style, isVisible }) => {
         const entry = (
           <>
-            <SeriesSwatch style={style} muted={!on} />
-            <span className={on ? undefined : "text-ink-3"}>{label}</span>
+            <SeriesSwatch style={style} muted={!isVisible} />
+            <span className={isVisible ? undefined : "text-ink-3"}>{label}</span>
           </>
         );
-        const look = "flex h-6 items-center gap-1.5 rounded-tag px-1.5";
+        const entryClass = "flex h-6 items-center gap-1.5 rounded-tag px-1.5";
         return (
-          <li key={key} className={onToggle ? undefined : look}>
+          <li key={key} className={onToggle ? undefined : entryClass}>
             {onToggle ? (
               <button
                 type="button"
-                aria-pressed={on}
-                title={`${on ? "Hide" : "Show"} ${label}`}
-                disabled={on && isLast}
+                aria-pressed={isVisible}
+                title={`${isVisible ? "Hide" : "Show"} ${label}`}
+                disabled={isVisible && isOnlyOneVisible}
                 onClick={() => onToggle(key)}
-                onPointerEnter={() => onPoint?.(key)}
-                onPointerLeave={() => onPoint?.(null)}
-                onFocus={() => onPoint?.(key)}
-                onBlur={() => onPoint?.(null)}
-                className={`${look} outline-focus focus-visible:outline-2 enabled:hover:bg-hover`}
+                onPointerEnter={() => onHighlight?.(key)}
+                onPointerLeave={() => onHighlight?.(null)}
+                onFocus={() => onHighlight?.(key)}
+                onBlur={() => onHighlight?.(null)}
+                className={`${entryClass} outline-focus focus-visible:outline-2 enabled:hover:bg-hover`}
               >
                 {entry}
               </button>

@@ -1,6 +1,6 @@
 import { clamp } from "#shared/arithmetic.ts";
 import { mergeClasses } from "../merge-classes.ts";
-import { extentOf, isFiniteNumber } from "./chart-series.ts";
+import { getExtent, isFiniteNumber } from "./chart-series.ts";
 import { CHART_COLORS, useChartId } from "./chart-style.tsx";
 
 const WIDTH = 100;
@@ -34,10 +34,10 @@ export function Sparkline({
   label,
   className,
 }: SparklineProps) {
-  const gradient = useChartId("spark");
-  const points = place(data, strokeWidth);
+  const gradientId = useChartId("spark");
+  const points = toPoints(data, strokeWidth);
   if (points.length < 2) return null;
-  const line = curveThrough(points);
+  const linePath = buildCurvePath(points);
   const { color, topOpacity } = TONES[tone];
   return (
     <svg
@@ -51,15 +51,15 @@ export function Sparkline({
     >
       {fill && (
         <>
-          <linearGradient id={gradient} x1="0" y1="0" x2="0" y2="1">
+          <linearGradient id={gradientId} x1="0" y1="0" x2="0" y2="1">
             <stop offset="0" stopColor={color} stopOpacity={topOpacity} />
             <stop offset="1" stopColor={color} stopOpacity="0" />
           </linearGradient>
-          <path d={`${line} L${WIDTH},${HEIGHT} L0,${HEIGHT} Z`} fill={`url(#${gradient})`} />
+          <path d={`${linePath} L${WIDTH},${HEIGHT} L0,${HEIGHT} Z`} fill={`url(#${gradientId})`} />
         </>
       )}
       <path
-        d={line}
+        d={linePath}
         fill="none"
         stroke={color}
         strokeWidth={strokeWidth}
@@ -71,28 +71,28 @@ export function Sparkline({
   );
 }
 
-function place(data: readonly unknown[], margin: number): Point[] {
-  const known = data.flatMap((value, index) => (isFiniteNumber(value) ? [{ index, value }] : []));
-  if (known.length < 2) return [];
-  const [low, high] = extentOf(known.map(({ value }) => value));
-  const first = known[0]!.index;
-  const length = known.at(-1)!.index - first;
-  return known.map(({ index, value }) => [
-    ((index - first) / length) * WIDTH,
+function toPoints(data: readonly unknown[], margin: number): Point[] {
+  const knownValues = data.flatMap((value, index) => (isFiniteNumber(value) ? [{ index, value }] : []));
+  if (knownValues.length < 2) return [];
+  const [low, high] = getExtent(knownValues.map(({ value }) => value));
+  const firstIndex = knownValues[0]!.index;
+  const indexRange = knownValues.at(-1)!.index - firstIndex;
+  return knownValues.map(({ index, value }) => [
+    ((index - firstIndex) / indexRange) * WIDTH,
     high === low ? HEIGHT / 2 : margin + (1 - (value - low) / (high - low)) * (HEIGHT - 2 * margin),
   ]);
 }
 
 /** Returns a Catmull-Rom curve as Bézier segments that stay within the chart's height. */
-function curveThrough(points: readonly Point[]): string {
-  const write = ([x, y]: Point) => `${x.toFixed(2)},${clamp(y, 0, HEIGHT).toFixed(2)}`;
+function buildCurvePath(points: readonly Point[]): string {
+  const formatPoint = ([x, y]: Point) => `${x.toFixed(2)},${clamp(y, 0, HEIGHT).toFixed(2)}`;
   const segments = points.slice(1).map((to, index) => {
     const from = points[index]!;
-    const before = points[index - 1] ?? from;
-    const after = points[index + 2] ?? to;
-    const control1: Point = [from[0] + (to[0] - before[0]) / 6, from[1] + (to[1] - before[1]) / 6];
-    const control2: Point = [to[0] - (after[0] - from[0]) / 6, to[1] - (after[1] - from[1]) / 6];
-    return `C${write(control1)} ${write(control2)} ${write(to)}`;
+    const previous = points[index - 1] ?? from;
+    const next = points[index + 2] ?? to;
+    const control1: Point = [from[0] + (to[0] - previous[0]) / 6, from[1] + (to[1] - previous[1]) / 6];
+    const control2: Point = [to[0] - (next[0] - from[0]) / 6, to[1] - (next[1] - from[1]) / 6];
+    return `C${formatPoint(control1)} ${formatPoint(control2)} ${formatPoint(to)}`;
   });
-  return [`M${write(points[0]!)}`, ...segments].join(" ");
+  return [`M${formatPoint(points[0]!)}`, ...segments].join(" ");
 }

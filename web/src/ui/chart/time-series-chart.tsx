@@ -3,14 +3,14 @@ import { ComposedChart, Line, ReferenceArea, ReferenceLine, usePlotArea, useXAxi
 import { ChartGrid, ChartTooltip, ChartXAxis, ChartYAxis } from "./chart-parts.tsx";
 import { type BucketRow, toEpochMs } from "./chart-series.ts";
 import { CHART_COLORS, chartSeriesStyle } from "./chart-style.tsx";
-import { TipBody } from "./chart-tip.tsx";
-import { groupedNumbers } from "./event-marks.ts";
-import { Extremes } from "./extremes.tsx";
+import { TooltipBody } from "./chart-tip.tsx";
+import { createMarkLabels } from "./event-marks.ts";
+import { ExtremeLines } from "./extremes.tsx";
 import { Plot } from "./plot.tsx";
 import { formatAxisTick, formatSeriesValue } from "./series-format.ts";
 import { SeriesSwatch, SeriesToggleLegend } from "./series-legend.tsx";
 import { bucketLabel, timeAxisTicks } from "./time-axis.ts";
-import { type ChartSeries, extremesOf, timeWindow, valueAxes } from "./time-series-model.ts";
+import { type ChartSeries, createChartData, createValueAxes, findExtremes } from "./time-series-model.ts";
 
 export type { ChartSeries };
 
@@ -51,7 +51,7 @@ interface TimeSeriesChartProps {
 
 const AXIS_WIDTHS = { left: 52, right: 48 };
 const RANK_AXIS_WIDTH = 58;
-const LIFTED_WIDTH = 2.5;
+const HIGHLIGHTED_WIDTH = 2.5;
 
 /**
  * A chart of values over time, such as prices and ranks. Each value lasts until the next one. Missing data
@@ -73,52 +73,60 @@ export function TimeSeriesChart({
   height = 256,
   ariaLabel,
 }: TimeSeriesChartProps) {
-  const [toggled, setToggled] = useState<Record<string, boolean>>({});
-  const [lifted, setLifted] = useState<string | null>(null);
-  const kept = useMemo(() => series.filter(({ points }) => points.length > 0), [series]);
-  const time = useMemo(() => timeWindow(kept, start, end), [kept, start, end]);
-  if (!time) return null;
+  const [visibilityByKey, setVisibilityByKey] = useState<Record<string, boolean>>({});
+  const [highlightedKey, setHighlightedKey] = useState<string | null>(null);
+  const seriesWithData = useMemo(() => series.filter(({ points }) => points.length > 0), [series]);
+  const chartData = useMemo(() => createChartData(seriesWithData, start, end), [seriesWithData, start, end]);
+  if (!chartData) return null;
 
-  const leader = kept.find(({ key }) => key === primary) ?? kept[0]!;
-  const ordered = [leader, ...kept.filter((one) => one !== leader)];
-  const styleOf = (one: ChartSeries) => {
-    const style = chartSeriesStyle(ordered.indexOf(one));
+  const primarySeries = seriesWithData.find(({ key }) => key === primary) ?? seriesWithData[0]!;
+  const orderedSeries = [primarySeries, ...seriesWithData.filter((item) => item !== primarySeries)];
+  const getStyle = (item: ChartSeries) => {
+    const style = chartSeriesStyle(orderedSeries.indexOf(item));
     // A highlighted series is dashed, so that a line with the same values stays visible underneath.
-    return one.color ? { ...style, color: one.color, width: 2, dash: "6 4" } : style;
+    return item.color ? { ...style, color: item.color, width: 2, dash: "6 4" } : style;
   };
-  const isChosen = (one: ChartSeries) => toggled[one.key] ?? one.defaultOn ?? kept.indexOf(one) < 3;
+  const isSelected = (item: ChartSeries) =>
+    visibilityByKey[item.key] ?? item.defaultOn ?? seriesWithData.indexOf(item) < 3;
   // If the selected series have no values, shows the most prominent one.
-  const isShown = kept.some(isChosen) ? isChosen : (one: ChartSeries) => one === leader;
-  const shown = ordered.filter(isShown);
-  const lowestFirst = shown.toReversed().toSorted((a, b) => Number(!!a.color) - Number(!!b.color));
+  const isShown = seriesWithData.some(isSelected)
+    ? isSelected
+    : (item: ChartSeries) => item === primarySeries;
+  const shownSeries = orderedSeries.filter(isShown);
+  const seriesInPaintOrder = shownSeries
+    .toReversed()
+    .toSorted((a, b) => Number(!!a.color) - Number(!!b.color));
 
   // Pointing at a series in the legend highlights its line, because line styles repeat after five series.
-  const isLifting = shown.length > 1 && shown.some(({ key }) => key === lifted);
+  const isHighlighting = shownSeries.length > 1 && shownSeries.some(({ key }) => key === highlightedKey);
 
-  const axes = valueAxes(kept, isShown, time.rows);
+  const axes = createValueAxes(seriesWithData, isShown, chartData.rows);
   const isReversed = { left: reverseLeft, right: reverseRight };
-  const timeTicks = timeAxisTicks(time.start, time.end);
+  const timeTicks = timeAxisTicks(chartData.start, chartData.end);
   const hasRightAxis = axes.some(({ side }) => side === "right");
 
   return (
     <div className="min-w-0">
-      {(legend ?? kept.length > 1) && (
+      {(legend ?? seriesWithData.length > 1) && (
         <SeriesToggleLegend
-          items={kept.map((one) => ({
-            key: one.key,
-            label: one.label,
-            style: styleOf(one),
-            on: isShown(one),
+          items={seriesWithData.map((item) => ({
+            key: item.key,
+            label: item.label,
+            style: getStyle(item),
+            isVisible: isShown(item),
           }))}
           onToggle={(key) =>
-            setToggled({ ...toggled, [key]: !isShown(kept.find((one) => one.key === key)!) })
+            setVisibilityByKey({
+              ...visibilityByKey,
+              [key]: !isShown(seriesWithData.find((item) => item.key === key)!),
+            })
           }
-          onPoint={setLifted}
+          onHighlight={setHighlightedKey}
         />
       )}
       <Plot label={ariaLabel} height={height}>
         <ComposedChart
-          data={time.rows}
+          data={chartData.rows}
           syncId={syncId}
           syncMethod="value"
           accessibilityLayer={false}
@@ -134,7 +142,7 @@ export function TimeSeriesChart({
             dataKey="t"
             type="number"
             scale="time"
-            domain={[time.start, time.end]}
+            domain={[chartData.start, chartData.end]}
             allowDataOverflow
             ticks={timeTicks.ticks}
             tickFormatter={timeTicks.format}
@@ -160,23 +168,23 @@ export function TimeSeriesChart({
               })}
             />
           ))}
-          {marks.map((mark) => markOf(mark, axes[0]!.side))}
-          <MarkNumbers marks={marks} start={time.start} end={time.end} />
+          {marks.map((mark) => renderMark(mark, axes[0]!.side))}
+          <MarkNumbers marks={marks} start={chartData.start} end={chartData.end} />
           <ChartTooltip
             content={({ active, payload }) => {
               const row = payload[0]?.payload as BucketRow | undefined;
               if (!active || !row) return null;
               return (
-                <TipBody
-                  label={bucketLabel(time.bucketOf(row.t), time.bucketMs)}
-                  rows={shown.map((one) => {
-                    const value = row[one.key] ?? null;
-                    const absent = one.unit === "dollars" ? "No offer" : "No data";
+                <TooltipBody
+                  label={bucketLabel(chartData.getBucketStart(row.t), chartData.bucketMs)}
+                  rows={shownSeries.map((item) => {
+                    const value = row[item.key] ?? null;
+                    const missingText = item.unit === "dollars" ? "No offer" : "No data";
                     return {
-                      key: one.key,
-                      swatch: <SeriesSwatch style={styleOf(one)} />,
-                      name: one.label,
-                      value: value === null ? absent : formatSeriesValue(value, one.unit, currency),
+                      key: item.key,
+                      swatch: <SeriesSwatch style={getStyle(item)} />,
+                      name: item.label,
+                      value: value === null ? missingText : formatSeriesValue(value, item.unit, currency),
                       isMissing: value === null,
                     };
                   })}
@@ -184,16 +192,20 @@ export function TimeSeriesChart({
               );
             }}
           />
-          {lowestFirst.flatMap((one) => {
-            const { color, width, dash } = styleOf(one);
-            const { key, axis: side = "left" } = one;
+          {seriesInPaintOrder.flatMap((item) => {
+            const { color, width, dash } = getStyle(item);
+            const { key, axis: side = "left" } = item;
             return [
-              <Extremes
+              <ExtremeLines
                 key={`${key} extremes`}
-                extremes={extremesOf(time.buckets, key, axes.find((axis) => axis.side === side)!.domain)}
+                extremes={findExtremes(
+                  chartData.buckets,
+                  key,
+                  axes.find((axis) => axis.side === side)!.domain,
+                )}
                 side={side}
                 isReversed={isReversed[side]}
-                start={time.start}
+                start={chartData.start}
                 color={color}
               />,
               <Line
@@ -203,13 +215,13 @@ export function TimeSeriesChart({
                 isAnimationActive={false}
                 dataKey={key}
                 stroke={color}
-                strokeWidth={key === lifted ? LIFTED_WIDTH : width}
-                strokeOpacity={isLifting && key !== lifted ? 0.25 : 1}
+                strokeWidth={key === highlightedKey ? HIGHLIGHTED_WIDTH : width}
+                strokeOpacity={isHighlighting && key !== highlightedKey ? 0.25 : 1}
                 strokeDasharray={dash}
                 strokeLinejoin="round"
                 dot={false}
                 activeDot={{
-                  r: one === leader ? 3.5 : 2.5,
+                  r: item === primarySeries ? 3.5 : 2.5,
                   fill: color,
                   stroke: CHART_COLORS.ring,
                   strokeWidth: 1.5,
@@ -226,27 +238,34 @@ export function TimeSeriesChart({
 /** The numbers of the marks, above the plot. Marks that are close together share a label. */
 function MarkNumbers({ marks, start, end }: { marks: readonly ChartMark[]; start: number; end: number }) {
   const toX = useXAxisScale();
-  const plot = usePlotArea();
-  if (!toX || !plot) return null;
-  const numbered = marks
+  const plotArea = usePlotArea();
+  if (!toX || !plotArea) return null;
+  const numberedMarks = marks
     .map(({ at }, index) => ({ number: index + 1, time: toEpochMs(at) }))
     .filter(({ time }) => time >= start && time <= end);
-  return groupedNumbers(numbered, (time) => toX(time)!).map(({ time, text }) => (
-    <text key={text} x={toX(time)} y={plot.y - 5} textAnchor="middle" fontSize={10} fill={CHART_COLORS.axis}>
+  return createMarkLabels(numberedMarks, (time) => toX(time)!).map(({ time, text }) => (
+    <text
+      key={text}
+      x={toX(time)}
+      y={plotArea.y - 5}
+      textAnchor="middle"
+      fontSize={10}
+      fill={CHART_COLORS.axis}
+    >
       {text}
     </text>
   ));
 }
 
-function markOf({ id, at, start, end, active }: ChartMark, side: "left" | "right") {
-  const span = start !== undefined && end !== undefined && [toEpochMs(start), toEpochMs(end)];
+function renderMark({ id, at, start, end, active }: ChartMark, side: "left" | "right") {
+  const range = start !== undefined && end !== undefined && [toEpochMs(start), toEpochMs(end)];
   return [
-    span && span[1]! > span[0]! && (
+    range && range[1]! > range[0]! && (
       <ReferenceArea
         key={`${id} span`}
         yAxisId={side}
-        x1={span[0]}
-        x2={span[1]}
+        x1={range[0]}
+        x2={range[1]}
         fill={CHART_COLORS.caution}
         fillOpacity={active ? 0.16 : 0.07}
         stroke="none"

@@ -2,8 +2,8 @@ import { clamp } from "#shared/arithmetic.ts";
 import {
   type BucketRow,
   bucketStepSeries,
-  extentOf,
-  holdUntilGaps,
+  extendLinesToGaps,
+  getExtent,
   isFiniteNumber,
   pickBucketMs,
   type SeriesPoint,
@@ -24,7 +24,7 @@ export interface ChartSeries {
   color?: string;
 }
 
-interface TimeWindow {
+interface ChartData {
   start: number;
   end: number;
   buckets: BucketRow[];
@@ -32,39 +32,39 @@ interface TimeWindow {
   rows: BucketRow[];
   bucketMs: number;
   /** Returns the start of the bucket that contains a time. */
-  bucketOf: (time: number) => number;
+  getBucketStart: (time: number) => number;
 }
 
 /** Divides the series into about 200 buckets that start at round times. Returns null if they don't cover any time. */
-export function timeWindow(
+export function createChartData(
   series: readonly ChartSeries[],
   from?: number | string,
   until?: number | string,
-): TimeWindow | null {
+): ChartData | null {
   const times = series
     .flatMap(({ points }) => points.map(([time]) => toEpochMs(time)))
     .filter(isFiniteNumber);
-  const [earliest, latest] = extentOf(times);
+  const [earliest, latest] = getExtent(times);
   const start = toEpochMs(from ?? earliest);
   const end = toEpochMs(until ?? latest);
   if (!(end > start)) return null;
 
   const bucketMs = pickBucketMs(end - start);
-  const first = Math.floor(start / bucketMs) * bucketMs;
-  const last = Math.ceil(end / bucketMs - 1) * bucketMs;
-  const points = Object.fromEntries(series.map((one) => [one.key, one.points]));
-  const buckets = bucketStepSeries(points, { start: first, end, bucketMs });
-  const closing = buckets.pop()!;
+  const firstStart = Math.floor(start / bucketMs) * bucketMs;
+  const lastStart = Math.ceil(end / bucketMs - 1) * bucketMs;
+  const pointsByKey = Object.fromEntries(series.map((item) => [item.key, item.points]));
+  const buckets = bucketStepSeries(pointsByKey, { start: firstStart, end, bucketMs });
+  const lastRow = buckets.pop()!;
   // A change exactly at the end isn't in any bucket. Add it to the last row, because it's the newest value.
-  const [newest] = bucketStepSeries(points, { start: end, end: end + 1, bucketMs: 1 });
-  for (const [field, value] of Object.entries(newest!)) closing[field] = value ?? closing[field]!;
+  const [newestRow] = bucketStepSeries(pointsByKey, { start: end, end: end + 1, bucketMs: 1 });
+  for (const [field, value] of Object.entries(newestRow!)) lastRow[field] = value ?? lastRow[field]!;
   return {
     start,
     end,
     buckets,
-    rows: holdUntilGaps([...buckets, closing], Object.keys(points)),
+    rows: extendLinesToGaps([...buckets, lastRow], Object.keys(pointsByKey)),
     bucketMs,
-    bucketOf: (time) => Math.min(last, Math.floor(time / bucketMs) * bucketMs),
+    getBucketStart: (time) => Math.min(lastStart, Math.floor(time / bucketMs) * bucketMs),
   };
 }
 
@@ -76,26 +76,26 @@ interface ValueAxis {
 }
 
 /** Returns the axes that the series need. Only visible series affect their ranges. */
-export function valueAxes(
+export function createValueAxes(
   series: readonly ChartSeries[],
   isShown: (series: ChartSeries) => boolean,
   rows: readonly BucketRow[],
 ): ValueAxis[] {
   return (["left", "right"] as const).flatMap((side) => {
-    const members = series.filter(({ axis = "left" }) => axis === side);
-    if (!members.length) return [];
-    const shown = members.filter(isShown);
-    const unit = (shown[0] ?? members[0]!).unit ?? "number";
-    const values = shown.flatMap(({ key }) => rows.map((row) => row[key])).filter(isFiniteNumber);
-    const [low, high] = extentOf(values);
+    const axisSeries = series.filter(({ axis = "left" }) => axis === side);
+    if (!axisSeries.length) return [];
+    const shownSeries = axisSeries.filter(isShown);
+    const unit = (shownSeries[0] ?? axisSeries[0]!).unit ?? "number";
+    const values = shownSeries.flatMap(({ key }) => rows.map((row) => row[key])).filter(isFiniteNumber);
+    const [low, high] = getExtent(values);
     const includeZero = unit === "count" && low < 0.4 * high;
     const domain = robustDomain(values, { includeZero, ceiling: unit === "percent" ? 100 : undefined });
-    return [{ side, unit, domain: unit === "count" && domain ? inWholeSteps(domain) : domain }];
+    return [{ side, unit, domain: unit === "count" && domain ? toWholeSteps(domain) : domain }];
   });
 }
 
 /** Uses whole numbers for counts. Otherwise, the axis of a nearly constant count could go from 1.99 to 2.02. */
-function inWholeSteps(domain: ValueDomain): ValueDomain {
+function toWholeSteps(domain: ValueDomain): ValueDomain {
   if (domain.ticks.every(Number.isInteger)) return domain;
   const [first = 0, second = 1] = domain.ticks;
   const step = Math.max(1, Math.floor(second - first));
@@ -118,25 +118,25 @@ export interface Extreme {
   isBelow: boolean;
 }
 
-export function extremesOf(
+export function findExtremes(
   buckets: readonly BucketRow[],
   key: string,
   domain: Pick<ValueDomain, "min" | "max"> | null,
 ): Extreme[] {
   const { min, max } = domain ?? { min: -Infinity, max: Infinity };
-  const inPlot = (value: number) => clamp(value, min, max);
-  return buckets.flatMap((bucket, n) => {
+  const clampToPlot = (value: number) => clamp(value, min, max);
+  return buckets.flatMap((bucket, index) => {
     const value = bucket[key] ?? null;
     if (value === null) return [];
     const low = bucket[`${key}~lo`]!;
     const high = bucket[`${key}~hi`]!;
     // Ignore the range between the previous value and this one, because the line itself covers it.
-    const before = buckets[n - 1]?.[key] ?? value;
-    const goesLower = low < Math.min(before, value);
-    const goesHigher = high > Math.max(before, value);
+    const previous = buckets[index - 1]?.[key] ?? value;
+    const goesLower = low < Math.min(previous, value);
+    const goesHigher = high > Math.max(previous, value);
     const isAbove = value > max || (goesHigher && high > max);
     const isBelow = value < min || (goesLower && low < min);
     if (!goesLower && !goesHigher && !isAbove && !isBelow) return [];
-    return [{ t: bucket.t, low: inPlot(low), high: inPlot(high), isAbove, isBelow }];
+    return [{ t: bucket.t, low: clampToPlot(low), high: clampToPlot(high), isAbove, isBelow }];
   });
 }

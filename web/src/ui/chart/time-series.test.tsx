@@ -4,25 +4,26 @@ import { DAY_MS } from "#shared/durations.ts";
 import type { SeriesPoint } from "./chart-series.ts";
 import { formatAxisTick, formatSeriesValue, type SeriesUnit } from "./series-format.ts";
 import { type ChartSeries, TimeSeriesChart } from "./time-series-chart.tsx";
-import { extremesOf, timeWindow, valueAxes } from "./time-series-model.ts";
+import { createChartData, createValueAxes, findExtremes } from "./time-series-model.ts";
 
-const daily = (values: (number | null)[]): SeriesPoint[] => values.map((value, day) => [day * DAY_MS, value]);
-const seriesOf = (points: SeriesPoint[], more: Partial<ChartSeries> = {}): ChartSeries => ({
+const toDailyPoints = (values: (number | null)[]): SeriesPoint[] =>
+  values.map((value, day) => [day * DAY_MS, value]);
+const createSeries = (points: SeriesPoint[], overrides: Partial<ChartSeries> = {}): ChartSeries => ({
   key: "a",
   label: "A",
   points,
-  ...more,
+  ...overrides,
 });
 
-function plot(series: ChartSeries) {
-  const { buckets, rows } = timeWindow([series])!;
-  const [axis] = valueAxes([series], () => true, rows);
-  return { axis: axis!, extremes: extremesOf(buckets, series.key, axis!.domain) };
+function plotSeries(series: ChartSeries) {
+  const { buckets, rows } = createChartData([series])!;
+  const [axis] = createValueAxes([series], () => true, rows);
+  return { axis: axis!, extremes: findExtremes(buckets, series.key, axis!.domain) };
 }
 
 test("marks a spike at the edge instead of stretching the axis", () => {
   const prices = Array.from({ length: 150 }, (_, day) => (day === 70 ? 999 : 20 + (day % 3)));
-  const { axis, extremes } = plot(seriesOf(daily(prices), { unit: "dollars" }));
+  const { axis, extremes } = plotSeries(createSeries(toDailyPoints(prices), { unit: "dollars" }));
   expect(axis.domain!.max).toBeLessThan(30);
   expect(extremes).toEqual([
     { t: 70 * DAY_MS, low: 20, high: axis.domain!.max, isAbove: true, isBelow: false },
@@ -31,7 +32,7 @@ test("marks a spike at the edge instead of stretching the axis", () => {
 
 test("limits values beyond the axis to the edge of the plot", () => {
   const bucket = { t: 0, price: 900, "price~lo": 800, "price~hi": 999 };
-  expect(extremesOf([bucket], "price", { min: 10, max: 30 })).toMatchObject([{ low: 30, high: 30 }]);
+  expect(findExtremes([bucket], "price", { min: 10, max: 30 })).toMatchObject([{ low: 30, high: 30 }]);
 });
 
 test("shows a value that lasts for less than a bucket", () => {
@@ -43,33 +44,35 @@ test("shows a value that lasts for less than a bucket", () => {
     [20 * DAY_MS, 26],
     [30 * DAY_MS, 26],
   ];
-  expect(plot(seriesOf(points)).extremes).toEqual([
+  expect(plotSeries(createSeries(points)).extremes).toEqual([
     { t: 10 * DAY_MS, low: 20, high: 24, isAbove: false, isBelow: false },
   ]);
 });
 
 test("starts the axis at zero if counts get close to it", () => {
-  const lowest = (values: number[]) => plot(seriesOf(daily(values), { unit: "count" })).axis.domain!.min;
-  expect(lowest([3, 10, 6])).toBe(0);
-  expect(lowest([5, 10, 6])).toBeGreaterThan(0);
+  const getAxisMin = (values: number[]) =>
+    plotSeries(createSeries(toDailyPoints(values), { unit: "count" })).axis.domain!.min;
+  expect(getAxisMin([3, 10, 6])).toBe(0);
+  expect(getAxisMin([5, 10, 6])).toBeGreaterThan(0);
 });
 
 test("starts buckets at round times, and adds a row at the end of the axis", () => {
-  const { rows, bucketMs, bucketOf } = timeWindow([seriesOf([[5, 1]])], 5, 30 * DAY_MS + 5)!;
+  const { rows, bucketMs, getBucketStart } = createChartData([createSeries([[5, 1]])], 5, 30 * DAY_MS + 5)!;
   expect([rows[0]!.t, rows.at(-1)!.t, bucketMs]).toEqual([0, 30 * DAY_MS + 5, DAY_MS / 4]);
-  expect(bucketOf(30 * DAY_MS + 5)).toBe(30 * DAY_MS);
+  expect(getBucketStart(30 * DAY_MS + 5)).toBe(30 * DAY_MS);
 });
 
 test("uses a change at the very end as the newest value, but ignores a gap there", () => {
-  const newest = (value: number | null) => timeWindow([seriesOf(daily([3, 4, value]))])!.rows.at(-1);
-  expect([newest(5), newest(null)]).toMatchObject([
+  const getNewestRow = (value: number | null) =>
+    createChartData([createSeries(toDailyPoints([3, 4, value]))])!.rows.at(-1);
+  expect([getNewestRow(5), getNewestRow(null)]).toMatchObject([
     { t: 2 * DAY_MS, a: 5 },
     { t: 2 * DAY_MS, a: 4 },
   ]);
 });
 
 test("draws nothing for a single value", () => {
-  const { container } = render(<TimeSeriesChart ariaLabel="Price" series={[seriesOf([[0, 5]])]} />);
+  const { container } = render(<TimeSeriesChart ariaLabel="Price" series={[createSeries([[0, 5]])]} />);
   expect(container.innerHTML).toBe("");
 });
 
@@ -78,32 +81,36 @@ test("toggles series in the legend, but never hides the last one", () => {
   render(
     <TimeSeriesChart
       ariaLabel="Prices"
-      series={keys.map((key) => seriesOf(daily([null, null]), { key, label: key }))}
+      series={keys.map((key) => createSeries(toDailyPoints([null, null]), { key, label: key }))}
     />,
   );
-  const buttons = () => screen.getAllByRole<HTMLButtonElement>("button");
-  const state = () =>
-    buttons().map((button) => `${button.ariaPressed ?? button.getAttribute("aria-pressed")}`);
-  expect(state()).toEqual(["true", "true", "true", "false"]);
-  fireEvent.click(buttons()[0]!);
-  fireEvent.click(buttons()[1]!);
-  expect(buttons().map(({ disabled }) => disabled)).toEqual([false, false, true, false]);
-  fireEvent.click(buttons()[3]!);
-  expect(state()).toEqual(["false", "false", "true", "true"]);
-  expect(buttons()[2]!.disabled).toBe(false);
+  const getButtons = () => screen.getAllByRole<HTMLButtonElement>("button");
+  const getPressedStates = () =>
+    getButtons().map((button) => `${button.ariaPressed ?? button.getAttribute("aria-pressed")}`);
+  expect(getPressedStates()).toEqual(["true", "true", "true", "false"]);
+  fireEvent.click(getButtons()[0]!);
+  fireEvent.click(getButtons()[1]!);
+  expect(getButtons().map(({ disabled }) => disabled)).toEqual([false, false, true, false]);
+  fireEvent.click(getButtons()[3]!);
+  expect(getPressedStates()).toEqual(["false", "false", "true", "true"]);
+  expect(getButtons()[2]!.disabled).toBe(false);
 });
 
 test("shows another series if the selected one has no values anymore", () => {
-  const prices = (without?: string) => (
+  const createChart = (emptyKey?: string) => (
     <TimeSeriesChart
       ariaLabel="Prices"
       series={["a", "b", "c"].map((key) =>
-        seriesOf(key === without ? [] : daily([1, 2]), { key, label: key, defaultOn: key === "b" }),
+        createSeries(key === emptyKey ? [] : toDailyPoints([1, 2]), {
+          key,
+          label: key,
+          defaultOn: key === "b",
+        }),
       )}
     />
   );
-  const { rerender } = render(prices());
-  rerender(prices("b"));
+  const { rerender } = render(createChart());
+  rerender(createChart("b"));
   expect(screen.getAllByRole("button").map((button) => button.getAttribute("aria-pressed"))).toEqual([
     "true",
     "false",
@@ -129,6 +136,10 @@ test.each([
   { from: 0, to: 9, at: 100, ticks: [0, 2, 4, 6, 8, 10] },
 ])("uses whole steps on an axis of counts from $from to $to", ({ from, to, at, ticks }) => {
   const rows = Array.from({ length: 200 }, (_, t) => ({ t, offers: t < at ? from : to }));
-  const [axis] = valueAxes([{ key: "offers", label: "Offers", unit: "count", points: [] }], () => true, rows);
+  const [axis] = createValueAxes(
+    [{ key: "offers", label: "Offers", unit: "count", points: [] }],
+    () => true,
+    rows,
+  );
   expect(axis?.domain?.ticks).toEqual(ticks);
 });

@@ -19,9 +19,9 @@ export function niceTicks(a: number, b: number, count = 5): number[] {
   if (!Number.isFinite(a) || !Number.isFinite(b)) return [];
   let [low, high] = a < b ? [a, b] : [b, a];
   if (low === high) {
-    const room = Math.abs(low) * 0.05 || 1;
-    low -= room;
-    high += room;
+    const padding = Math.abs(low) * 0.05 || 1;
+    low -= padding;
+    high += padding;
   }
   const rawStep = (high - low) / Math.max(1, count - 1);
   const magnitude = 10 ** Math.floor(Math.log10(rawStep));
@@ -31,10 +31,10 @@ export function niceTicks(a: number, b: number, count = 5): number[] {
   return Array.from({ length: last - first + 1 }, (_, n) => Number(((first + n) * step).toFixed(10)));
 }
 
-export function quantileOfSorted(sorted: readonly number[], share: number): number {
-  const position = clamp(share, 0, 1) * (sorted.length - 1);
-  const below = sorted[Math.floor(position)]!;
-  return below + (sorted[Math.ceil(position)]! - below) * (position % 1);
+export function quantileOfSorted(sorted: readonly number[], quantile: number): number {
+  const position = clamp(quantile, 0, 1) * (sorted.length - 1);
+  const lowerValue = sorted[Math.floor(position)]!;
+  return lowerValue + (sorted[Math.ceil(position)]! - lowerValue) * (position % 1);
 }
 
 interface DomainOptions {
@@ -94,11 +94,11 @@ export const clipMarkers = (
   { min, max }: Pick<ValueDomain, "min" | "max">,
 ): BucketRow[] =>
   rows.map((row) => {
-    const marked = { ...row };
+    const markedRow = { ...row };
     for (const key of keys) {
       const value = row[key] ?? null;
-      marked[`${key}^`] = value !== null && value > max ? max : null;
-      marked[`${key}_`] = value !== null && value < min ? min : null;
+      markedRow[`${key}^`] = value !== null && value > max ? max : null;
+      markedRow[`${key}_`] = value !== null && value < min ? min : null;
     }
-    return marked;
+    return markedRow;
   });

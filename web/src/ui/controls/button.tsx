@@ -3,7 +3,7 @@ import { LoaderCircle } from "lucide-react";
 import { Slot } from "radix-ui";
 import type { ComponentProps } from "react";
 import { mergeClasses } from "../merge-classes.ts";
-import { IGNORES_PRESSES, useDisabled } from "./use-disabled.ts";
+import { DISABLED_ATTRIBUTES, useDisabled } from "./use-disabled.ts";
 
 const NEUTRAL = "bg-control text-ink shadow-control hover:bg-control-hover aria-expanded:bg-control-hover";
 const TEXT_ONLY = "text-ink-2 hover:bg-hover hover:text-ink aria-expanded:bg-hover aria-expanded:text-ink";
@@ -49,19 +49,20 @@ type Variants = VariantProps<typeof buttonClass>;
 export type ButtonVariant = NonNullable<Variants["variant"]>;
 export type ButtonSize = NonNullable<Variants["size"]>;
 
-interface ButtonLook {
+interface ButtonStyleProps {
   variant?: ButtonVariant;
   size?: ButtonSize;
   className?: string;
 }
 
 /** Returns a button's classes, for other elements that should look like one. */
-export function buttonVariants({ variant, size, className }: ButtonLook = {}): string {
-  const shape = variant === "link" ? "h-auto px-0 aura:px-0" : "sleek:motion-safe:enabled:active:scale-97";
-  return mergeClasses(buttonClass({ variant, size }), shape, className);
+export function buttonVariants({ variant, size, className }: ButtonStyleProps = {}): string {
+  const extraClasses =
+    variant === "link" ? "h-auto px-0 aura:px-0" : "sleek:motion-safe:enabled:active:scale-97";
+  return mergeClasses(buttonClass({ variant, size }), extraClasses, className);
 }
 
-export interface ButtonProps extends ComponentProps<"button">, ButtonLook {
+export interface ButtonProps extends ComponentProps<"button">, ButtonStyleProps {
   /** Applies the button's look to its only child, such as a link, instead of rendering a button. */
   asChild?: boolean;
   /** Shows a spinner, but doesn't disable the button. */
@@ -89,7 +90,7 @@ export function Button({
         loading && "[&_svg:not([data-spinner])]:hidden",
       )}
       {...useDisabled(attributes, undefined, false)}
-      {...(asChild && attributes.disabled && IGNORES_PRESSES)}
+      {...(asChild && attributes.disabled && DISABLED_ATTRIBUTES)}
     >
       {loading && !asChild ? (
         <>

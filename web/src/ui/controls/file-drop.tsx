@@ -10,13 +10,13 @@ interface FileDropProps {
   accept?: string;
   onFile: (file: File) => void;
   /** A file that the user chose earlier. */
-  chosen?: File;
+  initialFile?: File;
   disabled?: boolean;
   label?: string;
   hint?: string;
   maxBytes?: number;
   /** Makes the area only one line high, to leave room for more important content below. */
-  isLow?: boolean;
+  isCompact?: boolean;
   className?: string;
 }
 
@@ -24,50 +24,50 @@ interface FileDropProps {
 export function FileDrop({
   accept,
   onFile,
-  chosen,
+  initialFile,
   disabled = false,
   label = "Drop a file here or browse",
   hint,
   maxBytes = FILE_DROP_MAX_BYTES,
-  isLow = false,
+  isCompact = false,
   className,
 }: FileDropProps) {
-  const [over, setOver] = useState(false);
-  const [selected, setSelected] = useState(chosen);
+  const [isDraggedOver, setIsDraggedOver] = useState(false);
+  const [selectedFile, setSelectedFile] = useState(initialFile);
   const [error, setError] = useState<string>();
 
-  const take = (file: File | undefined) => {
+  const selectFile = (file: File | undefined) => {
     if (!file) return;
     if (file.size > maxBytes) {
       setError(`That file is ${formatBytes(file.size)}. The limit is ${formatBytes(maxBytes)}.`);
       return;
     }
     setError(undefined);
-    setSelected(file);
+    setSelectedFile(file);
     onFile(file);
   };
 
-  const drop = (event: DragEvent) => {
+  const handleDrop = (event: DragEvent) => {
     event.preventDefault();
-    setOver(false);
-    if (!disabled) take(event.dataTransfer.files[0]);
+    setIsDraggedOver(false);
+    if (!disabled) selectFile(event.dataTransfer.files[0]);
   };
 
   return (
     <div data-slot="file-drop" className={mergeClasses("grid gap-1.5", className)}>
       <label
-        data-over={over || undefined}
+        data-over={isDraggedOver || undefined}
         onDragOver={(event) => {
           event.preventDefault();
-          if (!disabled) setOver(true);
+          if (!disabled) setIsDraggedOver(true);
         }}
         onDragLeave={({ currentTarget, relatedTarget }) => {
-          if (!currentTarget.contains(relatedTarget as Node | null)) setOver(false);
+          if (!currentTarget.contains(relatedTarget as Node | null)) setIsDraggedOver(false);
         }}
-        onDrop={drop}
+        onDrop={handleDrop}
         className={mergeClasses(
           "rounded-card border border-line-2 border-dashed px-4 text-center text-copy text-ink-2 outline-focus transition-colors",
-          isLow
+          isCompact
             ? "flex min-h-ctl flex-wrap items-center justify-center gap-x-3 py-1"
             : "grid content-center justify-items-center gap-0.5 py-6",
           "hover:border-ink-3 hover:bg-hover has-focus-visible:outline-2 has-focus-visible:outline-offset-2 data-over:border-accent data-over:border-solid data-over:bg-accent-soft",
@@ -80,16 +80,16 @@ export function FileDrop({
           {...useDisabled({ disabled })}
           className="sr-only"
           onChange={({ currentTarget }) => {
-            take(currentTarget.files?.[0]);
+            selectFile(currentTarget.files?.[0]);
             currentTarget.value = "";
           }}
         />
-        <Upload aria-hidden="true" className={isLow ? "size-4 text-ink-3" : "mb-1.5 size-5 text-ink-3"} />
+        <Upload aria-hidden="true" className={isCompact ? "size-4 text-ink-3" : "mb-1.5 size-5 text-ink-3"} />
         <span className="font-medium text-ink">{label}</span>
         {hint && <span className="text-label text-ink-3">{hint}</span>}
-        {selected && (
-          <span className={mergeClasses("break-all text-label", !isLow && "mt-1")}>
-            Selected: {selected.name} ({formatBytes(selected.size)})
+        {selectedFile && (
+          <span className={mergeClasses("break-all text-label", !isCompact && "mt-1")}>
+            Selected: {selectedFile.name} ({formatBytes(selectedFile.size)})
           </span>
         )}
       </label>

@@ -1,6 +1,6 @@
 import type { ClipboardEvent, ComponentProps, KeyboardEvent } from "react";
 import { mergeClasses } from "../merge-classes.ts";
-import { TEXT_HELD, useDisabled } from "./use-disabled.ts";
+import { DISABLED_TEXT_ATTRIBUTES, useDisabled } from "./use-disabled.ts";
 
 /** The look of all text fields, except for their height. */
 export const FIELD_CLASS = [
@@ -15,7 +15,7 @@ export const FIELD_CLASS = [
  * Converts "1.299,00 €" to "1299.00 €", because number fields expect a decimal point. Leaves "1,250" unchanged, because
  * it's ambiguous.
  */
-const withPoint = (text: string) =>
+const toDecimalPoint = (text: string) =>
   /^\D*\d[\d.]*,\d{1,2}\D*$/.test(text) ? text.replaceAll(".", "").replace(",", ".") : text;
 
 /**
@@ -23,17 +23,17 @@ const withPoint = (text: string) =>
  * can contain them, and the field would cut off the end of the text instead. In number fields, also converts a decimal
  * comma to a point.
  */
-function pasteReadable(event: ClipboardEvent<HTMLInputElement>): void {
+function handlePaste(event: ClipboardEvent<HTMLInputElement>): void {
   const { maxLength, inputMode } = event.currentTarget;
   const text = event.clipboardData.getData("text/plain");
   const isTooLong = maxLength >= 0 && text.length > maxLength;
-  const bare = isTooLong ? text.replace(/^[\s\p{Cf}]+/u, "") : text;
-  const readable = inputMode === "decimal" ? withPoint(bare) : bare;
-  if (readable !== text && document.execCommand("insertText", false, readable)) event.preventDefault();
+  const trimmedText = isTooLong ? text.replace(/^[\s\p{Cf}]+/u, "") : text;
+  const cleanText = inputMode === "decimal" ? toDecimalPoint(trimmedText) : trimmedText;
+  if (cleanText !== text && document.execCommand("insertText", false, cleanText)) event.preventDefault();
 }
 
 /** Replaces the decimal comma that the number pad types in some countries, because the fields expect a point. */
-function typePoint(event: KeyboardEvent<HTMLInputElement>): void {
+function handleDecimalKey(event: KeyboardEvent<HTMLInputElement>): void {
   const { inputMode, type } = event.currentTarget;
   if (event.code !== "NumpadDecimal" || event.key !== "," || inputMode !== "decimal" || type !== "text")
     return;
@@ -44,13 +44,13 @@ function typePoint(event: KeyboardEvent<HTMLInputElement>): void {
 export const Input = ({ className, ...attributes }: ComponentProps<"input">) => (
   <input
     data-slot="input"
-    onPaste={pasteReadable}
-    onKeyDownCapture={typePoint}
+    onPaste={handlePaste}
+    onKeyDownCapture={handleDecimalKey}
     className={mergeClasses(
       FIELD_CLASS,
       "h-field px-3 file:mr-3 file:h-full file:border-0 file:border-line file:border-r file:bg-transparent file:pr-3 file:font-medium file:text-ink file:text-inherit",
       className,
     )}
-    {...useDisabled(attributes, TEXT_HELD)}
+    {...useDisabled(attributes, DISABLED_TEXT_ATTRIBUTES)}
   />
 );

@@ -1,7 +1,7 @@
 import { Label as Primitive } from "radix-ui";
-import { slotted } from "../slotted.tsx";
+import { createStyledComponent } from "../create-styled-component.tsx";
 
-export const Label = slotted(
+export const Label = createStyledComponent(
   Primitive.Root,
   "label",
   "flex select-none items-center gap-2 font-medium text-ink-2 text-label",

@@ -6,8 +6,8 @@ interface LinkButtonProps extends Pick<ButtonProps, "variant" | "size" | "title"
 }
 
 /** A link that looks like a button. */
-export const LinkButton = ({ href, children, ...look }: LinkButtonProps) => (
-  <Button asChild {...look}>
+export const LinkButton = ({ href, children, ...buttonProps }: LinkButtonProps) => (
+  <Button asChild {...buttonProps}>
     <Link href={href}>{children}</Link>
   </Button>
 );

@@ -20,7 +20,7 @@ const URL_SCHEME = /^[a-z][a-z\d+.-]*:/i;
 
 /** A link to a page of the application, or to an external URL that the host opens in the browser. */
 export function Link({ href, replace, prefetch, scroll, shallow, ...attributes }: LinkProps) {
-  const target = typeof href === "string" ? href : addressOf(href);
+  const target = typeof href === "string" ? href : buildUrl(href);
   return URL_SCHEME.test(target) ? (
     <a href={target} {...attributes} />
   ) : (
@@ -28,8 +28,8 @@ export function Link({ href, replace, prefetch, scroll, shallow, ...attributes }
   );
 }
 
-function addressOf({ pathname = "", query = {}, hash = "" }: LinkTarget): string {
-  const given = Object.entries(query).filter(([, value]) => value !== undefined && value !== null);
-  const search = new URLSearchParams(given.map(([name, value]) => [name, String(value)])).toString();
+function buildUrl({ pathname = "", query = {}, hash = "" }: LinkTarget): string {
+  const params = Object.entries(query).filter(([, value]) => value !== undefined && value !== null);
+  const search = new URLSearchParams(params.map(([name, value]) => [name, String(value)])).toString();
   return pathname + (search && `?${search}`) + hash;
 }

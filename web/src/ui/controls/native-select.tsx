@@ -18,13 +18,13 @@ export const NativeSelect = ({ className, ...attributes }: ComponentProps<"selec
  * Opens the list when the user types a letter. Otherwise, the letter would change the value while the list is closed.
  * Space and the arrow keys already open the list.
  */
-function openByLetter(event: KeyboardEvent<HTMLSelectElement>): void {
+function openOnLetter(event: KeyboardEvent<HTMLSelectElement>): void {
   if (event.target !== event.currentTarget || event.key.length > 1 || event.key === " ") return;
   if (!hasModifier(event)) event.currentTarget.showPicker();
 }
 
 /** Highlights the option under the pointer, so that Enter chooses it, as in other menus. */
-function markByPointer({ target }: PointerEvent): void {
+function focusHoveredOption({ target }: PointerEvent): void {
   if (target instanceof HTMLOptionElement && target !== document.activeElement)
     target.focus({ preventScroll: true });
 }
@@ -34,7 +34,7 @@ function markByPointer({ target }: PointerEvent): void {
  * until the user presses Enter or clicks an option.
  */
 export const InstantSelect = (attributes: ComponentProps<"select">) => (
-  <NativeSelect data-instant="" onKeyDown={openByLetter} onPointerMove={markByPointer} {...attributes} />
+  <NativeSelect data-instant="" onKeyDown={openOnLetter} onPointerMove={focusHoveredOption} {...attributes} />
 );
 
 interface Option {
@@ -43,8 +43,8 @@ interface Option {
   disabled?: boolean;
 }
 
-export const Options = ({ of }: { of: readonly Option[] }) =>
-  of.map(({ value, label, disabled }) => (
+export const SelectOptions = ({ options }: { options: readonly Option[] }) =>
+  options.map(({ value, label, disabled }) => (
     <option key={String(value)} value={String(value)} disabled={disabled}>
       {label}
     </option>

@@ -33,18 +33,18 @@ export function SegmentSwitch<Value extends string>({
   busy,
   className,
 }: SegmentSwitchProps<Value>) {
-  const open = options.filter(({ disabled }) => !disabled);
-  const stop = open.find((option) => option.value === value) ?? open[0];
-  const choose = (next: Value) => !busy && next !== value && onChange(next);
+  const enabledOptions = options.filter(({ disabled }) => !disabled);
+  const tabStop = enabledOptions.find((option) => option.value === value) ?? enabledOptions[0];
+  const selectValue = (next: Value) => !busy && next !== value && onChange(next);
 
-  function step(event: KeyboardEvent<HTMLElement>, from: (typeof options)[number]) {
-    const by = ARROW_STEPS[event.key];
-    if (!by || hasModifier(event.nativeEvent)) return;
+  function handleArrowKey(event: KeyboardEvent<HTMLElement>, currentOption: (typeof options)[number]) {
+    const offset = ARROW_STEPS[event.key];
+    if (!offset || hasModifier(event.nativeEvent)) return;
     event.preventDefault();
-    const next = open.at((open.indexOf(from) + by) % open.length);
+    const next = enabledOptions.at((enabledOptions.indexOf(currentOption) + offset) % enabledOptions.length);
     if (busy || !next) return;
     event.currentTarget.parentElement?.querySelectorAll("button")[options.indexOf(next)]?.focus();
-    choose(next.value);
+    selectValue(next.value);
   }
 
   return (
@@ -64,10 +64,10 @@ export function SegmentSwitch<Value extends string>({
           {...(busy && { "aria-disabled": true })}
           disabled={option.disabled}
           title={option.title}
-          tabIndex={option === stop ? 0 : -1}
+          tabIndex={option === tabStop ? 0 : -1}
           data-state={option.value === value ? "active" : undefined}
-          onClick={() => choose(option.value)}
-          onKeyDown={(event) => step(event, option)}
+          onClick={() => selectValue(option.value)}
+          onKeyDown={(event) => handleArrowKey(event, option)}
           className={mergeClasses(
             SEGMENT,
             "shrink-0 focus-visible:-outline-offset-2 disabled:opacity-40",

@@ -1,15 +1,15 @@
 import { Check, ChevronDown, ChevronUp } from "lucide-react";
 import { Select as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
+import { createStyledComponent } from "../create-styled-component.tsx";
 import { mergeClasses } from "../merge-classes.ts";
-import { MARK_ROOM, MENU_ITEM, MENU_PANEL } from "../overlay/menu-styles.ts";
-import { slotted } from "../slotted.tsx";
+import { CHECK_MARK_PADDING, MENU_ITEM, MENU_PANEL } from "../overlay/menu-styles.ts";
 import { BareButton } from "./bare-button.tsx";
 import { FIELD_CLASS } from "./input.tsx";
 
 export const Select = Primitive.Root;
 
-export const SelectValue = slotted(Primitive.Value, "select-value");
+export const SelectValue = createStyledComponent(Primitive.Value, "select-value");
 
 interface SelectTriggerProps extends ComponentProps<typeof Primitive.Trigger> {
   size?: "md" | "sm";
@@ -77,7 +77,7 @@ export const SelectContent = ({
 export const SelectItem = ({ className, children, ...attributes }: ComponentProps<typeof Primitive.Item>) => (
   <Primitive.Item
     data-slot="select-item"
-    className={mergeClasses(MENU_ITEM, MARK_ROOM, className)}
+    className={mergeClasses(MENU_ITEM, CHECK_MARK_PADDING, className)}
     {...attributes}
   >
     <Primitive.ItemText>{children}</Primitive.ItemText>

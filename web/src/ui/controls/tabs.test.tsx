@@ -20,10 +20,11 @@ test("without panels, tabs are radio buttons, and the parent decides which one i
       <List />
     </Tabs>,
   );
-  const checked = () => screen.getAllByRole("radio").map((radio) => radio.getAttribute("aria-checked"));
+  const getCheckedStates = () =>
+    screen.getAllByRole("radio").map((radio) => radio.getAttribute("aria-checked"));
   fireEvent.mouseDown(screen.getByRole("radio", { name: "Done" }));
   expect(onValueChange).toHaveBeenCalledExactlyOnceWith("done");
-  expect(checked()).toEqual(["true", "false"]);
+  expect(getCheckedStates()).toEqual(["true", "false"]);
 });
 
 test("with panels, tabs switch between them", () => {
@@ -54,15 +55,15 @@ test("keeps a hidden panel while it contains unsaved text, and removes it afterw
       <TabsContent value="done">Nothing</TabsContent>
     </Tabs>,
   );
-  const look = (name: string) => fireEvent.click(screen.getByRole("tab", { name }));
+  const openTab = (name: string) => fireEvent.click(screen.getByRole("tab", { name }));
   const type = (value: string) => fireEvent.change(screen.getByRole("textbox"), { target: { value } });
   type("Quote");
-  look("Done");
+  openTab("Done");
   expect(screen.getByRole("tabpanel").textContent).toBe("Nothing");
-  look("Open 0");
+  openTab("Open 0");
   expect(screen.getByRole("textbox")).toMatchObject({ value: "Quote" });
   type("");
-  look("Done");
+  openTab("Done");
   expect(document.querySelector("input")).toBeNull();
 });
 

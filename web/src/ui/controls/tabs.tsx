@@ -11,9 +11,9 @@ import {
   useState,
 } from "react";
 import { PAGE_TAB, SEGMENT, SEGMENT_GROUP } from "../display/text-styles.ts";
-import { KeptForWork } from "../hooks/use-leave-guard.ts";
+import { KeepMountedContext } from "../hooks/use-leave-guard.ts";
 import { mergeClasses } from "../merge-classes.ts";
-import { ScrollEdge } from "../page/scroll-edge.tsx";
+import { ScrollArrow } from "../page/scroll-arrow.tsx";
 import { useScrollEdges } from "../page/use-scroll-edges.ts";
 import { BareButton } from "./bare-button.tsx";
 
@@ -43,24 +43,27 @@ export function Tabs({
   className,
   ...attributes
 }: TabsProps) {
-  const [own, setOwn] = useState(defaultValue);
-  const [panels, setPanels] = useState(0);
+  const [uncontrolledValue, setUncontrolledValue] = useState(defaultValue);
+  const [panelCount, setPanelCount] = useState(0);
   const register = useCallback(() => {
-    setPanels((count) => count + 1);
-    return () => setPanels((count) => count - 1);
+    setPanelCount((count) => count + 1);
+    return () => setPanelCount((count) => count - 1);
   }, []);
-  const current = value ?? own;
-  const isFilter = mode ? mode === "filter" : panels === 0;
-  const state = useMemo(() => ({ isFilter, value: current, register }), [isFilter, current, register]);
+  const currentValue = value ?? uncontrolledValue;
+  const isFilter = mode ? mode === "filter" : panelCount === 0;
+  const state = useMemo(
+    () => ({ isFilter, value: currentValue, register }),
+    [isFilter, currentValue, register],
+  );
   return (
     <TabsContext value={state}>
       <Primitive.Root
         data-slot="tabs"
         data-mode={isFilter ? "filter" : "tabs"}
         orientation={orientation}
-        value={current ?? ""}
+        value={currentValue ?? ""}
         onValueChange={(next) => {
-          setOwn(next);
+          setUncontrolledValue(next);
           onValueChange?.(next);
         }}
         className={mergeClasses(
@@ -74,7 +77,7 @@ export function Tabs({
   );
 }
 
-const ListVariant = createContext<"line" | "segment">("line");
+const ListVariantContext = createContext<"line" | "segment">("line");
 
 interface TabsListProps extends ComponentProps<typeof Primitive.List> {
   variant?: "line" | "segment";
@@ -90,7 +93,7 @@ const TABS_LIST_VARIANTS = {
 const EDGE_WIDTH = 48;
 
 /** Scrolls the chosen tab into view, without scrolling the page. */
-function revealChosen(list: HTMLElement | null): void {
+function scrollToActiveTab(list: HTMLElement | null): void {
   const tab = list?.querySelector("[data-state=active]")?.getBoundingClientRect();
   if (!list || !tab) return;
   const { left, right } = list.getBoundingClientRect();
@@ -102,9 +105,9 @@ export function TabsList({ variant = "line", sticky, className, children, ...att
   const { ref, edges, scrollBy } = useScrollEdges<HTMLDivElement>();
   const isLine = variant === "line";
   // biome-ignore lint/correctness/useExhaustiveDependencies: the value says which trigger is the chosen one
-  useEffect(() => revealChosen(ref.current), [value]);
+  useEffect(() => scrollToActiveTab(ref.current), [value]);
   return (
-    <ListVariant value={variant}>
+    <ListVariantContext value={variant}>
       <Primitive.List
         ref={ref}
         data-slot="tabs-list"
@@ -118,11 +121,11 @@ export function TabsList({ variant = "line", sticky, className, children, ...att
         {...(isFilter && { role: "radiogroup" })}
         {...attributes}
       >
-        {isLine && edges.start && <ScrollEdge slot="tabs-edge" side="start" onScroll={scrollBy} />}
+        {isLine && edges.start && <ScrollArrow slot="tabs-edge" side="start" onScroll={scrollBy} />}
         {children}
-        {isLine && edges.end && <ScrollEdge slot="tabs-edge" side="end" onScroll={scrollBy} />}
+        {isLine && edges.end && <ScrollArrow slot="tabs-edge" side="end" onScroll={scrollBy} />}
       </Primitive.List>
-    </ListVariant>
+    </ListVariantContext>
   );
 }
 
@@ -130,18 +133,18 @@ interface TabsTriggerProps extends ComponentProps<typeof Primitive.Trigger> {
   count?: ReactNode;
 }
 
-const TRIGGER = { line: PAGE_TAB, segment: SEGMENT };
+const TRIGGER_CLASSES = { line: PAGE_TAB, segment: SEGMENT };
 
 export function TabsTrigger({ value, count, className, children, ...attributes }: TabsTriggerProps) {
   const tabs = useContext(TabsContext);
-  const variant = useContext(ListVariant);
+  const variant = useContext(ListVariantContext);
   return (
     <Primitive.Trigger
       asChild
       value={value}
       data-slot="tabs-trigger"
       className={mergeClasses(
-        TRIGGER[variant],
+        TRIGGER_CLASSES[variant],
         "disabled:pointer-events-none disabled:opacity-40",
         className,
       )}
@@ -182,19 +185,19 @@ export function TabsTrigger({ value, count, className, children, ...attributes }
 export function TabsContent({ className, ...attributes }: ComponentProps<typeof Primitive.Content>) {
   const { register, value } = useContext(TabsContext);
   useLayoutEffect(register, [register]);
-  const [works, setWorks] = useState(0);
-  const keep = useCallback(() => {
-    setWorks((count) => count + 1);
-    return () => setWorks((count) => count - 1);
+  const [unsavedCount, setUnsavedCount] = useState(0);
+  const addUnsavedWork = useCallback(() => {
+    setUnsavedCount((count) => count + 1);
+    return () => setUnsavedCount((count) => count - 1);
   }, []);
   return (
-    <KeptForWork value={keep}>
+    <KeepMountedContext value={addUnsavedWork}>
       <Primitive.Content
         data-slot="tabs-content"
         className={mergeClasses("min-w-0 flex-1", className)}
-        {...(works > 0 && { forceMount: true, hidden: attributes.value !== value })}
+        {...(unsavedCount > 0 && { forceMount: true, hidden: attributes.value !== value })}
         {...attributes}
       />
-    </KeptForWork>
+    </KeepMountedContext>
   );
 }

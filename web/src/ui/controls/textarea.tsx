@@ -1,12 +1,12 @@
 import type { ComponentProps } from "react";
 import { mergeClasses } from "../merge-classes.ts";
 import { FIELD_CLASS } from "./input.tsx";
-import { TEXT_HELD, useDisabled } from "./use-disabled.ts";
+import { DISABLED_TEXT_ATTRIBUTES, useDisabled } from "./use-disabled.ts";
 
 export const Textarea = ({ className, ...attributes }: ComponentProps<"textarea">) => (
   <textarea
     data-slot="textarea"
     className={mergeClasses(FIELD_CLASS, "field-sizing-content min-h-20 resize-none px-3 py-2", className)}
-    {...useDisabled(attributes, TEXT_HELD)}
+    {...useDisabled(attributes, DISABLED_TEXT_ATTRIBUTES)}
   />
 );

@@ -1,13 +1,13 @@
 import { expect, test } from "vitest";
 import type { z } from "zod";
 import { brandFiltersToQuery, DEFAULT_BRAND_FILTERS } from "#features/brands/database/brand-filters.ts";
-import { buyCostSchema } from "#features/inventory/inspector/buy-cost-form.ts";
-import { readTypedNumber } from "#features/keepa/filter-number.ts";
+import { createBuyCostSchema } from "#features/inventory/inspector/buy-cost-form.ts";
+import { parseFilterNumber } from "#features/keepa/filter-number.ts";
 import { parseKeepaValue } from "#features/keepa/keepa-values.ts";
-import { isPrice } from "#features/listings/offer-draft.ts";
+import { isValidPrice } from "#features/listings/offer-draft.ts";
 import { CALCULATOR_SCHEMA } from "#features/profit/calculator/form-values.ts";
-import { costRefusal, parseCostInput } from "#features/profit/product-helpers.ts";
-import { typedCost } from "#features/shipments/products/typed-cost.ts";
+import { getCostError, parseCostInput } from "#features/profit/product-helpers.ts";
+import { parseCost } from "#features/shipments/products/parse-cost.ts";
 import { SOURCING_SETTINGS_SCHEMA } from "#features/sourcing/criteria-schema.ts";
 import { LEAD_FORM_SCHEMA } from "#features/sourcing/leads/inspector/lead-form-values.ts";
 import { WATCH_ITEM_FORM_SCHEMA } from "#features/sourcing/watchlists/watch-items.ts";
@@ -37,8 +37,8 @@ test.each([
 
 test("rejects an ambiguous amount and names both meanings, and shows stored amounts unambiguously", () => {
   const sentence = "“1.250” can mean 1250 or 1.25. Write the one you mean.";
-  expect(costRefusal("1.250")).toBe(sentence);
-  const { error } = buyCostSchema().shape.unit_cost.safeParse("1.250");
+  expect(getCostError("1.250")).toBe(sentence);
+  const { error } = createBuyCostSchema().shape.unit_cost.safeParse("1.250");
   expect(error?.issues.map(({ message }) => message)).toEqual([sentence]);
   expect(["1.375", "1.3750", "12.5"].map(toMoneyText)).toEqual(["1.3750", "1.3750", "12.5"]);
 });
@@ -49,8 +49,8 @@ test.each([
   ["PLN", ["PLN 8.50"]],
   ["CAD", ["$8.50", "CA$8.50", "CAD8.50"]],
   ["JPY", ["¥8.50"]],
-])("in %s, accepts only amounts in this currency", (currency, own) => {
-  const SIGNED = [
+])("in %s, accepts only amounts in this currency", (currency, acceptedTexts) => {
+  const AMOUNTS = [
     "€8.50",
     "8.50 €",
     "EUR 8.50",
@@ -61,9 +61,9 @@ test.each([
     "CAD8.50",
     "¥8.50",
   ];
-  expect(SIGNED.filter((text) => typedCost(text, currency) === "8.50")).toEqual(own);
-  const { unit_cost } = buyCostSchema(currency).shape;
-  expect(SIGNED.filter((text) => unit_cost.safeParse(text).data === "8.50")).toEqual(own);
+  expect(AMOUNTS.filter((text) => parseCost(text, currency) === "8.50")).toEqual(acceptedTexts);
+  const { unit_cost } = createBuyCostSchema(currency).shape;
+  expect(AMOUNTS.filter((text) => unit_cost.safeParse(text).data === "8.50")).toEqual(acceptedTexts);
   expect(unit_cost.safeParse("₹8.50").error?.issues[0]?.message).toBe(`Enter the amount in ${currency}`);
 });
 
@@ -88,27 +88,31 @@ const TEXTS = [
   ".5",
   "1e3",
 ];
-const by = (rule: z.ZodType) => (text: string) => rule.safeParse(text).data;
+const createParser = (rule: z.ZodType) => (text: string) => rule.safeParse(text).data;
 
 test.each<[field: string, read: (text: string) => unknown, accepted: Record<string, unknown>]>([
-  ["a buy cost", by(buyCostSchema().shape.unit_cost), { "$8.50": "8.50", "1,250": "1250", "5%": "5" }],
+  [
+    "a buy cost",
+    createParser(createBuyCostSchema().shape.unit_cost),
+    { "$8.50": "8.50", "1,250": "1250", "5%": "5" },
+  ],
   [
     "a cost in a shipment",
-    (text) => typedCost(text),
+    (text) => parseCost(text),
     { "$8.50": "8.50", "1,250": "1250", ".5": ".5", "1e3": "1e3" },
   ],
   ["a cost in research", parseCostInput, { "$8.50": "8.50", "1,250": "1250", ".5": ".5", "1e3": "1e3" }],
-  ["a lead's cost", by(LEAD_FORM_SCHEMA.shape.acquisition_cost), {}],
-  ["a price of a listing", (text) => isPrice(text) || null, {}],
+  ["a lead's cost", createParser(LEAD_FORM_SCHEMA.shape.acquisition_cost), {}],
+  ["a price of a listing", (text) => isValidPrice(text) || null, {}],
   [
     "a cost in the criteria",
-    by(SOURCING_SETTINGS_SCHEMA.shape.prep_cost),
+    createParser(SOURCING_SETTINGS_SCHEMA.shape.prep_cost),
     { "1.250": "1.250", ".5": ".5", "1e3": "1e3" },
   ],
-  ["a cost in the calculator", by(CALCULATOR_SCHEMA.shape.prep_cost), { ".5": ".5", "1e3": "1e3" }],
+  ["a cost in the calculator", createParser(CALCULATOR_SCHEMA.shape.prep_cost), { ".5": ".5", "1e3": "1e3" }],
   [
     "a watched product's target",
-    by(WATCH_ITEM_FORM_SCHEMA.shape.target_buy_cost),
+    createParser(WATCH_ITEM_FORM_SCHEMA.shape.target_buy_cost),
     { ".5": 0.5, "1e3": 1000 },
   ],
   [
@@ -118,7 +122,7 @@ test.each<[field: string, read: (text: string) => unknown, accepted: Record<stri
   ],
   [
     "a limit in Keepa's lists",
-    readTypedNumber,
+    parseFilterNumber,
     { "1.250": 1.25, "$8.50": 8.5, "1,250": 1250, "5%": 5, "25k": 25_000, ".5": 0.5, "1e3": 1000 },
   ],
   [

@@ -1,5 +1,5 @@
 /** Parses numbers as people type and paste them. Callers specify which signs a field accepts, such as "$" or "%". */
-import { currencyCode, currencySign } from "#shared/format.ts";
+import { getCurrencySymbol, toCurrencyCode } from "#shared/format.ts";
 
 export const NUMBER_OR_BLANK_MESSAGE = "Enter a number, or leave it blank for no limit.";
 
@@ -14,8 +14,8 @@ const CURRENCY = `[A-Z]{0,2}\\p{Sc}|${Intl.supportedValuesOf("currency").join("|
  * Creates a function that removes a sign before or after a number. A sign inside a number stays, because "8€50" doesn't
  * mean 850.
  */
-function beside(sign: string) {
-  const pattern = new RegExp(`(?<!\\d)(?:${sign})|(?:${sign})(?!\\d)`, "gu");
+function createSignRemover(signPattern: string) {
+  const pattern = new RegExp(`(?<!\\d)(?:${signPattern})|(?:${signPattern})(?!\\d)`, "gu");
   return (text: string) => text.replace(pattern, "");
 }
 
@@ -23,72 +23,76 @@ function beside(sign: string) {
  * Removes the commas from "1,250.00". Commas that don't separate thousands stay, because "8,50" doesn't mean 850, and
  * "0,125" doesn't mean 125.
  */
-export const ungrouped = (text: string) =>
+export const removeThousandsCommas = (text: string) =>
   /^-?[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/.test(text) ? text.replaceAll(",", "") : text;
 
 /** Functions that remove each sign, in the order in which they must run. */
-const WITHOUT = {
+const SIGN_REMOVERS = {
   " ": (text: string) => text.replace(/\s/g, ""),
   /** US dollars only. */
-  $: beside("(?:US)?\\$"),
+  $: createSignRemover("(?:US)?\\$"),
   /** Any currency. */
-  "¤": beside(CURRENCY),
-  "%": beside("%"),
-  ",": (text: string) => ungrouped(text.trim()),
+  "¤": createSignRemover(CURRENCY),
+  "%": createSignRemover("%"),
+  ",": (text: string) => removeThousandsCommas(text.trim()),
 };
-type NumberSign = keyof typeof WITHOUT;
-const SIGNS = Object.keys(WITHOUT) as NumberSign[];
+type NumberSign = keyof typeof SIGN_REMOVERS;
+const SIGNS = Object.keys(SIGN_REMOVERS) as NumberSign[];
 
-export const withoutSigns = (text: string, ...allowed: NumberSign[]): string =>
-  SIGNS.filter((sign) => allowed.includes(sign))
-    .reduce((rest, sign) => WITHOUT[sign](rest), text)
+export const removeSigns = (text: string, ...signsToRemove: NumberSign[]): string =>
+  SIGNS.filter((sign) => signsToRemove.includes(sign))
+    .reduce((rest, sign) => SIGN_REMOVERS[sign](rest), text)
     .trim();
 
 /**
  * Returns a number as typed, but without the allowed signs: "$1,250.00" becomes "1250.00". Returns null if the rest
  * isn't a number.
  */
-export function numberDigits(text: string, ...allowed: NumberSign[]): string | null {
-  const digits = withoutSigns(text, ...allowed);
+export function normalizeNumber(text: string, ...allowedSigns: NumberSign[]): string | null {
+  const digits = removeSigns(text, ...allowedSigns);
   return DECIMAL.test(digits) && Number.isFinite(Number(digits)) ? digits : null;
 }
 
-export function readNumber(text: string, ...allowed: NumberSign[]): number | null {
-  const digits = numberDigits(text, ...allowed);
+export function parseNumber(text: string, ...allowedSigns: NumberSign[]): number | null {
+  const digits = normalizeNumber(text, ...allowedSigns);
   return digits === null ? null : Number(digits);
 }
 
 /** Matches numbers such as "1.250" and "1,250", which mean 1250 in some countries and 1.25 in others. */
-export const EITHER = /^-?[1-9]\d{0,2}[.,]\d{3}$/;
+export const AMBIGUOUS_NUMBER = /^-?[1-9]\d{0,2}[.,]\d{3}$/;
 
 /** Returns an error message that shows both meanings of an ambiguous number, each written unambiguously. */
-export function twoMeanings(written: string): string {
-  const text = written.replace(/[^\d.,-]/g, "");
+export function describeAmbiguity(typedNumber: string): string {
+  const text = typedNumber.replace(/[^\d.,-]/g, "");
   const decimal = String(Number(text.replace(",", ".")));
-  return `“${written}” can mean ${text.replace(/[.,]/, "")} or ${EITHER.test(decimal) ? `${decimal}0` : decimal}. Write the one you mean.`;
+  return `“${typedNumber}” can mean ${text.replace(/[.,]/, "")} or ${AMBIGUOUS_NUMBER.test(decimal) ? `${decimal}0` : decimal}. Write the one you mean.`;
 }
 
 /** Removes the sign or code of the expected currency: "CA$", "$" or "CAD" for Canadian dollars. */
-export function withoutCurrency(text: string, currency?: string | null): string {
-  const sign = currencySign(currency);
-  const abroad = sign === "$" ? "US$" : sign;
-  const own = [currencyCode(currency), abroad, sign.replace(/[A-Z]+/, "")].filter(Boolean);
-  return beside(own.map((it) => it.replace("$", "\\$")).join("|"))(withoutSigns(text, " "));
+export function removeCurrency(text: string, currency?: string | null): string {
+  const sign = getCurrencySymbol(currency);
+  const unambiguousSign = sign === "$" ? "US$" : sign;
+  const acceptedSigns = [toCurrencyCode(currency), unambiguousSign, sign.replace(/[A-Z]+/, "")].filter(
+    Boolean,
+  );
+  return createSignRemover(acceptedSigns.map((it) => it.replace("$", "\\$")).join("|"))(
+    removeSigns(text, " "),
+  );
 }
 
 /** Returns an error message if an amount is in another currency. */
-export const foreignMoney = (text: string, currency?: string | null): string | undefined =>
-  withoutCurrency(text, currency) === withoutSigns(text, " ", "¤")
+export const getCurrencyError = (text: string, currency?: string | null): string | undefined =>
+  removeCurrency(text, currency) === removeSigns(text, " ", "¤")
     ? undefined
-    : `Enter the amount in ${currencyCode(currency)}`;
+    : `Enter the amount in ${toCurrencyCode(currency)}`;
 
 /**
  * Returns an error message for an amount such as "1.250", which could mean 1250 or 1.25. "1,250" always means 1250,
  * because Zanquill itself writes 1250 that way.
  */
-export function unclearMoney(text: string): string | undefined {
-  const digits = withoutSigns(text, " ", "¤");
-  return digits.includes(".") && EITHER.test(digits) ? twoMeanings(text.trim()) : undefined;
+export function getAmbiguityError(text: string): string | undefined {
+  const digits = removeSigns(text, " ", "¤");
+  return digits.includes(".") && AMBIGUOUS_NUMBER.test(digits) ? describeAmbiguity(text.trim()) : undefined;
 }
 
 /**
@@ -96,7 +100,7 @@ export function unclearMoney(text: string): string | undefined {
  * isn't a number.
  */
 export const parseLimit = (text: string): number | undefined =>
-  readNumber(text.trim() === "%" ? "0" : text, "%", ",") ?? undefined;
+  parseNumber(text.trim() === "%" ? "0" : text, "%", ",") ?? undefined;
 
 /** Whether the text is neither blank nor a number. */
 export const isInvalidNumber = (text: FieldText): boolean =>

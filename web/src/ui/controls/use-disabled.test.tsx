@@ -10,7 +10,7 @@ import { Select, SelectTrigger } from "./select-menu.tsx";
 import { Switch } from "./switch.tsx";
 import { Textarea } from "./textarea.tsx";
 import { ToggleGroup, ToggleGroupItem } from "./toggle-group.tsx";
-import { Locked } from "./use-disabled.ts";
+import { LockedContext } from "./use-disabled.ts";
 
 type Control = (disabled: boolean, onUse: () => void) => ReactNode;
 
@@ -37,19 +37,19 @@ test.each<[string, Control]>([
       </ToggleGroup>
     ),
   ],
-])("a focused %s that becomes disabled keeps the focus, but ignores input", async (_, draw) => {
+])("a focused %s that becomes disabled keeps the focus, but ignores input", async (_, createControl) => {
   const user = userEvent.setup({ delay: null });
   const onUse = vi.fn();
-  const form = (disabled: boolean) => (
+  const createForm = (disabled: boolean) => (
     <>
-      <form onSubmit={onUse}>{draw(disabled, onUse)}</form>
+      <form onSubmit={onUse}>{createControl(disabled, onUse)}</form>
       <a href="/next">Next</a>
     </>
   );
-  const { rerender } = render(form(false));
+  const { rerender } = render(createForm(false));
   await user.tab();
   const control = document.activeElement!;
-  rerender(form(true));
+  rerender(createForm(true));
   expect(control.matches("[aria-disabled=true]:not([disabled])")).toBe(true);
 
   await user.keyboard("a {Enter}{ArrowDown}");
@@ -67,10 +67,10 @@ test.each([Input, Textarea])(
   async (Field) => {
     const user = userEvent.setup({ delay: null });
     render(
-      <Locked value>
+      <LockedContext value>
         <Field defaultValue="Sent" />
         <Button>Save</Button>
-      </Locked>,
+      </LockedContext>,
     );
     await user.click(screen.getByRole("button"));
     const field = screen.getByRole("textbox");

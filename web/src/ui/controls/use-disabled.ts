@@ -12,20 +12,20 @@ import {
  * Set by a form that closes after saving. It locks all fields inside during the save, because edits made in the
  * meantime would be lost. Locked fields can still get the focus, and buttons such as "Cancel" still work.
  */
-export const Locked = createContext(false);
+export const LockedContext = createContext(false);
 
-interface Control<Target> extends Pick<DOMAttributes<Target>, "onFocus" | "onBlur"> {
+interface ControlAttributes<Target> extends Pick<DOMAttributes<Target>, "onFocus" | "onBlur"> {
   disabled?: boolean;
   "aria-expanded"?: unknown;
 }
 
-function ignore(event: SyntheticEvent): void {
+function ignoreEvent(event: SyntheticEvent): void {
   event.preventDefault();
   event.stopPropagation();
 }
 
 /** Whether the control itself uses this key, rather than the page. */
-function isOwnKey({ key, currentTarget: control, ctrlKey, metaKey }: KeyboardEvent): boolean {
+function isUsedByControl({ key, currentTarget: control, ctrlKey, metaKey }: KeyboardEvent): boolean {
   if (key === "Enter" || key === " ") return true;
   if (control.matches("select, [role=combobox], [type=range], [type=radio]"))
     return key !== "Tab" && key !== "Escape" && !ctrlKey && !metaKey;
@@ -36,29 +36,29 @@ function isOwnKey({ key, currentTarget: control, ctrlKey, metaKey }: KeyboardEve
  * Disables a control without the native `disabled` attribute, because links don't have one, and a focused button would
  * lose the focus.
  */
-export const IGNORES_PRESSES = {
+export const DISABLED_ATTRIBUTES = {
   disabled: undefined,
   "aria-disabled": true,
-  onClickCapture: ignore,
-  onPointerDownCapture: ignore,
-  onKeyDownCapture: (event: KeyboardEvent) => isOwnKey(event) && ignore(event),
+  onClickCapture: ignoreEvent,
+  onPointerDownCapture: ignoreEvent,
+  onKeyDownCapture: (event: KeyboardEvent) => isUsedByControl(event) && ignoreEvent(event),
 };
 
 /**
- * Use this as `whileHeld` for text fields. Users can still click into them, so that their typing doesn't trigger
+ * Use this as `overrides` for text fields. Users can still click into them, so that their typing doesn't trigger
  * shortcuts.
  */
-export const TEXT_HELD = { readOnly: true, onPointerDownCapture: undefined };
+export const DISABLED_TEXT_ATTRIBUTES = { readOnly: true, onPointerDownCapture: undefined };
 
 /**
  * Returns the attributes for a control that can be `disabled`. The native attribute would take the focus away from a
- * focused control. Until the focus moves on, the control gets `aria-disabled` and the `whileHeld` attributes instead,
+ * focused control. Until the focus moves on, the control gets `aria-disabled` and the `overrides` attributes instead,
  * and ignores input.
  */
 export function useDisabled<Target extends Element, Attributes>(
-  attributes: Attributes & Control<Target>,
-  whileHeld?: Partial<Attributes>,
-  isLocked = use(Locked),
+  attributes: Attributes & ControlAttributes<Target>,
+  overrides?: Partial<Attributes>,
+  isLocked = use(LockedContext),
 ): Attributes {
   const { disabled, onFocus, onBlur } = attributes;
   const [hasFocus, setHasFocus] = useState(false);
@@ -75,6 +75,6 @@ export function useDisabled<Target extends Element, Attributes>(
       setHasFocus(document.activeElement === event.target);
       onBlur?.(event);
     },
-    ...((disabled ? hasFocus : isLocked) && { ...IGNORES_PRESSES, ...whileHeld }),
+    ...((disabled ? hasFocus : isLocked) && { ...DISABLED_ATTRIBUTES, ...overrides }),
   };
 }

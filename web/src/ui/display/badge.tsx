@@ -70,7 +70,7 @@ export function Badge({
         children
       ) : (
         <>
-          {iconOf(icon)}
+          {renderIcon(icon)}
           {children}
         </>
       )}
@@ -78,7 +78,7 @@ export function Badge({
   );
 }
 
-function iconOf(icon: BadgeProps["icon"]): ReactNode {
+function renderIcon(icon: BadgeProps["icon"]): ReactNode {
   if (!icon || isValidElement(icon) || (typeof icon !== "function" && typeof icon !== "object")) {
     return icon as ReactNode;
   }

@@ -43,10 +43,10 @@ export function Figure({
   tone = "neutral",
   className,
 }: FigureProps) {
-  const isStanding = size === "hero" || size === "primary";
-  const unit = mergeClasses(
+  const isLarge = size === "hero" || size === "primary";
+  const unitClass = mergeClasses(
     "font-medium",
-    isStanding ? "text-[0.68em]" : "text-[0.85em]",
+    isLarge ? "text-[0.68em]" : "text-[0.85em]",
     tone === "neutral" && "text-ink-3",
   );
   const isUnknown = value === undefined || value === null || value === "";
@@ -62,13 +62,15 @@ export function Figure({
         <>
           {sign}
           {prefix != null && (
-            <span data-pos="pre" className={`mr-[0.08em] ${unit}`}>
+            <span data-pos="pre" className={`mr-[0.08em] ${unitClass}`}>
               {prefix}
             </span>
           )}
           {value}
           {suffix != null && (
-            <span className={mergeClasses(isWord(suffix) ? "ml-[0.3em]" : "ml-[0.1em]", unit)}>{suffix}</span>
+            <span className={mergeClasses(isWord(suffix) ? "ml-[0.3em]" : "ml-[0.1em]", unitClass)}>
+              {suffix}
+            </span>
           )}
         </>
       )}

@@ -28,7 +28,7 @@ const COLORS = ["#e78a53", "#fbcb97", "#5f8787", "#3fa36b"].map(
 );
 const GRADIENT = [
   ...["10% 10%", "90% 20%", "85% 90%", "15% 85%"].map(
-    (place, index) => `radial-gradient(circle at ${place}, ${COLORS[index]} 0%, transparent 22%)`,
+    (position, index) => `radial-gradient(circle at ${position}, ${COLORS[index]} 0%, transparent 22%)`,
   ),
   `repeating-conic-gradient(from 236.84deg, ${[...COLORS, COLORS[0]]
     .map((color, index) => `${color} ${index * 5}%`)
@@ -36,7 +36,7 @@ const GRADIENT = [
 ].join(", ");
 
 /** A mask that only shows an arc of the border, fading out at both ends. */
-const ARC =
+const ARC_MASK =
   "conic-gradient(from calc((var(--glow-angle) - var(--glow-spread)) * 1deg), transparent, black calc(var(--glow-spread) * 1deg), transparent calc(var(--glow-spread) * 2deg))";
 
 /** A light that follows the pointer on the border of the surrounding box. The box must be positioned. */
@@ -73,7 +73,7 @@ export function GlowingEffect({
     >
       <div
         className="absolute rounded-[inherit] transition-opacity duration-300"
-        style={{ inset: -borderWidth, opacity: "var(--glow-lit)", mask: ARC }}
+        style={{ inset: -borderWidth, opacity: "var(--glow-lit)", mask: ARC_MASK }}
       >
         <div
           className="size-full rounded-[inherit]"
@@ -88,34 +88,39 @@ export function GlowingEffect({
   );
 }
 
-type Motion = Required<Pick<GlowingEffectProps, "inactiveZone" | "proximity" | "movementDuration">>;
+type FollowPointerOptions = Required<
+  Pick<GlowingEffectProps, "inactiveZone" | "proximity" | "movementDuration">
+>;
 
 /**
  * Turns the light toward the pointer. Sets the CSS properties directly, so that React doesn't rerender on every pointer
  * move.
  */
-function followPointer(element: HTMLElement, { inactiveZone, proximity, movementDuration }: Motion) {
+function followPointer(
+  element: HTMLElement,
+  { inactiveZone, proximity, movementDuration }: FollowPointerOptions,
+) {
   if (matchMedia("(prefers-reduced-motion: reduce), (pointer: coarse)").matches) return;
   const pointer = { x: 0, y: 0 };
   let angle = 0;
-  let update = 0;
-  let turn = 0;
+  let updateFrame = 0;
+  let turnFrame = 0;
 
-  const turnTo = (target: number) => {
-    cancelAnimationFrame(turn);
-    const from = angle;
-    const by = ((((target - from) % 360) + 540) % 360) - 180;
-    const start = performance.now();
-    const step = (now: number) => {
-      const progress = clamp((now - start) / (movementDuration * 1000), 0, 1);
-      angle = from + by * (1 - (1 - progress) ** 4);
+  const turnTo = (targetAngle: number) => {
+    cancelAnimationFrame(turnFrame);
+    const startAngle = angle;
+    const rotation = ((((targetAngle - startAngle) % 360) + 540) % 360) - 180;
+    const startTime = performance.now();
+    const animate = (now: number) => {
+      const progress = clamp((now - startTime) / (movementDuration * 1000), 0, 1);
+      angle = startAngle + rotation * (1 - (1 - progress) ** 4);
       element.style.setProperty("--glow-angle", String(angle));
-      if (progress < 1) turn = requestAnimationFrame(step);
+      if (progress < 1) turnFrame = requestAnimationFrame(animate);
     };
-    turn = requestAnimationFrame(step);
+    turnFrame = requestAnimationFrame(animate);
   };
 
-  const light = () => {
+  const updateLight = () => {
     const { left, top, width, height } = element.getBoundingClientRect();
     const x = pointer.x - (left + width / 2);
     const y = pointer.y - (top + height / 2);
@@ -126,21 +131,21 @@ function followPointer(element: HTMLElement, { inactiveZone, proximity, movement
     if (isLit) turnTo((Math.atan2(y, x) * 180) / Math.PI + 90);
   };
 
-  const schedule = () => {
-    cancelAnimationFrame(update);
-    update = requestAnimationFrame(light);
+  const scheduleUpdate = () => {
+    cancelAnimationFrame(updateFrame);
+    updateFrame = requestAnimationFrame(updateLight);
   };
-  const move = ({ clientX, clientY }: PointerEvent) => {
+  const handlePointerMove = ({ clientX, clientY }: PointerEvent) => {
     pointer.x = clientX;
     pointer.y = clientY;
-    schedule();
+    scheduleUpdate();
   };
-  window.addEventListener("scroll", schedule, { passive: true });
-  document.body.addEventListener("pointermove", move, { passive: true });
+  window.addEventListener("scroll", scheduleUpdate, { passive: true });
+  document.body.addEventListener("pointermove", handlePointerMove, { passive: true });
   return () => {
-    cancelAnimationFrame(update);
-    cancelAnimationFrame(turn);
-    window.removeEventListener("scroll", schedule);
-    document.body.removeEventListener("pointermove", move);
+    cancelAnimationFrame(updateFrame);
+    cancelAnimationFrame(turnFrame);
+    window.removeEventListener("scroll", scheduleUpdate);
+    document.body.removeEventListener("pointermove", handlePointerMove);
   };
 }

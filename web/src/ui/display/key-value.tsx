@@ -1,10 +1,10 @@
 import type { ComponentProps, ReactNode } from "react";
+import { createStyledComponent } from "../create-styled-component.tsx";
 import { mergeClasses } from "../merge-classes.ts";
 import { ExplainText } from "../overlay/explain.tsx";
-import { slotted } from "../slotted.tsx";
 
 /** A list of labels and values. Each child is a `KeyValueRow`. */
-export const KeyValueList = slotted(
+export const KeyValueList = createStyledComponent(
   "dl",
   "key-value-list",
   "text-copy in-data-[slot=panel-body]:not-in-data-flush:-my-2 in-data-flush:*:px-panel",

@@ -4,7 +4,7 @@ import { mergeClasses } from "../merge-classes.ts";
 import { ExplainText } from "../overlay/explain.tsx";
 import { StatusText, type Tone } from "./tone.tsx";
 
-const FILL: Record<Tone, string> = {
+const FILL_CLASSES: Record<Tone, string> = {
   pass: "bg-positive",
   warn: "bg-warning",
   fail: "bg-negative",
@@ -35,23 +35,23 @@ export function LevelMeter({
   hideText = false,
   className,
 }: LevelMeterProps) {
-  const known = typeof level === "number" && Number.isFinite(level);
-  const shown = known ? clamp(Math.round(level), 0, max) : 0;
-  const inUse = known ? tone : "unknown";
-  const fallback = known ? `${shown} of ${max}` : "Unknown";
+  const isKnown = typeof level === "number" && Number.isFinite(level);
+  const filledCount = isKnown ? clamp(Math.round(level), 0, max) : 0;
+  const effectiveTone = isKnown ? tone : "unknown";
+  const fallback = isKnown ? `${filledCount} of ${max}` : "Unknown";
   const content = text ?? fallback;
-  const isPlain = typeof content === "string" || typeof content === "number";
+  const isPlainText = typeof content === "string" || typeof content === "number";
 
   return (
     <span
       data-slot="level-meter"
-      data-level={known ? shown : "unknown"}
-      data-tone={inUse}
+      data-level={isKnown ? filledCount : "unknown"}
+      data-tone={effectiveTone}
       className={mergeClasses("inline-flex items-center gap-2 whitespace-nowrap", className)}
     >
       <span
         role="img"
-        aria-label={`${label}: ${isPlain ? content : fallback}`}
+        aria-label={`${label}: ${isPlainText ? content : fallback}`}
         className="inline-flex gap-0.5"
       >
         {Array.from({ length: max }, (_, index) => (
@@ -59,13 +59,16 @@ export function LevelMeter({
             // biome-ignore lint/suspicious/noArrayIndexKey: the segments have no ids
             key={index}
             aria-hidden="true"
-            data-filled={index < shown || undefined}
-            className={mergeClasses("h-2.5 w-1 rounded-[1px]", index < shown ? FILL[inUse] : "bg-line-2")}
+            data-filled={index < filledCount || undefined}
+            className={mergeClasses(
+              "h-2.5 w-1 rounded-[1px]",
+              index < filledCount ? FILL_CLASSES[effectiveTone] : "bg-line-2",
+            )}
           />
         ))}
       </span>
       {!hideText && (
-        <StatusText tone={inUse} aria-hidden={(isPlain && !why) || undefined}>
+        <StatusText tone={effectiveTone} aria-hidden={(isPlainText && !why) || undefined}>
           <ExplainText why={why}>{content}</ExplainText>
         </StatusText>
       )}

@@ -1,12 +1,12 @@
 /** Splits a title before its last words, if they have at most 11 characters and no comma. */
-const PARTS = /^(.*?)(\s[^,]{1,11})?$/s;
+const TITLE_PARTS_PATTERN = /^(.*?)(\s[^,]{1,11})?$/s;
 
 /**
  * A product's title on a single line, with a tooltip. A long title is truncated before its last words, because these
  * often name the size or color. Both parts are pseudo-elements, because two elements would be copied as two lines.
  */
 export function OneLineTitle({ children: title }: { children: string }) {
-  const [, start, end] = PARTS.exec(title) ?? [];
+  const [, start, end] = TITLE_PARTS_PATTERN.exec(title) ?? [];
   return (
     <span
       title={title}

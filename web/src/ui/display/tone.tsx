@@ -12,7 +12,7 @@ export const TONE_TEXT_CLASS: Record<Tone, string> = {
   unknown: "text-ink-3",
 };
 
-const TONE_OF_SIGNAL: Record<string, Tone> = {
+const TONE_BY_SIGNAL: Record<string, Tone> = {
   up: "pass",
   positive: "pass",
   down: "fail",
@@ -24,7 +24,7 @@ const TONE_OF_SIGNAL: Record<string, Tone> = {
 
 /** Returns the tone for a signal such as "up" or "caution". A tone is returned unchanged. */
 export const toneOf = (signal?: string | null): Tone =>
-  signal ? (TONE_OF_SIGNAL[signal] ?? (signal as Tone)) : "neutral";
+  signal ? (TONE_BY_SIGNAL[signal] ?? (signal as Tone)) : "neutral";
 
 interface StatusTextProps extends ComponentProps<"span"> {
   tone?: Tone;

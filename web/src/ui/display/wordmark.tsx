@@ -5,7 +5,7 @@ interface WordmarkProps {
   variant?: "inline" | "stacked" | "hero";
 }
 
-const WORDMARK = {
+const VARIANT_CLASSES = {
   inline: "text-lead tracking-[-0.01em] aura:text-[1.0625rem] aura:tracking-[-0.015em]",
   stacked: "text-grand tracking-[-0.04em] aura:text-hero aura:tracking-[-0.03em]",
   hero: "text-[2.5rem] leading-none tracking-[-0.04em] aura:tracking-[-0.03em]",
@@ -18,7 +18,7 @@ export const Wordmark = ({ className, variant = "inline" }: WordmarkProps) => (
     aria-label="Zanquill"
     className={mergeClasses(
       "whitespace-nowrap font-semibold font-title text-ink",
-      WORDMARK[variant],
+      VARIANT_CLASSES[variant],
       className,
     )}
   >

@@ -17,32 +17,32 @@ interface BarPopoverProps {
  */
 export function BarPopover({ label, button, open, onOpenChange, className, children }: BarPopoverProps) {
   const trigger = useRef<HTMLButtonElement>(null);
-  const place = useRef({ getBoundingClientRect: () => new DOMRect() });
+  const anchor = useRef({ getBoundingClientRect: () => new DOMRect() });
 
-  const keepPlace = (button: HTMLElement) => {
+  const pinAnchor = (button: HTMLElement) => {
     const bar = button.closest("[data-slot=filter-bar]")!;
-    const before = bar.getBoundingClientRect();
+    const initialBar = bar.getBoundingClientRect();
     const { x, y, width, height } = button.getBoundingClientRect();
-    const held = {
+    const virtualElement = {
       /** The popover updates its position when this element is scrolled. */
       contextElement: bar,
       getBoundingClientRect() {
-        const now = bar.getBoundingClientRect();
-        return new DOMRect(x + now.x - before.x, y + now.y - before.y, width, height);
+        const currentBar = bar.getBoundingClientRect();
+        return new DOMRect(x + currentBar.x - initialBar.x, y + currentBar.y - initialBar.y, width, height);
       },
     };
-    place.current = held;
+    anchor.current = virtualElement;
   };
 
   return (
     <Popover
       open={open}
       onOpenChange={(open) => {
-        if (open && trigger.current) keepPlace(trigger.current);
+        if (open && trigger.current) pinAnchor(trigger.current);
         onOpenChange(open);
       }}
     >
-      <PopoverAnchor virtualRef={place} />
+      <PopoverAnchor virtualRef={anchor} />
       {button && (
         <PopoverTrigger ref={trigger} asChild>
           {button}

@@ -4,7 +4,7 @@ import { MINUTE_MS } from "#shared/durations.ts";
 import { ANY_DATE, type DateRange, presetDateRange } from "./date-range.ts";
 import { DateRangeFilter } from "./date-range-filter.tsx";
 
-function open(value: DateRange) {
+function openFilter(value: DateRange) {
   const onChange = vi.fn();
   render(<DateRangeFilter label="Created" value={value} onChange={onChange} />);
   fireEvent.click(screen.getByRole("button", { name: /^Created: / }));
@@ -15,7 +15,7 @@ function open(value: DateRange) {
 }
 
 test("choosing a preset applies it and closes the picker", () => {
-  const { onChange } = open(presetDateRange("30d"));
+  const { onChange } = openFilter(presetDateRange("30d"));
   expect(screen.getByRole("button", { name: "Last 30 days", pressed: true })).toBeTruthy();
   fireEvent.click(screen.getByRole("button", { name: "Last 7 days" }));
   expect(onChange).toHaveBeenCalledWith(presetDateRange("7d"));
@@ -23,7 +23,7 @@ test("choosing a preset applies it and closes the picker", () => {
 });
 
 test("applies a typed range only if it's valid", () => {
-  const { onChange, type, apply } = open(ANY_DATE);
+  const { onChange, type, apply } = openFilter(ANY_DATE);
   expect(screen.queryByRole("button", { name: "Any date" })).toBeNull();
   apply();
   expect(screen.queryByRole("alert")).toBeNull();
@@ -37,7 +37,7 @@ test("applies a typed range only if it's valid", () => {
 });
 
 test("a range can be cleared", () => {
-  const { onChange } = open({ from: "2025-03-01", to: null });
+  const { onChange } = openFilter({ from: "2025-03-01", to: null });
   fireEvent.click(screen.getByRole("button", { name: "Any date" }));
   expect(onChange).toHaveBeenCalledWith(ANY_DATE);
 });

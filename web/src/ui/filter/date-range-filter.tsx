@@ -23,7 +23,7 @@ export function DateRangeFilter({
   size = "sm",
   disabled,
   className,
-  ...picker
+  ...pickerProps
 }: DateRangeFilterProps) {
   const [open, setOpen] = useState(false);
   const text = dateRangeLabel(value, emptyLabel, useToday());
@@ -43,7 +43,7 @@ export function DateRangeFilter({
       </PopoverTrigger>
       <PopoverContent align="start" aria-label={label} className="w-88">
         <DateRangePicker
-          {...picker}
+          {...pickerProps}
           value={value}
           label={label}
           emptyLabel={emptyLabel}

@@ -64,17 +64,17 @@ function CustomRange({ value, clearLabel, onPick }: CustomRangeProps) {
   const [from, setFrom] = useState(value.from ?? "");
   const [to, setTo] = useState(value.to ?? "");
   const [submitted, setSubmitted] = useState(false);
-  const problem = validateDateRange(from, to);
-  const message = submitted ? problem : undefined;
+  const error = validateDateRange(from, to);
+  const message = submitted ? error : undefined;
 
   const submit = (event: FormEvent) => {
     event.preventDefault();
     setSubmitted(true);
     const range = { from: from.trim() || null, to: to.trim() || null };
-    if (!problem && (range.from || range.to)) onPick(range);
+    if (!error && (range.from || range.to)) onPick(range);
   };
 
-  const field = (name: string, text: string, setText: (text: string) => void) => (
+  const renderField = (name: string, text: string, setText: (text: string) => void) => (
     <div className="grid gap-1">
       <Label htmlFor={`${id}-${name}`}>{name}</Label>
       <Input
@@ -102,8 +102,8 @@ function CustomRange({ value, clearLabel, onPick }: CustomRangeProps) {
         Custom range
       </h3>
       <div className="grid grid-cols-2 gap-2">
-        {field("From", from, setFrom)}
-        {field("To", to, setTo)}
+        {renderField("From", from, setFrom)}
+        {renderField("To", to, setTo)}
       </div>
       {message && (
         <p id={`${id}-message`} role="alert" className="text-label text-negative">

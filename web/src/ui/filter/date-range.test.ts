@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from "vitest";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
-import { newBuyCost } from "#features/inventory/inspector/buy-cost-form.ts";
-import { freightValues } from "#features/shipments/confirm/freight-values.ts";
+import { getInitialBuyCost } from "#features/inventory/inspector/buy-cost-form.ts";
+import { toFreightValues } from "#features/shipments/confirm/freight-values.ts";
 import {
   type DateRangePreset,
   dateRangeLabel,
@@ -12,7 +12,7 @@ import {
   validateDateRange,
 } from "./date-range.ts";
 
-const at = (day: string) => new Date(`${day}T23:30`);
+const toLateEvening = (day: string) => new Date(`${day}T23:30`);
 
 test.each<[string, DateRangePreset, string, string]>([
   ["2025-03-03", "7d", "2025-02-25", "2025-03-03"],
@@ -23,7 +23,7 @@ test.each<[string, DateRangePreset, string, string]>([
   ["2025-05-15", "ytd", "2025-01-01", "2025-05-15"],
   ["2025-05-15", "last_year", "2024-01-01", "2024-12-31"],
 ])("on %s, the preset %s is %s to %s", (today, preset, from, to) => {
-  expect(presetDateRange(preset, at(today))).toEqual({ from, to });
+  expect(presetDateRange(preset, toLateEvening(today))).toEqual({ from, to });
 });
 
 test.each([
@@ -31,7 +31,7 @@ test.each([
   ["2025-04-15", "2025-04-01", "mtd"],
   ["2025-05-15", "2025-05-02", "custom"],
 ])("on %s, the days since %s match the preset %s", (today, from, preset) => {
-  expect(matchDateRangePreset({ from, to: today }, at(today))).toBe(preset);
+  expect(matchDateRangePreset({ from, to: today }, toLateEvening(today))).toBe(preset);
 });
 
 test.each([
@@ -43,7 +43,7 @@ test.each([
   ["soon", "2025-03-09", "soon – Mar 9, 2025"],
   [null, null, "Any order date"],
 ])("shows %s to %s as %s", (from, to, label) => {
-  expect(dateRangeLabel({ from, to }, "Any order date", at("2025-08-20"))).toBe(label);
+  expect(dateRangeLabel({ from, to }, "Any order date", toLateEvening("2025-08-20"))).toBe(label);
 });
 
 test("parses only days that exist", () => {
@@ -72,6 +72,6 @@ test.each([
 ])("in %s at %s, a new buy cost is dated %s and a shipment is ready on %s", (zone, now, bought, tomorrow) => {
   vi.stubEnv("TZ", zone);
   vi.useFakeTimers({ now: new Date(now) });
-  expect(newBuyCost({} as InventoryRow).acquired_on).toBe(bought);
-  expect(freightValues({} as ShipmentPlan).ready_to_ship).toBe(tomorrow);
+  expect(getInitialBuyCost({} as InventoryRow).acquired_on).toBe(bought);
+  expect(toFreightValues({} as ShipmentPlan).ready_to_ship).toBe(tomorrow);
 });

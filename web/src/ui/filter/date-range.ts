@@ -15,7 +15,7 @@ export function toCalendarDay(date: Date): string {
 }
 
 /** Returns today, or the day that is this many days from now. */
-export function dayFromNow(days = 0): string {
+export function getDayFromNow(days = 0): string {
   const now = new Date();
   return toCalendarDay(new Date(now.getFullYear(), now.getMonth(), now.getDate() + days));
 }
@@ -30,27 +30,31 @@ export function parseCalendarDay(text: string): Date | null {
 }
 
 /** Returns the first and last day of a preset. The arguments are today's year, month (starting at 0) and day. */
-type Span = (year: number, month: number, day: number) => [from: Date, to: Date];
+type GetSpan = (year: number, month: number, day: number) => [from: Date, to: Date];
 
-const upToToday =
-  (from: (...today: Parameters<Span>) => Date): Span =>
-  (...today) => [from(...today), new Date(...today)];
+const createSpanToToday =
+  (getStart: (...today: Parameters<GetSpan>) => Date): GetSpan =>
+  (...today) => [getStart(...today), new Date(...today)];
 
-const lastDays = (count: number) => upToToday((year, month, day) => new Date(year, month, day - (count - 1)));
+const createLastDaysSpan = (count: number) =>
+  createSpanToToday((year, month, day) => new Date(year, month, day - (count - 1)));
 
 const PRESETS = {
-  today: { label: "Today", span: lastDays(1) },
-  "7d": { label: "Last 7 days", span: lastDays(7) },
-  "30d": { label: "Last 30 days", span: lastDays(30) },
-  "90d": { label: "Last 90 days", span: lastDays(90) },
-  mtd: { label: "Month to date", span: upToToday((year, month) => new Date(year, month, 1)) },
-  qtd: { label: "Quarter to date", span: upToToday((year, month) => new Date(year, month - (month % 3), 1)) },
-  ytd: { label: "Year to date", span: upToToday((year) => new Date(year, 0, 1)) },
+  today: { label: "Today", getSpan: createLastDaysSpan(1) },
+  "7d": { label: "Last 7 days", getSpan: createLastDaysSpan(7) },
+  "30d": { label: "Last 30 days", getSpan: createLastDaysSpan(30) },
+  "90d": { label: "Last 90 days", getSpan: createLastDaysSpan(90) },
+  mtd: { label: "Month to date", getSpan: createSpanToToday((year, month) => new Date(year, month, 1)) },
+  qtd: {
+    label: "Quarter to date",
+    getSpan: createSpanToToday((year, month) => new Date(year, month - (month % 3), 1)),
+  },
+  ytd: { label: "Year to date", getSpan: createSpanToToday((year) => new Date(year, 0, 1)) },
   last_year: {
     label: "Last year",
-    span: (year) => [new Date(year - 1, 0, 1), new Date(year - 1, 11, 31)],
+    getSpan: (year) => [new Date(year - 1, 0, 1), new Date(year - 1, 11, 31)],
   },
-} satisfies Record<string, { label: string; span: Span }>;
+} satisfies Record<string, { label: string; getSpan: GetSpan }>;
 
 export type DateRangePreset = keyof typeof PRESETS;
 
@@ -61,8 +65,8 @@ export const DATE_RANGE_PRESETS = (Object.keys(PRESETS) as DateRangePreset[]).ma
 }));
 
 export function presetDateRange(preset: DateRangePreset, now = new Date()): DateRange {
-  const span: Span = PRESETS[preset].span;
-  const [from, to] = span(now.getFullYear(), now.getMonth(), now.getDate());
+  const getSpan: GetSpan = PRESETS[preset].getSpan;
+  const [from, to] = getSpan(now.getFullYear(), now.getMonth(), now.getDate());
   return { from: toCalendarDay(from), to: toCalendarDay(to) };
 }
 

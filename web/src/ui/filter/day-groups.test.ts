@@ -2,9 +2,9 @@ import { expect, test } from "vitest";
 import { groupByDay } from "./day-groups.ts";
 
 const now = new Date(2025, 2, 10, 0, 5);
-const local = (...time: [number, number, number, number?, number?]) => new Date(...time).toISOString();
-const TODAY = local(2025, 2, 10);
-const YESTERDAY = local(2025, 2, 9, 23, 59);
+const toLocalIso = (...time: [number, number, number, number?, number?]) => new Date(...time).toISOString();
+const TODAY = toLocalIso(2025, 2, 10);
+const YESTERDAY = toLocalIso(2025, 2, 9, 23, 59);
 
 test.each([
   [

@@ -8,7 +8,7 @@ export interface DayGroup<Item> {
 }
 
 /** Returns the local day of a timestamp, or of a date without a time. */
-function calendarDayOf(timestamp: string): string | null {
+function getCalendarDay(timestamp: string): string | null {
   const date = parseCalendarDay(timestamp) ?? new Date(parseServerTime(timestamp));
   return Number.isNaN(date.getTime()) ? null : toCalendarDay(date);
 }
@@ -19,13 +19,13 @@ function calendarDayOf(timestamp: string): string | null {
  */
 export function groupByDay<Item>(
   items: readonly Item[],
-  timeOf: (item: Item) => string | null | undefined,
+  getTime: (item: Item) => string | null | undefined,
   now = new Date(),
   formatOlder: (day: string) => string | null = formatDate,
 ): DayGroup<Item>[] {
   const today = toCalendarDay(now);
   const yesterday = toCalendarDay(new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1));
-  const labelOf = (day: string | null) => {
+  const formatLabel = (day: string | null) => {
     if (day === today) return "Today";
     if (day === yesterday) return "Yesterday";
     return (day && formatOlder(day)) ?? "Unknown date";
@@ -33,9 +33,9 @@ export function groupByDay<Item>(
 
   const groups: DayGroup<Item>[] = [];
   for (const item of items) {
-    const label = labelOf(calendarDayOf(timeOf(item) ?? ""));
-    const last = groups.at(-1);
-    if (last?.label === label) last.items.push(item);
+    const label = formatLabel(getCalendarDay(getTime(item) ?? ""));
+    const lastGroup = groups.at(-1);
+    if (lastGroup?.label === label) lastGroup.items.push(item);
     else groups.push({ key: `${label}-${groups.length}`, label, items: [item] });
   }
   return groups;

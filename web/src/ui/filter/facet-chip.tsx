@@ -1,7 +1,7 @@
 import { ChevronDown, X } from "lucide-react";
 import { useRef } from "react";
 import { mergeClasses } from "../merge-classes.ts";
-import { useInCurrency } from "../money/money-currency.tsx";
+import { useCurrencyLabelFormatter } from "../money/money-currency.tsx";
 import { ToolbarButton } from "../page/toolbar.tsx";
 import { BarPopover } from "./bar-popover.tsx";
 import { type FacetControlProps, FacetEditor } from "./facet-editor.tsx";
@@ -17,7 +17,7 @@ export function FacetChip({ open, onOpenChange, ...control }: FacetChipProps) {
   const { facet, value, onChange } = control;
   const button = useRef<HTMLButtonElement>(null);
   const isSet = isFacetActive(facet, value);
-  const inCurrency = useInCurrency();
+  const formatCurrencyLabel = useCurrencyLabelFormatter();
   const label = facetChipLabel(facet, value);
   return (
     <span className={mergeClasses("inline-flex min-w-0 items-center rounded-pill", isSet && "bg-row-on")}>
@@ -34,7 +34,7 @@ export function FacetChip({ open, onOpenChange, ...control }: FacetChipProps) {
               isSet && "pr-1 text-accent-text aria-expanded:bg-transparent data-[state=open]:bg-transparent",
             )}
           >
-            <span className="truncate">{facet.unit === "money" ? inCurrency(label) : label}</span>
+            <span className="truncate">{facet.unit === "money" ? formatCurrencyLabel(label) : label}</span>
             {!isSet && <ChevronDown aria-hidden="true" className="-mr-1 text-ink-3" />}
           </ToolbarButton>
         }

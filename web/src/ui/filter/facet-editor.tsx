@@ -3,15 +3,15 @@ import { formatInteger } from "#shared/format.ts";
 import { Checkbox } from "../controls/checkbox.tsx";
 import { Input } from "../controls/input.tsx";
 import { Label } from "../controls/label.tsx";
-import { useInCurrency } from "../money/money-currency.tsx";
+import { useCurrencyLabelFormatter } from "../money/money-currency.tsx";
 import {
-  chosenOptions,
   FACET_UNIT_AFFIXES,
   type FacetDef,
   type FacetOption,
   type FacetRange,
   type FacetValue,
-  rangeOf,
+  getChosenOptions,
+  toFacetRange,
   toggleFacetOption,
 } from "./facets.ts";
 
@@ -25,12 +25,12 @@ export function FacetEditor(props: FacetControlProps) {
   const { kind, options = [] } = props.facet;
   if (kind === "range") return <RangeEditor {...props} />;
   if (options.length === 0) return <p className="text-ink-3">No values to filter by yet.</p>;
-  return kind === "single" ? <OneOption {...props} /> : <AnyOptions {...props} />;
+  return kind === "single" ? <SingleSelectEditor {...props} /> : <MultiSelectEditor {...props} />;
 }
 
-const LIST =
+const LIST_CLASS =
   "-mx-1.5 flex max-h-[min(24rem,calc(var(--radix-popover-content-available-height)-3rem))] flex-col overflow-y-auto";
-const OPTION =
+const OPTION_CLASS =
   "flex min-h-8.5 w-full shrink-0 items-center gap-2.5 rounded-ctl px-1.5 py-1 text-left text-control outline-focus hover:bg-hover focus-visible:outline-2 focus-visible:-outline-offset-2";
 
 const OptionText = ({ label, count }: FacetOption) => (
@@ -40,15 +40,15 @@ const OptionText = ({ label, count }: FacetOption) => (
   </>
 );
 
-function AnyOptions({ facet, value, onChange }: FacetControlProps) {
-  const chosen = chosenOptions(value);
+function MultiSelectEditor({ facet, value, onChange }: FacetControlProps) {
+  const chosenOptions = getChosenOptions(value);
   return (
-    <fieldset aria-label={facet.label} className={LIST}>
+    <fieldset aria-label={facet.label} className={LIST_CLASS}>
       {facet.options?.map((option) => (
-        <Label key={option.value} className={`${OPTION} font-normal text-ink`}>
+        <Label key={option.value} className={`${OPTION_CLASS} font-normal text-ink`}>
           <Checkbox
-            checked={chosen.includes(option.value)}
-            onCheckedChange={() => onChange(toggleFacetOption(chosen, option.value))}
+            checked={chosenOptions.includes(option.value)}
+            onCheckedChange={() => onChange(toggleFacetOption(chosenOptions, option.value))}
           />
           <OptionText {...option} />
         </Label>
@@ -58,16 +58,21 @@ function AnyOptions({ facet, value, onChange }: FacetControlProps) {
 }
 
 /** Clicking the chosen option again clears it. */
-function OneOption({ facet, value, onChange }: FacetControlProps) {
-  const [chosen = null] = chosenOptions(value);
+function SingleSelectEditor({ facet, value, onChange }: FacetControlProps) {
+  const [chosenOption = null] = getChosenOptions(value);
   return (
-    <RadioGroup.Root aria-label={facet.label} value={chosen} onValueChange={onChange} className={LIST}>
+    <RadioGroup.Root
+      aria-label={facet.label}
+      value={chosenOption}
+      onValueChange={onChange}
+      className={LIST_CLASS}
+    >
       {facet.options?.map((option) => (
         <RadioGroup.Item
           key={option.value}
           value={option.value}
-          className={OPTION}
-          onClick={() => option.value === chosen && onChange(null)}
+          className={OPTION_CLASS}
+          onClick={() => option.value === chosenOption && onChange(null)}
         >
           <span className="flex size-4.5 shrink-0 items-center justify-center rounded-pill bg-field inset-ring inset-ring-line-2 in-data-[state=checked]:bg-accent in-data-[state=checked]:inset-ring-0">
             <RadioGroup.Indicator className="size-1.5 rounded-pill bg-on-accent" />
@@ -80,14 +85,14 @@ function OneOption({ facet, value, onChange }: FacetControlProps) {
 }
 
 function RangeEditor({ facet, value, onChange }: FacetControlProps) {
-  const range = rangeOf(value);
-  const inCurrency = useInCurrency();
+  const range = toFacetRange(value);
+  const formatCurrencyLabel = useCurrencyLabelFormatter();
   const { prefix, suffix } = FACET_UNIT_AFFIXES[facet.unit ?? "number"];
-  const field = (name: string, end: keyof FacetRange) => (
+  const renderField = (name: string, end: keyof FacetRange) => (
     <Label className="grid gap-1">
       {name}
       <span className="relative">
-        <Affix className="left-3">{inCurrency(prefix)}</Affix>
+        <Affix className="left-3">{formatCurrencyLabel(prefix)}</Affix>
         <Input
           inputMode="decimal"
           autoComplete="off"
@@ -102,8 +107,8 @@ function RangeEditor({ facet, value, onChange }: FacetControlProps) {
   );
   return (
     <fieldset aria-label={facet.label} className="grid grid-cols-2 gap-2">
-      {field("From", "min")}
-      {field("To", "max")}
+      {renderField("From", "min")}
+      {renderField("To", "max")}
     </fieldset>
   );
 }

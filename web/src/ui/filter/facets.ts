@@ -1,4 +1,4 @@
-import { labelIn } from "../controls/choices.ts";
+import { findOptionLabel } from "../controls/select-options.ts";
 
 export interface FacetOption {
   value: string;
@@ -40,22 +40,22 @@ export type FacetValues = Readonly<Record<string, FacetValue>>;
  * Returns the chosen options, or an empty list for a range. A value can come from a URL or a saved search, so it may
  * belong to another kind of facet.
  */
-export function chosenOptions(value: FacetValue): readonly string[] {
+export function getChosenOptions(value: FacetValue): readonly string[] {
   if (typeof value === "string") return value ? [value] : [];
   return Array.isArray(value) ? value : [];
 }
 
-export const rangeOf = (value: FacetValue): FacetRange => {
+export const toFacetRange = (value: FacetValue): FacetRange => {
   const { min, max } = Object(value);
   return typeof min === "string" && typeof max === "string" ? { min, max } : { min: "", max: "" };
 };
 
 export function isFacetActive({ kind }: FacetDef, value: FacetValue): boolean {
   if (kind === "range") {
-    const { min, max } = rangeOf(value);
+    const { min, max } = toFacetRange(value);
     return Boolean(min.trim() || max.trim());
   }
-  return Array.isArray(value) === (kind === "multi") && chosenOptions(value).length > 0;
+  return Array.isArray(value) === (kind === "multi") && getChosenOptions(value).length > 0;
 }
 
 export function emptyFacetValue({ kind }: FacetDef): FacetValue {
@@ -64,8 +64,10 @@ export function emptyFacetValue({ kind }: FacetDef): FacetValue {
 }
 
 export function toggleFacetOption(list: readonly string[] | undefined, option: string): string[] {
-  const chosen = list ?? [];
-  return chosen.includes(option) ? chosen.filter((value) => value !== option) : [...chosen, option];
+  const chosenOptions = list ?? [];
+  return chosenOptions.includes(option)
+    ? chosenOptions.filter((value) => value !== option)
+    : [...chosenOptions, option];
 }
 
 /**
@@ -74,27 +76,27 @@ export function toggleFacetOption(list: readonly string[] | undefined, option: s
  */
 export function facetChipLabel(facet: FacetDef, value: FacetValue): string {
   if (!isFacetActive(facet, value)) return facet.label;
-  return `${facet.label}: ${facet.kind === "range" ? rangeText(facet, rangeOf(value)) : optionText(facet, value)}`;
+  return `${facet.label}: ${facet.kind === "range" ? formatRange(facet, toFacetRange(value)) : formatOptions(facet, value)}`;
 }
 
-function rangeText({ unit = "number" }: FacetDef, range: FacetRange): string {
+function formatRange({ unit = "number" }: FacetDef, range: FacetRange): string {
   const { prefix, suffix } = FACET_UNIT_AFFIXES[unit];
   const [min, max] = [range.min, range.max].map((end) => end.trim() && prefix + end.trim() + suffix);
   if (min && max) return `${min}–${max}`;
   return min ? `≥ ${min}` : `≤ ${max}`;
 }
 
-const CHIP_BUDGET = 24;
+const MAX_CHIP_LENGTH = 24;
 
-function optionText({ options = [] }: FacetDef, value: FacetValue): string {
-  const labels = chosenOptions(value).map((chosen) => labelIn(options, chosen) ?? chosen);
+function formatOptions({ options = [] }: FacetDef, value: FacetValue): string {
+  const labels = getChosenOptions(value).map((chosen) => findOptionLabel(options, chosen) ?? chosen);
   const [first = "", ...others] = labels;
-  let text = first.length > CHIP_BUDGET ? `${first.slice(0, CHIP_BUDGET - 1)}…` : first;
-  let left = others.length;
+  let text = first.length > MAX_CHIP_LENGTH ? `${first.slice(0, MAX_CHIP_LENGTH - 1)}…` : first;
+  let hiddenCount = others.length;
   for (const label of others) {
-    if (`${text}, ${label}`.length > CHIP_BUDGET) break;
+    if (`${text}, ${label}`.length > MAX_CHIP_LENGTH) break;
     text += `, ${label}`;
-    left--;
+    hiddenCount--;
   }
-  return left ? `${text} +${left}` : text;
+  return hiddenCount ? `${text} +${hiddenCount}` : text;
 }

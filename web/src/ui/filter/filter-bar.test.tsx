@@ -2,7 +2,7 @@ import { fireEvent, render, screen, within } from "@testing-library/react";
 import { userEvent } from "@testing-library/user-event";
 import { useState } from "react";
 import { expect, test, vi } from "vitest";
-import { searchFieldOnScreen } from "../keyboard/page-keys.ts";
+import { findSearchField } from "../keyboard/page-keys.ts";
 import type { FacetDef, FacetValues } from "./facets.ts";
 import { FilterBar } from "./filter-bar.tsx";
 
@@ -11,7 +11,7 @@ const FACETS: FacetDef[] = ["A", "B", "C", "D", "E"].map((label) => ({
   label,
   kind: "range",
 }));
-const E_IS_SET = { E: { min: "1", max: "" } };
+const VALUES_WITH_E = { E: { min: "1", max: "" } };
 
 function Bar({ initial = {}, facets = FACETS }: { initial?: FacetValues; facets?: FacetDef[] }) {
   const [values, setValues] = useState(initial);
@@ -31,27 +31,27 @@ function Search({ slash }: { slash?: boolean }) {
   return <FilterBar search={{ value, onChange, placeholder: "Search leads", slash }} />;
 }
 
-const group = () => screen.getByRole("group", { name: "Filters", hidden: true });
-const controls = () =>
-  within(group())
+const getFilterGroup = () => screen.getByRole("group", { name: "Filters", hidden: true });
+const getControlNames = () =>
+  within(getFilterGroup())
     .getAllByRole("button", { hidden: true })
     .map((button) => button.getAttribute("aria-label") ?? button.textContent);
 
 test("shows facets with a value in the bar, and doesn't move a facet while it is being edited", async () => {
-  render(<Bar initial={E_IS_SET} />);
-  expect(controls()).toEqual(["A", "B", "C", "E: ≥ 1", "Clear E", "More filters", "Clear"]);
+  render(<Bar initial={VALUES_WITH_E} />);
+  expect(getControlNames()).toEqual(["A", "B", "C", "E: ≥ 1", "Clear E", "More filters", "Clear"]);
 
   fireEvent.click(screen.getByText("More filters"));
   fireEvent.change(screen.getByLabelText("From"), { target: { value: "2" } });
-  expect(controls()).toEqual(["A", "B", "C", "D: ≥ 2", "Clear D", "E: ≥ 1", "Clear E", "Clear"]);
+  expect(getControlNames()).toEqual(["A", "B", "C", "D: ≥ 2", "Clear D", "E: ≥ 1", "Clear E", "Clear"]);
   fireEvent.change(screen.getByLabelText("From"), { target: { value: "25" } });
   fireEvent.keyDown(screen.getByLabelText("From"), { key: "Escape" });
-  expect(controls()).toEqual(["A", "B", "C", "D: ≥ 25", "Clear D", "E: ≥ 1", "Clear E", "Clear"]);
+  expect(getControlNames()).toEqual(["A", "B", "C", "D: ≥ 25", "Clear D", "E: ≥ 1", "Clear E", "Clear"]);
 
   fireEvent.click(screen.getByText("E: ≥ 1"));
   fireEvent.change(screen.getByLabelText("From"), { target: { value: "" } });
   fireEvent.change(screen.getByLabelText("From"), { target: { value: "3" } });
-  expect(controls()).toContain("E: ≥ 3");
+  expect(getControlNames()).toContain("E: ≥ 3");
 });
 
 test("a second barcode scan replaces the first one", async () => {
@@ -61,9 +61,9 @@ test("a second barcode scan replaces the first one", async () => {
 });
 
 test("Clear removes all values", () => {
-  render(<Bar initial={E_IS_SET} />);
+  render(<Bar initial={VALUES_WITH_E} />);
   fireEvent.click(screen.getByText("Clear"));
-  expect(controls()).toEqual(["A", "B", "C", "More filters"]);
+  expect(getControlNames()).toEqual(["A", "B", "C", "More filters"]);
 });
 
 test("clicking the chosen option of a single-choice facet clears it", () => {
@@ -72,15 +72,15 @@ test("clicking the chosen option of a single-choice facet clears it", () => {
   fireEvent.click(screen.getByText("Channel"));
   const option = screen.getByRole("radio", { name: "FBA 1,234" });
   fireEvent.click(option);
-  expect(controls()).toContain("Channel: FBA");
+  expect(getControlNames()).toContain("Channel: FBA");
   fireEvent.click(option);
-  expect(controls()).toEqual(["Channel"]);
+  expect(getControlNames()).toEqual(["Channel"]);
 });
 
 test('Escape clears the search box and then leaves it, and "/" focuses it unless the page turns that off', async () => {
   const { rerender } = render(<Search />);
   const field = screen.getByRole<HTMLInputElement>("searchbox", { name: "Search leads" });
-  expect(searchFieldOnScreen()).toBe(field);
+  expect(findSearchField()).toBe(field);
   expect(screen.queryByRole("group", { name: "Filters" })).toBeNull();
 
   const onWindow = vi.fn();
@@ -102,5 +102,5 @@ test('Escape clears the search box and then leaves it, and "/" focuses it unless
   rerender(<Search slash={false} />);
   field.blur();
   expect(fireEvent.keyDown(document.body, { key: "/" })).toBe(true);
-  expect(searchFieldOnScreen()).toBeUndefined();
+  expect(findSearchField()).toBeUndefined();
 });

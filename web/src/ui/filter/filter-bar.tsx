@@ -49,20 +49,22 @@ export function FilterBar({
   className,
 }: FilterBarProps) {
   /** While a facet is being edited, it stays in its place, whatever its value. */
-  const [openChip, setOpenChip] = useState<string | null>(null);
-  const [openOverflow, setOpenOverflow] = useState<readonly FacetDef["id"][] | null>(null);
+  const [openChipId, setOpenChipId] = useState<string | null>(null);
+  const [openOverflowIds, setOpenOverflowIds] = useState<readonly FacetDef["id"][] | null>(null);
 
   const isSet = (facet: FacetDef) => isFacetActive(facet, values[facet.id]);
-  const inBar = facets.filter(
-    (facet, index) => index < maxVisibleFacets || isSet(facet) || facet.id === openChip,
+  const visibleFacets = facets.filter(
+    (facet, index) => index < maxVisibleFacets || isSet(facet) || facet.id === openChipId,
   );
-  const overflow = facets.filter((facet) => !inBar.includes(facet));
-  const inPopover = openOverflow ? facets.filter(({ id }) => openOverflow.includes(id)) : overflow;
+  const overflowFacets = facets.filter((facet) => !visibleFacets.includes(facet));
+  const popoverFacets = openOverflowIds
+    ? facets.filter(({ id }) => openOverflowIds.includes(id))
+    : overflowFacets;
   const canClear = onClear && (filtered || Boolean(search?.value) || facets.some(isSet));
-  const hasFilters = inBar.length > 0 || overflow.length > 0 || children || canClear;
+  const hasFilters = visibleFacets.length > 0 || overflowFacets.length > 0 || children || canClear;
   const hasView = views || viewOptions || exportMenu;
 
-  const control = (facet: FacetDef) => ({
+  const getControlProps = (facet: FacetDef) => ({
     facet,
     value: values[facet.id],
     onChange: (value: FacetValue) => onFacetsChange?.({ ...values, [facet.id]: value }),
@@ -79,22 +81,22 @@ export function FilterBar({
         {hasFilters && (
           <ToolbarGroup label="Filters" className="relative gap-1">
             {search && <GapSeparator />}
-            {inBar.map((facet) => (
+            {visibleFacets.map((facet) => (
               <FacetChip
                 key={facet.id}
-                {...control(facet)}
-                open={facet.id === openChip}
-                onOpenChange={(open) => setOpenChip(open ? facet.id : null)}
+                {...getControlProps(facet)}
+                open={facet.id === openChipId}
+                onOpenChange={(open) => setOpenChipId(open ? facet.id : null)}
               />
             ))}
-            {inPopover.length > 0 && (
+            {popoverFacets.length > 0 && (
               <BarPopover
                 label="More filters"
-                open={openOverflow !== null}
-                onOpenChange={(open) => setOpenOverflow(open ? overflow.map(({ id }) => id) : null)}
+                open={openOverflowIds !== null}
+                onOpenChange={(open) => setOpenOverflowIds(open ? overflowFacets.map(({ id }) => id) : null)}
                 className="max-h-[min(70vh,var(--radix-popover-content-available-height))] w-80 gap-4 overflow-y-auto"
                 button={
-                  overflow.length > 0 && (
+                  overflowFacets.length > 0 && (
                     <ToolbarButton>
                       <ListFilter aria-hidden="true" />
                       More filters
@@ -102,10 +104,10 @@ export function FilterBar({
                   )
                 }
               >
-                {inPopover.map((facet) => (
+                {popoverFacets.map((facet) => (
                   <section key={facet.id} className="grid gap-1.5">
                     <h3 className="font-medium text-ink-2 text-label">{facet.label}</h3>
-                    <FacetEditor {...control(facet)} />
+                    <FacetEditor {...getControlProps(facet)} />
                   </section>
                 ))}
               </BarPopover>

@@ -2,7 +2,7 @@ import { Search, X } from "lucide-react";
 import { type KeyboardEvent as ReactKeyboardEvent, type RefObject, useRef } from "react";
 import { Button } from "../controls/button.tsx";
 import { Input } from "../controls/input.tsx";
-import { FILTER_SEARCH_MARK, isPageKey, searchFieldOnScreen, useWindowKeys } from "../keyboard/page-keys.ts";
+import { FILTER_SEARCH_MARK, findSearchField, isPageShortcut, useWindowKeys } from "../keyboard/page-keys.ts";
 
 export interface FilterSearch {
   value: string;
@@ -76,9 +76,10 @@ export function FilterSearch({
 }
 
 /** Focuses the field when the user presses "/". If the frame handles the key first, it focuses the same field. */
-function useSlashKey(field: RefObject<HTMLInputElement | null>, isOn: boolean) {
+function useSlashKey(field: RefObject<HTMLInputElement | null>, isEnabled: boolean) {
   useWindowKeys((event) => {
-    if (!isOn || event.key !== "/" || !isPageKey(event) || searchFieldOnScreen() !== field.current) return;
+    if (!isEnabled || event.key !== "/" || !isPageShortcut(event) || findSearchField() !== field.current)
+      return;
     event.preventDefault();
     field.current?.focus();
   });

@@ -1,16 +1,19 @@
 import { fireEvent, screen } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
-import { openPart } from "#testing/open-page.tsx";
+import { openComponent } from "#testing/open-page.tsx";
 import { SavedSearchesMenu } from "./saved-searches-menu.tsx";
 
 const PICKS = { kind: "leads", name: "Weekly picks", filters: { stage: "new" } };
 
 async function openMenu() {
   const onLoad = vi.fn();
-  const page = await openPart(<SavedSearchesMenu kind="leads" current={{ stage: "won" }} onLoad={onLoad} />, {
-    workspace: "setup",
-    before: ({ ask }) => ask("POST /saved-searches", PICKS),
-  });
+  const page = await openComponent(
+    <SavedSearchesMenu kind="leads" current={{ stage: "won" }} onLoad={onLoad} />,
+    {
+      workspace: "setup",
+      beforeRender: ({ callService }) => callService("POST /saved-searches", PICKS),
+    },
+  );
   fireEvent.keyDown(screen.getByRole("button", { name: "Saved (1)" }), { key: "Enter" });
   return { page, onLoad };
 }
@@ -30,20 +33,22 @@ test.each([
   const field = screen.getByLabelText("Name this search");
   fireEvent.change(field, { target: { value: ` ${name} ` } });
   fireEvent.submit(field);
-  await page.settled();
-  expect(page.toasts()).toEqual([message]);
-  expect(page.sent("POST *")).toMatchObject([{ body: { kind: "leads", name, filters: { stage: "won" } } }]);
+  await page.waitUntilSettled();
+  expect(page.getToasts()).toEqual([message]);
+  expect(page.getRequests("POST *")).toMatchObject([
+    { body: { kind: "leads", name, filters: { stage: "won" } } },
+  ]);
 });
 
 test("deletes the last search only once, even after two clicks, and keeps the menu open", async () => {
   const { page } = await openMenu();
-  const deletion = page.hold("DELETE *");
+  const deletion = page.holdResponse("DELETE *");
   const button = screen.getByRole("menuitem", { name: "Delete saved search Weekly picks" });
   fireEvent.click(button);
-  await page.settled();
+  await page.waitUntilSettled();
   fireEvent.click(button);
   await deletion.release();
   screen.getByText("Nothing saved yet. Set filters, then save.");
-  expect(page.toasts()).toEqual(["Deleted “Weekly picks”"]);
-  expect(page.sent("DELETE *")).toHaveLength(1);
+  expect(page.getToasts()).toEqual(["Deleted “Weekly picks”"]);
+  expect(page.getRequests("DELETE *")).toHaveLength(1);
 });

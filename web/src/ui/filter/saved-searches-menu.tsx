@@ -25,21 +25,21 @@ interface SavedSearchesMenuProps {
 
 /** A menu for saving a page's filters on the server, and for applying saved ones. */
 export function SavedSearchesMenu({ kind, current, onLoad, label = "Saved" }: SavedSearchesMenuProps) {
-  const list = useQuery({ queryKey: qk.saved(kind), queryFn: () => endpoints.savedSearches(kind) });
-  const searches = list.data ?? [];
-  const find = (id: string) => searches.find((search) => search.id === id);
+  const query = useQuery({ queryKey: qk.saved(kind), queryFn: () => endpoints.savedSearches(kind) });
+  const searches = query.data ?? [];
+  const findSearch = (id: string) => searches.find((search) => search.id === id);
 
-  const saving = useWrite({
+  const save = useWrite({
     send: (name: string) => endpoints.createSavedSearch({ kind, name, filters: current }),
-    refreshes: [qk.saved(kind)],
+    invalidates: [qk.saved(kind)],
     // If there is already a search with this name, the server may replace it.
-    says: ({ id, name }) => `${find(id) ? "Updated" : "Saved"} “${name}”`,
+    successMessage: ({ id, name }) => `${findSearch(id) ? "Updated" : "Saved"} “${name}”`,
   });
-  const deleting = useWrite({
+  const deletion = useWrite({
     send: ({ id }: SavedSearch) => endpoints.deleteSavedSearch(id, kind),
-    refreshes: [qk.saved(kind)],
-    waitsForRefresh: true,
-    says: (_answer, { name }) => `Deleted “${name}”`,
+    invalidates: [qk.saved(kind)],
+    awaitsRefetch: true,
+    successMessage: (_data, { name }) => `Deleted “${name}”`,
   });
 
   return (
@@ -47,19 +47,19 @@ export function SavedSearchesMenu({ kind, current, onLoad, label = "Saved" }: Sa
       views={searches}
       showCount
       maxNameLength={120}
-      loading={list.isPending}
-      error={list.isLoadingError}
+      loading={query.isPending}
+      error={query.isLoadingError}
       label={label}
       copy={SAVED_SEARCHES_COPY}
       onApply={(id) => {
-        const search = find(id);
+        const search = findSearch(id);
         if (search) onLoad(search.filters, search);
       }}
-      onSave={saving.runAsync}
-      savePending={saving.pending}
+      onSave={save.runAsync}
+      savePending={save.pending}
       onDelete={(id) => {
-        const search = find(id);
-        if (search) deleting.run(search);
+        const search = findSearch(id);
+        if (search) deletion.run(search);
       }}
     />
   );

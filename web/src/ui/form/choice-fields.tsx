@@ -2,7 +2,7 @@
 import type { ComponentProps, ReactNode } from "react";
 import type { FieldPathByValue, FieldPathValue, FieldValues } from "react-hook-form";
 import { Checkbox } from "../controls/checkbox.tsx";
-import { InstantSelect, NativeSelect, Options } from "../controls/native-select.tsx";
+import { InstantSelect, NativeSelect, SelectOptions } from "../controls/native-select.tsx";
 import { Switch } from "../controls/switch.tsx";
 import { useDisabled } from "../controls/use-disabled.ts";
 import { SEGMENT, SEGMENT_GROUP } from "../display/text-styles.ts";
@@ -28,16 +28,16 @@ export function SelectField<Values extends FieldValues, Name extends ChoiceName<
   /** Set this in a form that saves each choice immediately. */
   instant?: boolean;
 }) {
-  const { value, onChange, frame, control } = useField(props);
+  const { value, onChange, fieldProps, controlProps } = useField(props);
   const Control = instant ? InstantSelect : NativeSelect;
   return (
-    <FormField {...frame}>
-      <Control {...control} value={value} onChange={onChange}>
+    <FormField {...fieldProps}>
+      <Control {...controlProps} value={value} onChange={onChange}>
         {/* Without this option, the select would show its first option for an unknown value. */}
         {!options.some((option) => option.value === value) && (
           <option value={value}>{value || placeholder}</option>
         )}
-        <Options of={options} />
+        <SelectOptions options={options} />
       </Control>
     </FormField>
   );
@@ -46,7 +46,7 @@ export function SelectField<Values extends FieldValues, Name extends ChoiceName<
 export const RADIO_CLASS =
   "size-4.5 appearance-none rounded-pill bg-field inset-ring inset-ring-line-2 outline-focus transition-shadow checked:bg-on-accent checked:inset-ring-5 checked:inset-ring-accent focus-visible:outline-2 focus-visible:outline-offset-2";
 
-const RADIO_LOOKS = {
+const RADIO_STYLES = {
   segments: {
     group: `${SEGMENT_GROUP} w-full flex-wrap`,
     option: mergeClasses(
@@ -65,48 +65,48 @@ const RADIO_LOOKS = {
 
 const Radio = (attributes: ComponentProps<"input">) => <input type="radio" {...useDisabled(attributes)} />;
 
-function Radios<Values extends FieldValues, Name extends ChoiceName<Values>>({
-  look,
+function RadioGroupField<Values extends FieldValues, Name extends ChoiceName<Values>>({
+  variant,
   options,
   ...props
-}: ChoiceProps<Values, Name, { hint?: ReactNode }> & { look: keyof typeof RADIO_LOOKS }) {
-  const { value, onChange, frame, control } = useField(props);
-  const { ref, disabled, ...group } = control;
-  const focused =
+}: ChoiceProps<Values, Name, { hint?: ReactNode }> & { variant: keyof typeof RADIO_STYLES }) {
+  const { value, onChange, fieldProps, controlProps } = useField(props);
+  const { ref, disabled, ...groupProps } = controlProps;
+  const focusableOption =
     options.find((option) => option.value === value) ?? options.find((option) => !option.disabled);
   return (
     <fieldset
-      {...group}
+      {...groupProps}
       // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: HTML allows this role here, and a plain group can't be invalid
       role="radiogroup"
-      className={mergeClasses("relative grid min-w-0 content-start gap-1.5", frame.className)}
+      className={mergeClasses("relative grid min-w-0 content-start gap-1.5", fieldProps.className)}
     >
-      <legend className={frame.hideLabel ? "sr-only" : "mb-1.5 font-medium text-ink-2 text-label"}>
-        {frame.label}
+      <legend className={fieldProps.hideLabel ? "sr-only" : "mb-1.5 font-medium text-ink-2 text-label"}>
+        {fieldProps.label}
       </legend>
-      <div className={RADIO_LOOKS[look].group}>
+      <div className={RADIO_STYLES[variant].group}>
         {options.map((option, index) => (
           <label
             key={option.value}
-            htmlFor={`${control.id}-${index}`}
+            htmlFor={`${controlProps.id}-${index}`}
             data-state={option.value === value ? "active" : undefined}
-            className={`${RADIO_LOOKS[look].option} relative cursor-pointer has-disabled:cursor-not-allowed has-disabled:opacity-50`}
+            className={`${RADIO_STYLES[variant].option} relative cursor-pointer has-disabled:cursor-not-allowed has-disabled:opacity-50`}
           >
             <Radio
-              id={`${control.id}-${index}`}
-              ref={option === focused ? ref : undefined}
-              name={control.id}
+              id={`${controlProps.id}-${index}`}
+              ref={option === focusableOption ? ref : undefined}
+              name={controlProps.id}
               checked={option.value === value}
               disabled={disabled || option.disabled}
               onChange={() => onChange(option.value)}
-              className={RADIO_LOOKS[look].input}
+              className={RADIO_STYLES[variant].input}
             />
             {option.label}
             {option.hint && <span className="col-start-2 text-ink-3 text-label">{option.hint}</span>}
           </label>
         ))}
       </div>
-      <FieldNote id={control["aria-describedby"]} error={frame.error} hint={frame.hint} />
+      <FieldNote id={controlProps["aria-describedby"]} error={fieldProps.error} hint={fieldProps.hint} />
     </fieldset>
   );
 }
@@ -114,31 +114,31 @@ function Radios<Values extends FieldValues, Name extends ChoiceName<Values>>({
 /** A choice of two to four short options, in a single row. */
 export const SegmentedField = <Values extends FieldValues, Name extends ChoiceName<Values>>(
   props: ChoiceProps<Values, Name>,
-) => <Radios look="segments" {...props} />;
+) => <RadioGroupField variant="segments" {...props} />;
 
 /** A list of radio buttons, each with room for a hint. */
 export const RadioField = <Values extends FieldValues, Name extends ChoiceName<Values>>(
   props: ChoiceProps<Values, Name, { hint?: ReactNode }>,
-) => <Radios look="list" {...props} />;
+) => <RadioGroupField variant="list" {...props} />;
 
 type ToggleProps<Values extends FieldValues> = Omit<FieldProps<Values, boolean>, "optional">;
 
-function Toggle<Values extends FieldValues>({
+function ToggleField<Values extends FieldValues>({
   as: Control,
   ...props
 }: ToggleProps<Values> & { as: typeof Checkbox | typeof Switch }) {
-  const { value, onChange, frame, control } = useField(props);
+  const { value, onChange, fieldProps, controlProps } = useField(props);
   return (
-    <ToggleFormField {...frame}>
-      <Control {...control} checked={value} onCheckedChange={onChange} />
+    <ToggleFormField {...fieldProps}>
+      <Control {...controlProps} checked={value} onCheckedChange={onChange} />
     </ToggleFormField>
   );
 }
 
 export const CheckboxField = <Values extends FieldValues>(props: ToggleProps<Values>) => (
-  <Toggle as={Checkbox} {...props} />
+  <ToggleField as={Checkbox} {...props} />
 );
 
 export const SwitchField = <Values extends FieldValues>(props: ToggleProps<Values>) => (
-  <Toggle as={Switch} {...props} />
+  <ToggleField as={Switch} {...props} />
 );

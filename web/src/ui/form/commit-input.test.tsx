@@ -3,16 +3,16 @@ import { userEvent } from "@testing-library/user-event";
 import { expect, test, vi } from "vitest";
 import { ApiError } from "#core/api/api-error.ts";
 import { listUnsavedWork } from "#core/session/leaving.ts";
-import { openPart } from "#testing/open-page.tsx";
+import { openComponent } from "#testing/open-page.tsx";
 import { Dialog, DialogContent, DialogTitle } from "../overlay/dialog.tsx";
 import { CommitInput } from "./commit-input.tsx";
 
-const field = () => screen.getByRole<HTMLInputElement>("textbox");
+const getField = () => screen.getByRole<HTMLInputElement>("textbox");
 
 test("Escape restores the saved value, and only a second Escape closes the dialog", async () => {
   const onCommit = vi.fn(async () => {});
   const onOpenChange = vi.fn();
-  await openPart(
+  await openComponent(
     <Dialog open onOpenChange={onOpenChange}>
       <DialogContent>
         <DialogTitle>Tags</DialogTitle>
@@ -20,8 +20,8 @@ test("Escape restores the saved value, and only a second Escape closes the dialo
       </DialogContent>
     </Dialog>,
   );
-  await userEvent.type(field(), "{Control>}a{/Control}W{Escape}");
-  expect([field().value, onOpenChange.mock.calls]).toEqual(["Reorder", []]);
+  await userEvent.type(getField(), "{Control>}a{/Control}W{Escape}");
+  expect([getField().value, onOpenChange.mock.calls]).toEqual(["Reorder", []]);
   await userEvent.keyboard("{Escape}");
   expect(onOpenChange).toHaveBeenCalledWith(false);
   await userEvent.tab();
@@ -30,10 +30,10 @@ test("Escape restores the saved value, and only a second Escape closes the dialo
 
 test("saves the typed text when the field disappears or the window closes", async () => {
   const onCommit = vi.fn(() => new Promise(() => {}));
-  const page = await openPart(<CommitInput value="Q4" onCommit={onCommit} />);
-  await userEvent.type(field(), " toys");
+  const page = await openComponent(<CommitInput value="Q4" onCommit={onCommit} />);
+  await userEvent.type(getField(), " toys");
   window.dispatchEvent(new Event("pagehide"));
-  await userEvent.type(field(), "!");
+  await userEvent.type(getField(), "!");
   page.close();
   expect(onCommit.mock.calls).toEqual([["Q4 toys"], ["Q4 toys!"]]);
 });
@@ -41,9 +41,9 @@ test("saves the typed text when the field disappears or the window closes", asyn
 test("lets the user leave as soon as the text is saved, but not if newer text is still being saved", async () => {
   const saves = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
   const onCommit = vi.fn(() => saves[onCommit.mock.calls.length - 1]!.promise);
-  await openPart(<CommitInput aria-label="Name" value="Q4" onCommit={onCommit} />);
-  await userEvent.type(field(), " toys{Enter}");
-  await userEvent.type(field(), "!{Enter}");
+  await openComponent(<CommitInput aria-label="Name" value="Q4" onCommit={onCommit} />);
+  await userEvent.type(getField(), " toys{Enter}");
+  await userEvent.type(getField(), "!{Enter}");
   const unsaved = [];
   for (const { promise, resolve } of saves) {
     resolve();
@@ -56,11 +56,11 @@ test("lets the user leave as soon as the text is saved, but not if newer text is
 test("keeps text that couldn't be saved, and Enter sends it again", async () => {
   const onCommit = vi.fn<() => Promise<unknown>>().mockRejectedValueOnce(new Error("no"));
   onCommit.mockResolvedValue(undefined);
-  const page = await openPart(<CommitInput value="Q4" onCommit={onCommit} />);
-  await userEvent.type(field(), " toys{Enter}");
-  await page.settled();
-  expect([field().value, field().getAttribute("aria-invalid")]).toEqual(["Q4 toys", "true"]);
-  await userEvent.type(field(), "{Enter}");
+  const page = await openComponent(<CommitInput value="Q4" onCommit={onCommit} />);
+  await userEvent.type(getField(), " toys{Enter}");
+  await page.waitUntilSettled();
+  expect([getField().value, getField().getAttribute("aria-invalid")]).toEqual(["Q4 toys", "true"]);
+  await userEvent.type(getField(), "{Enter}");
   expect(onCommit.mock.calls).toEqual([["Q4 toys"], ["Q4 toys"]]);
 });
 
@@ -76,8 +76,8 @@ test.each([
     "Not saved. Press Enter to try again.",
   ],
 ])("says %s", async (_, failure, text) => {
-  const page = await openPart(<CommitInput value="Q4" onCommit={() => Promise.reject(failure)} />);
-  await userEvent.type(field(), " toys{Enter}");
-  await page.settled();
+  const page = await openComponent(<CommitInput value="Q4" onCommit={() => Promise.reject(failure)} />);
+  await userEvent.type(getField(), " toys{Enter}");
+  await page.waitUntilSettled();
   screen.getByText(text);
 });

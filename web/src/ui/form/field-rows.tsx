@@ -6,41 +6,41 @@ import {
   useFormState,
 } from "react-hook-form";
 import { RowList, type RowListProps } from "../page/row-list.tsx";
+import { useFieldElementRef } from "./field-elements.ts";
 import { FieldNote } from "./form-field.tsx";
-import { messagesOf } from "./messages.ts";
-import { usePlace } from "./places.ts";
+import { flattenErrors } from "./messages.ts";
 import type { FormHandle } from "./use-form.ts";
 
 interface FieldRowsProps<Values extends FieldValues, Name extends FieldArrayPath<Values>>
-  extends Pick<RowListProps, "least" | "most" | "hideLabels" | "disabled" | "children"> {
+  extends Pick<RowListProps, "minRows" | "maxRows" | "hideLabels" | "disabled" | "children"> {
   form: FormHandle<Values>;
   name: Name;
   /** The name of one row, such as "tier". */
-  item: string;
+  rowName: string;
   addLabel?: string;
   newRow: FieldArray<Values, Name>;
 }
 
 /** A list in a form. Users can add and remove its rows. */
 export function FieldRows<Values extends FieldValues, Name extends FieldArrayPath<Values>>({
-  form: { control, places },
+  form: { control, fieldElements },
   name,
-  item,
-  addLabel = `Add ${item}`,
+  rowName,
+  addLabel = `Add ${rowName}`,
   newRow,
-  ...list
+  ...listProps
 }: FieldRowsProps<Values, Name>) {
   const { fields, append, remove } = useFieldArray({ control, name });
-  const message = messagesOf(useFormState({ control }).errors)[name];
+  const message = flattenErrors(useFormState({ control }).errors)[name];
   return (
     <RowList
-      {...list}
+      {...listProps}
       rowKeys={fields.map(({ id }) => id)}
       onAdd={() => append(newRow)}
       onRemove={remove}
       addLabel={addLabel}
-      removeLabel={(number) => `Remove ${item} ${number}`}
-      addRef={usePlace(places, name)}
+      getRemoveLabel={(number) => `Remove ${rowName} ${number}`}
+      addRef={useFieldElementRef(fieldElements, name)}
       note={<FieldNote error={message} />}
     />
   );

@@ -4,19 +4,19 @@ import { Input } from "../controls/input.tsx";
 import { FormField } from "./form-field.tsx";
 
 test("links the control to its visible error or hint", () => {
-  const field = (notes: { error?: string; hint?: string }) => (
+  const createField = (notes: { error?: string; hint?: string }) => (
     <FormField label="Price" htmlFor="price" {...notes}>
       <Input id="price" />
     </FormField>
   );
-  const described = () => screen.getByLabelText("Price").getAttribute("aria-describedby");
-  const { rerender } = render(field({ error: "Too high", hint: "In dollars" }));
-  expect(screen.getByRole("alert").id).toBe(described());
+  const getDescriptionId = () => screen.getByLabelText("Price").getAttribute("aria-describedby");
+  const { rerender } = render(createField({ error: "Too high", hint: "In dollars" }));
+  expect(screen.getByRole("alert").id).toBe(getDescriptionId());
   expect(screen.queryByText("In dollars")).toBeNull();
-  rerender(field({ hint: "In dollars" }));
-  expect(screen.getByText("In dollars").id).toBe(described());
-  rerender(field({}));
-  expect(described()).toBeNull();
+  rerender(createField({ hint: "In dollars" }));
+  expect(screen.getByText("In dollars").id).toBe(getDescriptionId());
+  rerender(createField({}));
+  expect(getDescriptionId()).toBeNull();
 });
 
 test("keeps the control's own description", () => {

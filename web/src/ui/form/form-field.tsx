@@ -2,12 +2,12 @@ import { type ReactNode, useLayoutEffect } from "react";
 import { Label } from "../controls/label.tsx";
 import { mergeClasses } from "../merge-classes.ts";
 
-interface Notes {
+interface FieldNotes {
   error?: ReactNode;
   hint?: ReactNode;
 }
 
-function descriptionId(id: string | undefined, { error, hint }: Notes): string | undefined {
+function getDescriptionId(id: string | undefined, { error, hint }: FieldNotes): string | undefined {
   if (!id || !(error || hint)) return undefined;
   return error ? `${id}-error` : `${id}-hint`;
 }
@@ -16,10 +16,10 @@ function descriptionId(id: string | undefined, { error, hint }: Notes): string |
 export const fieldA11yProps = (id: string, error?: ReactNode, hint?: ReactNode) => ({
   id,
   "aria-invalid": error ? (true as const) : undefined,
-  "aria-describedby": descriptionId(id, { error, hint }),
+  "aria-describedby": getDescriptionId(id, { error, hint }),
 });
 
-interface FormFieldProps extends Notes {
+interface FormFieldProps extends FieldNotes {
   label: ReactNode;
   htmlFor?: string;
   optional?: boolean;
@@ -39,8 +39,8 @@ export function FormField({
   children,
   className,
 }: FormFieldProps) {
-  const described = descriptionId(htmlFor, { error, hint });
-  useDescription(htmlFor, described);
+  const noteId = getDescriptionId(htmlFor, { error, hint });
+  useDescription(htmlFor, noteId);
   return (
     <div data-slot="form-field" className={mergeClasses("relative flex min-w-0 flex-col gap-1.5", className)}>
       <Label htmlFor={htmlFor} className={hideLabel ? "sr-only" : undefined}>
@@ -48,7 +48,7 @@ export function FormField({
         {optional && <span className="font-normal text-ink-3">Optional</span>}
       </Label>
       {children}
-      <FieldNote id={described} error={error} hint={hint} />
+      <FieldNote id={noteId} error={error} hint={hint} />
     </div>
   );
 }
@@ -63,8 +63,8 @@ export function ToggleFormField({
   children,
   className,
 }: FormFieldProps) {
-  const described = descriptionId(htmlFor, { error, hint });
-  useDescription(htmlFor, described);
+  const noteId = getDescriptionId(htmlFor, { error, hint });
+  useDescription(htmlFor, noteId);
   return (
     <div
       className={mergeClasses(
@@ -76,13 +76,13 @@ export function ToggleFormField({
       <Label htmlFor={htmlFor} className={hideLabel ? "sr-only" : "w-fit font-normal text-copy text-ink"}>
         {label}
       </Label>
-      <FieldNote id={described} error={error} hint={hint} />
+      <FieldNote id={noteId} error={error} hint={hint} />
     </div>
   );
 }
 
 /** The text under a control: its error, or else its hint. */
-export const FieldNote = ({ id, error, hint }: Notes & { id?: string }) =>
+export const FieldNote = ({ id, error, hint }: FieldNotes & { id?: string }) =>
   error ? (
     <p id={id} role="alert" className="text-label text-negative">
       {error}
@@ -96,14 +96,14 @@ export const FieldNote = ({ id, error, hint }: Notes & { id?: string }) =>
   );
 
 /** Links the control to its error or hint, unless it already has its own description. */
-function useDescription(htmlFor: string | undefined, described: string | undefined) {
+function useDescription(htmlFor: string | undefined, noteId: string | undefined) {
   useLayoutEffect(() => {
     const control = htmlFor ? document.getElementById(htmlFor) : null;
     if (!control) return;
     const isOurs = control.hasAttribute("data-field-describedby");
     if (control.hasAttribute("aria-describedby") && !isOurs) return;
     for (const name of ["aria-describedby", "data-field-describedby"])
-      if (described) control.setAttribute(name, described);
+      if (noteId) control.setAttribute(name, noteId);
       else if (isOurs) control.removeAttribute(name);
-  }, [htmlFor, described]);
+  }, [htmlFor, noteId]);
 }

@@ -21,28 +21,35 @@ const schema = z
   .refine(({ name, address }) => name !== address.city, { path: ["name"], message: "Not the city" });
 type Values = z.output<typeof schema>;
 
-const rows = (...texts: string[]) => texts.map((text) => ({ text }));
-const START: Values = {
+const createRows = (...texts: string[]) => texts.map((text) => ({ text }));
+const INITIAL_VALUES: Values = {
   name: "Ada",
   address: { city: "Bath", street: "High" },
   unseen: "x",
-  rows: rows("a", "b"),
+  rows: createRows("a", "b"),
 };
 
 interface SampleProps {
   defaults: Values;
   send: (values: Values) => Promise<Values>;
-  closes?: () => void;
+  closeView?: () => void;
 }
 
-function Sample({ defaults, send, closes }: SampleProps) {
-  const form = useForm({ schema, defaults, unsaved: false, send, saved: (stored) => stored, closes });
+function SampleForm({ defaults, send, closeView }: SampleProps) {
+  const form = useForm({
+    schema,
+    defaults,
+    unsavedName: false,
+    send,
+    toSavedValues: (stored) => stored,
+    closeView,
+  });
   return (
     <Form form={form}>
       <TextField form={form} name="name" label="Name" />
       <TextField form={form} name="address.city" label="City" disabled={defaults.name === "Fixed"} />
       <TextField form={form} name="address.street" label="Street" />
-      <FieldRows form={form} name="rows" item="row" newRow={{ text: "" }}>
+      <FieldRows form={form} name="rows" rowName="row" newRow={{ text: "" }}>
         {(row) => <TextField form={form} name={`rows.${row}.text`} label={`Row ${row + 1}`} />}
       </FieldRows>
       <output>{form.isDirty ? "unsaved" : "clean"}</output>
@@ -54,131 +61,136 @@ function Sample({ defaults, send, closes }: SampleProps) {
   );
 }
 
-function open({ start = START, closes }: Partial<SampleProps> & { start?: Values } = {}) {
+function renderForm({ start = INITIAL_VALUES, closeView }: Partial<SampleProps> & { start?: Values } = {}) {
   const answer = Promise.withResolvers<Values>();
   const send = vi.fn((_: Values) => answer.promise);
   const toasts = vi.spyOn(toast, "error").mockClear();
   const cache = createQueryClient();
-  const view = (defaults: Values) => (
+  const createView = (defaults: Values) => (
     <QueryClientProvider client={cache}>
-      <Sample defaults={defaults} send={send} closes={closes} />
+      <SampleForm defaults={defaults} send={send} closeView={closeView} />
     </QueryClientProvider>
   );
-  const { rerender } = render(view(start));
+  const { rerender } = render(createView(start));
   return {
     send,
     answer,
-    toasts: () => toasts.mock.calls.map(([words]) => words),
-    setDefaults: (changes: Partial<Values>) => act(async () => rerender(view({ ...START, ...changes }))),
+    getToasts: () => toasts.mock.calls.map(([message]) => message),
+    setDefaults: (changes: Partial<Values>) =>
+      act(async () => rerender(createView({ ...INITIAL_VALUES, ...changes }))),
   };
 }
 
-const field = (name: string) => screen.getByRole("textbox", { name });
+const getField = (name: string) => screen.getByRole("textbox", { name });
 const type = (name: string, value: string) =>
-  act(async () => void fireEvent.change(field(name), { target: { value } }));
+  act(async () => void fireEvent.change(getField(name), { target: { value } }));
 const press = (name: string) => userEvent.click(screen.getByRole("button", { name }));
-const shown = () =>
+const describeForm = () =>
   `${screen.getAllByRole<HTMLInputElement>("textbox").map(({ value }) => value)} ${screen.getByRole("status").textContent}`;
-const refusal = (...loc: (string | number)[]) =>
+const createError = (...loc: (string | number)[]) =>
   toApiError(422, { detail: [{ loc: ["body", ...loc], msg: "No" }] });
-const alerts = () => screen.queryAllByRole("alert").map(({ textContent }) => textContent);
+const getAlerts = () => screen.queryAllByRole("alert").map(({ textContent }) => textContent);
 
 test("new defaults update the fields that weren't edited, and Discard returns to them", async () => {
-  const { setDefaults } = open();
-  await setDefaults({ name: "Bo", rows: rows("x", "a", "b") });
-  expect(shown()).toBe("Bo,Bath,High,x,a,b clean");
+  const { setDefaults } = renderForm();
+  await setDefaults({ name: "Bo", rows: createRows("x", "a", "b") });
+  expect(describeForm()).toBe("Bo,Bath,High,x,a,b clean");
 
   await type("City", "York");
   await press("Remove row 1");
   await type("Row 2", "mine");
-  await setDefaults({ name: "Cy", address: { city: "Hull", street: "Low" }, rows: rows("p", "q", "r") });
-  expect(shown()).toBe("Cy,York,Low,a,mine unsaved");
+  await setDefaults({
+    name: "Cy",
+    address: { city: "Hull", street: "Low" },
+    rows: createRows("p", "q", "r"),
+  });
+  expect(describeForm()).toBe("Cy,York,Low,a,mine unsaved");
   await press("Discard");
-  expect(shown()).toBe("Cy,Hull,Low,p,q,r clean");
+  expect(describeForm()).toBe("Cy,Hull,Low,p,q,r clean");
   await type("Row 1", "again");
-  expect(shown()).toBe("Cy,Hull,Low,again,q,r unsaved");
+  expect(describeForm()).toBe("Cy,Hull,Low,again,q,r unsaved");
 });
 
 test("an edit that matches the new defaults no longer counts as unsaved", async () => {
-  const { setDefaults } = open();
+  const { setDefaults } = renderForm();
   await type("Name", "Bo");
   await setDefaults({ name: "Bo" });
-  expect(shown()).toBe("Bo,Bath,High,a,b clean");
+  expect(describeForm()).toBe("Bo,Bath,High,a,b clean");
 });
 
 test("sends all fields once, trimmed, however often the user presses Enter or Save", async () => {
-  const { send, answer } = open({ start: { ...START, name: "Fixed" } });
-  await userEvent.type(field("Name"), " {Enter}{Enter}");
+  const { send, answer } = renderForm({ start: { ...INITIAL_VALUES, name: "Fixed" } });
+  await userEvent.type(getField("Name"), " {Enter}{Enter}");
   await userEvent.dblClick(screen.getByRole("button", { name: "Save" }));
-  expect(send.mock.calls.map(([valid]) => valid)).toEqual([{ ...START, name: "Fixed" }]);
-  answer.resolve({ ...START, name: "FIXED" });
-  await waitFor(() => expect(shown()).toBe("FIXED,Bath,High,a,b clean"));
+  expect(send.mock.calls.map(([valid]) => valid)).toEqual([{ ...INITIAL_VALUES, name: "Fixed" }]);
+  answer.resolve({ ...INITIAL_VALUES, name: "FIXED" });
+  await waitFor(() => expect(describeForm()).toBe("FIXED,Bath,High,a,b clean"));
 });
 
 test("text typed during a save stays as an unsaved edit, and keeps the focus", async () => {
-  const { answer, setDefaults } = open();
+  const { answer, setDefaults } = renderForm();
   await press("Save");
-  await userEvent.type(field("Row 2"), "!");
+  await userEvent.type(getField("Row 2"), "!");
   await setDefaults({ name: "Meanwhile" });
-  answer.resolve({ ...START, name: "ADA" });
-  await waitFor(() => expect(shown()).toBe("ADA,Bath,High,a,b! unsaved"));
-  expect(document.activeElement).toBe(field("Row 2"));
+  answer.resolve({ ...INITIAL_VALUES, name: "ADA" });
+  await waitFor(() => expect(describeForm()).toBe("ADA,Bath,High,a,b! unsaved"));
+  expect(document.activeElement).toBe(getField("Row 2"));
 });
 
 test("after a save without a response, new defaults still update the other fields", async () => {
-  const { answer, setDefaults, toasts } = open();
+  const { answer, setDefaults, getToasts } = renderForm();
   await type("City", "York");
   await press("Save");
   answer.reject(toApiError(500, {}));
-  await waitFor(() => expect(toasts()).toHaveLength(1));
+  await waitFor(() => expect(getToasts()).toHaveLength(1));
   await type("City", "Bath");
   await setDefaults({ name: "Theirs", address: { city: "York", street: "Theirs" } });
-  expect(shown()).toBe("Theirs,Bath,Theirs,a,b unsaved");
+  expect(describeForm()).toBe("Theirs,Bath,Theirs,a,b unsaved");
 });
 
 test("a form that closes after saving is locked during the save, and keeps its text if the save fails", async () => {
-  const { answer } = open({ closes: () => {} });
+  const { answer } = renderForm({ closeView: () => {} });
   await type("City", "York");
   await press("Save");
-  await userEvent.type(field("City"), " late");
+  await userEvent.type(getField("City"), " late");
   await press("Remove row 1");
-  expect(shown()).toBe("Ada,York,High,a,b unsaved");
-  answer.reject(refusal("address", "city"));
-  await waitFor(() => expect(alerts()).toEqual(["No"]));
-  expect(document.activeElement).toBe(field("City"));
+  expect(describeForm()).toBe("Ada,York,High,a,b unsaved");
+  answer.reject(createError("address", "city"));
+  await waitFor(() => expect(getAlerts()).toEqual(["No"]));
+  expect(document.activeElement).toBe(getField("City"));
   await userEvent.keyboard("!");
-  expect(shown()).toBe("Ada,York!,High,a,b unsaved");
+  expect(describeForm()).toBe("Ada,York!,High,a,b unsaved");
 });
 
 test("focuses an invalid field, and shows its error until an edit in any field fixes it", async () => {
-  const { send } = open();
+  const { send } = renderForm();
   await type("Name", "Bath");
-  expect(alerts()).toEqual([]);
+  expect(getAlerts()).toEqual([]);
   await press("Save");
   expect(document.activeElement).toBe(screen.getByRole("textbox", { description: "Not the city" }));
   await type("City", "York");
-  expect(alerts()).toEqual([]);
+  expect(getAlerts()).toEqual([]);
   expect(send).not.toHaveBeenCalled();
 });
 
 test.each([
-  ["a row's field", refusal("rows", 1, "text"), ["No"], []],
-  ["a nested field", refusal("supplier", "name"), ["No"], []],
-  ["a field that isn't visible", refusal("unseen"), [], ["unseen: No"]],
+  ["a row's field", createError("rows", 1, "text"), ["No"], []],
+  ["a nested field", createError("supplier", "name"), ["No"], []],
+  ["a field that isn't visible", createError("unseen"), [], ["unseen: No"]],
   ["no field", toApiError(409, { detail: "Too late" }), [], ["Too late"]],
-])("shows an error about %s only once", async (_, error, inForm, toasted) => {
-  const { answer, toasts, send } = open();
+])("shows an error about %s only once", async (_, error, expectedAlerts, expectedToasts) => {
+  const { answer, getToasts, send } = renderForm();
   await press("Save");
   answer.reject(error);
-  await waitFor(() => expect([alerts(), toasts()]).toEqual([inForm, toasted]));
+  await waitFor(() => expect([getAlerts(), getToasts()]).toEqual([expectedAlerts, expectedToasts]));
   await type("City", "York");
-  expect(alerts()).toEqual(inForm);
+  expect(getAlerts()).toEqual(expectedAlerts);
   await press("Save");
   expect(send).toHaveBeenCalledTimes(2);
 });
 
 test("reports an invalid field that isn't visible", async () => {
-  const { toasts } = open({ start: { ...START, unseen: "" } });
+  const { getToasts } = renderForm({ start: { ...INITIAL_VALUES, unseen: "" } });
   await press("Save");
-  expect(toasts()).toEqual(["Something else is missing"]);
+  expect(getToasts()).toEqual(["Something else is missing"]);
 });

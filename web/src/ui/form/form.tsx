@@ -1,11 +1,11 @@
 import type { ComponentProps } from "react";
 import type { FieldValues } from "react-hook-form";
 import { Button, type ButtonProps } from "../controls/button.tsx";
-import { Locked } from "../controls/use-disabled.ts";
+import { LockedContext } from "../controls/use-disabled.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import type { FormHandle } from "./use-form.ts";
 
-interface OfForm<Values extends FieldValues> {
+interface FormHandleProps<Values extends FieldValues> {
   form: FormHandle<Values>;
 }
 
@@ -14,7 +14,7 @@ export const Form = <Values extends FieldValues>({
   form,
   children,
   ...attributes
-}: OfForm<Values> & Omit<ComponentProps<"form">, "onSubmit">) => (
+}: FormHandleProps<Values> & Omit<ComponentProps<"form">, "onSubmit">) => (
   <form
     noValidate
     onSubmit={(event) => {
@@ -25,7 +25,7 @@ export const Form = <Values extends FieldValues>({
     }}
     {...attributes}
   >
-    <Locked value={form.isClosing}>{children}</Locked>
+    <LockedContext value={form.isClosing}>{children}</LockedContext>
   </form>
 );
 
@@ -35,7 +35,7 @@ export const SubmitButton = <Values extends FieldValues>({
   formId,
   disabled,
   ...attributes
-}: OfForm<Values> & Omit<ButtonProps, "form"> & { formId?: string }) => (
+}: FormHandleProps<Values> & Omit<ButtonProps, "form"> & { formId?: string }) => (
   <Button
     type="submit"
     variant="primary"

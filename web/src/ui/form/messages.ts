@@ -5,19 +5,20 @@ import { type FieldError, isApiError, isRecord } from "#core/api/api-error.ts";
 export type FormMessages = Partial<Record<string, string>>;
 
 /** Flattens the form library's tree of errors. An error about a whole list gets the list's path. */
-export function messagesOf(errors: unknown, path: string[] = []): FormMessages {
+export function flattenErrors(errors: unknown, path: string[] = []): FormMessages {
   if (typeof errors !== "object" || errors === null) return {};
   if (isRecord(errors) && typeof errors.message === "string") return { [path.join(".")]: errors.message };
-  const below = Object.entries(errors).map(([name, part]) =>
-    messagesOf(part, name === "root" && path.length > 0 ? path : [...path, name]),
+  const nestedMessages = Object.entries(errors).map(([name, part]) =>
+    flattenErrors(part, name === "root" && path.length > 0 ? path : [...path, name]),
   );
-  return Object.assign({}, ...below);
+  return Object.assign({}, ...nestedMessages);
 }
 
 /** Finds the field for an error from the service: by its full path, or else by the last part of the path. */
-export function fieldAt(loc: FieldError["loc"], values: FieldValues): string | undefined {
+export function findFieldName(loc: FieldError["loc"], values: FieldValues): string | undefined {
   const paths = [loc.filter((part) => part !== "body").join("."), String(loc.at(-1))];
   return paths.find((path) => get(values, path) !== undefined);
 }
 
-export const fieldErrorsOf = (error: unknown): FieldError[] => (isApiError(error) && error.fieldErrors) || [];
+export const getFieldErrors = (error: unknown): FieldError[] =>
+  (isApiError(error) && error.fieldErrors) || [];

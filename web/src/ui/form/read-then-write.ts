@@ -1,80 +1,96 @@
-import { stopUnless } from "#core/api/api-error.ts";
+import { requireSameSession } from "#core/api/api-error.ts";
 import { readThenWrite } from "#core/api/save-queue.ts";
-import { rememberSession } from "#core/session/session-store.ts";
-import { type EditedParts, keepEdits } from "./values.ts";
+import { createSessionCheck } from "#core/session/session-store.ts";
+import { keepEdits, type MergeOptions } from "./values.ts";
 
 /**
  * Creates a `send` for a record that the service only accepts as a whole. It reads the record first, to keep changes by
- * colleagues. `record` is the record's id, or its path if it has no id.
+ * colleagues. `recordId` is the record's id, or its path if it has no id.
  */
-export const sendWhole =
-  <Whole, Answer>(record: string, read: () => Promise<Whole>, write: (whole: Whole) => Promise<Answer>) =>
-  (change: Partial<Whole> | ((stored: Whole) => Whole)): Promise<Answer> => {
-    const isCurrent = rememberSession();
-    return readThenWrite(record, read, (stored) => {
-      stopUnless(isCurrent);
+export const createPartialUpdate =
+  <FullRecord, Data>(
+    recordId: string,
+    read: () => Promise<FullRecord>,
+    write: (fullRecord: FullRecord) => Promise<Data>,
+  ) =>
+  (change: Partial<FullRecord> | ((stored: FullRecord) => FullRecord)): Promise<Data> => {
+    const isCurrent = createSessionCheck();
+    return readThenWrite(recordId, read, (stored) => {
+      requireSameSession(isCurrent);
       return write(typeof change === "function" ? change(stored) : { ...stored, ...change });
     });
   };
 
 /** A record with the user's edits, and the same record without them. */
-export interface Edit<Whole> {
-  edited: Whole;
-  before: Whole;
+export interface Edit<FullRecord> {
+  edited: FullRecord;
+  original: FullRecord;
 }
 
 /**
  * Sends an edited record, and overwrites only the fields that were edited. In lists of strings, and in lists of records
- * with an `idOf`, it overwrites only the edited entries. Pass actual lists in `edited`, even if the form shows them as
+ * with `getId`, it overwrites only the edited entries. Pass actual lists in `edited`, even if the form shows them as
  * text.
  */
-export const sendEdit = <Whole, Answer>(
-  record: string,
-  { edited, before }: Edit<Whole>,
-  read: () => Promise<NoInfer<Whole> | undefined>,
-  write: (whole: Whole) => Promise<Answer>,
-  parts?: EditedParts,
+export const sendEdit = <FullRecord, Data>(
+  recordId: string,
+  { edited, original }: Edit<FullRecord>,
+  read: () => Promise<NoInfer<FullRecord> | undefined>,
+  write: (fullRecord: FullRecord) => Promise<Data>,
+  mergeOptions?: MergeOptions,
 ) =>
-  sendWhole(
-    record,
+  createPartialUpdate(
+    recordId,
     // If the record has been deleted, write it anyway, so that the service responds with the right error.
     async () => (await read()) ?? edited,
     write,
   )((stored) =>
-    keepEdits(edited, before, stored, {
-      ...parts,
-      idOf: (entry: never) => (typeof entry === "string" ? entry : parts?.idOf?.(entry)),
+    keepEdits(edited, original, stored, {
+      ...mergeOptions,
+      getId: (entry: never) => (typeof entry === "string" ? entry : mergeOptions?.getId?.(entry)),
     }),
   );
 
-interface ListedKind<Listed, Whole, Made, Changed> {
-  list: () => Promise<readonly Listed[]>;
+interface ListRecordOptions<Listed, FullRecord, Created, Updated> {
+  fetchAll: () => Promise<readonly Listed[]>;
   /** Converts a record to the shape that the editor uses. */
-  wholeOf: (record: Listed) => Whole;
-  create: (whole: Whole) => Promise<Made>;
-  update: (id: string, whole: Whole) => Promise<Changed>;
-  parts?: EditedParts;
+  toFullRecord: (record: Listed) => FullRecord;
+  create: (fullRecord: FullRecord) => Promise<Created>;
+  update: (id: string, fullRecord: FullRecord) => Promise<Updated>;
+  mergeOptions?: MergeOptions;
 }
 
-/** Creates a `send` for an editor that changes the `opened` record of a list, or adds a new record. */
-export const saveListed =
-  <Listed extends { id: string }, Whole, Made, Changed>(
-    opened: string | undefined,
-    { list, wholeOf, create, update, parts }: ListedKind<Listed, Whole, Made, Changed>,
+/** Creates a `send` for an editor that changes the `openedId` record of a list, or adds a new record. */
+export const createRecordSaver =
+  <Listed extends { id: string }, FullRecord, Created, Updated>(
+    openedId: string | undefined,
+    {
+      fetchAll,
+      toFullRecord,
+      create,
+      update,
+      mergeOptions,
+    }: ListRecordOptions<Listed, FullRecord, Created, Updated>,
   ) =>
-  (edit: Edit<Whole>): Promise<Made | Changed> =>
-    opened === undefined
+  (edit: Edit<FullRecord>): Promise<Created | Updated> =>
+    openedId === undefined
       ? create(edit.edited)
-      : sendEdit(opened, edit, readListed(list, opened, wholeOf), (whole) => update(opened, whole), parts);
+      : sendEdit(
+          openedId,
+          edit,
+          createRecordReader(fetchAll, openedId, toFullRecord),
+          (fullRecord) => update(openedId, fullRecord),
+          mergeOptions,
+        );
 
-/** Creates a `read` for one record of a list. `wholeOf` converts it to the shape in which it is saved. */
-export const readListed =
-  <Listed extends { id: string }, Whole>(
-    list: () => Promise<readonly Listed[]>,
+/** Creates a `read` for one record of a list. `toFullRecord` converts it to the shape in which it is saved. */
+export const createRecordReader =
+  <Listed extends { id: string }, FullRecord>(
+    fetchAll: () => Promise<readonly Listed[]>,
     id: string,
-    wholeOf: (record: Listed) => Whole,
+    toFullRecord: (record: Listed) => FullRecord,
   ) =>
   async () => {
-    const record = (await list()).find((listed) => listed.id === id);
-    return record && wholeOf(record);
+    const record = (await fetchAll()).find((listed) => listed.id === id);
+    return record && toFullRecord(record);
   };

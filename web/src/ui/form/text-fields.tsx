@@ -1,7 +1,7 @@
 /** Form fields whose value is the text as typed, even for numbers and dates. */
 import type { ComponentProps, ElementType } from "react";
 import type { FieldValues } from "react-hook-form";
-import { currencySign } from "#shared/format.ts";
+import { getCurrencySymbol } from "#shared/format.ts";
 import { Input } from "../controls/input.tsx";
 import { Textarea } from "../controls/textarea.tsx";
 import { UnitInput } from "../controls/unit-input.tsx";
@@ -16,10 +16,10 @@ export type TextFieldProps<
   Omit<ComponentProps<Control>, "form" | "name" | "ref" | "value" | "defaultValue" | "onChange">;
 
 export function TextField<Values extends FieldValues>(props: TextFieldProps<Values>) {
-  const { value, onChange, frame, control } = useField(props);
+  const { value, onChange, fieldProps, controlProps } = useField(props);
   return (
-    <FormField {...frame}>
-      <Input autoComplete="off" {...control} value={value ?? ""} onChange={onChange} />
+    <FormField {...fieldProps}>
+      <Input autoComplete="off" {...controlProps} value={value ?? ""} onChange={onChange} />
     </FormField>
   );
 }
@@ -30,10 +30,10 @@ export const DateField = <Values extends FieldValues>(props: TextFieldProps<Valu
 );
 
 export function TextareaField<Values extends FieldValues>(props: TextFieldProps<Values, typeof Textarea>) {
-  const { value, onChange, frame, control } = useField(props);
+  const { value, onChange, fieldProps, controlProps } = useField(props);
   return (
-    <FormField {...frame}>
-      <Textarea {...control} value={value ?? ""} onChange={onChange} />
+    <FormField {...fieldProps}>
+      <Textarea {...controlProps} value={value ?? ""} onChange={onChange} />
     </FormField>
   );
 }
@@ -42,14 +42,14 @@ export type NumberFieldProps<Values extends FieldValues> = TextFieldProps<Values
 
 /** A field for a number. Pass its unit as `prefix` or `suffix`, and take its schema from `number-text.ts`. */
 export function NumberField<Values extends FieldValues>(props: NumberFieldProps<Values>) {
-  const { value, onChange, frame, control } = useField(props);
+  const { value, onChange, fieldProps, controlProps } = useField(props);
   return (
-    <FormField {...frame}>
-      <UnitInput {...control} value={value ?? ""} onChange={onChange} />
+    <FormField {...fieldProps}>
+      <UnitInput {...controlProps} value={value ?? ""} onChange={onChange} />
     </FormField>
   );
 }
 
 export const MoneyField = <Values extends FieldValues>(props: NumberFieldProps<Values>) => (
-  <NumberField prefix={currencySign(useCurrency())} {...props} />
+  <NumberField prefix={getCurrencySymbol(useCurrency())} {...props} />
 );

@@ -1,7 +1,7 @@
 import { type ReactNode, useCallback, useId } from "react";
 import { type FieldPath, type FieldPathByValue, type FieldValues, useController } from "react-hook-form";
+import { useFieldElementRef } from "./field-elements.ts";
 import { fieldA11yProps } from "./form-field.tsx";
-import { usePlace } from "./places.ts";
 import type { FormHandle } from "./use-form.ts";
 
 /** The props that all form fields share. `Value` is the type of the field's value. */
@@ -26,8 +26,9 @@ type FieldOptions<Values extends FieldValues, Name> = Omit<FieldProps<Values, un
 };
 
 /**
- * Connects your own control to a form: `<FormField {...frame}><Control {...control} value={value} onChange={onChange}
- * /></FormField>`. Unknown props are passed on to the control. Only changes to this field rerender it.
+ * Connects your own control to a form: `<FormField {...fieldProps}><Control {...controlProps} value={value}
+ * onChange={onChange} /></FormField>`. Unknown props are passed on to the control. Only changes to this field rerender
+ * it.
  */
 export function useField<Values extends FieldValues, Name extends FieldPath<Values>, Rest>({
   form,
@@ -40,23 +41,23 @@ export function useField<Values extends FieldValues, Name extends FieldPath<Valu
   className,
   ...attributes
 }: FieldOptions<Values, Name> & Rest) {
-  const generated = useId();
-  const id = givenId ?? generated;
+  const generatedId = useId();
+  const id = givenId ?? generatedId;
   const { field, fieldState } = useController({ control: form.control, name });
   const error = fieldState.error?.message;
-  const place = usePlace(form.places, name);
+  const setElement = useFieldElementRef(form.fieldElements, name);
   const register = field.ref;
   const ref = useCallback(
     (element: HTMLElement | null) => {
-      place(element);
+      setElement(element);
       register(element);
     },
-    [place, register],
+    [setElement, register],
   );
   return {
     value: field.value,
     onChange: field.onChange,
-    frame: { label, htmlFor: id, hint, error, optional, hideLabel, className },
-    control: { ...attributes, ...fieldA11yProps(id, error, hint), ref },
+    fieldProps: { label, htmlFor: id, hint, error, optional, hideLabel, className },
+    controlProps: { ...attributes, ...fieldA11yProps(id, error, hint), ref },
   };
 }

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { type FormName, openForm } from "#testing/forms.ts";
 
-const UNREADABLE_ANSWERS = ["{}", "[]", "null", "<html>"];
+const UNREADABLE_RESPONSES = ["{}", "[]", "null", "<html>"];
 
 test.each<[form: FormName, typed: string, saves: string, more?: Record<string, string>]>([
   ["a new review campaign", "Autumn", "POST /reviews/campaigns"],
@@ -12,25 +12,25 @@ test.each<[form: FormName, typed: string, saves: string, more?: Record<string, s
   ["the buying criteria", "37", "PUT /settings/sourcing"],
 ])(
   "%s: after a save with an unreadable answer, shows one error, keeps the text and can save again",
-  async (form, typed, saves, more = {}) => {
+  async (form, typed, saveRequest, otherFields = {}) => {
     const page = await openForm(form);
     page.type(typed);
-    for (const [label, text] of Object.entries(more)) page.type(text, label);
-    const [method, path] = saves.split(" ");
-    const failed = () =>
+    for (const [label, text] of Object.entries(otherFields)) page.type(text, label);
+    const [method, path] = saveRequest.split(" ");
+    const findUnreadableErrors = () =>
       [
-        ...page.toasts(),
+        ...page.getToasts(),
         ...[...document.querySelectorAll("[role=alert]")].map((it) => it.textContent),
       ].filter((text) => /couldn't read/.test(text));
 
-    for (const body of UNREADABLE_ANSWERS) {
+    for (const body of UNREADABLE_RESPONSES) {
       page.control.fault({ path: path!, method, status: 200, body, times: 1 });
       await page.save();
       expect(page.field()?.value, body).toBe(typed);
-      expect(failed(), body).toHaveLength(1);
+      expect(findUnreadableErrors(), body).toHaveLength(1);
     }
     await page.save();
-    expect(failed()).toEqual([]);
-    expect(page.sent(saves)).toHaveLength(UNREADABLE_ANSWERS.length + 1);
+    expect(findUnreadableErrors()).toEqual([]);
+    expect(page.getRequests(saveRequest)).toHaveLength(UNREADABLE_RESPONSES.length + 1);
   },
 );

@@ -14,18 +14,20 @@ import { isOutage } from "#core/page/recovery.ts";
 import { useLatestCallback } from "../hooks/use-latest-callback.ts";
 import { useLeaveGuard } from "../hooks/use-leave-guard.ts";
 import { useWrite, type WriteOptions } from "../hooks/use-write.ts";
-import { failureText } from "../status/failure-toasts.ts";
-import { fieldAt, fieldErrorsOf, messagesOf } from "./messages.ts";
-import { createPlaces, type Places } from "./places.ts";
+import { getServiceMessage } from "../status/failure-toasts.ts";
+import { createFieldElements, type FieldElements } from "./field-elements.ts";
+import { findFieldName, flattenErrors, getFieldErrors } from "./messages.ts";
 import { useEdits } from "./use-edits.ts";
-import { copyOf, type EditedParts, isSame } from "./values.ts";
+import { copyOf, isSame, type MergeOptions } from "./values.ts";
 
 /** If there is a `send`, the form saves through `useWrite`, and accepts all options of `useWrite`. */
-interface FormOptions<Values, Valid, Answer> extends Partial<Omit<WriteOptions<Valid, Answer>, "send">> {
-  /** `unedited` contains the values without the user's edits. `sendEdit` needs them to keep a colleague's changes. */
-  send?: (valid: Valid, unedited: NoInfer<Values>) => Promise<Answer>;
+interface FormOptions<Values, Valid, Data> extends Partial<Omit<WriteOptions<Valid, Data>, "send">> {
+  /**
+   * `uneditedValues` contains the values without the user's edits. `sendEdit` needs them to keep a colleague's changes.
+   */
+  send?: (validValues: Valid, uneditedValues: NoInfer<Values>) => Promise<Data>;
   /** Called before each submit. Return false to stop it, and tell the user why. */
-  maySend?: () => boolean;
+  canSend?: () => boolean;
   schema: z.ZodType<Valid, Values>;
   /**
    * The values to start from. They may load late or change later. If so, fields that the user hasn't edited are
@@ -36,33 +38,33 @@ interface FormOptions<Values, Valid, Answer> extends Partial<Omit<WriteOptions<V
    * The form's name in the prompt about unsaved changes, such as "your alert". Pass false to let the user leave without
    * a prompt.
    */
-  unsaved: string | false;
+  unsavedName: string | false;
   /**
    * The id of the edited record. After a new sign-in, unsaved edits are only restored in the form of the same record,
    * even if a colleague has changed the record in the meantime. Pass null if the form restores its edits itself.
    */
-  record?: string | null;
+  recordId?: string | null;
   /** How edits are merged with newer defaults. See `keepEdits`. */
-  parts?: EditedParts;
+  mergeOptions?: MergeOptions;
   /**
    * When errors first appear: on submit, when a field changes, or immediately and for all fields. Visible errors are
    * updated with every change.
    */
-  checks?: "submit" | "change" | "always";
+  validateOn?: "submit" | "change" | "always";
   /** Called with the valid values, in forms that don't send anything themselves. */
   onSubmit?: (values: Valid) => void;
   /**
    * Returns the form's values after a save. By default, these are the submitted values. Text typed during the save
    * stays as an unsaved edit.
    */
-  saved?: (answer: Answer) => NoInfer<Values>;
+  toSavedValues?: (data: Data) => NoInfer<Values>;
   /**
    * For a form that stays open after creating a record. Returns the values for the next record. The form is locked
    * during the save.
    */
-  empties?: (sent: NoInfer<Values>) => NoInfer<Values>;
+  getNextValues?: (sent: NoInfer<Values>) => NoInfer<Values>;
   /** Finds the field for an error from the service, if the request has a different shape than the form. */
-  fieldOf?: (loc: FieldError["loc"]) => Path<NoInfer<Values>> | undefined;
+  getFieldName?: (loc: FieldError["loc"]) => Path<NoInfer<Values>> | undefined;
 }
 
 export interface FormHandle<Values extends FieldValues> extends UseFormReturn<Values> {
@@ -75,82 +77,90 @@ export interface FormHandle<Values extends FieldValues> extends UseFormReturn<Va
   saving: boolean;
   /** Whether a save is running that will close or empty the form. The form is locked until the save ends. */
   isClosing: boolean;
-  places: Places;
+  fieldElements: FieldElements;
 }
 
 /** The state, validation and saving of a form. Use it with `Form` and the fields from this folder. */
-export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
+export function useForm<Values extends FieldValues, Valid, Data = unknown>({
   schema,
   defaults,
-  checks = "submit",
+  validateOn = "submit",
   onSubmit,
-  maySend,
-  saved,
-  empties,
-  fieldOf,
-  unsaved,
-  record,
-  parts,
-  ...write
-}: FormOptions<Values, Valid, Answer>): FormHandle<Values> {
+  canSend,
+  toSavedValues,
+  getNextValues,
+  getFieldName,
+  unsavedName,
+  recordId,
+  mergeOptions,
+  ...writeOptions
+}: FormOptions<Values, Valid, Data>): FormHandle<Values> {
   const form = useLibraryForm<Values>({
     defaultValues: defaults as DefaultValues<Values>,
     resolver: zodResolver(schema, undefined, { raw: true }),
-    mode: checks === "change" ? "onChange" : "onSubmit",
+    mode: validateOn === "change" ? "onChange" : "onSubmit",
     shouldFocusError: false,
   });
-  const [places] = useState(createPlaces);
-  const edits = useEdits(form, { defaults, record, parts, unsaved: unsaved || undefined });
+  const [fieldElements] = useState(createFieldElements);
+  const edits = useEdits(form, { defaults, recordId, mergeOptions, unsavedName: unsavedName || undefined });
   const { submitted, isDirty } = edits;
   const isSent = useLatestCallback(() => isSame(submitted.current, form.getValues()));
-  const release = useLeaveGuard(isDirty && unsaved !== false, unsaved || "", isSent);
+  const stopGuarding = useLeaveGuard(isDirty && unsavedName !== false, unsavedName || "", isSent);
 
   const isValid = useEffectEvent((values: Values) => schema.safeParse(values).success);
   // Also validate other fields with errors, because a rule can involve several fields. The library only validates the
   // changed field.
   useEffect(() => {
-    if (checks === "always") void form.trigger();
+    if (validateOn === "always") void form.trigger();
     return form.subscribe({
       formState: { values: true },
       callback({ errors, values }) {
-        const showing = Object.keys(messagesOf(errors)) as Path<Values>[];
-        const ours = showing.filter((name) => form.getFieldState(name).error?.type !== "service");
+        const errorNames = Object.keys(flattenErrors(errors)) as Path<Values>[];
+        const clientErrorNames = errorNames.filter(
+          (name) => form.getFieldState(name).error?.type !== "service",
+        );
         // Skip the validation while everything is valid, because it rerenders every field.
-        if (checks === "always" && !isValid(values)) void form.trigger();
-        else if (ours.length > 0) void form.trigger(ours);
+        if (validateOn === "always" && !isValid(values)) void form.trigger();
+        else if (clientErrorNames.length > 0) void form.trigger(clientErrorNames);
       },
     });
-  }, [form, checks]);
+  }, [form, validateOn]);
 
   /** Shows errors at their fields. Returns the text for a toast if there are errors without a visible field. */
-  function placeFailure(error: unknown, valid: Valid): string | false {
-    const refusals = fieldErrorsOf(error).map(({ loc, msg }) => ({
-      name: (fieldOf ? fieldOf(loc) : fieldAt(loc, form.getValues())) as Path<Values> | undefined,
+  function showError(error: unknown, validValues: Valid): string | false {
+    const fieldErrors = getFieldErrors(error).map(({ loc, msg }) => ({
+      name: (getFieldName ? getFieldName(loc) : findFieldName(loc, form.getValues())) as
+        | Path<Values>
+        | undefined,
       message: msg,
     }));
-    for (const { name, message } of refusals.toReversed())
+    for (const { name, message } of fieldErrors.toReversed())
       if (name) form.setError(name, { type: "service", message });
-    if (isSent()) places.focusFirst(refusals.map(({ name }) => name));
-    if (refusals.length > 0 && refusals.every(({ name }) => places.isInSight(name))) return false;
+    if (isSent()) fieldElements.focusFirst(fieldErrors.map(({ name }) => name));
+    if (fieldErrors.length > 0 && fieldErrors.every(({ name }) => fieldElements.isInSight(name)))
+      return false;
 
-    const { fails } = write;
-    return typeof fails === "function" ? fails(error, valid) : fails !== false && failureText(error, fails);
+    const { errorMessage } = writeOptions;
+    return typeof errorMessage === "function"
+      ? errorMessage(error, validValues)
+      : errorMessage !== false && getServiceMessage(error, errorMessage);
   }
 
-  const save = useWrite<Valid, Answer>({
-    ...write,
-    send: (valid) =>
-      write.send?.(valid, edits.unedited()) ?? Promise.reject(new Error("The form has nothing to send.")),
-    fails: placeFailure,
-    onError(error, valid) {
-      if (isOutage(error)) edits.lose();
-      return write.onError?.(error, valid);
+  const save = useWrite<Valid, Data>({
+    ...writeOptions,
+    send: (validValues) =>
+      writeOptions.send?.(validValues, edits.getUnedited()) ??
+      Promise.reject(new Error("The form has nothing to send.")),
+    errorMessage: showError,
+    onError(error, validValues) {
+      if (isOutage(error)) edits.markUncertain();
+      return writeOptions.onError?.(error, validValues);
     },
-    onSuccess(answer, valid) {
-      const isAllSaved = edits.save(saved?.(answer) ?? empties?.(form.getValues()));
+    onSuccess(data, validValues) {
+      const isAllSaved = edits.markSaved(toSavedValues?.(data) ?? getNextValues?.(form.getValues()));
       // Everything is saved, so the user can leave without a prompt.
-      if (isAllSaved) release();
-      return write.onSuccess?.(answer, valid);
+      if (isAllSaved) stopGuarding();
+      return writeOptions.onSuccess?.(data, validValues);
     },
   });
 
@@ -158,22 +168,23 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
     form.handleSubmit(
       (values) => {
         if (submitted.current) return;
-        const halfTyped = places.halfTyped();
-        for (const { name, message } of halfTyped) form.setError(name as Path<Values>, { message });
-        if (halfTyped.length > 0) return places.focusFirst(halfTyped.map(({ name }) => name));
-        const valid = schema.parse(values);
-        onSubmit?.(valid);
-        if (!write.send || maySend?.() === false) return;
+        const halfTypedFields = fieldElements.findHalfTypedFields();
+        for (const { name, message } of halfTypedFields) form.setError(name as Path<Values>, { message });
+        if (halfTypedFields.length > 0)
+          return fieldElements.focusFirst(halfTypedFields.map(({ name }) => name));
+        const validValues = schema.parse(values);
+        onSubmit?.(validValues);
+        if (!writeOptions.send || canSend?.() === false) return;
         submitted.current = copyOf(values);
-        const end = () => {
+        const clearSubmitted = () => {
           submitted.current = undefined;
         };
-        save.runAsync(valid).then(end, end);
+        save.runAsync(validValues).then(clearSubmitted, clearSubmitted);
       },
       (errors) => {
-        const messages = messagesOf(errors);
+        const messages = flattenErrors(errors);
         const names = Object.keys(messages);
-        if (names.some(places.isInSight)) return places.focusFirst(names);
+        if (names.some(fieldElements.isInSight)) return fieldElements.focusFirst(names);
         const [message] = Object.values(messages);
         toast.error(message, { id: `invalid:${message}` });
       },
@@ -187,7 +198,7 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
     discard,
     isDirty,
     saving: save.pending,
-    isClosing: save.pending && Boolean(write.closes ?? empties),
-    places,
+    isClosing: save.pending && Boolean(writeOptions.closeView ?? getNextValues),
+    fieldElements,
   };
 }

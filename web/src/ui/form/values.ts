@@ -3,7 +3,7 @@ import type { FieldValues } from "react-hook-form";
 
 export const isSame = (a: unknown, b: unknown) => replaceEqualDeep(a, b) === a;
 
-const isPlain = (value: unknown): value is FieldValues =>
+const isPlainObject = (value: unknown): value is FieldValues =>
   typeof value === "object" && value !== null && Object.getPrototypeOf(value) === Object.prototype;
 
 /**
@@ -13,66 +13,66 @@ const isPlain = (value: unknown): value is FieldValues =>
 export function copyOf<Value>(value: Value): Value;
 export function copyOf(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(copyOf);
-  if (!isPlain(value)) return value;
+  if (!isPlainObject(value)) return value;
   return Object.fromEntries(Object.entries(value).map(([name, part]) => [name, copyOf(part)]));
 }
 
-export interface EditedParts {
+export interface MergeOptions {
   /** Whether the fields of this part only make sense together, such as an amount and its unit. */
   isOneField?: (part: FieldValues) => boolean;
   /** Returns the id of a list entry. A list is only merged if all its entries have an id. */
-  idOf?: (entry: never) => unknown;
+  getId?: (entry: never) => unknown;
 }
 
 /**
- * Returns the `next` values, but keeps the fields that were edited since `before`. Without `idOf`, a list counts as one
- * field, because merging it by position would mix up its rows.
+ * Returns the `next` values, but keeps the fields that were edited since `original`. Without `getId`, a list counts as
+ * one field, because merging it by position would mix up its rows.
  */
-export function keepEdits<Value>(current: Value, before: Value, next: Value, parts?: EditedParts): Value;
+export function keepEdits<Value>(current: Value, original: Value, next: Value, options?: MergeOptions): Value;
 export function keepEdits(
   current: unknown,
-  before: unknown,
+  original: unknown,
   next: unknown,
-  parts: EditedParts = {},
+  options: MergeOptions = {},
 ): unknown {
-  const { isOneField, idOf } = parts;
-  if (isPlain(current) && isPlain(before) && isPlain(next) && !isOneField?.(current)) {
+  const { isOneField, getId } = options;
+  if (isPlainObject(current) && isPlainObject(original) && isPlainObject(next) && !isOneField?.(current)) {
     const names = Object.keys({ ...current, ...next });
     return Object.fromEntries(
-      names.map((name) => [name, keepEdits(current[name], before[name], next[name], parts)]),
+      names.map((name) => [name, keepEdits(current[name], original[name], next[name], options)]),
     );
   }
-  const isMerged = (list: unknown): list is never[] =>
-    idOf !== undefined && Array.isArray(list) && list.every((entry) => idOf(entry as never) !== undefined);
-  if (isMerged(current) && isMerged(before) && isMerged(next))
-    return keepListEdits(current, before, next, idOf);
-  return isSame(current, before) ? next : current;
+  const isMergeable = (list: unknown): list is never[] =>
+    getId !== undefined && Array.isArray(list) && list.every((entry) => getId(entry as never) !== undefined);
+  if (isMergeable(current) && isMergeable(original) && isMergeable(next))
+    return keepListEdits(current, original, next, getId);
+  return isSame(current, original) ? next : current;
 }
 
-/** Returns `next` with the user's edits reapplied: the entries added, removed or changed since `before`. */
+/** Returns `next` with the user's edits reapplied: the entries added, removed or changed since `original`. */
 export function keepListEdits<Item>(
   current: readonly Item[],
-  before: readonly Item[],
+  original: readonly Item[],
   next: readonly Item[],
-  idOf: (item: Item) => unknown = (item) => item,
+  getId: (item: Item) => unknown = (item) => item,
 ): Item[] {
   // Reordering is an edit too.
-  if (isSame(next, before)) return [...current];
-  if (isSame(current, before)) return [...next];
-  const [own, old, theirs] = [current, before, next].map((list) => Map.groupBy(list, idOf));
-  return [...new Set([...next, ...current].map(idOf))].flatMap((id) => {
-    const isEdited = !isSame(own!.get(id), old!.get(id));
+  if (isSame(next, original)) return [...current];
+  if (isSame(current, original)) return [...next];
+  const [mine, old, theirs] = [current, original, next].map((list) => Map.groupBy(list, getId));
+  return [...new Set([...next, ...current].map(getId))].flatMap((id) => {
+    const isEdited = !isSame(mine!.get(id), old!.get(id));
     const isAddedByBoth = !old!.has(id) && theirs!.has(id);
-    return (isEdited && !isAddedByBoth ? own! : theirs!).get(id) ?? [];
+    return (isEdited && !isAddedByBoth ? mine! : theirs!).get(id) ?? [];
   });
 }
 
-/** Returns only the fields that were edited since `before`, for requests that leave the others unchanged. */
-export function editsOf<Values extends FieldValues>(
+/** Returns only the fields that were edited since `original`, for requests that leave the others unchanged. */
+export function getEdits<Values extends FieldValues>(
   current: Values,
-  before: Values | undefined,
+  original: Values | undefined,
 ): Partial<Values> {
   const edits: Partial<Values> = {};
-  for (const name in current) if (!isSame(current[name], before?.[name])) edits[name] = current[name];
+  for (const name in current) if (!isSame(current[name], original?.[name])) edits[name] = current[name];
   return edits;
 }

@@ -22,14 +22,14 @@ import { TimeSeriesChart } from "../chart/time-series-chart.tsx";
 import { Tabs, TabsList, TabsTrigger } from "../controls/tabs.tsx";
 import { formatCompactMoney } from "../money/money-currency.tsx";
 import { Panel, PanelGrid } from "../page/panel.tsx";
-import { ALL_YEARS, PRODUCT, pointsOf, STEADY, weekly, YEAR } from "./histories.ts";
+import { FULL_HISTORY, PRODUCT, QUARTER_HISTORY, toPoints, weekly, YEAR_HISTORY } from "./histories.ts";
 import { Specimen } from "./specimen.tsx";
 
 const RANGES = [30, 90, 180, 365];
 
 function PriceAndRank() {
   const [days, setDays] = useState(365);
-  const history = YEAR.slice(-days);
+  const history = YEAR_HISTORY.slice(-days);
   return (
     <Panel
       title="Price, rank and offers"
@@ -54,8 +54,8 @@ function PriceAndRank() {
         yAxisWidth={60}
         xAxis={false}
         series={[
-          { key: "price", label: "Buy Box price", unit: "dollars", points: pointsOf(history, "price") },
-          { key: "amazon", label: "Amazon", unit: "dollars", points: pointsOf(history, "amazonPrice") },
+          { key: "price", label: "Buy Box price", unit: "dollars", points: toPoints(history, "price") },
+          { key: "amazon", label: "Amazon", unit: "dollars", points: toPoints(history, "amazonPrice") },
         ]}
       />
       <TimeSeriesChart
@@ -65,29 +65,29 @@ function PriceAndRank() {
         xAxis={false}
         height={150}
         reverseLeft
-        series={[{ key: "rank", label: "Sales rank", unit: "rank", points: pointsOf(history, "rank") }]}
+        series={[{ key: "rank", label: "Sales rank", unit: "rank", points: toPoints(history, "rank") }]}
       />
       <TimeSeriesChart
         ariaLabel="Offers"
         syncId="gallery"
         yAxisWidth={60}
         height={130}
-        series={[{ key: "offers", label: "Offers", unit: "count", points: pointsOf(history, "offerCount") }]}
+        series={[{ key: "offers", label: "Offers", unit: "count", points: toPoints(history, "offerCount") }]}
       />
     </Panel>
   );
 }
 
-const NOW = YEAR.at(-1)!.at;
+const NOW = YEAR_HISTORY.at(-1)!.at;
 
 /** Several years of prices, with one obvious typo and a long period without offers. */
-const ABSURD: SeriesPoint[] = ALL_YEARS.map(({ at, price }, day) => {
+const PRICES_WITH_TYPO: SeriesPoint[] = FULL_HISTORY.map(({ at, price }, day) => {
   const isAbsent = day > 1100 && day < 1400;
   return [at, isAbsent ? null : day === 500 ? 99_999 : price];
 });
 
 /** A month of prices, with a wrong price for two hours. */
-const BRIEF: SeriesPoint[] = [
+const PRICES_WITH_SPIKE: SeriesPoint[] = [
   [NOW - 30 * DAY_MS, 19.99],
   [NOW - 18 * DAY_MS, 21.49],
   [NOW - 12.01 * DAY_MS, 27.99],
@@ -96,16 +96,16 @@ const BRIEF: SeriesPoint[] = [
   [NOW, 20.49],
 ];
 
-const WEEKS = weekly(YEAR, "monthlySales").slice(-12);
-const weekName = (at: number) => bucketLabel(at, DAY_MS).split(",")[0]!;
-const SALES = WEEKS.map(({ at, value }) => ({ week: weekName(at), value }));
-const OFFERS = weekly(YEAR, "offerCount")
+const WEEKS = weekly(YEAR_HISTORY, "monthlySales").slice(-12);
+const formatWeek = (at: number) => bucketLabel(at, DAY_MS).split(",")[0]!;
+const SALES = WEEKS.map(({ at, value }) => ({ week: formatWeek(at), value }));
+const OFFERS = weekly(YEAR_HISTORY, "offerCount")
   .slice(-12)
-  .map(({ at, value }) => ({ date: weekName(at), offers: Math.round(value ?? 0) }));
+  .map(({ at, value }) => ({ date: formatWeek(at), offers: Math.round(value ?? 0) }));
 
 const REVENUE = [2730, 2290, 1160, 240, 1920, 2010, 2230, 2250, 2220, 2600, 2780, 2590];
 const PROFIT = REVENUE.map((revenue, index) => ({
-  week: weekName(WEEKS[index]!.at),
+  week: formatWeek(WEEKS[index]!.at),
   revenue,
   profit: index === 6 ? null : revenue * 0.42 - 340,
   before: 520 + 60 * Math.sin(index),
@@ -155,7 +155,7 @@ function ProfitChart() {
   );
 }
 
-const PRICES = STEADY.map(({ price }) => price);
+const PRICES = QUARTER_HISTORY.map(({ price }) => price);
 
 const Demo = () => (
   <>
@@ -178,13 +178,18 @@ const Demo = () => (
             },
           ]}
           series={[
-            { key: "price", label: "Buy Box price", unit: "dollars", points: pointsOf(YEAR, "price") },
+            {
+              key: "price",
+              label: "Buy Box price",
+              unit: "dollars",
+              points: toPoints(YEAR_HISTORY, "price"),
+            },
             {
               key: "rank",
               label: "Sales rank (lower is better)",
               unit: "rank",
               axis: "right",
-              points: pointsOf(YEAR, "rank"),
+              points: toPoints(YEAR_HISTORY, "rank"),
             },
           ]}
         />
@@ -197,14 +202,14 @@ const Demo = () => (
             <TimeSeriesChart
               ariaLabel="Years of prices"
               height={180}
-              series={[{ key: "price", label: "Price", unit: "dollars", points: ABSURD }]}
+              series={[{ key: "price", label: "Price", unit: "dollars", points: PRICES_WITH_TYPO }]}
             />
           </Panel>
           <Panel title="A wrong price for two hours">
             <TimeSeriesChart
               ariaLabel="A month of prices"
               height={180}
-              series={[{ key: "price", label: "Price", unit: "dollars", points: BRIEF }]}
+              series={[{ key: "price", label: "Price", unit: "dollars", points: PRICES_WITH_SPIKE }]}
             />
           </Panel>
         </PanelGrid>

@@ -4,10 +4,10 @@ import { QueryClient, QueryClientProvider } from "@tanstack/react-query";
 import { createRoot } from "react-dom/client";
 import { MemoryRouter } from "react-router";
 import { LayoutProvider } from "../layout/layout-provider.tsx";
-import { markDocument } from "../layout/store.ts";
+import { initializeAppearance } from "../layout/store.ts";
 import { Gallery } from "./gallery.tsx";
 
-markDocument();
+initializeAppearance();
 createRoot(document.getElementById("root")!).render(
   <QueryClientProvider client={new QueryClient()}>
     <MemoryRouter>

@@ -11,11 +11,11 @@ import type { Provenance } from "../product/provenance.tsx";
 import { VerdictFigure } from "../product/verdict-figure.tsx";
 import { Specimen } from "./specimen.tsx";
 
-const NOTHING = { metrics: [], chips: [], links: [], why: [], evidence: [], limitations: [] };
+const EMPTY_FINDING = { metrics: [], chips: [], links: [], why: [], evidence: [], limitations: [] };
 
 const FINDINGS: Finding[] = [
   {
-    ...NOTHING,
+    ...EMPTY_FINDING,
     id: "ip",
     severity: "critical",
     eyebrow: "IP risk",
@@ -36,13 +36,13 @@ const FINDINGS: Finding[] = [
     links: [{ href: "https://example.com/approval", label: "Request approval on Amazon" }],
   },
   {
-    ...NOTHING,
+    ...EMPTY_FINDING,
     id: "share",
     severity: "warning",
     title: "Amazon held the Buy Box for 64% of the last month.",
     why: ["Your price has to match Amazon's to sell."],
   },
-  { ...NOTHING, id: "season", severity: "info", title: "Sales double in November." },
+  { ...EMPTY_FINDING, id: "season", severity: "info", title: "Sales double in November." },
 ];
 
 const ESTIMATE: Provenance = {
@@ -60,7 +60,7 @@ const STATS = [
   { label: "Storage", unknown: "Needs a size" },
 ];
 
-function CountedSales() {
+function SalesCounter() {
   const [sales, setSales] = useState(1840.5);
   return (
     <>
@@ -84,7 +84,7 @@ const Demo = () => (
       <Figure value="" />
     </Specimen>
     <Specimen name="Count up">
-      <CountedSales />
+      <SalesCounter />
     </Specimen>
     <Specimen name="Verdict">
       <div className="grid w-full gap-4 lg:grid-cols-2">

@@ -14,7 +14,7 @@ import { SavedSearchesMenu } from "../filter/saved-searches-menu.tsx";
 import { SegmentedFilter } from "../filter/segmented-filter.tsx";
 import { Specimen } from "./specimen.tsx";
 
-const options = (...labels: string[]) =>
+const createOptions = (...labels: string[]) =>
   labels.map((label, index) => ({
     value: label.toLowerCase(),
     label,
@@ -22,15 +22,20 @@ const options = (...labels: string[]) =>
   }));
 
 const FACETS: FacetDef[] = [
-  { id: "stage", label: "Stage", kind: "multi", options: options("Discovered", "Researching", "Sourcing") },
-  { id: "channel", label: "Fulfillment", kind: "single", options: options("FBA", "FBM", "Unknown") },
+  {
+    id: "stage",
+    label: "Stage",
+    kind: "multi",
+    options: createOptions("Discovered", "Researching", "Sourcing"),
+  },
+  { id: "channel", label: "Fulfillment", kind: "single", options: createOptions("FBA", "FBM", "Unknown") },
   { id: "margin", label: "Margin", kind: "range", unit: "percent" },
   { id: "price", label: "Price", kind: "range", unit: "money" },
   {
     id: "category",
     label: "Category",
     kind: "multi",
-    options: options(
+    options: createOptions(
       "Kitchen & Dining Accessories",
       "Tools",
       "Toys & Games",
@@ -55,8 +60,8 @@ const STAGES = [
 ];
 
 /** Sample responses, because the gallery has no server. */
-const answers = new QueryClient({ defaultOptions: { queries: { staleTime: Number.POSITIVE_INFINITY } } });
-answers.setQueryData<SavedSearch[]>(qk.saved("leads"), [
+const queryClient = new QueryClient({ defaultOptions: { queries: { staleTime: Number.POSITIVE_INFINITY } } });
+queryClient.setQueryData<SavedSearch[]>(qk.saved("leads"), [
   { id: "1", name: "Weekly picks", kind: "leads", filters: { stage: ["discovered"], channel: "fba" } },
   {
     id: "2",
@@ -66,7 +71,7 @@ answers.setQueryData<SavedSearch[]>(qk.saved("leads"), [
   },
 ]);
 
-function Leads({ initial = {} }: { initial?: FacetValues }) {
+function LeadsFilterBar({ initial = {} }: { initial?: FacetValues }) {
   const [text, setText] = useState("");
   const [values, setValues] = useState(initial);
   const [created, setCreated] = useState<DateRange>(presetDateRange("30d"));
@@ -109,7 +114,7 @@ function Leads({ initial = {} }: { initial?: FacetValues }) {
   );
 }
 
-function Dates() {
+function DateRangeFilters() {
   const [range, setRange] = useState<DateRange>(ANY_DATE);
   return (
     <>
@@ -130,7 +135,7 @@ const EVENTS = [
   [24 * 40, "Desk lamp has a new rank"],
 ] as const;
 
-const Days = () => (
+const DayGroups = () => (
   <div className="grid gap-4">
     {groupByDay(EVENTS, ([hours]) => new Date(Date.now() - hours * HOUR).toISOString()).map((group) => (
       <section key={group.key}>
@@ -145,7 +150,7 @@ const Days = () => (
   </div>
 );
 
-const EXTREME: FacetValues = {
+const EXTREME_FILTERS: FacetValues = {
   stage: ["discovered", "researching", "sourcing"],
   margin: { min: "-99999999999999999999", max: "1e400" },
   category: ["kitchen & dining accessories", "tools"],
@@ -153,12 +158,12 @@ const EXTREME: FacetValues = {
 };
 
 const Demo = () => (
-  <QueryClientProvider client={answers}>
+  <QueryClientProvider client={queryClient}>
     <Specimen name="Filter bar">
-      <Leads />
+      <LeadsFilterBar />
     </Specimen>
     <Specimen name="Many filters">
-      <Leads initial={EXTREME} />
+      <LeadsFilterBar initial={EXTREME_FILTERS} />
     </Specimen>
     <Specimen name="Only a search">
       <FilterBar
@@ -167,10 +172,10 @@ const Demo = () => (
       />
     </Specimen>
     <Specimen name="Date range">
-      <Dates />
+      <DateRangeFilters />
     </Specimen>
     <Specimen name="Days in a list">
-      <Days />
+      <DayGroups />
     </Specimen>
   </QueryClientProvider>
 );

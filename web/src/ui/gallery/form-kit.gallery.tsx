@@ -15,7 +15,7 @@ import { DateField, MoneyField, NumberField, TextareaField, TextField } from "..
 import { useForm } from "../form/use-form.ts";
 import { Specimen } from "./specimen.tsx";
 
-const SUPPLIER = z.object({
+const SUPPLIER_SCHEMA = z.object({
   name: z.string().trim().min(1, "Enter a name"),
   kind: z.enum(["shop", "wholesaler"]),
   price: nonNegativeNumberText("The price"),
@@ -31,9 +31,9 @@ const SUPPLIER = z.object({
   invoices: z.boolean(),
   reminds: z.boolean(),
 });
-type Supplier = z.output<typeof SUPPLIER>;
+type Supplier = z.output<typeof SUPPLIER_SCHEMA>;
 
-const STORED: Supplier = {
+const SAVED_SUPPLIER: Supplier = {
   name: "Northfield Trading",
   kind: "wholesaler",
   price: "8.40",
@@ -58,7 +58,12 @@ async function saveSupplier({ name }: Supplier) {
 }
 
 function SupplierForm() {
-  const form = useForm({ unsaved: false, schema: SUPPLIER, defaults: STORED, send: saveSupplier });
+  const form = useForm({
+    unsavedName: false,
+    schema: SUPPLIER_SCHEMA,
+    defaults: SAVED_SUPPLIER,
+    send: saveSupplier,
+  });
   return (
     <Form form={form} aria-label="Supplier" className="grid w-full max-w-2xl gap-5">
       <FieldGrid className="grid-cols-2">
@@ -99,7 +104,7 @@ function SupplierForm() {
           ]}
         />
       </div>
-      <FieldRows form={form} name="fees" item="fee" newRow={{ label: "", amount: "" }}>
+      <FieldRows form={form} name="fees" rowName="fee" newRow={{ label: "", amount: "" }}>
         {(row) => (
           <>
             <TextField form={form} name={`fees.${row}.label`} label={`Fee ${row + 1}`} />

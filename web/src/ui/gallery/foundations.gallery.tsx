@@ -57,10 +57,10 @@ const Demo = () => (
     </Specimen>
     <Specimen name="Text">
       <div className="grid gap-2">
-        {TEXT.map(([name, look]) => (
+        {TEXT.map(([name, className]) => (
           <p key={name} className="flex items-baseline gap-4">
             <span className="w-16 shrink-0 text-ink-3 text-meta">{name}</span>
-            <span className={look}>Units sold $1,284,907.11</span>
+            <span className={className}>Units sold $1,284,907.11</span>
           </p>
         ))}
       </div>

@@ -2,7 +2,7 @@ import { TooltipProvider } from "../overlay/tooltip.tsx";
 import { AppearanceStrip } from "./appearance-strip.tsx";
 import { SECTIONS } from "./sections.ts";
 
-const anchorOf = (title: string) => title.toLowerCase().replace(/\W+/g, "-");
+const toAnchor = (title: string) => title.toLowerCase().replace(/\W+/g, "-");
 
 export const Gallery = () => (
   <TooltipProvider>
@@ -13,7 +13,7 @@ export const Gallery = () => (
           {SECTIONS.map(({ title }) => (
             <a
               key={title}
-              href={`#${anchorOf(title)}`}
+              href={`#${toAnchor(title)}`}
               className="block rounded-ctl px-2 py-1 text-ink-2 hover:bg-hover hover:text-ink"
             >
               {title}
@@ -22,7 +22,7 @@ export const Gallery = () => (
         </nav>
         <main id="main" tabIndex={-1} className="flex min-w-0 grow flex-col gap-12 outline-none">
           {SECTIONS.map(({ title, Demo }) => (
-            <section key={title} id={anchorOf(title)} aria-label={title} className="scroll-mt-20">
+            <section key={title} id={toAnchor(title)} aria-label={title} className="scroll-mt-20">
               <h2 className="mb-3 font-semibold text-section">{title}</h2>
               <div>
                 <Demo />

@@ -9,13 +9,13 @@ import { OpenOnAmazonMenuItem } from "../product/product-links.tsx";
 import type { DataTableColumn } from "../table/model.ts";
 import { type RowActionSet, RowButtons } from "../table/row-actions.tsx";
 
-export interface Stocked {
+export interface InventoryRow {
   asin: string;
   sku: string;
   title: string;
   brand: string;
   image: string;
-  status: keyof typeof STATUS;
+  status: keyof typeof STATUS_BADGES;
   price: number | null;
   cost: number;
   profit: number | null;
@@ -25,7 +25,7 @@ export interface Stocked {
   rank: number | null;
 }
 
-const STATUS = {
+const STATUS_BADGES = {
   Selling: "up",
   "Low stock": "caution",
   "Out of stock": "down",
@@ -33,12 +33,12 @@ const STATUS = {
 } satisfies Record<string, BadgeVariant>;
 
 /** Returns a seller's inventory. It is the same every time. */
-export function inventoryRows(count: number): Stocked[] {
+export function createInventoryRows(count: number): InventoryRow[] {
   const world = createWorld("gallery", createClock("2026-03-02T12:00:00Z"), count);
   return world.products.map((product, i) => {
-    const { price, rank, monthlySales } = world.market(product);
+    const { price, rank, monthlySales } = world.getMarket(product);
     const cost = Math.round(product.basePrice * (38 + (i % 23))) / 100;
-    const available = i % 11 === 4 ? 0 : (product.chance % 13) * (product.chance % 29);
+    const available = i % 11 === 4 ? 0 : (product.seed % 13) * (product.seed % 29);
     return {
       asin: product.asin,
       sku: `${product.brand.slice(0, 3).toUpperCase()}-${product.upc.slice(-6)}`,
@@ -64,9 +64,9 @@ export function inventoryRows(count: number): Stocked[] {
   });
 }
 
-const muted = (text: string | null) => text ?? <span className="text-ink-3">–</span>;
+const formatOrDash = (text: string | null) => text ?? <span className="text-ink-3">–</span>;
 
-export const INVENTORY_COLUMNS: DataTableColumn<Stocked>[] = [
+export const INVENTORY_COLUMNS: DataTableColumn<InventoryRow>[] = [
   {
     id: "product",
     header: "Product",
@@ -103,7 +103,7 @@ export const INVENTORY_COLUMNS: DataTableColumn<Stocked>[] = [
     header: "Status",
     sortable: true,
     sortValue: (row) => row.status,
-    cell: (row) => <Badge variant={STATUS[row.status]}>{row.status}</Badge>,
+    cell: (row) => <Badge variant={STATUS_BADGES[row.status]}>{row.status}</Badge>,
   },
   {
     id: "price",
@@ -111,7 +111,7 @@ export const INVENTORY_COLUMNS: DataTableColumn<Stocked>[] = [
     numeric: true,
     sortable: true,
     sortValue: (row) => row.price,
-    cell: (row) => muted(formatCurrency(row.price)),
+    cell: (row) => formatOrDash(formatCurrency(row.price)),
   },
   {
     id: "profit",
@@ -121,7 +121,7 @@ export const INVENTORY_COLUMNS: DataTableColumn<Stocked>[] = [
     sortValue: (row) => row.profit,
     cell: (row) => (
       <span className={row.profit !== null && row.profit < 0 ? "text-negative" : undefined}>
-        {muted(formatCurrency(row.profit))}
+        {formatOrDash(formatCurrency(row.profit))}
       </span>
     ),
   },
@@ -131,7 +131,8 @@ export const INVENTORY_COLUMNS: DataTableColumn<Stocked>[] = [
     numeric: true,
     priority: "low",
     className: "text-ink-2",
-    cell: (row) => muted(row.price && row.profit ? formatPercent((100 * row.profit) / row.price) : null),
+    cell: (row) =>
+      formatOrDash(row.price && row.profit ? formatPercent((100 * row.profit) / row.price) : null),
   },
   {
     id: "available",
@@ -147,7 +148,7 @@ export const INVENTORY_COLUMNS: DataTableColumn<Stocked>[] = [
     numeric: true,
     priority: "medium",
     className: "text-ink-2",
-    cell: (row) => muted(row.inbound ? formatInteger(row.inbound) : null),
+    cell: (row) => formatOrDash(row.inbound ? formatInteger(row.inbound) : null),
   },
   {
     id: "sales",
@@ -165,7 +166,7 @@ export const INVENTORY_COLUMNS: DataTableColumn<Stocked>[] = [
     priority: "medium",
     className: "text-ink-2",
     sortValue: (row) => row.rank,
-    cell: (row) => muted(row.rank === null ? null : `#${formatInteger(row.rank)}`),
+    cell: (row) => formatOrDash(row.rank === null ? null : `#${formatInteger(row.rank)}`),
   },
   { id: "cost", header: "Cost", numeric: true, defaultHidden: true, cell: (row) => formatCurrency(row.cost) },
   {
@@ -179,7 +180,7 @@ export const INVENTORY_COLUMNS: DataTableColumn<Stocked>[] = [
   },
 ];
 
-export function inventoryActions(row: Stocked): RowActionSet {
+export function getInventoryActions(row: InventoryRow): RowActionSet {
   const edit = { label: "Edit price", icon: Pencil };
   return {
     heading: row.sku,

@@ -23,7 +23,7 @@ import type { ChartStep, Comparison, ProfitPeriod } from "../money/profit-period
 import { FactorScore, type FactorScoreRecord, ScoreMeter } from "../money/score.tsx";
 import { StatCard, StatRow } from "../money/stat-card.tsx";
 import { Panel, PanelGrid } from "../page/panel.tsx";
-import { weekly, YEAR } from "./histories.ts";
+import { weekly, YEAR_HISTORY } from "./histories.ts";
 import { Specimen } from "./specimen.tsx";
 
 function Period({ initial }: { initial: ProfitPeriod }) {
@@ -43,11 +43,11 @@ function Period({ initial }: { initial: ProfitPeriod }) {
   );
 }
 
-const TREND = weekly(YEAR, "monthlySales").map(({ value }) => value ?? 0);
+const TREND = weekly(YEAR_HISTORY, "monthlySales").map(({ value }) => value ?? 0);
 
-const hintOf = (metric: string) => metricDefinition(metric)?.definition;
+const getHint = (metric: string) => metricDefinition(metric)?.definition;
 
-const LINE = [
+const METRICS = [
   {
     label: "Revenue",
     value: "$48,212.40",
@@ -96,24 +96,24 @@ const SCORE: FactorScoreRecord = {
 const KINDS: DataKind[] = ["actual", "public", "estimate", "history", "licensed", "unavailable"];
 
 interface WorkspaceProps {
-  user: string;
+  userRole: string;
   demo?: boolean;
   connected?: boolean;
   children: ReactNode;
 }
 
 /** Provides a sample session, because the gallery has none. */
-function Workspace({ user, demo = false, connected = false, children }: WorkspaceProps) {
-  const [cache] = useState(() => {
+function Workspace({ userRole, demo = false, connected = false, children }: WorkspaceProps) {
+  const [queryClient] = useState(() => {
     const client = new QueryClient({ defaultOptions: { queries: { staleTime: Number.POSITIVE_INFINITY } } });
     client.setQueryData(qk.integrations, [
       { key: "amazon_spapi", status: connected ? "connected" : "available" },
     ]);
     return client;
   });
-  const me = { role: user, data_mode: demo ? "demo" : "live" } as MeRecord;
+  const me = { role: userRole, data_mode: demo ? "demo" : "live" } as MeRecord;
   return (
-    <QueryClientProvider client={cache}>
+    <QueryClientProvider client={queryClient}>
       <AuthContext value={{ me } as AuthContextValue}>{children}</AuthContext>
     </QueryClientProvider>
   );
@@ -134,7 +134,7 @@ const Demo = () => (
         className="w-full"
         footer={profitSourceInfo("mixed").explanation}
       >
-        <MetricLine label="This period" items={LINE} />
+        <MetricLine label="This period" items={METRICS} />
         <p className="mt-3 text-copy text-ink-2">{verdictSentence("up")}.</p>
       </Panel>
       <MetricLine
@@ -149,7 +149,7 @@ const Demo = () => (
           <StatCard
             label="Stock at cost"
             value="$31,870"
-            hint={hintOf("inventory_value")}
+            hint={getHint("inventory_value")}
             sub="2,310 units"
           />
           <StatCard label="Sell-through" value="4.1" delta={6.25} sub="90 days" />
@@ -175,7 +175,7 @@ const Demo = () => (
       <div className="grid w-full grid-cols-[repeat(auto-fit,minmax(15rem,1fr))] gap-4">
         <MetricCard
           label="Revenue"
-          hint={hintOf("revenue")}
+          hint={getHint("revenue")}
           value="$48,212"
           change={12.34}
           spark={TREND}
@@ -244,16 +244,16 @@ const Demo = () => (
       </KpiCallout>
     </Specimen>
     <Specimen name="No money">
-      <Workspace user="owner">
+      <Workspace userRole="owner">
         <MoneyNoData />
       </Workspace>
-      <Workspace user="owner" connected>
+      <Workspace userRole="owner" connected>
         <MoneyNoData />
       </Workspace>
-      <Workspace user="viewer" connected>
+      <Workspace userRole="viewer" connected>
         <MoneyNoData title="No payouts yet" />
       </Workspace>
-      <Workspace user="owner" demo>
+      <Workspace userRole="owner" demo>
         <MoneyNoData />
       </Workspace>
     </Specimen>

@@ -31,7 +31,7 @@ import {
 import { Tooltip, TooltipContent, TooltipTrigger } from "../overlay/tooltip.tsx";
 import { Specimen } from "./specimen.tsx";
 
-const second = () => new Promise((resolve) => setTimeout(resolve, 1000));
+const waitOneSecond = () => new Promise((resolve) => setTimeout(resolve, 1000));
 
 const Menu = () => (
   <DropdownMenu>
@@ -86,7 +86,7 @@ const FormDialog = () => (
   </Dialog>
 );
 
-function Discard() {
+function DiscardExample() {
   const [isOpen, setOpen] = useState(false);
   const close = () => setOpen(false);
   return (
@@ -122,9 +122,9 @@ const Demo = () => (
         title="Delete “Spring restock”?"
         description="This deletes the list and its 48 products for everyone in the workspace."
         confirmText="DELETE"
-        onConfirm={second}
+        onConfirm={waitOneSecond}
       />
-      <Discard />
+      <DiscardExample />
     </Specimen>
   </>
 );

@@ -3,13 +3,13 @@ import type { SellerLocationPoint } from "../seller-map/seller-locations.ts";
 import { Specimen } from "./specimen.tsx";
 
 /** Creates the given number of sellers for each place, such as "DE" or "US TX". */
-const sellers = (places: Record<string, number>): SellerLocationPoint[] =>
+const createSellers = (places: Record<string, number>): SellerLocationPoint[] =>
   Object.entries(places).flatMap(([place, count]) => {
     const [country, state] = place.split(" ");
     return Array.from({ length: count }, () => ({ country, state }));
   });
 
-const OFFERS = sellers({
+const OFFERS = createSellers({
   "US TX": 9,
   "US CA": 14,
   "US FL": 6,
@@ -26,8 +26,20 @@ const OFFERS = sellers({
   CA: 2,
   "?": 3,
 });
-const PROFILES = sellers({ US: 31, CN: 22, HK: 4, DE: 3, GB: 3, JP: 2, CA: 1, AU: 1, BR: 1, ZA: 1, TO: 1 });
-const EVERYWHERE = sellers(
+const PROFILES = createSellers({
+  US: 31,
+  CN: 22,
+  HK: 4,
+  DE: 3,
+  GB: 3,
+  JP: 2,
+  CA: 1,
+  AU: 1,
+  BR: 1,
+  ZA: 1,
+  TO: 1,
+});
+const EVERYWHERE = createSellers(
   Object.fromEntries(
     "AR AT BE CH CL CO CZ DK EG ES FI FR GR HU ID IE IL IN IT KE KR MA MX MY NG NL NO NZ PE PH PL PT RO RU SA SE SG TH TR TW UA VN"
       .split(" ")
@@ -44,22 +56,26 @@ const Demo = () => (
     </Specimen>
     <Specimen name="With seller profiles, compact">
       <div className="w-full">
-        <SellerLocationMap compact amazon={sellers({ CN: 12, DE: 4, US: 3, "?": 1 })} keepa={PROFILES} />
+        <SellerLocationMap
+          compact
+          amazon={createSellers({ CN: 12, DE: 4, US: 3, "?": 1 })}
+          keepa={PROFILES}
+        />
       </div>
     </Specimen>
     <Specimen name="Many sellers">
       <div className="w-full">
-        <SellerLocationMap amazon={[...EVERYWHERE, ...sellers({ CN: 12_000 })]} keepa={EVERYWHERE} />
+        <SellerLocationMap amazon={[...EVERYWHERE, ...createSellers({ CN: 12_000 })]} keepa={EVERYWHERE} />
       </div>
     </Specimen>
     <Specimen name="One seller">
       <div className="w-full">
-        <SellerLocationMap amazon={sellers({ DE: 1 })} />
+        <SellerLocationMap amazon={createSellers({ DE: 1 })} />
       </div>
     </Specimen>
     <Specimen name="Without locations">
       <div className="w-full">
-        <SellerLocationMap amazon={sellers({ "?": 2 })} />
+        <SellerLocationMap amazon={createSellers({ "?": 2 })} />
       </div>
     </Specimen>
     <Specimen name="Without sellers">

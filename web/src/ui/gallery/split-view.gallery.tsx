@@ -4,21 +4,21 @@ import { Button } from "../controls/button.tsx";
 import { KeyValueList, KeyValueRow } from "../display/key-value.tsx";
 import { SplitView } from "../page/split-view.tsx";
 import { DataTable } from "../table/data-table.tsx";
-import { INVENTORY_COLUMNS, inventoryRows } from "./inventory-sample.tsx";
+import { createInventoryRows, INVENTORY_COLUMNS } from "./inventory-sample.tsx";
 
-const ROWS = inventoryRows(14);
+const ROWS = createInventoryRows(14);
 
 function Demo() {
-  const [position, setPosition] = useState<number | null>(null);
-  const row = position === null ? undefined : ROWS[position];
-  const goTo = (next: number) => (ROWS[next] ? () => setPosition(next) : undefined);
+  const [openIndex, setOpenIndex] = useState<number | null>(null);
+  const row = openIndex === null ? undefined : ROWS[openIndex];
+  const getStepHandler = (index: number) => (ROWS[index] ? () => setOpenIndex(index) : undefined);
   return (
     <SplitView
       storageKey="gallery"
       defaultWidth={380}
-      onClose={() => setPosition(null)}
-      onPrev={position === null ? undefined : goTo(position - 1)}
-      onNext={position === null ? undefined : goTo(position + 1)}
+      onClose={() => setOpenIndex(null)}
+      onPrev={openIndex === null ? undefined : getStepHandler(openIndex - 1)}
+      onNext={openIndex === null ? undefined : getStepHandler(openIndex + 1)}
       inspectorLabel={row?.title ?? ""}
       caption={row?.asin}
       fullPageHref={`/research/${row?.asin}`}
@@ -31,7 +31,7 @@ function Demo() {
           rowKey={({ asin }) => asin}
           rowProps={({ asin }) => ({ "aria-current": asin === row?.asin || undefined })}
           columns={INVENTORY_COLUMNS.filter(({ id }) => id !== "actions")}
-          onRowOpen={(opened) => setPosition(ROWS.indexOf(opened))}
+          onRowOpen={(opened) => setOpenIndex(ROWS.indexOf(opened))}
         />
       }
       inspector={

@@ -7,23 +7,23 @@ import { LoadingDots } from "../status/loading-dots.tsx";
 import { EmptyState, ErrorState, NoMatches, NotEnoughData } from "../status/states.tsx";
 import { Specimen } from "./specimen.tsx";
 
-const answer = (status: number, detail?: unknown, retryAfter?: string) =>
+const createError = (status: number, detail?: unknown, retryAfter?: string) =>
   toApiError(status, { detail }, retryAfter);
 
 const ERRORS: [string, unknown][] = [
-  ["Server error", answer(500, { request_id: "req_7f2a91c0" })],
+  ["Server error", createError(500, { request_id: "req_7f2a91c0" })],
   ["No connection", new ApiError("network", 0, "Check your internet connection, then try again.")],
-  ["Rejected", answer(409, "This shipment was already sent.")],
-  ["No access", answer(403, "Only owners and admins can change repricing rules.")],
-  ["Not connected", answer(424, { capability: "keepa", reason: "Price history comes from Keepa." })],
+  ["Rejected", createError(409, "This shipment was already sent.")],
+  ["No access", createError(403, "Only owners and admins can change repricing rules.")],
+  ["Not connected", createError(424, { capability: "keepa", reason: "Price history comes from Keepa." })],
   [
     "Not set up",
-    answer(424, { code: "price_writer_not_configured", reason: "Price changes aren't turned on yet." }),
+    createError(424, { code: "price_writer_not_configured", reason: "Price changes aren't turned on yet." }),
   ],
-  ["Too many requests", answer(429, undefined, "20")],
-  ["Session ended", answer(401)],
-  ["Second factor", answer(401, "Multi-factor authentication required")],
-  ["Not found", answer(404)],
+  ["Too many requests", createError(429, undefined, "20")],
+  ["Session ended", createError(401)],
+  ["Second factor", createError(401, "Multi-factor authentication required")],
+  ["Not found", createError(404)],
 ];
 
 const Wide = ({ children }: { children: ReactNode }) => <div className="w-full">{children}</div>;
@@ -36,8 +36,8 @@ const Demo = () => (
           className="w-full"
           error={error}
           onRetry={() => {}}
-          thing="your restock plan"
-          object="restock plan"
+          dataName="your restock plan"
+          recordType="restock plan"
           back={{ href: "/inventory", label: "All inventory" }}
         />
       </Specimen>
@@ -79,7 +79,7 @@ const Demo = () => (
     <Specimen name="File drop">
       <div className="grid w-full gap-4 sm:grid-cols-2">
         <FileDrop accept=".csv,text/csv" hint="CSV, up to 10 MB" onFile={() => {}} />
-        <FileDrop isLow accept=".csv,text/csv" hint="CSV, up to 10 MB" onFile={() => {}} />
+        <FileDrop isCompact accept=".csv,text/csv" hint="CSV, up to 10 MB" onFile={() => {}} />
         <FileDrop
           disabled
           label="Drop your settlement report"

@@ -2,18 +2,18 @@ import "../styles/app.css";
 import "../styles/utilities.css";
 import { createRoot } from "react-dom/client";
 import { MemoryRouter } from "react-router";
-import { markDocument } from "../layout/store.ts";
+import { initializeAppearance } from "../layout/store.ts";
 import { DataTable } from "../table/data-table.tsx";
 import { sortRows } from "../table/model.ts";
-import { INVENTORY_COLUMNS, inventoryActions, inventoryRows } from "./inventory-sample.tsx";
+import { createInventoryRows, getInventoryActions, INVENTORY_COLUMNS } from "./inventory-sample.tsx";
 
 /** Sorts products by title several times, and returns how long each round took, in milliseconds. */
 export function timeSorting(count: number, rounds: number): number[] {
-  const rows = inventoryRows(count);
+  const rows = createInventoryRows(count);
   return Array.from({ length: rounds }, (_, round) => {
-    const started = performance.now();
+    const startedAt = performance.now();
     sortRows(rows, INVENTORY_COLUMNS, { id: "product", dir: round % 2 ? "asc" : "desc" });
-    return performance.now() - started;
+    return performance.now() - startedAt;
   });
 }
 
@@ -22,24 +22,24 @@ export function timeSorting(count: number, rounds: number): number[] {
  * with.
  */
 export async function drawTable(count: number): Promise<{ table: HTMLElement; plain: HTMLElement }> {
-  markDocument();
+  initializeAppearance();
   const table = document.body.appendChild(document.createElement("main"));
   createRoot(table).render(
     <MemoryRouter>
       <DataTable
         id="bench"
         caption="Inventory"
-        rows={inventoryRows(count)}
+        rows={createInventoryRows(count)}
         rowKey={({ asin }) => asin}
         columns={INVENTORY_COLUMNS}
-        rowActions={inventoryActions}
+        rowActions={getInventoryActions}
         selection="multi"
         pagination="all"
       />
     </MemoryRouter>,
   );
-  while (!table.querySelector("[data-row-index]")) await nextFrame();
-  await nextFrame();
+  while (!table.querySelector("[data-row-index]")) await waitForFrame();
+  await waitForFrame();
 
   const plain = document.createElement("table");
   plain.className = "[&_tr:hover]:bg-row-hover";
@@ -53,18 +53,18 @@ export async function drawTable(count: number): Promise<{ table: HTMLElement; pl
   return { table, plain };
 }
 
-const nextFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
+const waitForFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
 
 /** Scrolls through an element at a steady speed, and returns the duration of each frame. */
 export async function timeScrolling(element: HTMLElement, frames: number): Promise<number[]> {
   document.body.replaceChildren(element);
   window.scrollTo(0, 0);
-  for (let i = 0; i < 10; i++) await nextFrame();
+  for (let i = 0; i < 10; i++) await waitForFrame();
   const times: number[] = [];
-  let last = await nextFrame();
+  let last = await waitForFrame();
   for (let i = 0; i < frames; i++) {
     window.scrollBy(0, 50);
-    const now = await nextFrame();
+    const now = await waitForFrame();
     times.push(now - last);
     last = now;
   }

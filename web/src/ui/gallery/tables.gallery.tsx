@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { ApiError } from "#core/api/api-error.ts";
-import { sumOf } from "#shared/arithmetic.ts";
+import { sumBy } from "#shared/arithmetic.ts";
 import { formatCurrency, formatInteger } from "#shared/format.ts";
 import { Button } from "../controls/button.tsx";
 import { Checkbox } from "../controls/checkbox.tsx";
@@ -23,16 +23,21 @@ import {
 } from "../table/table.tsx";
 import { TableRows } from "../table/table-rows.tsx";
 import { TableViewOptions } from "../table/table-view-options.tsx";
-import { INVENTORY_COLUMNS, inventoryActions, inventoryRows, type Stocked } from "./inventory-sample.tsx";
+import {
+  createInventoryRows,
+  getInventoryActions,
+  INVENTORY_COLUMNS,
+  type InventoryRow,
+} from "./inventory-sample.tsx";
 
-const ROWS = inventoryRows(420);
+const ROWS = createInventoryRows(420);
 const COLUMNS_BY_ID = new Map(INVENTORY_COLUMNS.map((column) => [column.id, column]));
-const columns = (...ids: string[]) => ids.map((id) => COLUMNS_BY_ID.get(id)!);
-const keyOf = (row: Stocked) => row.asin;
-const titleOf = (row: Stocked) => row.title;
-const sum = (value: (row: Stocked) => number) => sumOf(ROWS, value);
+const getColumns = (...ids: string[]) => ids.map((id) => COLUMNS_BY_ID.get(id)!);
+const getKey = (row: InventoryRow) => row.asin;
+const getTitle = (row: InventoryRow) => row.title;
+const sumRows = (getValue: (row: InventoryRow) => number) => sumBy(ROWS, getValue);
 
-const Details = (row: Stocked) => (
+const renderDetails = (row: InventoryRow) => (
   <div className="max-w-md">
     <KeyValueList>
       <KeyValueRow label="Brand">{row.brand}</KeyValueRow>
@@ -42,27 +47,27 @@ const Details = (row: Stocked) => (
 );
 
 function Inventory() {
-  const [words, setWords] = useState("");
-  const [open, setOpen] = useState<string | null>(null);
-  const rows = ROWS.filter((row) => row.title.toLowerCase().includes(words.toLowerCase()));
+  const [searchText, setSearchText] = useState("");
+  const [openAsin, setOpenAsin] = useState<string | null>(null);
+  const rows = ROWS.filter((row) => row.title.toLowerCase().includes(searchText.toLowerCase()));
   return (
     <DataTable
       id="gallery.inventory"
       noun="product"
       caption="Inventory"
       rows={rows}
-      rowKey={keyOf}
-      rowLabel={titleOf}
+      rowKey={getKey}
+      rowLabel={getTitle}
       columns={INVENTORY_COLUMNS}
-      rowActions={inventoryActions}
+      rowActions={getInventoryActions}
       selection="multi"
       pagination={{ pageSize: 25 }}
       defaultSort={{ id: "sales", dir: "desc" }}
-      expandable={Details}
-      onRowOpen={(row) => setOpen(row.asin)}
-      rowProps={(row) => ({ "aria-current": row.asin === open || undefined })}
-      filtered={words !== ""}
-      onClearFilters={() => setWords("")}
+      expandable={renderDetails}
+      onRowOpen={(row) => setOpenAsin(row.asin)}
+      rowProps={(row) => ({ "aria-current": row.asin === openAsin || undefined })}
+      filtered={searchText !== ""}
+      onClearFilters={() => setSearchText("")}
       toolbar={
         <div className="flex items-center gap-2">
           <Input
@@ -70,8 +75,8 @@ function Inventory() {
             aria-label="Search products"
             placeholder="Search products"
             className="w-64"
-            value={words}
-            onChange={({ target }) => setWords(target.value)}
+            value={searchText}
+            onChange={({ target }) => setSearchText(target.value)}
           />
           <span className="flex-1" />
           <TableViewOptions />
@@ -87,9 +92,9 @@ function Inventory() {
         {
           label: "All products",
           values: {
-            available: formatInteger(sum((row) => row.available)),
-            inbound: formatInteger(sum((row) => row.inbound)),
-            sales: formatInteger(sum((row) => row.sales)),
+            available: formatInteger(sumRows((row) => row.available)),
+            inbound: formatInteger(sumRows((row) => row.inbound)),
+            sales: formatInteger(sumRows((row) => row.sales)),
           },
         },
       ]}
@@ -139,22 +144,22 @@ function States() {
         noun="product"
         caption="Products"
         rows={[]}
-        rowKey={keyOf}
+        rowKey={getKey}
         selection="multi"
-        columns={columns("product", "status", "price", "available")}
+        columns={getColumns("product", "status", "price", "available")}
         {...STATES[state]}
       />
     </div>
   );
 }
 
-const Wide = () => (
+const WideTable = () => (
   <DataTable
     id="gallery.wide"
     caption="Wide table"
     rows={ROWS.slice(30, 36)}
-    rowActions={inventoryActions}
-    rowKey={keyOf}
+    rowActions={getInventoryActions}
+    rowKey={getKey}
     columns={INVENTORY_COLUMNS.map((column) => ({
       ...column,
       minWidth: column.actions ? undefined : 160,
@@ -165,7 +170,7 @@ const Wide = () => (
   />
 );
 
-const Plain = () => (
+const PlainTable = () => (
   <Table aria-label="Fees" resizableColumns={false}>
     <TableCaption>Fees as of this morning</TableCaption>
     <TableHeader>
@@ -192,11 +197,14 @@ const Plain = () => (
   </Table>
 );
 
-const LONG = Array.from({ length: 5000 }, (_, n) => ({ ...ROWS[n % ROWS.length]!, sku: `SKU-${n + 1}` }));
-const skuOf = (row: Stocked) => row.sku;
+const LONG_ROWS = Array.from({ length: 5000 }, (_, n) => ({
+  ...ROWS[n % ROWS.length]!,
+  sku: `SKU-${n + 1}`,
+}));
+const getSku = (row: InventoryRow) => row.sku;
 
 /** A list with custom rows, made with `TableRows`. */
-function Stock({ rows }: { rows: Stocked[] }) {
+function Stock({ rows }: { rows: InventoryRow[] }) {
   const [selected, setSelected] = useState<ReadonlySet<string>>(new Set<string>());
   return (
     <Panel title="Stock by SKU" flush>
@@ -213,14 +221,14 @@ function Stock({ rows }: { rows: Stocked[] }) {
         </TableHeader>
         <TableRows
           rows={rows}
-          rowKey={skuOf}
+          rowKey={getSku}
           selection="multi"
           selected={selected}
           onSelectionChange={setSelected}
         >
-          {(row, marks, toggle) => (
-            <RowActions actions={inventoryActions(row)}>
-              <TableRow {...marks}>
+          {(row, rowProps, toggle) => (
+            <RowActions actions={getInventoryActions(row)}>
+              <TableRow {...rowProps}>
                 <TableCell sticky>
                   <span className="flex items-center gap-3">
                     <Checkbox
@@ -246,9 +254,9 @@ function Stock({ rows }: { rows: Stocked[] }) {
   );
 }
 
-function Long() {
+function LongTables() {
   const [isLong, setLong] = useState(false);
-  const rows = isLong ? LONG : LONG.slice(0, 4);
+  const rows = isLong ? LONG_ROWS : LONG_ROWS.slice(0, 4);
   return (
     <div className="grid gap-3 *:min-w-0">
       <Button className="justify-self-start" aria-pressed={isLong} onClick={() => setLong(!isLong)}>
@@ -258,11 +266,11 @@ function Long() {
         id="gallery.long"
         caption="Long table"
         rows={rows}
-        rowKey={skuOf}
+        rowKey={getSku}
         columns={INVENTORY_COLUMNS}
-        rowActions={inventoryActions}
+        rowActions={getInventoryActions}
         selection="multi"
-        expandable={Details}
+        expandable={renderDetails}
       />
       <Stock rows={rows} />
     </div>
@@ -272,10 +280,10 @@ function Long() {
 const Demo = () => (
   <div className="grid gap-10 *:min-w-0">
     <Inventory />
-    <Wide />
+    <WideTable />
     <States />
-    <Plain />
-    <Long />
+    <PlainTable />
+    <LongTables />
   </div>
 );
 

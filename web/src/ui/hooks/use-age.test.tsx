@@ -8,21 +8,21 @@ test("updates an age every minute, and when a hidden window is shown again", () 
   vi.useFakeTimers({ now: Date.parse("2026-03-09T12:00:00Z") });
   onTestFinished(() => void vi.useRealTimers());
   const hidden = vi.spyOn(document, "hidden", "get").mockReturnValue(false);
-  const turn = (isHidden: boolean) => {
+  const setHidden = (isHidden: boolean) => {
     hidden.mockReturnValue(isHidden);
     act(() => void document.dispatchEvent(new Event("visibilitychange")));
   };
-  const pass = (ms: number) => act(() => vi.advanceTimersByTime(ms));
+  const advanceTime = (ms: number) => act(() => vi.advanceTimersByTime(ms));
 
-  const { unmount } = render(<RelativeTime at="2026-03-09T11:00:00Z" />);
+  const { unmount } = render(<RelativeTime timestamp="2026-03-09T11:00:00Z" />);
   screen.getByText("1 hour ago");
-  pass(60 * MINUTE);
+  advanceTime(60 * MINUTE);
   screen.getByText("2 hours ago");
 
-  turn(true);
-  pass(24 * 60 * MINUTE);
+  setHidden(true);
+  advanceTime(24 * 60 * MINUTE);
   screen.getByText("2 hours ago");
-  turn(false);
+  setHidden(false);
   screen.getByText("yesterday");
 
   unmount();

@@ -3,15 +3,15 @@ import { useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { isNotRun } from "#core/api/api-error.ts";
 import { useWrite, type Write, type WriteOptions } from "./use-write.ts";
 
-export interface AmazonResearchOptions<Kept, Vars> {
+export interface AmazonResearchOptions<Stored, Vars> {
   queryKey: QueryKey;
   /** Reads the stored record from the service, without a request to Amazon. */
-  read: () => Promise<Kept>;
-  run: (vars: Vars) => Promise<Kept>;
+  read: () => Promise<Stored>;
+  run: (vars: Vars) => Promise<Stored>;
   /** Returns the query key under which the result of a run is cached. By default, this is `queryKey`. */
   keyFor?: (vars: Vars) => QueryKey;
-  onRun?: (record: Kept, vars: Vars) => void;
-  refreshes?: WriteOptions<Vars, Kept>["refreshes"];
+  onRun?: (record: Stored, vars: Vars) => void;
+  invalidates?: WriteOptions<Vars, Stored>["invalidates"];
   /** Identifies the runs of this record, so that all views share their state. */
   runKey?: QueryKey;
   /** Starts a run automatically if there is no stored record. */
@@ -21,9 +21,9 @@ export interface AmazonResearchOptions<Kept, Vars> {
   enabled?: boolean;
 }
 
-export interface AmazonResearchState<Kept, Vars> {
+export interface AmazonResearchState<Stored, Vars> {
   /** Null if the research has never been run. */
-  data: Kept | null | undefined;
+  data: Stored | null | undefined;
   notRun: boolean;
   loading: boolean;
   fetching: boolean;
@@ -33,7 +33,7 @@ export interface AmazonResearchState<Kept, Vars> {
   running: boolean;
   runError: unknown;
   /** The latest run with this input, for views that research several records at the same time. */
-  runOf: Write<Vars, Kept>["stateOf"];
+  getRunState: Write<Vars, Stored>["getState"];
   /** Whether a run was started, here or in another view. */
   autoRan: boolean;
 }
@@ -42,52 +42,53 @@ export interface AmazonResearchState<Kept, Vars> {
  * Loads the stored result of research, without a request to Amazon. `run` carries out the research, which sends
  * requests to Amazon, and creates or updates the stored result.
  */
-export function useAmazonResearch<Kept, Vars = void>(
-  options: AmazonResearchOptions<Kept, Vars>,
-): AmazonResearchState<Kept, Vars> {
-  const { queryKey, read, run, keyFor, onRun, refreshes, runKey, runOnOpen, keepPrevious, enabled } = options;
+export function useAmazonResearch<Stored, Vars = void>(
+  options: AmazonResearchOptions<Stored, Vars>,
+): AmazonResearchState<Stored, Vars> {
+  const { queryKey, read, run, keyFor, onRun, invalidates, runKey, runOnOpen, keepPrevious, enabled } =
+    options;
   const cache = useQueryClient();
-  const stored = useQuery({ queryKey, queryFn: () => read().catch(nullIfNotRun), enabled });
+  const query = useQuery({ queryKey, queryFn: () => read().catch(nullIfNotRun), enabled });
   const write = useWrite({
     key: runKey,
     send: run,
-    stores: (_record, vars) => keyFor?.(vars) ?? queryKey,
-    refreshes,
+    updatesQuery: (_record, vars) => keyFor?.(vars) ?? queryKey,
+    invalidates,
     onSuccess: onRun,
   });
 
   // Keep the last data here, because the query's own placeholder disappears if the request fails.
-  const [last, setLast] = useState({ queryKey, data: stored.data });
+  const [lastLoaded, setLastLoaded] = useState({ queryKey, data: query.data });
   if (
-    stored.data !== undefined &&
-    (stored.data !== last.data || hashKey(queryKey) !== hashKey(last.queryKey))
+    query.data !== undefined &&
+    (query.data !== lastLoaded.data || hashKey(queryKey) !== hashKey(lastLoaded.queryKey))
   )
-    setLast({ queryKey, data: stored.data });
-  const data = stored.data === undefined && keepPrevious?.(last.queryKey) ? last.data : stored.data;
+    setLastLoaded({ queryKey, data: query.data });
+  const data = query.data === undefined && keepPrevious?.(lastLoaded.queryKey) ? lastLoaded.data : query.data;
 
   const hasTried = useRef(false);
-  const isDue = stored.data === null && !stored.isFetching && Boolean(runOnOpen);
-  const runByItself = useEffectEvent(() => {
+  const shouldAutoRun = query.data === null && !query.isFetching && Boolean(runOnOpen);
+  const autoRun = useEffectEvent(() => {
     if (hasTried.current || !runOnOpen) return;
     hasTried.current = true;
     if (!runKey || !cache.isMutating({ mutationKey: runKey, exact: true })) write.run(runOnOpen.vars);
   });
   useLayoutEffect(() => {
-    if (isDue) runByItself();
-  }, [isDue]);
+    if (shouldAutoRun) autoRun();
+  }, [shouldAutoRun]);
 
   return {
     data,
     notRun: data === null,
-    loading: data === undefined && stored.isLoading,
-    fetching: stored.isFetching,
-    error: stored.error,
-    refetchStored: () => void stored.refetch(),
+    loading: data === undefined && query.isLoading,
+    fetching: query.isFetching,
+    error: query.error,
+    refetchStored: () => void query.refetch(),
     run: write.run,
     running: write.pending,
-    runError: write.last?.error ?? null,
-    runOf: write.stateOf,
-    autoRan: write.last !== undefined,
+    runError: write.lastState?.error ?? null,
+    getRunState: write.getState,
+    autoRan: write.lastState !== undefined,
   };
 }
 

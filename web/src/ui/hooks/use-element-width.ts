@@ -8,10 +8,10 @@ export function useElementWidth(initial: number) {
   const [width, setWidth] = useState(initial);
   const ref = useCallback((element: HTMLElement | null) => {
     if (!element) return;
-    const take = (measured: number) => Math.round(measured) > 0 && setWidth(Math.round(measured));
-    take(element.clientWidth);
+    const updateWidth = (nextWidth: number) => Math.round(nextWidth) > 0 && setWidth(Math.round(nextWidth));
+    updateWidth(element.clientWidth);
     if (typeof ResizeObserver !== "function") return;
-    const observer = new ResizeObserver(([entry]) => take(entry?.contentRect.width ?? 0));
+    const observer = new ResizeObserver(([entry]) => updateWidth(entry?.contentRect.width ?? 0));
     observer.observe(element);
     return () => observer.disconnect();
   }, []);

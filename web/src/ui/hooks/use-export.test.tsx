@@ -9,15 +9,15 @@ test("reports success only once the file is saved, and says so if it isn't", asy
     dialogs.push(Promise.withResolvers<boolean>());
     return dialogs.at(-1)!.promise;
   };
-  for (const [isSaved, words] of [
+  for (const [isSaved, message] of [
     [false, "The file wasn't saved."],
     [true, "CSV export downloaded"],
   ] as const) {
     await page.user.click(screen.getByRole("button", { name: "Export CSV" }));
-    await page.settled();
-    expect(page.toasts()).not.toContain(words);
+    await page.waitUntilSettled();
+    expect(page.getToasts()).not.toContain(message);
     await act(async () => dialogs.at(-1)!.resolve(isSaved));
-    await page.settled();
-    expect(page.toasts()).toEqual([words]);
+    await page.waitUntilSettled();
+    expect(page.getToasts()).toEqual([message]);
   }
 });

@@ -2,19 +2,19 @@ import { useEffect } from "react";
 import { flushSync } from "react-dom";
 import { createStore } from "#core/page/store.ts";
 
-const printing = createStore(false);
+const isPrintingStore = createStore(false);
 
 /**
  * Rerenders immediately, because the browser lays out the printed page right after this event. All components share one
  * store, so this only happens once.
  */
-const follow = ({ type }: Event) => flushSync(() => printing.set(type === "beforeprint"));
+const updatePrinting = ({ type }: Event) => flushSync(() => isPrintingStore.set(type === "beforeprint"));
 
 export function useIsPrinting(): boolean {
   useEffect(() => {
     // No cleanup is needed, because adding the same listener again has no effect.
-    window.addEventListener("beforeprint", follow);
-    window.addEventListener("afterprint", follow);
+    window.addEventListener("beforeprint", updatePrinting);
+    window.addEventListener("afterprint", updatePrinting);
   }, []);
-  return printing.use();
+  return isPrintingStore.use();
 }

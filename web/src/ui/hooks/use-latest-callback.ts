@@ -5,9 +5,9 @@ import { useCallback, useInsertionEffect, useRef } from "react";
  * rendering.
  */
 export function useLatestCallback<Args extends unknown[], Result>(callback: (...args: Args) => Result) {
-  const newest = useRef(callback);
+  const latest = useRef(callback);
   useInsertionEffect(() => {
-    newest.current = callback;
+    latest.current = callback;
   });
-  return useCallback((...args: Args) => newest.current(...args), []);
+  return useCallback((...args: Args) => latest.current(...args), []);
 }

@@ -2,7 +2,7 @@ import { act, renderHook } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { useCountUp } from "./use-motion.ts";
 
-const allowMotion = (matches: boolean) =>
+const setMotionAllowed = (matches: boolean) =>
   vi.stubGlobal("matchMedia", () => ({ matches, addEventListener() {}, removeEventListener() {} }));
 
 beforeEach(() => {
@@ -14,12 +14,12 @@ afterEach(() => {
 });
 
 test("with reduced motion, shows the final value immediately", () => {
-  allowMotion(false);
+  setMotionAllowed(false);
   expect(renderHook(() => useCountUp(1200)).result.current).toBe(1200);
 });
 
 test("an interrupted count starts again from the last value it finished on", () => {
-  allowMotion(true);
+  setMotionAllowed(true);
   const { result, rerender } = renderHook(({ value }) => useCountUp(value), { initialProps: { value: 100 } });
   expect(result.current).toBe(0);
   act(() => vi.advanceTimersByTime(450));

@@ -1,41 +1,41 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from "react";
 import { clamp } from "#shared/arithmetic.ts";
 
-const motionQuery = () => globalThis.matchMedia?.("(prefers-reduced-motion: no-preference)");
+const getMotionQuery = () => globalThis.matchMedia?.("(prefers-reduced-motion: no-preference)");
 
 function subscribe(notify: () => void) {
-  const query = motionQuery();
+  const query = getMotionQuery();
   query?.addEventListener("change", notify);
   return () => query?.removeEventListener("change", notify);
 }
 
 /** False if the system is set to reduce motion. */
-export const isMotionAllowed = () => motionQuery()?.matches ?? false;
+export const isMotionAllowed = () => getMotionQuery()?.matches ?? false;
 export const useMotionAllowed = () => useSyncExternalStore(subscribe, isMotionAllowed);
 
 /** Counts up to `value`. The numbers in between have decimals, so round or format them. */
 export function useCountUp(value: number | null, duration = 900): number | null {
   const isAnimated = useMotionAllowed() && typeof requestAnimationFrame === "function";
-  const [shown, setShown] = useState(0);
-  const reached = useRef(0);
+  const [displayed, setDisplayed] = useState(0);
+  const lastFinished = useRef(0);
 
   useEffect(() => {
     if (!isAnimated || value === null) {
-      reached.current = value ?? 0;
-      setShown(reached.current);
+      lastFinished.current = value ?? 0;
+      setDisplayed(lastFinished.current);
       return;
     }
-    const from = reached.current;
+    const from = lastFinished.current;
     const start = performance.now();
     const step = (now: number) => {
       const progress = clamp((now - start) / duration, 0, 1);
-      if (progress === 1) reached.current = value;
+      if (progress === 1) lastFinished.current = value;
       else frame = requestAnimationFrame(step);
-      setShown(progress === 1 ? value : from + (value - from) * (1 - (1 - progress) ** 3));
+      setDisplayed(progress === 1 ? value : from + (value - from) * (1 - (1 - progress) ** 3));
     };
     let frame = requestAnimationFrame(step);
     return () => cancelAnimationFrame(frame);
   }, [value, duration, isAnimated]);
 
-  return isAnimated && value !== null ? shown : value;
+  return isAnimated && value !== null ? displayed : value;
 }

@@ -1,13 +1,13 @@
 import { type RefObject, useEffect, useRef } from "react";
-import { resumeOnPage } from "./lost-focus.ts";
+import { restoreFocusOnPage } from "./lost-focus.ts";
 
-const MENU = "[data-radix-popper-content-wrapper]";
-const MODAL = "[data-slot=dialog-content], [data-slot=sheet-content]";
+const MENU_SELECTOR = "[data-radix-popper-content-wrapper]";
+const MODAL_SELECTOR = "[data-slot=dialog-content], [data-slot=sheet-content]";
 
 /** The element that last had the focus outside dialogs and menus. */
 let lastOutsideFocus: Element | null = null;
 /** The element that last had the focus in each dialog and sheet. */
-const lastFocusIn = new WeakMap<Element, Element>();
+const lastFocusByModal = new WeakMap<Element, Element>();
 
 document.addEventListener(
   "focusin",
@@ -15,11 +15,12 @@ document.addEventListener(
     if (!(target instanceof Element)) return;
     // For an element in a menu, use the button that opened the menu. If the user opened it with the mouse, the button
     // never got the focus.
-    const menu = target.closest(MENU)?.firstElementChild;
-    const place = menu ? document.querySelector(`[aria-controls="${menu.id}"]`) : target;
-    if (place && !place.closest(`[role=dialog], [role=alertdialog], ${MENU}`)) lastOutsideFocus = place;
-    const modal = place?.closest(MODAL);
-    if (place && modal) lastFocusIn.set(modal, place);
+    const menu = target.closest(MENU_SELECTOR)?.firstElementChild;
+    const source = menu ? document.querySelector(`[aria-controls="${menu.id}"]`) : target;
+    if (source && !source.closest(`[role=dialog], [role=alertdialog], ${MENU_SELECTOR}`))
+      lastOutsideFocus = source;
+    const modal = source?.closest(MODAL_SELECTOR);
+    if (source && modal) lastFocusByModal.set(modal, source);
   },
   true,
 );
@@ -42,7 +43,8 @@ export const mainElement = (): HTMLElement | null => document.getElementById("ma
  * Returns the element that got the focus.
  */
 export function focusOrMain(element: Element | null): HTMLElement | null {
-  const neighbor = element && element !== document.body && !isFocusable(element) ? resumeOnPage() : null;
+  const neighbor =
+    element && element !== document.body && !isFocusable(element) ? restoreFocusOnPage() : null;
   const target = neighbor ?? (isFocusable(element) ? element : mainElement());
   target?.focus({ preventScroll: true });
   return target;
@@ -56,8 +58,8 @@ export const hasFocusMovedOn = (opener: Element | null): boolean =>
   document.activeElement?.closest("[role$=dialog]")?.contains(opener) === false;
 
 /** Returns the focus to a dialog or sheet after the one above it has closed. */
-function resumeIn(modal: HTMLElement): void {
-  const last = lastFocusIn.get(modal) ?? null;
+function restoreFocusIn(modal: HTMLElement): void {
+  const last = lastFocusByModal.get(modal) ?? null;
   (isFocusable(last) ? last : modal).focus({ preventScroll: true });
 }
 
@@ -83,9 +85,9 @@ export function useDialogFocusReturn(onOpenAutoFocus: FocusHandler, onCloseAutoF
       const target = opener.current ?? lastOutsideFocus;
       opener.current = null;
       if (hasFocusMovedOn(target)) return;
-      const below = [...document.querySelectorAll<HTMLElement>(MODAL)].at(-1);
-      const isOpenerInReach = isFocusable(target) && target.closest("[role$=dialog]");
-      if (below && !isOpenerInReach) return resumeIn(below);
+      const modalBelow = [...document.querySelectorAll<HTMLElement>(MODAL_SELECTOR)].at(-1);
+      const isOpenerReachable = isFocusable(target) && target.closest("[role$=dialog]");
+      if (modalBelow && !isOpenerReachable) return restoreFocusIn(modalBelow);
       // If the opener was an item in a menu that has closed, focus the menu's button instead.
       focusOrMain(target === document.body || isFocusable(target) ? target : lastOutsideFocus);
     },
@@ -94,24 +96,24 @@ export function useDialogFocusReturn(onOpenAutoFocus: FocusHandler, onCloseAutoF
 
 /** Closes a panel on Escape, and returns the focus to where it was before. */
 export function useEscapeClose(panel: RefObject<HTMLElement | null>, onClose: () => void): void {
-  const close = useRef(onClose);
+  const latestOnClose = useRef(onClose);
   useEffect(() => {
-    close.current = onClose;
+    latestOnClose.current = onClose;
   });
   useEffect(() => {
     const element = panel.current;
     if (!element) return;
-    const before = document.activeElement;
+    const previousFocus = document.activeElement;
     const onKeyDown = (event: KeyboardEvent) => {
       if (event.key !== "Escape" || event.defaultPrevented) return;
       event.preventDefault();
-      close.current();
+      latestOnClose.current();
     };
     element.addEventListener("keydown", onKeyDown);
     return () => {
       element.removeEventListener("keydown", onKeyDown);
       const focused = document.activeElement;
-      if (!element.isConnected && (!focused || focused === document.body)) focusOrMain(before);
+      if (!element.isConnected && (!focused || focused === document.body)) focusOrMain(previousFocus);
     };
   }, [panel]);
 }

@@ -3,12 +3,12 @@
  * start a search, and Escape doesn't close the surrounding dialog. Space doesn't choose an option, because users type
  * it to find names that contain a space.
  */
-export function keepListKeys(): () => void {
-  function keep(event: KeyboardEvent): void {
+export function reserveListKeys(): () => void {
+  function handleKeyDown(event: KeyboardEvent): void {
     if (!(event.target instanceof HTMLOptionElement) || event.key === "Tab") return;
     event.stopImmediatePropagation();
     if (event.key === " ") event.preventDefault();
   }
-  window.addEventListener("keydown", keep, true);
-  return () => window.removeEventListener("keydown", keep, true);
+  window.addEventListener("keydown", handleKeyDown, true);
+  return () => window.removeEventListener("keydown", handleKeyDown, true);
 }

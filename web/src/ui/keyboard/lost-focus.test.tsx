@@ -3,27 +3,27 @@ import userEvent from "@testing-library/user-event";
 import { useEffect, useState } from "react";
 import { expect, test } from "vitest";
 import { Dialog, DialogContent, DialogTitle } from "../overlay/dialog.tsx";
-import { catchLostFocus, resumeOnPage } from "./lost-focus.ts";
+import { recoverLostFocus, restoreFocusOnPage } from "./lost-focus.ts";
 
 function Page({ asks = false }) {
   const [names, setNames] = useState(["A", "B", "C"]);
   const [isWarned, setWarned] = useState(true);
-  const [asked, ask] = useState<string>();
+  const [nameToRemove, setNameToRemove] = useState<string>();
   function remove(name?: string) {
     setNames(names.filter((it) => it !== name));
-    ask(undefined);
+    setNameToRemove(undefined);
   }
-  useEffect(catchLostFocus, []);
+  useEffect(recoverLostFocus, []);
   return (
     <main id="main" tabIndex={-1}>
       <div>
         {names.map((name) => (
-          <button key={name} type="button" onClick={() => (asks ? ask : remove)(name)}>
+          <button key={name} type="button" onClick={() => (asks ? setNameToRemove : remove)(name)}>
             {name}
           </button>
         ))}
       </div>
-      <Dialog open={asked !== undefined}>
+      <Dialog open={nameToRemove !== undefined}>
         <DialogContent aria-describedby={undefined}>
           <DialogTitle>Remove it?</DialogTitle>
           {isWarned && (
@@ -31,7 +31,7 @@ function Page({ asks = false }) {
               Understood
             </button>
           )}
-          <button type="button" onClick={() => remove(asked)}>
+          <button type="button" onClick={() => remove(nameToRemove)}>
             Remove
           </button>
         </DialogContent>
@@ -49,11 +49,11 @@ test.each([
   ["the next one", "B", "C", false],
   ["the previous one, if it was the last", "C", "B", false],
   ["the next one, after a confirmation", "B", "C", true],
-])("when a button disappears, moves the focus to %s", async (_, pressed, heir, asks) => {
+])("when a button disappears, moves the focus to %s", async (_, pressed, nextFocused, asks) => {
   render(<Page asks={asks} />);
   await press(pressed);
   if (asks) await press("Remove");
-  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("button", { name: heir })));
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("button", { name: nextFocused })));
 });
 
 test("also moves the focus when a button in a dialog disappears", async () => {
@@ -64,17 +64,17 @@ test("also moves the focus when a button in a dialog disappears", async () => {
 });
 
 test("doesn't move the focus elsewhere when the whole page was replaced", async () => {
-  const drawn = (layout: string) => (
+  const createPage = (layout: string) => (
     <>
       <a href="#main">Skip to content</a>
       <Page key={layout} />
     </>
   );
-  const { rerender } = render(drawn("sleek"));
+  const { rerender } = render(createPage("sleek"));
   screen.getByText("B").focus();
-  rerender(drawn("aura"));
+  rerender(createPage("aura"));
   await userEvent.keyboard("{Control}");
-  expect(resumeOnPage()).toBeNull();
+  expect(restoreFocusOnPage()).toBeNull();
 });
 
 test("holding down Enter doesn't press the next button too", async () => {
@@ -82,6 +82,6 @@ test("holding down Enter doesn't press the next button too", async () => {
   const user = userEvent.setup();
   await user.keyboard("{Tab}{Enter>}");
   await waitFor(() => expect(document.activeElement?.textContent).toBe("B"));
-  const held = new KeyboardEvent("keydown", { key: "Enter", repeat: true, cancelable: true });
-  expect(document.activeElement!.dispatchEvent(held)).toBe(false);
+  const repeatedKeyDown = new KeyboardEvent("keydown", { key: "Enter", repeat: true, cancelable: true });
+  expect(document.activeElement!.dispatchEvent(repeatedKeyDown)).toBe(false);
 });

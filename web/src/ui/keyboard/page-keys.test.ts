@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isTypingTarget, searchFieldOnScreen } from "./page-keys.ts";
+import { findSearchField, isTypingTarget } from "./page-keys.ts";
 
 test.each([
   ['<input type="search">', true],
@@ -24,5 +24,5 @@ test.each([
   ["<input type=search>", undefined],
 ])('with %s on screen, "/" focuses %s', (html, id) => {
   document.body.innerHTML = html;
-  expect(searchFieldOnScreen()?.id).toBe(id);
+  expect(findSearchField()?.id).toBe(id);
 });

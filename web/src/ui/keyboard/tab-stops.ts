@@ -1,15 +1,15 @@
-const CONTROLS =
+const CONTROL_SELECTOR =
   "a[href],button,input:not([type=hidden]),select,textarea,summary,[tabindex],[contenteditable=true]";
 
 /** Returns the controls that Tab could stop at. Doesn't check whether they are visible, because that would be slow. */
-export const controlsIn = (place: Element): HTMLElement[] =>
-  [...place.querySelectorAll<HTMLElement>(CONTROLS)].filter(
+export const findControls = (container: Element): HTMLElement[] =>
+  [...container.querySelectorAll<HTMLElement>(CONTROL_SELECTOR)].filter(
     (control) => control.getAttribute("tabindex") !== "-1",
   );
 
 /** Returns the controls that Tab stops at. */
-export const tabStops = (place: Element): HTMLElement[] =>
-  controlsIn(place).filter(
+export const findTabStops = (container: Element): HTMLElement[] =>
+  findControls(container).filter(
     (control) =>
       !control.matches(":disabled") &&
       !control.closest("[inert],[aria-hidden=true]") &&
@@ -17,36 +17,36 @@ export const tabStops = (place: Element): HTMLElement[] =>
   );
 
 /**
- * Makes Tab skip the controls that `passed` returns, until the returned function is called. Their tab index only
+ * Makes Tab skip the controls that `getSkipped` returns, until the returned function is called. Their tab index only
  * changes while the focus moves, so React doesn't notice.
  */
-export function passByOnTab(passed: () => HTMLElement[]): () => void {
+export function skipOnTab(getSkipped: () => HTMLElement[]): () => void {
   /** The skipped controls, with their original tab index. */
-  const aside = new Map<HTMLElement, string | null>();
-  function putBack(): void {
-    for (const [control, own] of aside)
-      if (own === null) control.removeAttribute("tabindex");
-      else control.setAttribute("tabindex", own);
-    aside.clear();
+  const originalTabIndexes = new Map<HTMLElement, string | null>();
+  function restoreTabIndexes(): void {
+    for (const [control, tabIndex] of originalTabIndexes)
+      if (tabIndex === null) control.removeAttribute("tabindex");
+      else control.setAttribute("tabindex", tabIndex);
+    originalTabIndexes.clear();
   }
 
   function onKeyDown({ key }: KeyboardEvent): void {
-    putBack();
+    restoreTabIndexes();
     if (key !== "Tab") return;
-    for (const control of passed()) {
-      aside.set(control, control.getAttribute("tabindex"));
+    for (const control of getSkipped()) {
+      originalTabIndexes.set(control, control.getAttribute("tabindex"));
       control.tabIndex = -1;
     }
   }
 
-  const listening = new AbortController();
-  const options = { capture: true, signal: listening.signal };
+  const controller = new AbortController();
+  const options = { capture: true, signal: controller.signal };
   window.addEventListener("keydown", onKeyDown, options);
   // Restore the tab indexes on the next focus event, not after a fixed time. After the page's last control, the focus
   // moves to the browser's own controls and only returns later.
-  window.addEventListener("focusin", putBack, options);
+  window.addEventListener("focusin", restoreTabIndexes, options);
   return () => {
-    listening.abort();
-    putBack();
+    controller.abort();
+    restoreTabIndexes();
   };
 }

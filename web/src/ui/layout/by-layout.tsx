@@ -17,23 +17,23 @@ interface LayoutText {
 export function byLayout(sleek: string, aura: string): LayoutText;
 export function byLayout<T extends object>(sleek: T, aura: NoInfer<T>): T;
 export function byLayout(sleek: unknown, aura: unknown): unknown {
-  return pairOf(sleek, () => (getLayoutStyle() === "aura" ? aura : sleek));
+  return createLayoutProxy(sleek, () => (getLayoutStyle() === "aura" ? aura : sleek));
 }
 
-function pairOf(member: unknown, active: () => unknown): unknown {
-  if (typeof member === "string") return { toString: () => active() as string };
-  if (typeof member === "function")
-    return (...args: unknown[]) => (active() as (...args: unknown[]) => unknown)(...args);
-  if (typeof member === "object" && member !== null && "$$typeof" in member)
-    return (props: object) => createElement(active() as ComponentType, props);
+function createLayoutProxy(example: unknown, getActive: () => unknown): unknown {
+  if (typeof example === "string") return { toString: () => getActive() as string };
+  if (typeof example === "function")
+    return (...args: unknown[]) => (getActive() as (...args: unknown[]) => unknown)(...args);
+  if (typeof example === "object" && example !== null && "$$typeof" in example)
+    return (props: object) => createElement(getActive() as ComponentType, props);
   return new Proxy(
     {},
     {
-      get: (_, key) => Reflect.get(active() as object, key),
-      has: (_, key) => Reflect.has(active() as object, key),
-      ownKeys: () => Reflect.ownKeys(active() as object),
+      get: (_, key) => Reflect.get(getActive() as object, key),
+      has: (_, key) => Reflect.has(getActive() as object, key),
+      ownKeys: () => Reflect.ownKeys(getActive() as object),
       getOwnPropertyDescriptor: (_, key) => {
-        const property = Reflect.getOwnPropertyDescriptor(active() as object, key);
+        const property = Reflect.getOwnPropertyDescriptor(getActive() as object, key);
         return property && { ...property, configurable: true };
       },
     },

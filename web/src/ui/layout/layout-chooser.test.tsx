@@ -5,14 +5,14 @@ import { AuthContext, type AuthContextValue } from "#core/session/desktop-auth-c
 import { LayoutChooserGate } from "./layout-chooser.tsx";
 import { readLayoutRecord } from "./store.ts";
 
-const home = (me: Partial<MeRecord>) => (
+const createHome = (me: Partial<MeRecord>) => (
   <AuthContext value={{ me } as AuthContextValue}>
     <LayoutChooserGate />
   </AuthContext>
 );
 
 test("asks a new user once", () => {
-  const { container } = render(home({ ui_layout: null }));
+  const { container } = render(createHome({ ui_layout: null }));
   fireEvent.click(screen.getByRole("radio", { name: /Aura/ }));
   expect(readLayoutRecord()).toBeNull();
   fireEvent.click(screen.getByRole("button", { name: "Continue with Aura" }));
@@ -21,6 +21,6 @@ test("asks a new user once", () => {
 });
 
 test("doesn't ask if the service doesn't store layouts", () => {
-  const { container } = render(home({}));
+  const { container } = render(createHome({}));
   expect(container.innerHTML).toBe("");
 });

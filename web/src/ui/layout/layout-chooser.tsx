@@ -10,16 +10,16 @@ import { chooseLayout, useLayout } from "./store.ts";
 /** Asks a new user to choose a layout. */
 export function LayoutChooser({ onChoose }: { onChoose(layout: LayoutName): void }) {
   const [selected, setSelected] = useState(useLayout().layout);
-  const heading = useId();
-  const chosen = LAYOUTS.find(({ layout }) => layout === selected)!;
+  const headingId = useId();
+  const selectedLayout = LAYOUTS.find(({ layout }) => layout === selected)!;
   return (
     <section
-      aria-labelledby={heading}
+      aria-labelledby={headingId}
       data-slot="layout-chooser"
       className="grid gap-5 rounded-panel bg-panel p-5 shadow-card inset-ring inset-ring-edge sm:p-6"
     >
       <header>
-        <h2 id={heading} className="font-semibold text-page">
+        <h2 id={headingId} className="font-semibold text-page">
           Choose your layout
         </h2>
         <p className="mt-1 text-copy text-ink-2">
@@ -63,7 +63,7 @@ export function LayoutChooser({ onChoose }: { onChoose(layout: LayoutName): void
       <footer className="flex flex-wrap items-center justify-between gap-3">
         <p className="text-ink-3 text-label">Switch later from your account menu or Settings › Account.</p>
         <Button variant="primary" size="lg" onClick={() => onChoose(selected)}>
-          Continue with {chosen.label}
+          Continue with {selectedLayout.label}
           <ArrowRight aria-hidden="true" />
         </Button>
       </footer>

@@ -10,12 +10,12 @@ interface LayoutPreviewProps {
 
 /** A screenshot of the application in one of the layouts. */
 export function LayoutPreview({ layout, theme, className }: LayoutPreviewProps) {
-  const { label, preview, homeTheme } = LAYOUTS.find((option) => option.layout === layout)!;
-  const shown = theme ?? homeTheme;
+  const { label, preview, initialTheme } = LAYOUTS.find((option) => option.layout === layout)!;
+  const shownTheme = theme ?? initialTheme;
   return (
     <img
-      src={preview[shown]}
-      alt={`${label} layout in the ${shown} theme`}
+      src={preview[shownTheme]}
+      alt={`${label} layout in the ${shownTheme} theme`}
       width={1440}
       height={900}
       loading="eager"

@@ -5,14 +5,14 @@ import { endLayoutSwitch, isLayoutSwitching, useLayoutStyle } from "./store.ts";
 /** Recreates all pages when the layout changes, but prevents them from loading their data again. */
 export function LayoutProvider({ children }: { children: ReactNode }) {
   const [style] = useLayoutStyle();
-  const cache = useQueryClient();
-  const usual = useRef<DefaultOptions | null>(null);
+  const queryClient = useQueryClient();
+  const originalOptions = useRef<DefaultOptions | null>(null);
 
   // Change the cache options while rendering, because the new pages start their queries before any effect runs here.
-  if (isLayoutSwitching() && !usual.current) {
-    const options = cache.getDefaultOptions();
-    usual.current = options;
-    cache.setDefaultOptions({
+  if (isLayoutSwitching() && !originalOptions.current) {
+    const options = queryClient.getDefaultOptions();
+    originalOptions.current = options;
+    queryClient.setDefaultOptions({
       ...options,
       queries: { ...options.queries, refetchOnMount: false, retryOnMount: false },
     });
@@ -20,8 +20,8 @@ export function LayoutProvider({ children }: { children: ReactNode }) {
 
   useEffect(() => {
     endLayoutSwitch();
-    if (usual.current) cache.setDefaultOptions(usual.current);
-    usual.current = null;
+    if (originalOptions.current) queryClient.setDefaultOptions(originalOptions.current);
+    originalOptions.current = null;
   });
 
   return <Fragment key={style}>{children}</Fragment>;

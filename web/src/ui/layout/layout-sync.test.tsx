@@ -17,7 +17,7 @@ function Pages() {
   return null;
 }
 
-function show(me: Partial<MeRecord>) {
+function renderSync(me: Partial<MeRecord>) {
   const cache = new QueryClient();
   const tree = (record: Partial<MeRecord>) => (
     <MemoryRouter>
@@ -40,13 +40,13 @@ beforeEach(() => {
 });
 
 test("adopts a newer choice from the server without sending anything", () => {
-  show({ ui_layout: "aura", ui_layout_changed_at: at(5000) });
+  renderSync({ ui_layout: "aura", ui_layout_changed_at: at(5000) });
   expect(readLayoutRecord()).toEqual({ layout: "aura", changedAt: 5000, synced: true });
   expect(putInterface).not.toHaveBeenCalled();
 });
 
 test("waits for the user to open another page before it adopts a change from another device", async () => {
-  const { reload } = show({ ui_layout: "sleek", ui_layout_changed_at: at(1) });
+  const { reload } = renderSync({ ui_layout: "sleek", ui_layout_changed_at: at(1) });
   reload({ ui_layout: "aura", ui_layout_changed_at: at(5000) });
   await act(async () => navigate("?tab=costs"));
   expect(readLayoutRecord()?.layout).toBe("sleek");
@@ -55,7 +55,7 @@ test("waits for the user to open another page before it adopts a change from ano
 });
 
 test("sends a new choice with a later time than the server's, even if the clocks differ", async () => {
-  const { cache } = show({ ui_layout: "sleek", ui_layout_changed_at: at(2000) });
+  const { cache } = renderSync({ ui_layout: "sleek", ui_layout_changed_at: at(2000) });
   cache.setQueryData(["me", "a@b.c"], { user_id: "u1", organization_id: "o1", ui_layout: "sleek" });
   cache.setQueryData(["me", "notifications"], { email: true });
   act(() => chooseLayout("aura"));
@@ -69,21 +69,21 @@ test("sends a new choice with a later time than the server's, even if the clocks
 });
 
 test("a late response doesn't undo a newer choice", async () => {
-  const answers: ((answer: InterfacePreference) => void)[] = [];
-  putInterface.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
-  show({ ui_layout: "sleek", ui_layout_changed_at: at(1) });
+  const responses: ((answer: InterfacePreference) => void)[] = [];
+  putInterface.mockImplementation(() => new Promise((resolve) => responses.push(resolve)));
+  renderSync({ ui_layout: "sleek", ui_layout_changed_at: at(1) });
   act(() => chooseLayout("aura"));
   vi.mocked(Date.now).mockReturnValue(2000);
   act(() => chooseLayout("sleek"));
-  await act(async () => answers[0]!({ layout: "aura", changed_at: at(1000) }));
+  await act(async () => responses[0]!({ layout: "aura", changed_at: at(1000) }));
   expect(readLayoutRecord()).toEqual({ layout: "sleek", changedAt: 2000, synced: false });
-  await act(async () => answers[1]!({ layout: "sleek", changed_at: at(2000) }));
+  await act(async () => responses[1]!({ layout: "sleek", changed_at: at(2000) }));
   expect(readLayoutRecord()).toEqual({ layout: "sleek", changedAt: 2000, synced: true });
 });
 
 test("retries a failed request when the user's record is loaded again", async () => {
   putInterface.mockRejectedValueOnce(new Error("offline"));
-  const { reload } = show({ ui_layout: null, ui_layout_changed_at: null });
+  const { reload } = renderSync({ ui_layout: null, ui_layout_changed_at: null });
   await act(async () => chooseLayout("aura"));
   expect(readLayoutRecord()?.synced).toBe(false);
   await act(async () => reload({ ui_layout: null, ui_layout_changed_at: null }));
@@ -91,7 +91,7 @@ test("retries a failed request when the user's record is loaded again", async ()
 });
 
 test("sends nothing to a service that doesn't store layouts", () => {
-  show({});
+  renderSync({});
   act(() => chooseLayout("aura"));
   expect(putInterface).not.toHaveBeenCalled();
 });

@@ -14,14 +14,14 @@ import {
   useLayout,
 } from "./store.ts";
 
-const timeOf = (text: string | null | undefined): number | null => (text ? Date.parse(text) : null);
+const parseTimestamp = (text: string | null | undefined): number | null => (text ? Date.parse(text) : null);
 
-const serverLayoutOf = (me: MeRecord): ServerLayout => ({
+const getServerLayout = (me: MeRecord): ServerLayout => ({
   layout: isLayoutName(me.ui_layout) ? me.ui_layout : null,
-  changedAt: timeOf(me.ui_layout_changed_at),
+  changedAt: parseTimestamp(me.ui_layout_changed_at),
 });
 
-const identityOf = (me: MeRecord | null): string | null => me && `${me.user_id} ${me.organization_id}`;
+const getIdentity = (me: MeRecord | null): string | null => me && `${me.user_id} ${me.organization_id}`;
 
 /** Returns the user's record, or null if the server doesn't store layouts. */
 function useMeWithLayout(): MeRecord | null {
@@ -32,7 +32,7 @@ function useMeWithLayout(): MeRecord | null {
 export function useLayoutDecision(): LayoutDecision | null {
   const me = useMeWithLayout();
   const { record } = useLayout();
-  return useMemo(() => me && decideLayoutSync(record, serverLayoutOf(me)), [me, record]);
+  return useMemo(() => me && decideLayoutSync(record, getServerLayout(me)), [me, record]);
 }
 
 /**
@@ -45,73 +45,74 @@ export function LayoutSync() {
   const me = useMeWithLayout();
   const { record } = useLayout();
   const decision = useLayoutDecision();
-  const cache = useQueryClient();
+  const queryClient = useQueryClient();
   const page = usePathname();
   const lastPage = useRef(page);
   const identity = useRef<string | null>(null);
-  const seen = useRef<string | null>(null);
-  const inFlight = useRef<string | null>(null);
+  const lastServerState = useRef<string | null>(null);
+  const pendingKey = useRef<string | null>(null);
 
   useEffect(() => {
-    identity.current = identityOf(me);
+    identity.current = getIdentity(me);
 
-    async function push(sent: LayoutRecord, isOwn: boolean, person: MeRecord) {
-      const key = `${sent.layout} ${sent.changedAt}`;
-      if (inFlight.current === key) return;
-      inFlight.current = key;
-      const turn = ++generation;
+    async function pushLayout(sentRecord: LayoutRecord, isOwnRecord: boolean, user: MeRecord) {
+      const key = `${sentRecord.layout} ${sentRecord.changedAt}`;
+      if (pendingKey.current === key) return;
+      pendingKey.current = key;
+      const requestGeneration = ++generation;
       // The server only accepts choices that are newer than its own, and its clock may be ahead of ours.
-      const time = isOwn
-        ? Math.max(sent.changedAt, (serverLayoutOf(person).changedAt ?? 0) + 1)
-        : sent.changedAt;
+      const time = isOwnRecord
+        ? Math.max(sentRecord.changedAt, (getServerLayout(user).changedAt ?? 0) + 1)
+        : sentRecord.changedAt;
       try {
-        const answer = await endpoints.putInterface({
-          layout: sent.layout,
+        const response = await endpoints.putInterface({
+          layout: sentRecord.layout,
           changed_at: new Date(time).toISOString(),
         });
-        const stored = readLayoutRecord();
+        const storedRecord = readLayoutRecord();
         const isOutdated =
-          turn !== generation ||
-          identity.current !== identityOf(person) ||
-          (stored && (stored.layout !== sent.layout || stored.changedAt !== sent.changedAt));
-        if (!isLayoutName(answer?.layout) || isOutdated) return;
+          requestGeneration !== generation ||
+          identity.current !== getIdentity(user) ||
+          (storedRecord &&
+            (storedRecord.layout !== sentRecord.layout || storedRecord.changedAt !== sentRecord.changedAt));
+        if (!isLayoutName(response?.layout) || isOutdated) return;
         applyLayoutRecord({
-          layout: answer.layout,
-          changedAt: timeOf(answer.changed_at) ?? time,
+          layout: response.layout,
+          changedAt: parseTimestamp(response.changed_at) ?? time,
           synced: true,
         });
-        cache.setQueriesData<MeRecord>({ queryKey: ["me"] }, (cached) =>
-          cached?.user_id && identityOf(cached) === identityOf(person)
-            ? { ...cached, ui_layout: answer.layout, ui_layout_changed_at: answer.changed_at }
+        queryClient.setQueriesData<MeRecord>({ queryKey: ["me"] }, (cached) =>
+          cached?.user_id && getIdentity(cached) === getIdentity(user)
+            ? { ...cached, ui_layout: response.layout, ui_layout_changed_at: response.changed_at }
             : cached,
         );
       } catch {
         // The choice is still marked as unsynced, so it's sent again after the next change.
       } finally {
-        if (inFlight.current === key) inFlight.current = null;
+        if (pendingKey.current === key) pendingKey.current = null;
       }
     }
 
     if (!me || !decision) {
-      seen.current = null;
+      lastServerState.current = null;
       return;
     }
-    const server = `${identityOf(me)} ${me.ui_layout} ${me.ui_layout_changed_at}`;
-    const isNews = server !== seen.current;
-    const isArriving = seen.current === null || page !== lastPage.current;
-    const isOwn = record !== null && !record.synced && isOwnLayoutWrite(record);
+    const serverState = `${getIdentity(me)} ${me.ui_layout} ${me.ui_layout_changed_at}`;
+    const hasServerChanged = serverState !== lastServerState.current;
+    const isPageChange = lastServerState.current === null || page !== lastPage.current;
+    const isOwnChoice = record !== null && !record.synced && isOwnLayoutWrite(record);
     lastPage.current = page;
     // Changing the layout recreates every form, so wait until the user has left the page.
-    if (isNews && !isOwn && decision.action === "adopt" && !isArriving) return;
-    seen.current = server;
+    if (hasServerChanged && !isOwnChoice && decision.action === "adopt" && !isPageChange) return;
+    lastServerState.current = serverState;
 
-    if (isOwn) push(record, true, me);
-    else if (isNews && decision.action === "push") push(decision.record, false, me);
-    else if (isNews && decision.action === "adopt") {
+    if (isOwnChoice) pushLayout(record, true, me);
+    else if (hasServerChanged && decision.action === "push") pushLayout(decision.record, false, me);
+    else if (hasServerChanged && decision.action === "adopt") {
       generation++;
       applyLayoutRecord(decision.record);
     }
-  }, [me, record, decision, cache, page]);
+  }, [me, record, decision, queryClient, page]);
 
   return null;
 }

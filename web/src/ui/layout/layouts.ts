@@ -11,7 +11,7 @@ export const LAYOUTS = [
     description:
       "Tight tables, tabular figures and a dock at the foot of the window. Built for scanning numbers.",
     preview: { dark: "/layouts/sleek-dark.png", light: "/layouts/sleek-light.png" },
-    homeTheme: "dark",
+    initialTheme: "dark",
   },
   {
     layout: "aura",
@@ -21,7 +21,7 @@ export const LAYOUTS = [
     description:
       "A sidebar that names every place, white cards on warm paper and more room around each figure.",
     preview: { dark: "/layouts/aura-dark.png", light: "/layouts/aura-light.png" },
-    homeTheme: "light",
+    initialTheme: "light",
   },
 ] as const;
 

@@ -8,7 +8,7 @@ async function openWindow(storage: Record<string, string> = {}) {
   for (const [key, value] of Object.entries(storage)) localStorage.setItem(key, value);
   vi.resetModules();
   const store = await import("./store.ts");
-  store.markDocument();
+  store.initializeAppearance();
   return store;
 }
 

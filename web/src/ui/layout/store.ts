@@ -9,7 +9,7 @@ import {
   type ResolvedTheme,
   styleOfLayout,
 } from "./layouts.ts";
-import { storedState } from "./stored-state.ts";
+import { createStoredState } from "./stored-state.ts";
 
 export interface LayoutRecord {
   layout: LayoutName;
@@ -24,9 +24,9 @@ export type Theme = "light" | "dark" | "system";
 const root = document.documentElement;
 
 /** Changes the document's classes and attributes without triggering any transitions. */
-function mark(change: () => void): void {
+function applyWithoutTransitions(applyChange: () => void): void {
   root.dataset.still = "";
-  change();
+  applyChange();
   // Reading a style makes the browser apply the change now, while transitions are off.
   void getComputedStyle(root).opacity;
   requestAnimationFrame(() => delete root.dataset.still);
@@ -59,21 +59,21 @@ function parseObject(text: string): Record<string, unknown> | null {
   }
 }
 
-let switching = false;
-let ownWrite: LayoutRecord | null = null;
+let isSwitching = false;
+let lastOwnRecord: LayoutRecord | null = null;
 
-const layoutRecord = storedState<LayoutRecord | null>({
+const layoutRecord = createStoredState<LayoutRecord | null>({
   key: "zq-ui-layout",
-  read: parseLayoutRecord,
-  write: (record) => JSON.stringify(record),
-  same: (a, b) =>
+  parse: parseLayoutRecord,
+  serialize: (record) => JSON.stringify(record),
+  isEqual: (a, b) =>
     a === b || (!!a && !!b && a.layout === b.layout && a.changedAt === b.changedAt && a.synced === b.synced),
-  followsClear: false,
+  resetsOnClear: false,
   onChange: () => {
     const style = getLayoutStyle();
     if (root.dataset.ui === style) return;
-    switching = true;
-    mark(markLayout);
+    isSwitching = true;
+    applyWithoutTransitions(applyLayoutAttribute);
     theme.set(readLayoutThemes()[style] ?? (style === "aura" ? "light" : "dark"));
   },
 });
@@ -81,21 +81,21 @@ const layoutRecord = storedState<LayoutRecord | null>({
 export const getLayoutStyle = (): LayoutStyle => styleOfLayout(layoutRecord.get()?.layout);
 
 /** Whether the layout has changed, but the pages haven't been rendered in the new layout yet. */
-export const isLayoutSwitching = (): boolean => switching;
+export const isLayoutSwitching = (): boolean => isSwitching;
 export function endLayoutSwitch(): void {
-  switching = false;
+  isSwitching = false;
 }
 
 export const applyLayoutRecord = (record: LayoutRecord): void => layoutRecord.set(record);
 
 export function chooseLayout(layout: LayoutName): void {
-  ownWrite = { layout, changedAt: Date.now(), synced: false };
-  applyLayoutRecord(ownWrite);
+  lastOwnRecord = { layout, changedAt: Date.now(), synced: false };
+  applyLayoutRecord(lastOwnRecord);
 }
 
 /** Whether the record is this window's latest choice, rather than a copy read from storage. */
 export const isOwnLayoutWrite = (record: LayoutRecord | null): boolean =>
-  record !== null && record === ownWrite;
+  record !== null && record === lastOwnRecord;
 
 export function useLayout(): { layout: LayoutName; record: LayoutRecord | null } {
   const record = layoutRecord.use();
@@ -112,11 +112,11 @@ export function useLayoutStyle(): [LayoutStyle, (style: LayoutStyle) => void] {
 
 // Color scheme
 
-const colorScheme = storedState<SchemeId>({
+const colorScheme = createStoredState<SchemeId>({
   key: "zq-color-scheme",
-  read: normalizePalette,
-  write: (scheme) => (scheme === DEFAULT_PALETTE ? null : scheme),
-  onChange: () => mark(markScheme),
+  parse: normalizePalette,
+  serialize: (scheme) => (scheme === DEFAULT_PALETTE ? null : scheme),
+  onChange: () => applyWithoutTransitions(applyColorScheme),
 });
 
 const setScheme = (scheme: string): void => colorScheme.set(normalizePalette(scheme));
@@ -125,12 +125,12 @@ export const useColorScheme = (): [SchemeId, (scheme: string) => void] => [color
 
 // Theme
 
-const theme = storedState<Theme>({
+const theme = createStoredState<Theme>({
   key: "zq-theme",
-  read: (text) => (text === "light" || text === "system" ? text : "dark"),
-  write: (value) => value,
+  parse: (text) => (text === "light" || text === "system" ? text : "dark"),
+  serialize: (value) => value,
   onChange: (value) => {
-    mark(markTheme);
+    applyWithoutTransitions(applyThemeClass);
     writeStorage("zq-layout-theme", JSON.stringify({ ...readLayoutThemes(), [getLayoutStyle()]: value }));
   },
 });
@@ -139,14 +139,15 @@ const theme = storedState<Theme>({
 export const readLayoutThemes = (): Partial<Record<LayoutStyle, Theme>> =>
   parseObject(readStorage("zq-layout-theme") ?? "{}") ?? {};
 
-const systemIsLight = window.matchMedia("(prefers-color-scheme: light)");
-const getSystemTheme = (): ResolvedTheme => (systemIsLight.matches ? "light" : "dark");
+const lightThemeQuery = window.matchMedia("(prefers-color-scheme: light)");
+const getSystemTheme = (): ResolvedTheme => (lightThemeQuery.matches ? "light" : "dark");
 function subscribeToSystem(notify: () => void): () => void {
-  systemIsLight.addEventListener("change", notify);
-  return () => systemIsLight.removeEventListener("change", notify);
+  lightThemeQuery.addEventListener("change", notify);
+  return () => lightThemeQuery.removeEventListener("change", notify);
 }
 
-const resolve = (value: Theme, system: ResolvedTheme): ResolvedTheme => (value === "system" ? system : value);
+const resolveTheme = (value: Theme, system: ResolvedTheme): ResolvedTheme =>
+  value === "system" ? system : value;
 
 interface ThemeSetting {
   theme: Theme;
@@ -155,14 +156,14 @@ interface ThemeSetting {
 }
 
 export function useThemeSetting(): ThemeSetting {
-  const chosen = theme.use();
+  const selectedTheme = theme.use();
   const system = useSyncExternalStore(subscribeToSystem, getSystemTheme);
-  return { theme: chosen, setTheme: theme.set, resolvedTheme: resolve(chosen, system) };
+  return { theme: selectedTheme, setTheme: theme.set, resolvedTheme: resolveTheme(selectedTheme, system) };
 }
 
 // Classes and attributes of the document that the styles depend on
 
-function markLayout(): void {
+function applyLayoutAttribute(): void {
   root.dataset.ui = getLayoutStyle();
 }
 
@@ -177,25 +178,25 @@ function loadSchemes(): void {
   document.head.append(link);
 }
 
-function markScheme(): void {
+function applyColorScheme(): void {
   const scheme = colorScheme.get();
   if (scheme !== CLASSIC_PALETTE && scheme !== DEFAULT_PALETTE) loadSchemes();
   if (scheme === CLASSIC_PALETTE) delete root.dataset.scheme;
   else root.dataset.scheme = scheme;
 }
 
-function markTheme(): void {
-  const resolved = resolve(theme.get(), getSystemTheme());
+function applyThemeClass(): void {
+  const resolved = resolveTheme(theme.get(), getSystemTheme());
   root.classList.toggle("light", resolved === "light");
   root.classList.toggle("dark", resolved === "dark");
 }
 
 /** Call this once, before the first render. */
-export function markDocument(): void {
-  markLayout();
-  markScheme();
-  markTheme();
-  subscribeToSystem(() => mark(markTheme));
+export function initializeAppearance(): void {
+  applyLayoutAttribute();
+  applyColorScheme();
+  applyThemeClass();
+  subscribeToSystem(() => applyWithoutTransitions(applyThemeClass));
   requestIdleCallback(loadSchemes);
 }
 

@@ -15,49 +15,49 @@ interface StoredState<T> {
 interface StoredStateOptions<T> {
   key: string;
   /** Parses the stored text. This must not throw. */
-  read(text: string | null): T;
+  parse(text: string | null): T;
   /** Returns the text to store, or null to remove the key. */
-  write(value: T): string | null;
-  same?(a: T, b: T): boolean;
+  serialize(value: T): string | null;
+  isEqual?(a: T, b: T): boolean;
   /** Called before the subscribers are notified. */
   onChange?(value: T): void;
   /** Whether the value resets if another window clears the whole storage. */
-  followsClear?: boolean;
+  resetsOnClear?: boolean;
 }
 
 /** A value in local storage that all windows share. */
-export function storedState<T>(options: StoredStateOptions<T>): StoredState<T> {
-  const { key, read, write, same = Object.is, onChange, followsClear = true } = options;
+export function createStoredState<T>(options: StoredStateOptions<T>): StoredState<T> {
+  const { key, parse, serialize, isEqual = Object.is, onChange, resetsOnClear = true } = options;
   const subscribers = new Set<() => void>();
-  const current = createStore(read(readStorage(key)));
-  const { get } = current;
+  const store = createStore(parse(readStorage(key)));
+  const { get } = store;
 
-  function activate(value: T): void {
-    current.set(value);
+  function applyValue(value: T): void {
+    store.set(value);
     onChange?.(value);
     for (const notify of subscribers) notify();
   }
 
-  function followOtherWindow(event: StorageEvent): void {
-    if (event.key !== key && !(event.key === null && followsClear)) return;
-    const next = read(readStorage(key));
-    if (!same(next, get())) activate(next);
+  function handleStorageEvent(event: StorageEvent): void {
+    if (event.key !== key && !(event.key === null && resetsOnClear)) return;
+    const next = parse(readStorage(key));
+    if (!isEqual(next, get())) applyValue(next);
   }
 
   function subscribe(notify: () => void): () => void {
-    if (subscribers.size === 0) window.addEventListener("storage", followOtherWindow);
+    if (subscribers.size === 0) window.addEventListener("storage", handleStorageEvent);
     subscribers.add(notify);
     return () => {
       subscribers.delete(notify);
-      if (subscribers.size === 0) window.removeEventListener("storage", followOtherWindow);
+      if (subscribers.size === 0) window.removeEventListener("storage", handleStorageEvent);
     };
   }
 
   return {
     get,
     set(value) {
-      writeStorage(key, write(value));
-      activate(value);
+      writeStorage(key, serialize(value));
+      applyValue(value);
     },
     use: () => useSyncExternalStore(subscribe, get),
   };

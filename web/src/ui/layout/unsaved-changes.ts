@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 
-const unsaved = new Map<symbol, string>();
+const unsavedChanges = new Map<symbol, string>();
 
 /**
  * While `dirty` is true, the user is warned that changing the layout would discard this work. The warning refers to it
@@ -10,12 +10,12 @@ export function useUnsavedChanges(dirty: boolean, label: string): void {
   useEffect(() => {
     if (!dirty) return;
     const token = Symbol(label);
-    unsaved.set(token, label);
+    unsavedChanges.set(token, label);
     return () => {
-      unsaved.delete(token);
+      unsavedChanges.delete(token);
     };
   }, [dirty, label]);
 }
 
 /** Returns the label of each unsaved change once, with the oldest first. */
-export const listUnsavedChanges = (): string[] => [...new Set(unsaved.values())];
+export const listUnsavedChanges = (): string[] => [...new Set(unsavedChanges.values())];

@@ -26,13 +26,13 @@ export interface MetricItem {
 }
 
 /** Matches values such as "$0.00", "0%" and "0 units". */
-const ZERO = /^[-+$€£]*0+(\.0+)?%?[a-z]*$/i;
+const ZERO_PATTERN = /^[-+$€£]*0+(\.0+)?%?[a-z]*$/i;
 
 export const isMetricEmpty = ({ value, empty }: Pick<MetricItem, "value" | "empty">): boolean =>
   empty ||
   isBlankValue(value) ||
   value === 0 ||
-  (typeof value === "string" && ZERO.test(value.replace(/[,\s]/g, "")));
+  (typeof value === "string" && ZERO_PATTERN.test(value.replace(/[,\s]/g, "")));
 
 export const allMetricsEmpty = (items: readonly Pick<MetricItem, "value" | "empty">[]): boolean =>
   items.length > 0 && items.every(isMetricEmpty);
@@ -58,14 +58,14 @@ export const MetricLine = ({ label, items, emptySentence, provenance }: MetricLi
         className="grid @3xl:flex @xl:grid-cols-3 grid-cols-2 @3xl:flex-wrap gap-x-6 gap-y-4 @3xl:sleek:gap-x-0"
       >
         {items.map((item) => (
-          <Item key={item.id ?? item.label} {...item} />
+          <MetricLineItem key={item.id ?? item.label} {...item} />
         ))}
       </dl>
       {provenance}
     </div>
   );
 
-const Item = ({ label, delta, invertDelta, caption, ...figure }: MetricItem) => (
+const MetricLineItem = ({ label, delta, invertDelta, caption, ...figure }: MetricItem) => (
   <div className="min-w-0 border-rule @3xl:sleek:px-6 @3xl:sleek:first:pl-0 @3xl:sleek:not-first:border-l">
     <dt className={`truncate ${LABEL_STYLE}`}>{label}</dt>
     <dd className="mt-0.5 flex flex-wrap items-baseline gap-x-2">
@@ -76,7 +76,7 @@ const Item = ({ label, delta, invertDelta, caption, ...figure }: MetricItem) => 
   </div>
 );
 
-const CHOICE =
+const INTERACTIVE_CLASS =
   "-mx-1 rounded-tag px-1 text-left hover:bg-hover focus-visible:outline-2 outline-focus aria-pressed:bg-row-on";
 
 function ItemFigure({ label, value, unknownReason, tone = "neutral", href, onSelect, active }: MetricItem) {
@@ -86,19 +86,19 @@ function ItemFigure({ label, value, unknownReason, tone = "neutral", href, onSel
     <span className={mergeClasses(FIGURE_STYLE, "text-section", TONE_CLASS[tone])}>{value}</span>
   );
   if (!href && !onSelect) return figure;
-  const named = (
+  const labeledFigure = (
     <>
       <span className="sr-only">{label}: </span>
       {figure}
     </>
   );
   return href ? (
-    <Link href={href} className={CHOICE}>
-      {named}
+    <Link href={href} className={INTERACTIVE_CLASS}>
+      {labeledFigure}
     </Link>
   ) : (
-    <button type="button" aria-pressed={Boolean(active)} onClick={onSelect} className={CHOICE}>
-      {named}
+    <button type="button" aria-pressed={Boolean(active)} onClick={onSelect} className={INTERACTIVE_CLASS}>
+      {labeledFigure}
     </button>
   );
 }

@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { toNumberOrNull } from "#shared/format.ts";
 import { TONE_TEXT_CLASS } from "../display/tone.tsx";
 import { PlainUnknownValue, UnknownValue } from "../overlay/explain.tsx";
-import { RAISED_BLOCK } from "../page/surface.tsx";
+import { CARD_STYLE } from "../page/surface.tsx";
 
 export type MetricTone = "positive" | "negative" | "neutral";
 
@@ -13,7 +13,7 @@ export const TONE_CLASS: Record<MetricTone, string> = {
 };
 
 /** The styles of a panel with figures. The panel is positioned, so it can contain absolutely positioned elements. */
-export const METRIC_PANEL_CLASS = `relative ${RAISED_BLOCK}`;
+export const METRIC_PANEL_CLASS = `relative ${CARD_STYLE}`;
 
 export const isBlankValue = (value: ReactNode) => value === undefined || value === null || value === "";
 

@@ -8,7 +8,8 @@ import { isMetricEmpty, MetricLine } from "./metric-line.tsx";
 import { FactorScore, ScoreMeter } from "./score.tsx";
 import { StatCard } from "./stat-card.tsx";
 
-const textOf = (element: ReactNode) => render(<MemoryRouter>{element}</MemoryRouter>).container.textContent;
+const renderText = (element: ReactNode) =>
+  render(<MemoryRouter>{element}</MemoryRouter>).container.textContent;
 
 test.each([
   [12.34, undefined, "+12.3%"],
@@ -58,10 +59,10 @@ test.each([
 
 test("replaces figures that are all zero with a sentence, if there is one", () => {
   const items = [{ label: "Sales", value: "$0.00" }];
-  expect(textOf(<MetricLine label="Figures" items={items} emptySentence="No sales yet." />)).toBe(
+  expect(renderText(<MetricLine label="Figures" items={items} emptySentence="No sales yet." />)).toBe(
     "No sales yet. ",
   );
-  expect(textOf(<MetricLine label="Figures" items={items} />)).toBe("Sales$0.00");
+  expect(renderText(<MetricLine label="Figures" items={items} />)).toBe("Sales$0.00");
 });
 
 test("figures can be links or buttons", () => {
@@ -81,8 +82,8 @@ test("figures can be links or buttons", () => {
 });
 
 test("0 is a known value, and a change of 0 is shown", () => {
-  expect(textOf(<StatCard label="Units" value={0} />)).toBe("Units0");
-  expect(textOf(<StatCard label="Units" value="" delta={0} />)).toBe("UnitsUnknown0.0%");
+  expect(renderText(<StatCard label="Units" value={0} />)).toBe("Units0");
+  expect(renderText(<StatCard label="Units" value="" delta={0} />)).toBe("UnitsUnknown0.0%");
 });
 
 test.each([
@@ -100,7 +101,7 @@ test.each([
 
 test("a factor without data doesn't count toward the score", () => {
   const factor = { key: "a", label: "Demand", score: null, explanation: "Sales", value: null, weight: 0.1 };
-  const text = textOf(<FactorScore score={{ score: null, coverage: 0.666, factors: [factor] }} />);
+  const text = renderText(<FactorScore score={{ score: null, coverage: 0.666, factors: [factor] }} />);
   expect(text).toContain("Unknown67% of factors had data");
   expect(text).toContain("UnknownNo data yet, so it doesn't count toward the score.missing · weight 10%");
 });

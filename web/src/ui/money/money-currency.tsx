@@ -1,5 +1,11 @@
 import { createContext, type ReactNode, useCallback, useContext } from "react";
-import { currencyCode, currencySign, currencyUnit, formatCurrency, toNumberOrNull } from "#shared/format.ts";
+import {
+  formatCurrency,
+  getCurrencySymbol,
+  getCurrencyUnit,
+  toCurrencyCode,
+  toNumberOrNull,
+} from "#shared/format.ts";
 
 const CurrencyContext = createContext<string | null | undefined>(undefined);
 
@@ -26,10 +32,10 @@ export function useMoneyFormatter() {
  * Returns a function that converts our own labels, which are written with "$" and "dollar", to the current currency.
  * Never use it for text that a user has typed.
  */
-export function useInCurrency() {
+export function useCurrencyLabelFormatter() {
   const currency = useCurrency();
-  const [sign, unit] = [currencySign(currency), currencyUnit(currency)];
-  return (words: string) => words.replaceAll("$", () => sign).replace("dollar", unit);
+  const [sign, unit] = [getCurrencySymbol(currency), getCurrencyUnit(currency)];
+  return (label: string) => label.replaceAll("$", () => sign).replace("dollar", unit);
 }
 
 interface MoneyAmountProps {
@@ -43,14 +49,14 @@ export const MoneyAmount = ({ v, fallback = null }: MoneyAmountProps) => useMone
 export function formatCompactMoney(value: unknown, currency?: string): string {
   const amount = toNumberOrNull(value);
   if (amount === null) return "";
-  const size = Math.abs(amount);
+  const magnitude = Math.abs(amount);
   return new Intl.NumberFormat("en-US", {
     style: "currency",
-    currency: currencyCode(currency),
+    currency: toCurrencyCode(currency),
     signDisplay: "negative",
-    notation: size < 1000 ? "standard" : "compact",
+    notation: magnitude < 1000 ? "standard" : "compact",
     minimumFractionDigits: 0,
-    maximumFractionDigits: size >= 1000 && size < 10_000 ? 1 : 0,
+    maximumFractionDigits: magnitude >= 1000 && magnitude < 10_000 ? 1 : 0,
   })
     .formatToParts(amount)
     .map(({ type, value: text }) => {
@@ -62,7 +68,10 @@ export function formatCompactMoney(value: unknown, currency?: string): string {
 
 /** Formats money with a hyphen as the minus sign: "-$1.5k". */
 export function formatMoneyTick(value: number, sign = "$"): string {
-  const size = Math.abs(value);
-  const text = size < 1000 ? String(Math.round(size)) : `${(size / 1000).toFixed(size < 10_000 ? 1 : 0)}k`;
+  const magnitude = Math.abs(value);
+  const text =
+    magnitude < 1000
+      ? String(Math.round(magnitude))
+      : `${(magnitude / 1000).toFixed(magnitude < 10_000 ? 1 : 0)}k`;
   return `${value < 0 ? "-" : ""}${sign}${text}`;
 }

@@ -20,7 +20,7 @@ import {
   formatCompactMoney,
   formatMoneyTick,
   MoneyAmount,
-  useInCurrency,
+  useCurrencyLabelFormatter,
 } from "./money-currency.tsx";
 import { MoneyNoData } from "./money-no-data.tsx";
 
@@ -111,35 +111,35 @@ test.each([
 });
 
 test("shows amounts in the surrounding currency, and tolerates an invalid code", () => {
-  const amounts = (currency: string) => (
+  const createAmounts = (currency: string) => (
     <CurrencyProvider currency={currency}>
       <MoneyAmount v="12.5" /> <MoneyAmount v={null} fallback="none" />
     </CurrencyProvider>
   );
-  const { container, rerender } = render(amounts("GBP"));
+  const { container, rerender } = render(createAmounts("GBP"));
   expect(container.textContent).toBe("£12.50 none");
-  rerender(amounts(""));
+  rerender(createAmounts(""));
   expect(container.textContent).toBe("$12.50 none");
-  rerender(amounts("?"));
+  rerender(createAmounts("?"));
   expect(container.textContent).toBe("¤12.50 none");
 });
 
-const Label = () => useInCurrency()("Beat by $1 of each sales dollar");
+const Label = () => useCurrencyLabelFormatter()("Beat by $1 of each sales dollar");
 
 test.each([
   ["USD", "Beat by $1 of each sales dollar"],
   ["EUR", "Beat by €1 of each sales euro"],
   ["CAD", "Beat by CA$1 of each sales dollar"],
-])("converts labels to %s", (currency, words) => {
+])("converts labels to %s", (currency, expected) => {
   const { container } = render(
     <CurrencyProvider currency={currency}>
       <Label />
     </CurrencyProvider>,
   );
-  expect(container.textContent).toBe(words);
+  expect(container.textContent).toBe(expected);
 });
 
-const me = (role: string, data_mode = "live") => ({ role, data_mode }) as MeRecord;
+const createUser = (role: string, data_mode = "live") => ({ role, data_mode }) as MeRecord;
 
 function renderNoData(user: MeRecord | null, status?: string) {
   const load = vi.spyOn(endpoints, "integrations").mockReset();
@@ -163,20 +163,20 @@ test.each([
   "if nothing was posted, offers one action to the %s of a workspace whose Amazon account is %s",
   async (...row) => {
     const [role, status, action, href] = row;
-    renderNoData(me(role), status);
+    renderNoData(createUser(role), status);
     const link = await screen.findByRole("link", { name: action });
     expect(link.getAttribute("href")).toBe(href);
   },
 );
 
 test("tells users who can't sync that someone else can", async () => {
-  renderNoData(me("viewer"), "connected");
+  renderNoData(createUser("viewer"), "connected");
   await screen.findByText(/Someone who can sync this workspace/);
   expect(screen.queryByRole("link")).toBeNull();
 });
 
 test("the Demo Workspace doesn't load the integrations", async () => {
-  const load = renderNoData(me("owner", "demo"));
+  const load = renderNoData(createUser("owner", "demo"));
   await screen.findByText(/^The Demo Workspace has no sample payouts/);
   expect(load).not.toHaveBeenCalled();
   expect(screen.queryByRole("link")).toBeNull();

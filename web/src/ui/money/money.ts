@@ -1,6 +1,6 @@
 /** Text for all pages that show posted money. The service calculates the figures. */
 
-import { currencyCode, toNumberOrNull } from "#shared/format.ts";
+import { toCurrencyCode, toNumberOrNull } from "#shared/format.ts";
 import { parseCalendarDay, shortDayLabel } from "../filter/date-range.ts";
 
 export type ProfitVerdict = "none" | "up" | "down";
@@ -44,7 +44,7 @@ const SOURCE_NAMES = new Map([
 ]);
 
 /** Replaces the service's technical terms with plain English. The order matters. */
-const PLAIN_WORDS: [RegExp, string][] = [
+const PLAIN_TERMS: [RegExp, string][] = [
   [
     /Settlement reports, then (Amazon )?Finances API transactions after the latest settlement/gi,
     PROFIT_SOURCES.mixed.label,
@@ -149,8 +149,8 @@ export const hasVerdict = (verdict?: ProfitVerdict | null): verdict is "up" | "d
 /**
  * A note to show next to profit. It isn't needed in the United States, where Amazon collects and pays the sales tax.
  */
-export const vatNote = (currency?: string | null): string | null =>
-  currencyCode(currency) === "USD" ? null : "VAT isn't deducted. Subtract what you owe from these figures.";
+export const getVatNote = (currency?: string | null): string | null =>
+  toCurrencyCode(currency) === "USD" ? null : "VAT isn't deducted. Subtract what you owe from these figures.";
 
 interface VerdictContext {
   posted?: boolean;
@@ -176,7 +176,7 @@ export function moneySourceLabel(source?: string | null): string {
   if (!source) return "Unknown source";
   return (
     SOURCE_NAMES.get(source) ??
-    PLAIN_WORDS.reduce((text, [technical, plain]) => text.replace(technical, plain), source)
+    PLAIN_TERMS.reduce((text, [technical, plain]) => text.replace(technical, plain), source)
   );
 }
 
@@ -193,9 +193,9 @@ export function marketplaceDaysLabel(zone?: string | null): string {
 
 /** Returns text such as "Mar 1 – Mar 31, 2024". If both days are in the same year, the year appears only once. */
 export function formatDayRange(start?: string | null, end?: string | null): string | null {
-  const [first = "", last = ""] = [start, end].map((time) => time?.slice(0, 10));
-  if (!parseCalendarDay(first) || !parseCalendarDay(last)) return null;
-  const closing = shortDayLabel(last, true);
-  if (first === last) return closing;
-  return `${shortDayLabel(first, first.slice(0, 4) !== last.slice(0, 4))} – ${closing}`;
+  const [firstDay = "", lastDay = ""] = [start, end].map((time) => time?.slice(0, 10));
+  if (!parseCalendarDay(firstDay) || !parseCalendarDay(lastDay)) return null;
+  const lastDayText = shortDayLabel(lastDay, true);
+  if (firstDay === lastDay) return lastDayText;
+  return `${shortDayLabel(firstDay, firstDay.slice(0, 4) !== lastDay.slice(0, 4))} – ${lastDayText}`;
 }

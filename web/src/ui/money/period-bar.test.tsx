@@ -9,7 +9,7 @@ const NOW = new Date("2024-04-10T09:00:00Z");
 beforeEach(() => vi.useFakeTimers({ now: NOW, toFake: ["Date"] }));
 afterEach(() => void vi.useRealTimers());
 
-const custom = (start?: string, end?: string): ProfitPeriod => ({ preset: "custom", start, end });
+const createCustomPeriod = (start?: string, end?: string): ProfitPeriod => ({ preset: "custom", start, end });
 
 test.each<[ProfitPeriod, number | null, string, string]>([
   [{ preset: "today" }, 1, "day", "day"],
@@ -18,12 +18,12 @@ test.each<[ProfitPeriod, number | null, string, string]>([
   [{ preset: "qtd" }, 10, "day week", "day"],
   [{ preset: "ytd" }, 101, "day week month", "week"],
   [{ preset: "last_year" }, 365, "day week month", "week"],
-  [custom("2023-01-01", "2024-05-14"), 500, "week month", "month"],
-  [custom("2024-03-05", "2024-03-01"), null, "day week month", "day"],
-])("the chart steps for %j", (period, days, steps, usual) => {
+  [createCustomPeriod("2023-01-01", "2024-05-14"), 500, "week month", "month"],
+  [createCustomPeriod("2024-03-05", "2024-03-01"), null, "day week month", "day"],
+])("the chart steps for %j", (period, days, steps, defaultStep) => {
   expect(periodDayCount(period)).toBe(days);
   expect(allowedChartSteps(period).join(" ")).toBe(steps);
-  expect(defaultChartStep(period)).toBe(usual);
+  expect(defaultChartStep(period)).toBe(defaultStep);
 });
 
 type Props = Partial<Parameters<typeof PeriodBar>[0]>;
@@ -38,7 +38,7 @@ function renderBar(layout: "sleek" | "aura", range: ProfitPeriod, props: Props =
 const choose = (name: string) => fireEvent.click(screen.getByRole("radio", { name }), { button: 0 });
 
 test("choosing a preset removes the custom dates", () => {
-  const onRange = renderBar("sleek", custom("2024-03-01", "2024-03-15"));
+  const onRange = renderBar("sleek", createCustomPeriod("2024-03-01", "2024-03-15"));
   choose("90D");
   expect(onRange).toHaveBeenLastCalledWith({ preset: "90d" });
 });
@@ -48,11 +48,14 @@ test.each([
   ["sleek", "2024-03-31", "2024-03-12", "2024-04-10"],
   ["aura", undefined, "2024-03-12", "2024-04-10"],
   ["aura", "2024-03-31", "2024-03-02", "2024-03-31"],
-] as const)("in %s, a new custom period covers 30 days (previous end: %s)", (layout, before, start, end) => {
-  const onRange = renderBar(layout, { preset: "7d", end: before });
-  choose("Custom");
-  expect(onRange).toHaveBeenLastCalledWith(custom(start, end));
-});
+] as const)(
+  "in %s, a new custom period covers 30 days (previous end: %s)",
+  (layout, previousEnd, start, end) => {
+    const onRange = renderBar(layout, { preset: "7d", end: previousEnd });
+    choose("Custom");
+    expect(onRange).toHaveBeenLastCalledWith(createCustomPeriod(start, end));
+  },
+);
 
 test.each([
   ["sleek", "2024-03-31", "2024-03-01", "alert", /on or before/],
@@ -60,19 +63,19 @@ test.each([
   ["sleek", undefined, "2024-03-01", "alert", /both a start/],
   ["aura", undefined, "2024-03-01", "status", /both a start/],
 ] as const)("in %s, shows a message for the dates from %s to %s", (layout, start, end, role, message) => {
-  renderBar(layout, custom(start, end));
+  renderBar(layout, createCustomPeriod(start, end));
   expect(screen.getByRole(role).textContent).toMatch(message);
   expect(screen.getByLabelText("From").getAttribute("aria-invalid") === "true").toBe(role === "alert");
 });
 
 test("clearing a date removes it from the period", () => {
-  const onRange = renderBar("sleek", custom("2024-03-01", "2024-03-15"));
+  const onRange = renderBar("sleek", createCustomPeriod("2024-03-01", "2024-03-15"));
   fireEvent.change(screen.getByLabelText("From"), { target: { value: "" } });
-  expect(onRange).toHaveBeenLastCalledWith(custom(undefined, "2024-03-15"));
+  expect(onRange).toHaveBeenLastCalledWith(createCustomPeriod(undefined, "2024-03-15"));
 });
 
 test("typing a year changes the period only once", () => {
-  const onRange = renderBar("sleek", custom("2024-03-01", "2024-03-15"));
+  const onRange = renderBar("sleek", createCustomPeriod("2024-03-01", "2024-03-15"));
   const field = screen.getByLabelText<HTMLInputElement>("From");
   for (const year of ["0002", "0020", "0202"]) {
     fireEvent.change(field, { target: { value: `${year}-03-01` } });
@@ -80,7 +83,7 @@ test("typing a year changes the period only once", () => {
   }
   expect(onRange).not.toHaveBeenCalled();
   fireEvent.change(field, { target: { value: "2023-03-01" } });
-  expect(onRange).toHaveBeenCalledExactlyOnceWith(custom("2023-03-01", "2024-03-15"));
+  expect(onRange).toHaveBeenCalledExactlyOnceWith(createCustomPeriod("2023-03-01", "2024-03-15"));
 });
 
 test("offers the comparison, and the chart granularities that fit the period", () => {

@@ -2,7 +2,7 @@ import { type ComponentProps, useId, useState } from "react";
 import { Input } from "../controls/input.tsx";
 import { NativeSelect } from "../controls/native-select.tsx";
 import { SegmentSwitch } from "../controls/segment-switch.tsx";
-import { dayFromNow, presetDateRange } from "../filter/date-range.ts";
+import { getDayFromNow, presetDateRange } from "../filter/date-range.ts";
 import { byLayout } from "../layout/by-layout.tsx";
 import { mergeClasses } from "../merge-classes.ts";
 import {
@@ -19,32 +19,32 @@ import {
 type PeriodDates = Required<Pick<ProfitPeriod, "start" | "end">>;
 
 /** Returns the 30-day period that ends on this day. */
-const daysUpTo = (end: string): PeriodDates => ({
+const getPeriodUntil = (end: string): PeriodDates => ({
   start: presetDateRange("30d", new Date(`${end}T12:00`)).from!,
   end,
 });
 
 interface LayoutBehavior {
   /** Returns the initial dates of a custom period. */
-  customDates: (range: ProfitPeriod) => PeriodDates;
+  getCustomDates: (range: ProfitPeriod) => PeriodDates;
   /** Whether a missing date is shown as an error immediately. */
-  demandsDates: boolean;
+  requiresDates: boolean;
   /** Whether to show a control that has no value yet. */
-  showsUnset: boolean;
+  showsUnsetControls: boolean;
   stepLabel: string;
 }
 
-const BEHAVIOR = byLayout<LayoutBehavior>(
+const LAYOUT_BEHAVIOR = byLayout<LayoutBehavior>(
   {
-    customDates: ({ start, end }) => (start && end ? { start, end } : daysUpTo(dayFromNow())),
-    demandsDates: true,
-    showsUnset: false,
+    getCustomDates: ({ start, end }) => (start && end ? { start, end } : getPeriodUntil(getDayFromNow())),
+    requiresDates: true,
+    showsUnsetControls: false,
     stepLabel: "Chart step",
   },
   {
-    customDates: ({ start, end = dayFromNow() }) => (start ? { start, end } : daysUpTo(end)),
-    demandsDates: false,
-    showsUnset: true,
+    getCustomDates: ({ start, end = getDayFromNow() }) => (start ? { start, end } : getPeriodUntil(end)),
+    requiresDates: false,
+    showsUnsetControls: true,
     stepLabel: "Granularity",
   },
 );
@@ -72,10 +72,10 @@ export function PeriodBar({
   onGranularity,
   className,
 }: PeriodBarProps) {
-  const { customDates, showsUnset, stepLabel } = BEHAVIOR;
-  const allowed = allowedChartSteps(range);
+  const { getCustomDates, showsUnsetControls, stepLabel } = LAYOUT_BEHAVIOR;
+  const allowedSteps = allowedChartSteps(range);
   const choosePreset = (preset: PeriodPreset) =>
-    onRange(preset === "custom" ? { preset, ...customDates(range) } : { preset });
+    onRange(preset === "custom" ? { preset, ...getCustomDates(range) } : { preset });
 
   return (
     <div
@@ -95,9 +95,9 @@ export function PeriodBar({
           title: label,
         }))}
       />
-      {range.preset === "custom" && <CustomDates range={range} onRange={onRange} />}
+      {range.preset === "custom" && <CustomDateFields range={range} onRange={onRange} />}
       <div className="flex flex-wrap items-center gap-3">
-        {onCompare && (compare || showsUnset) && (
+        {onCompare && (compare || showsUnsetControls) && (
           <NativeSelect
             aria-label="Compare with"
             value={compare ?? "previous"}
@@ -111,13 +111,13 @@ export function PeriodBar({
             ))}
           </NativeSelect>
         )}
-        {onGranularity && (granularity || showsUnset) && (
+        {onGranularity && (granularity || showsUnsetControls) && (
           <SegmentSwitch
             label={stepLabel}
             value={granularity}
             onChange={onGranularity}
             options={CHART_STEPS.map(({ value, label }) => {
-              const disabled = !allowed.includes(value);
+              const disabled = !allowedSteps.includes(value);
               return {
                 value,
                 label,
@@ -132,13 +132,13 @@ export function PeriodBar({
   );
 }
 
-function CustomDates({ range, onRange }: Pick<PeriodBarProps, "range" | "onRange">) {
+function CustomDateFields({ range, onRange }: Pick<PeriodBarProps, "range" | "onRange">) {
   const id = useId();
   const { start, end } = range;
   const isReversed = Boolean(start && end && start > end);
   const isMissing = !start || !end;
-  const isError = isReversed || (isMissing && BEHAVIOR.demandsDates);
-  const field = {
+  const isError = isReversed || (isMissing && LAYOUT_BEHAVIOR.requiresDates);
+  const fieldProps = {
     "aria-invalid": isError || undefined,
     "aria-describedby": isError || isMissing ? `${id}-note` : undefined,
     className: "w-36",
@@ -147,19 +147,19 @@ function CustomDates({ range, onRange }: Pick<PeriodBarProps, "range" | "onRange
     <div className="flex flex-wrap items-center gap-2 text-copy text-ink-2 sleek:order-last sleek:basis-full">
       <label htmlFor={`${id}-start`}>From</label>
       <DayInput
-        {...field}
+        {...fieldProps}
         id={`${id}-start`}
         day={start}
         max={end}
-        onDay={(day) => onRange({ ...range, start: day })}
+        onDayChange={(day) => onRange({ ...range, start: day })}
       />
       <label htmlFor={`${id}-end`}>to</label>
       <DayInput
-        {...field}
+        {...fieldProps}
         id={`${id}-end`}
         day={end}
         min={start}
-        onDay={(day) => onRange({ ...range, end: day })}
+        onDayChange={(day) => onRange({ ...range, end: day })}
       />
       {(isError || isMissing) && (
         <p
@@ -178,24 +178,24 @@ function CustomDates({ range, onRange }: Pick<PeriodBarProps, "range" | "onRange
 
 interface DayInputProps extends ComponentProps<"input"> {
   day: string | undefined;
-  onDay: (day: string | undefined) => void;
+  onDayChange: (day: string | undefined) => void;
 }
 
 /**
  * A date field that ignores half-typed years. While the user types 2024, the browser reports the years 2, 20 and 202.
  */
-function DayInput({ day = "", onDay, ...attributes }: DayInputProps) {
-  const [halfTyped, setHalfTyped] = useState<string>();
+function DayInput({ day = "", onDayChange, ...attributes }: DayInputProps) {
+  const [incompleteDate, setIncompleteDate] = useState<string>();
   return (
     <Input
       type="date"
-      value={halfTyped ?? day}
+      value={incompleteDate ?? day}
       onChange={({ target: { value } }) => {
-        const isHalfTyped = value !== "" && value < "1000";
-        setHalfTyped(isHalfTyped ? value : undefined);
-        if (!isHalfTyped) onDay(value || undefined);
+        const isIncomplete = value !== "" && value < "1000";
+        setIncompleteDate(isIncomplete ? value : undefined);
+        if (!isIncomplete) onDayChange(value || undefined);
       }}
-      onBlur={() => setHalfTyped(undefined)}
+      onBlur={() => setIncompleteDate(undefined)}
       {...attributes}
     />
   );

@@ -41,7 +41,7 @@ export const DAILY_STEP_MAX_DAYS = 400;
 export const isValidProfitPeriod = ({ preset, start, end }: ProfitPeriod): boolean =>
   preset !== "custom" || Boolean(start && end && start <= end);
 
-const daysBetween = (start: number, end: number) => Math.floor((end - start) / DAY_MS) + 1;
+const countDays = (start: number, end: number) => Math.floor((end - start) / DAY_MS) + 1;
 
 /**
  * Returns the number of days in a period, based on today's date in UTC. Returns null if the dates of a custom period
@@ -64,14 +64,14 @@ export function periodDayCount(period: ProfitPeriod, now = Date.now()): number |
     case "mtd":
       return today.getUTCDate();
     case "qtd":
-      return daysBetween(Date.UTC(year, month - (month % 3)), now);
+      return countDays(Date.UTC(year, month - (month % 3)), now);
     case "ytd":
-      return daysBetween(Date.UTC(year, 0), now);
+      return countDays(Date.UTC(year, 0), now);
     case "last_year":
       return (Date.UTC(year, 0) - Date.UTC(year - 1, 0)) / DAY_MS;
     case "custom":
       return isValidProfitPeriod(period)
-        ? daysBetween(Date.parse(period.start!), Date.parse(period.end!))
+        ? countDays(Date.parse(period.start!), Date.parse(period.end!))
         : null;
   }
 }

@@ -24,9 +24,9 @@ export interface FactorScoreRecord {
   note?: string | null;
 }
 
-const MAX = 10;
+const MAX_SCORE = 10;
 
-function judge(score: number): string {
+function getScoreColor(score: number): string {
   if (score >= 6.5) return "bg-positive";
   return score >= 3.5 ? "bg-warning" : "bg-negative";
 }
@@ -47,23 +47,23 @@ export const ScoreMeter = ({ score, label, invert = false }: ScoreMeterProps) =>
         role="meter"
         aria-label={label || "Score"}
         aria-valuemin={0}
-        aria-valuemax={MAX}
+        aria-valuemax={MAX_SCORE}
         aria-valuenow={score}
         className="h-1.5 overflow-hidden rounded-pill bg-track"
       >
         <div
-          className={`h-full rounded-pill ${judge(invert ? MAX - score : score)}`}
-          style={{ width: `${clampPercent((score / MAX) * 100)}%` }}
+          className={`h-full rounded-pill ${getScoreColor(invert ? MAX_SCORE - score : score)}`}
+          style={{ width: `${clampPercent((score / MAX_SCORE) * 100)}%` }}
         />
       </div>
       <div aria-hidden="true" className="mt-1 flex justify-between text-ink-3 text-meta">
         <span>0</span>
-        <span>{MAX}</span>
+        <span>{MAX_SCORE}</span>
       </div>
     </div>
   );
 
-const percent = (share: number) => `${Math.round(share * 100)}%`;
+const formatShare = (share: number) => `${Math.round(share * 100)}%`;
 
 interface FactorScoreProps {
   score: FactorScoreRecord;
@@ -87,7 +87,7 @@ export const FactorScore = ({
         )}
         <span>
           {score !== null && !hideScore && "of 10 · "}
-          {percent(coverage)} of factors had data
+          {formatShare(coverage)} of factors had data
         </span>
       </p>
       <ScoreMeter score={score} invert={invert} />
@@ -109,7 +109,7 @@ export const FactorScore = ({
                 : factor.explanation}
             </p>
             <p>
-              {factor.value || "missing"} · weight {percent(factor.weight)}
+              {factor.value || "missing"} · weight {formatShare(factor.weight)}
             </p>
           </div>
         </li>

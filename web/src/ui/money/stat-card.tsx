@@ -2,7 +2,7 @@ import { type ReactNode, useId } from "react";
 import { LABEL_STYLE, STAT_SIZES } from "../display/text-styles.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import { ExplainText } from "../overlay/explain.tsx";
-import { RAISED_BLOCK } from "../page/surface.tsx";
+import { CARD_STYLE } from "../page/surface.tsx";
 import { DeltaChip } from "./change.tsx";
 import { isBlankValue, type MetricTone, TONE_CLASS, UnknownStat } from "./metric.tsx";
 
@@ -40,13 +40,13 @@ export function StatCard({
   align = "start",
   id,
 }: StatCardProps) {
-  const ownId = useId();
-  const labelId = id ?? ownId;
+  const generatedId = useId();
+  const labelId = id ?? generatedId;
   return (
     <div
       data-slot="stat"
       data-size={size}
-      className={mergeClasses("min-w-0", frame && `${RAISED_BLOCK} p-4`, align === "end" && "text-right")}
+      className={mergeClasses("min-w-0", frame && `${CARD_STYLE} p-4`, align === "end" && "text-right")}
     >
       <div id={labelId} className={`truncate ${LABEL_STYLE}`}>
         <ExplainText why={hint}>{label}</ExplainText>

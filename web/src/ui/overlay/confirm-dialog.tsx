@@ -3,7 +3,7 @@ import { Button } from "../controls/button.tsx";
 import { Input } from "../controls/input.tsx";
 import { Label } from "../controls/label.tsx";
 import { PlainForm } from "../form/plain-form.tsx";
-import { useIsShown } from "../hooks/use-is-shown.ts";
+import { useIsMounted } from "../hooks/use-is-mounted.ts";
 import { Dialog, DialogTrigger } from "./dialog.tsx";
 import { Question } from "./question.tsx";
 
@@ -25,22 +25,22 @@ interface ConfirmDialogProps extends QuestionProps {
 }
 
 /** Asks for confirmation before a deletion or another action that can't be undone. */
-export function ConfirmDialog({ trigger, onClose, ...question }: ConfirmDialogProps) {
+export function ConfirmDialog({ trigger, onClose, ...contentProps }: ConfirmDialogProps) {
   const [isOpen, setOpen] = useState(false);
   const isShown = isOpen || !trigger;
-  function changeOpen(open: boolean) {
+  function handleOpenChange(open: boolean) {
     setOpen(open);
     if (!open) onClose?.();
   }
   return (
-    <Dialog open={isShown} onOpenChange={changeOpen}>
+    <Dialog open={isShown} onOpenChange={handleOpenChange}>
       {trigger && <DialogTrigger asChild>{trigger}</DialogTrigger>}
-      {isShown && <ConfirmQuestion {...question} onDone={() => changeOpen(false)} />}
+      {isShown && <ConfirmDialogContent {...contentProps} onDone={() => handleOpenChange(false)} />}
     </Dialog>
   );
 }
 
-function ConfirmQuestion({
+function ConfirmDialogContent({
   title,
   description,
   confirmLabel = "Delete",
@@ -51,16 +51,16 @@ function ConfirmQuestion({
   onDone,
 }: QuestionProps & { onDone: () => void }) {
   const formId = useId();
-  const [typed, setTyped] = useState("");
+  const [typedText, setTypedText] = useState("");
   const [isRunning, setRunning] = useState(false);
   const isBusy = pending || isRunning;
-  const isShown = useIsShown();
+  const isMounted = useIsMounted();
 
   async function confirm() {
     setRunning(true);
     try {
       await onConfirm();
-      if (isShown()) onDone();
+      if (isMounted()) onDone();
     } catch {
       // `onConfirm` reports the error itself. Keep the dialog open, so that the user can try again.
     } finally {
@@ -79,7 +79,7 @@ function ConfirmQuestion({
           form={formId}
           variant="destructive"
           loading={isBusy}
-          disabled={isBusy || (confirmText !== undefined && typed !== confirmText)}
+          disabled={isBusy || (confirmText !== undefined && typedText !== confirmText)}
           onClick={confirm}
         >
           {confirmLabel}
@@ -96,8 +96,8 @@ function ConfirmQuestion({
           <Input
             id="confirm-text"
             autoComplete="off"
-            value={typed}
-            onChange={(event) => setTyped(event.target.value)}
+            value={typedText}
+            onChange={(event) => setTypedText(event.target.value)}
           />
         </PlainForm>
       )}

@@ -10,8 +10,8 @@ import {
   useState,
 } from "react";
 import { createPortal } from "react-dom";
+import { createStyledComponent } from "../create-styled-component.tsx";
 import { hasModifier } from "../keyboard/page-keys.ts";
-import { slotted } from "../slotted.tsx";
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -21,36 +21,36 @@ import {
   DropdownMenuTrigger,
 } from "./dropdown-menu.tsx";
 
-interface Opening {
+interface MenuState {
   x: number;
   y: number;
-  byKey: boolean;
+  isOpenedByKeyboard: boolean;
   /** The element that gets the focus after the menu closes. */
-  home: HTMLElement | null;
+  focusTarget: HTMLElement | null;
 }
 
-const SetOpening = createContext<(opening: Opening | null) => void>(() => {});
-const CurrentOpening = createContext<Opening | null>(null);
+const SetMenuStateContext = createContext<(menuState: MenuState | null) => void>(() => {});
+const MenuStateContext = createContext<MenuState | null>(null);
 
 /**
  * A menu that opens with a right click. It is a dropdown menu at the pointer's position, so it can contain the same
  * items and submenus. Nothing is rendered until it opens, so every row of a long table can have one.
  */
 export function ContextMenu({ children }: { children: ReactNode }) {
-  const [opening, setOpening] = useState<Opening | null>(null);
+  const [menuState, setMenuState] = useState<MenuState | null>(null);
   return (
-    <SetOpening value={setOpening}>
-      <CurrentOpening value={opening}>{children}</CurrentOpening>
-    </SetOpening>
+    <SetMenuStateContext value={setMenuState}>
+      <MenuStateContext value={menuState}>{children}</MenuStateContext>
+    </SetMenuStateContext>
   );
 }
 
 /** Opens the context menu of the area around an element, at the element's lower left corner. */
-export function openContextMenuAt(element: Element, byKey: boolean): void {
+export function openContextMenuAt(element: Element, isOpenedByKeyboard: boolean): void {
   const { left, bottom } = element.getBoundingClientRect();
-  const place = { clientX: left, clientY: bottom, button: byKey ? 0 : RIGHT_BUTTON };
+  const position = { clientX: left, clientY: bottom, button: isOpenedByKeyboard ? 0 : RIGHT_BUTTON };
   element.dispatchEvent(
-    new globalThis.MouseEvent("contextmenu", { bubbles: true, cancelable: true, ...place }),
+    new globalThis.MouseEvent("contextmenu", { bubbles: true, cancelable: true, ...position }),
   );
 }
 
@@ -66,17 +66,17 @@ interface TriggerProps extends ComponentProps<"div"> {
  * opens it too.
  */
 export function ContextMenuTrigger({ asChild, disabled, ...attributes }: TriggerProps) {
-  const setOpening = use(SetOpening);
-  const isOpen = use(CurrentOpening) !== null;
+  const setMenuState = use(SetMenuStateContext);
+  const isOpen = use(MenuStateContext) !== null;
 
   function onContextMenu(event: MouseEvent<HTMLElement>): void {
     const { currentTarget: area, target, clientX: x, clientY: y } = event;
     // React events also bubble up from dialogs and popovers that are rendered inside the area. Ignore those.
     if (event.defaultPrevented || !(target instanceof Element) || !area.contains(target)) return;
     event.preventDefault();
-    const home = area.hasAttribute("tabindex") ? area : target.closest<HTMLElement>("a,button");
-    home?.focus({ preventScroll: true });
-    setOpening({ x, y, home, byKey: event.button !== RIGHT_BUTTON });
+    const focusTarget = area.hasAttribute("tabindex") ? area : target.closest<HTMLElement>("a,button");
+    focusTarget?.focus({ preventScroll: true });
+    setMenuState({ x, y, focusTarget, isOpenedByKeyboard: event.button !== RIGHT_BUTTON });
   }
 
   const Area = asChild ? Slot.Root : "div";
@@ -85,13 +85,13 @@ export function ContextMenuTrigger({ asChild, disabled, ...attributes }: Trigger
       // With `asChild`, the child keeps its own `data-slot`, because its styles depend on it.
       {...(!asChild && { "data-slot": "context-menu-trigger" })}
       data-menu-open={isOpen || undefined}
-      {...(!disabled && { onContextMenu, onKeyDown: openByKey })}
+      {...(!disabled && { onContextMenu, onKeyDown: openWithKeyboard })}
       {...attributes}
     />
   );
 }
 
-function openByKey(event: KeyboardEvent<HTMLElement>): void {
+function openWithKeyboard(event: KeyboardEvent<HTMLElement>): void {
   const { key, target, currentTarget: area } = event;
   if (key !== "." || target !== area || hasModifier(event.nativeEvent)) return;
   if (!area.querySelector("[data-row-menu]")) openContextMenuAt(area, true);
@@ -100,15 +100,18 @@ function openByKey(event: KeyboardEvent<HTMLElement>): void {
 type ContentProps = ComponentProps<typeof DropdownMenuContent>;
 
 export function ContextMenuContent(props: ContentProps) {
-  const opening = use(CurrentOpening);
-  return opening && <OpenMenu opening={opening} {...props} />;
+  const menuState = use(MenuStateContext);
+  return menuState && <ContextMenuPanel menuState={menuState} {...props} />;
 }
 
-function OpenMenu({ opening: { x, y, byKey, home }, ...attributes }: ContentProps & { opening: Opening }) {
-  const setOpening = use(SetOpening);
-  const startsOnEntry = useRef(byKey);
+function ContextMenuPanel({
+  menuState: { x, y, isOpenedByKeyboard, focusTarget },
+  ...attributes
+}: ContentProps & { menuState: MenuState }) {
+  const setMenuState = use(SetMenuStateContext);
+  const shouldFocusFirstItem = useRef(isOpenedByKeyboard);
   return (
-    <DropdownMenu open onOpenChange={() => setOpening(null)}>
+    <DropdownMenu open onOpenChange={() => setMenuState(null)}>
       {createPortal(
         <DropdownMenuTrigger asChild aria-controls={undefined}>
           <span aria-hidden="true" className="fixed" style={{ left: x, top: y }} />
@@ -120,14 +123,14 @@ function OpenMenu({ opening: { x, y, byKey, home }, ...attributes }: ContentProp
         aria-labelledby={undefined}
         sideOffset={2}
         onFocus={({ currentTarget: menu }) => {
-          if (!startsOnEntry.current) return;
-          startsOnEntry.current = false;
+          if (!shouldFocusFirstItem.current) return;
+          shouldFocusFirstItem.current = false;
           menu.querySelector<HTMLElement>("[role^=menuitem]:not([data-disabled])")?.focus();
         }}
         onCloseAutoFocus={(event) => {
           event.preventDefault();
           // If the chosen menu item has opened something, leave the focus there.
-          if (document.activeElement === document.body) home?.focus({ preventScroll: true });
+          if (document.activeElement === document.body) focusTarget?.focus({ preventScroll: true });
         }}
         {...attributes}
       />
@@ -135,6 +138,6 @@ function OpenMenu({ opening: { x, y, byKey, home }, ...attributes }: ContentProp
   );
 }
 
-export const ContextMenuItem = slotted(DropdownMenuItem, "context-menu-item");
-export const ContextMenuLabel = slotted(DropdownMenuLabel, "context-menu-label");
-export const ContextMenuSeparator = slotted(DropdownMenuSeparator, "context-menu-separator");
+export const ContextMenuItem = createStyledComponent(DropdownMenuItem, "context-menu-item");
+export const ContextMenuLabel = createStyledComponent(DropdownMenuLabel, "context-menu-label");
+export const ContextMenuSeparator = createStyledComponent(DropdownMenuSeparator, "context-menu-separator");

@@ -12,9 +12,9 @@ import {
   DropdownMenuTrigger,
 } from "./dropdown-menu.tsx";
 
-const button = (name: string) => screen.getByRole<HTMLButtonElement>("button", { name });
+const getButton = (name: string) => screen.getByRole<HTMLButtonElement>("button", { name });
 const pressEscape = () => fireEvent.keyDown(document.activeElement!, { key: "Escape" });
-const focusIsOn = (element: () => Element | null) =>
+const waitForFocus = (element: () => Element | null) =>
   waitFor(() => expect(document.activeElement).toBe(element()));
 
 function Page({ takesFocus = false, opener = true }) {
@@ -46,11 +46,11 @@ test.each([false, true])(
   "returns the focus to the opener (with autofocus in the dialog: %s)",
   async (takesFocus) => {
     render(<Page takesFocus={takesFocus} />);
-    act(() => button("Open").focus());
-    fireEvent.click(button("Open"));
-    await focusIsOn(() => button("Inside"));
+    act(() => getButton("Open").focus());
+    fireEvent.click(getButton("Open"));
+    await waitForFocus(() => getButton("Inside"));
     pressEscape();
-    await focusIsOn(() => button("Open"));
+    await waitForFocus(() => getButton("Open"));
   },
 );
 
@@ -59,12 +59,12 @@ test.each([
   ["nothing had the focus", false],
 ])("moves the focus to the main region if %s", async (_, hadFocus) => {
   const { rerender } = render(<Page />);
-  if (hadFocus) act(() => button("Open").focus());
-  fireEvent.click(button("Open"));
-  await focusIsOn(() => button("Inside"));
+  if (hadFocus) act(() => getButton("Open").focus());
+  fireEvent.click(getButton("Open"));
+  await waitForFocus(() => getButton("Inside"));
   if (hadFocus) rerender(<Page opener={false} />);
   pressEscape();
-  await focusIsOn(() => document.getElementById("main"));
+  await waitForFocus(() => document.getElementById("main"));
 });
 
 function Succession() {
@@ -100,7 +100,7 @@ test.each(["menu", "dialog"])(
   "a %s that closes when a dialog opens doesn't interrupt typing there",
   async (first) => {
     render(<Succession />);
-    await userEvent.click(button(first));
+    await userEvent.click(getButton(first));
     fireEvent.click(screen.getByText("Next"));
     const field = screen.getByRole<HTMLInputElement>("textbox");
     fireEvent.change(field, { target: { value: "a" } });
@@ -110,7 +110,7 @@ test.each(["menu", "dialog"])(
     await userEvent.keyboard("b");
     expect(field.value).toBe("ab");
     pressEscape();
-    await focusIsOn(() => (first === "menu" ? button(first) : document.getElementById("main")));
+    await waitForFocus(() => (first === "menu" ? getButton(first) : document.getElementById("main")));
   },
 );
 
@@ -149,10 +149,10 @@ test.each([
   ["the dialog, if that button is gone", false],
 ])("after a confirmation opened from a menu in a dialog, the focus returns to %s", async (_, stays) => {
   render(<Nested stays={stays} />);
-  await userEvent.click(button("menu"));
+  await userEvent.click(getButton("menu"));
   await userEvent.click(screen.getByText("Remove"));
-  await userEvent.click(button("Delete"));
-  await focusIsOn(() => (stays ? button("menu") : screen.getByRole("dialog", { name: "Sellers" })));
+  await userEvent.click(getButton("Delete"));
+  await waitForFocus(() => (stays ? getButton("menu") : screen.getByRole("dialog", { name: "Sellers" })));
 });
 
 test("runs a destructive action only once, and only after the user has typed the text", async () => {
@@ -170,40 +170,40 @@ test("runs a destructive action only once, and only after the user has typed the
   const field = () => screen.getByLabelText<HTMLInputElement>("Type DELETE to confirm");
   const type = (value: string) => fireEvent.change(field(), { target: { value } });
 
-  fireEvent.click(button("Open"));
+  fireEvent.click(getButton("Open"));
   for (const wrong of ["", "delete", "DELETE "]) {
     type(wrong);
-    expect(button("Delete").disabled).toBe(true);
+    expect(getButton("Delete").disabled).toBe(true);
   }
   type("DELETE");
-  fireEvent.click(button("Cancel"));
-  fireEvent.click(button("Open"));
+  fireEvent.click(getButton("Cancel"));
+  fireEvent.click(getButton("Open"));
   expect(field().value).toBe("");
 
   type("DELETE");
-  fireEvent.click(button("Delete"));
-  fireEvent.click(button("Delete"));
+  fireEvent.click(getButton("Delete"));
+  fireEvent.click(getButton("Delete"));
   expect(onConfirm).toHaveBeenCalledOnce();
   await act(async () => finish());
   expect(screen.queryByRole("dialog")).toBeNull();
 });
 
 function Questions({ onConfirm }: { onConfirm: () => unknown }) {
-  const [asked, ask] = useState<string>();
+  const [openDialog, setOpenDialog] = useState<string>();
   return (
     <>
-      <button type="button" onClick={() => ask("first")}>
+      <button type="button" onClick={() => setOpenDialog("first")}>
         first
       </button>
-      <button type="button" onClick={() => ask("second")}>
+      <button type="button" onClick={() => setOpenDialog("second")}>
         second
       </button>
-      {asked && (
+      {openDialog && (
         <ConfirmDialog
-          title={`Delete the ${asked}?`}
+          title={`Delete the ${openDialog}?`}
           description=""
           onConfirm={onConfirm}
-          onClose={() => ask(undefined)}
+          onClose={() => setOpenDialog(undefined)}
         />
       )}
       <ConfirmDialog trigger={<button type="button">third</button>} {...THIRD} onConfirm={onConfirm} />
@@ -215,15 +215,15 @@ const THIRD = { title: "Delete the third?", description: "" };
 test.each([
   ["first", "second"],
   ["third", "third"],
-])("a late response in the %s dialog doesn't close a newer one", async (before, since) => {
+])("a late response in the %s dialog doesn't close a newer one", async (firstButton, secondButton) => {
   const { promise, resolve } = Promise.withResolvers<void>();
   render(<Questions onConfirm={() => promise} />);
-  fireEvent.click(button(before));
-  fireEvent.click(button("Delete"));
-  fireEvent.click(button("Cancel"));
-  fireEvent.click(button(since));
+  fireEvent.click(getButton(firstButton));
+  fireEvent.click(getButton("Delete"));
+  fireEvent.click(getButton("Cancel"));
+  fireEvent.click(getButton(secondButton));
   await act(async () => resolve());
-  screen.getByText(`Delete the ${since}?`);
+  screen.getByText(`Delete the ${secondButton}?`);
 });
 
 test("stays open for another try if the action fails", async () => {
@@ -236,9 +236,9 @@ test("stays open for another try if the action fails", async () => {
       onConfirm={onConfirm}
     />,
   );
-  fireEvent.click(button("Open"));
-  await act(async () => fireEvent.click(button("Delete")));
-  expect(button("Delete").disabled).toBe(false);
+  fireEvent.click(getButton("Open"));
+  await act(async () => fireEvent.click(getButton("Delete")));
+  expect(getButton("Delete").disabled).toBe(false);
 });
 
 test("closing the confirmation dialog keeps the unsaved changes", async () => {
@@ -246,7 +246,7 @@ test("closing the confirmation dialog keeps the unsaved changes", async () => {
   const onCancel = vi.fn();
   const texts = { title: "Discard this rule?", description: "Not saved.", confirmLabel: "Discard" };
   render(<DiscardDialog open {...texts} onConfirm={onConfirm} onCancel={onCancel} />);
-  await focusIsOn(() => button("Keep editing"));
+  await waitForFocus(() => getButton("Keep editing"));
   pressEscape();
   expect(onCancel).toHaveBeenCalledOnce();
   expect(onConfirm).not.toHaveBeenCalled();

@@ -1,16 +1,16 @@
 import { Dialog as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
 import { Button } from "../controls/button.tsx";
+import { createStyledComponent } from "../create-styled-component.tsx";
 import { mergeClasses } from "../merge-classes.ts";
-import { dialogFoot } from "../page/window-foot.ts";
-import { slotted } from "../slotted.tsx";
-import { Contained } from "../status/contained.tsx";
-import { CornerClose, ModalContent } from "./modal-content.tsx";
+import { dialogFootRef } from "../page/window-foot.ts";
+import { RetryErrorBoundary } from "../status/retry-error-boundary.tsx";
+import { CornerCloseButton, ModalContent } from "./modal-content.tsx";
 
 export const Dialog = Primitive.Root;
 
-export const DialogTrigger = slotted(Primitive.Trigger, "dialog-trigger");
-export const DialogClose = slotted(Primitive.Close, "dialog-close");
+export const DialogTrigger = createStyledComponent(Primitive.Trigger, "dialog-trigger");
+export const DialogClose = createStyledComponent(Primitive.Close, "dialog-close");
 
 interface DialogContentProps extends ComponentProps<typeof Primitive.Content> {
   size?: "sm" | "md";
@@ -38,17 +38,17 @@ export function DialogContent({
       )}
       {...attributes}
     >
-      <Contained thing="this dialog">{children}</Contained>
+      <RetryErrorBoundary contentName="this dialog">{children}</RetryErrorBoundary>
       {showCloseButton && (
         <DialogClose asChild>
-          <CornerClose className="top-4 aura:top-5" />
+          <CornerCloseButton className="top-4 aura:top-5" />
         </DialogClose>
       )}
     </ModalContent>
   );
 }
 
-export const DialogHeader = slotted("div", "dialog-header", "flex flex-col gap-1.5 pr-8");
+export const DialogHeader = createStyledComponent("div", "dialog-header", "flex flex-col gap-1.5 pr-8");
 
 interface DialogFooterProps extends ComponentProps<"div"> {
   showCloseButton?: boolean;
@@ -61,7 +61,7 @@ export const DialogFooter = ({
   ...attributes
 }: DialogFooterProps) => (
   <div
-    ref={dialogFoot}
+    ref={dialogFootRef}
     data-slot="dialog-footer"
     className={mergeClasses(
       "sticky flex flex-col-reverse gap-2 sm:flex-row sm:justify-end",
@@ -80,8 +80,12 @@ export const DialogFooter = ({
   </div>
 );
 
-export const DialogTitle = slotted(Primitive.Title, "dialog-title", "font-semibold text-ink text-section");
-export const DialogDescription = slotted(
+export const DialogTitle = createStyledComponent(
+  Primitive.Title,
+  "dialog-title",
+  "font-semibold text-ink text-section",
+);
+export const DialogDescription = createStyledComponent(
   Primitive.Description,
   "dialog-description",
   "text-copy text-ink-2 [&_a]:underline [&_a]:underline-offset-3",

@@ -29,7 +29,7 @@ export const DiscardDialog = ({
       title={title}
       description={description}
       cancelLabel="Keep editing"
-      focusesCancel
+      shouldFocusCancel
       onCloseAutoFocus={onCloseAutoFocus}
       action={
         <Button variant="danger" onClick={onConfirm}>

@@ -1,23 +1,23 @@
 import { Check, ChevronRight, Dot } from "lucide-react";
 import { DropdownMenu as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
+import { createStyledComponent } from "../create-styled-component.tsx";
 import { hasFocusMovedOn } from "../keyboard/focus.ts";
 import { mergeClasses } from "../merge-classes.ts";
-import { slotted } from "../slotted.tsx";
-import { MARK_ROOM, MENU_ITEM, MENU_LABEL, MENU_PANEL } from "./menu-styles.ts";
+import { CHECK_MARK_PADDING, MENU_ITEM, MENU_LABEL, MENU_PANEL } from "./menu-styles.ts";
 
-const IN_WINDOW =
+const FIT_WINDOW =
   "max-h-(--radix-dropdown-menu-content-available-height) origin-(--radix-dropdown-menu-content-transform-origin)";
 
 export const DropdownMenu = Primitive.Root;
 export const DropdownMenuRadioGroup = Primitive.RadioGroup;
 export const DropdownMenuSub = Primitive.Sub;
 
-export const DropdownMenuTrigger = slotted(Primitive.Trigger, "dropdown-menu-trigger");
+export const DropdownMenuTrigger = createStyledComponent(Primitive.Trigger, "dropdown-menu-trigger");
 
-function spareOpenedDialog(closing: Event): void {
-  const triggerId = (closing.target as Element).getAttribute("aria-labelledby") ?? "";
-  if (hasFocusMovedOn(document.getElementById(triggerId))) closing.preventDefault();
+function keepMovedFocus(event: Event): void {
+  const triggerId = (event.target as Element).getAttribute("aria-labelledby") ?? "";
+  if (hasFocusMovedOn(document.getElementById(triggerId))) event.preventDefault();
 }
 
 export const DropdownMenuContent = ({
@@ -32,8 +32,8 @@ export const DropdownMenuContent = ({
       sideOffset={sideOffset}
       align={align}
       collisionPadding={8}
-      onCloseAutoFocus={spareOpenedDialog}
-      className={mergeClasses(MENU_PANEL, IN_WINDOW, className)}
+      onCloseAutoFocus={keepMovedFocus}
+      className={mergeClasses(MENU_PANEL, FIT_WINDOW, className)}
       {...attributes}
     />
   </Primitive.Portal>
@@ -59,7 +59,7 @@ export const DropdownMenuCheckboxItem = ({
 }: ComponentProps<typeof Primitive.CheckboxItem>) => (
   <Primitive.CheckboxItem
     data-slot="dropdown-menu-checkbox-item"
-    className={mergeClasses(MENU_ITEM, MARK_ROOM, className)}
+    className={mergeClasses(MENU_ITEM, CHECK_MARK_PADDING, className)}
     {...attributes}
   >
     {children}
@@ -76,7 +76,7 @@ export const DropdownMenuRadioItem = ({
 }: ComponentProps<typeof Primitive.RadioItem>) => (
   <Primitive.RadioItem
     data-slot="dropdown-menu-radio-item"
-    className={mergeClasses(MENU_ITEM, MARK_ROOM, className)}
+    className={mergeClasses(MENU_ITEM, CHECK_MARK_PADDING, className)}
     {...attributes}
   >
     {children}
@@ -86,8 +86,8 @@ export const DropdownMenuRadioItem = ({
   </Primitive.RadioItem>
 );
 
-export const DropdownMenuLabel = slotted(Primitive.Label, "dropdown-menu-label", MENU_LABEL);
-export const DropdownMenuSeparator = slotted(
+export const DropdownMenuLabel = createStyledComponent(Primitive.Label, "dropdown-menu-label", MENU_LABEL);
+export const DropdownMenuSeparator = createStyledComponent(
   Primitive.Separator,
   "dropdown-menu-separator",
   "-mx-1 my-1 h-px bg-rule aura:-mx-1.5",
@@ -116,7 +116,7 @@ export const DropdownMenuSubContent = ({
     <Primitive.SubContent
       data-slot="dropdown-menu-sub-content"
       sideOffset={4}
-      className={mergeClasses(MENU_PANEL, IN_WINDOW, className)}
+      className={mergeClasses(MENU_PANEL, FIT_WINDOW, className)}
       {...attributes}
     />
   </Primitive.Portal>

@@ -6,7 +6,7 @@ import { LevelMeter } from "../display/level-meter.tsx";
 import { toneOf } from "../display/tone.tsx";
 import { ExplainText } from "./explain.tsx";
 
-const descriptionOf = (element: Element) =>
+const getDescription = (element: Element) =>
   (element.getAttribute("aria-describedby") ?? "")
     .split(" ")
     .map((id) => document.getElementById(id)?.textContent)
@@ -16,10 +16,10 @@ test("text with an explanation can get the focus, and has only one description",
   render(<ExplainText why="Without returns">Net sales</ExplainText>);
   const text = document.querySelector<HTMLElement>("[data-slot=explain-text]")!;
   expect(text.tabIndex).toBe(0);
-  expect(descriptionOf(text)).toBe("Without returns");
+  expect(getDescription(text)).toBe("Without returns");
   await userEvent.tab();
   await screen.findByRole("tooltip");
-  expect(descriptionOf(text)).toBe("Without returns");
+  expect(getDescription(text)).toBe("Without returns");
 });
 
 test("a control keeps its own description next to the explanation", () => {
@@ -33,7 +33,7 @@ test("a control keeps its own description next to the explanation", () => {
       </ExplainText>
     </>,
   );
-  expect(descriptionOf(screen.getByRole("button"))).toBe("Own Without returns");
+  expect(getDescription(screen.getByRole("button"))).toBe("Own Without returns");
 });
 
 test("without an explanation, only shows the text", () => {

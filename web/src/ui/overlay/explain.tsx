@@ -2,7 +2,7 @@ import { cloneElement, isValidElement, type ReactElement, type ReactNode, useId,
 import { mergeClasses } from "../merge-classes.ts";
 import { Tooltip, TooltipContent, TooltipProvider, TooltipTrigger } from "./tooltip.tsx";
 
-const EXPLAINED =
+const EXPLAINED_STYLE =
   "cursor-help underline decoration-current/55 decoration-dotted decoration-1 underline-offset-3";
 
 interface ExplainTextProps {
@@ -30,7 +30,7 @@ export function ExplainText({ why, children, className, tooltipClassName, asChil
   );
   const trigger =
     asChild && isValidElement(children) ? (
-      explained(children as ReactElement<Explainable>, describedBy, className)
+      addExplanation(children as ReactElement<Explainable>, describedBy, className)
     ) : (
       <span
         data-slot="explain-text"
@@ -38,7 +38,7 @@ export function ExplainText({ why, children, className, tooltipClassName, asChil
         tabIndex={0}
         aria-describedby={describedBy}
         className={mergeClasses(
-          EXPLAINED,
+          EXPLAINED_STYLE,
           "rounded-[2px] outline-focus focus-visible:outline-2 focus-visible:outline-offset-2",
           className,
         )}
@@ -68,12 +68,12 @@ interface Explainable {
   "data-explain"?: string;
 }
 
-function explained(child: ReactElement<Explainable>, describedBy?: string, className?: string) {
-  const { "aria-describedby": own, className: ownClass } = child.props;
+function addExplanation(child: ReactElement<Explainable>, describedBy?: string, className?: string) {
+  const { "aria-describedby": ownDescription, className: ownClass } = child.props;
   return cloneElement(child, {
-    "aria-describedby": [own, describedBy].filter(Boolean).join(" ") || undefined,
+    "aria-describedby": [ownDescription, describedBy].filter(Boolean).join(" ") || undefined,
     "data-explain": "",
-    className: mergeClasses(ownClass, EXPLAINED, className),
+    className: mergeClasses(ownClass, EXPLAINED_STYLE, className),
   });
 }
 

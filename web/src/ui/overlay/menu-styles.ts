@@ -15,6 +15,6 @@ export const MENU_ITEM = [
 ].join(" ");
 
 /** Leaves room at the end of an item for its check mark. */
-export const MARK_ROOM = "pr-8 aura:pr-8";
+export const CHECK_MARK_PADDING = "pr-8 aura:pr-8";
 
 export const MENU_LABEL = "truncate px-2 py-1.5 font-medium text-ink-3 text-label aura:px-2.5";

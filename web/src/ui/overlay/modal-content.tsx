@@ -39,7 +39,7 @@ export function ModalContent({
   );
 }
 
-export const CornerClose = ({ className, ...attributes }: ComponentProps<typeof Button>) => (
+export const CornerCloseButton = ({ className, ...attributes }: ComponentProps<typeof Button>) => (
   <Button
     variant="plain"
     size="icon-sm"

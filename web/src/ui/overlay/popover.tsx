@@ -1,14 +1,14 @@
 import { Popover as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
+import { createStyledComponent } from "../create-styled-component.tsx";
 import { POP_IN } from "../display/text-styles.ts";
 import { mergeClasses } from "../merge-classes.ts";
-import { slotted } from "../slotted.tsx";
-import { Contained } from "../status/contained.tsx";
+import { RetryErrorBoundary } from "../status/retry-error-boundary.tsx";
 
 export const Popover = Primitive.Root;
 
-export const PopoverTrigger = slotted(Primitive.Trigger, "popover-trigger");
-export const PopoverAnchor = slotted(Primitive.Anchor, "popover-anchor");
+export const PopoverTrigger = createStyledComponent(Primitive.Trigger, "popover-trigger");
+export const PopoverAnchor = createStyledComponent(Primitive.Anchor, "popover-anchor");
 
 export const PopoverContent = ({
   align = "center",
@@ -30,11 +30,11 @@ export const PopoverContent = ({
       )}
       {...attributes}
     >
-      <Contained>{children}</Contained>
+      <RetryErrorBoundary>{children}</RetryErrorBoundary>
     </Primitive.Content>
   </Primitive.Portal>
 );
 
-export const PopoverHeader = slotted("div", "popover-header", "flex flex-col gap-0.5");
-export const PopoverTitle = slotted("div", "popover-title", "font-medium");
-export const PopoverDescription = slotted("p", "popover-description", "text-ink-2");
+export const PopoverHeader = createStyledComponent("div", "popover-header", "flex flex-col gap-0.5");
+export const PopoverTitle = createStyledComponent("div", "popover-title", "font-medium");
+export const PopoverDescription = createStyledComponent("p", "popover-description", "text-ink-2");

@@ -14,7 +14,7 @@ interface QuestionProps extends Omit<ComponentProps<typeof DialogContent>, "titl
   description: ReactNode;
   /** The text of the button that closes the dialog. */
   cancelLabel?: ReactNode;
-  focusesCancel?: boolean;
+  shouldFocusCancel?: boolean;
   /** The button that confirms the action. */
   action: ReactNode;
 }
@@ -24,7 +24,7 @@ export const Question = ({
   title,
   description,
   cancelLabel = "Cancel",
-  focusesCancel,
+  shouldFocusCancel,
   action,
   children,
   ...attributes
@@ -39,7 +39,7 @@ export const Question = ({
     {children}
     <DialogFooter>
       <DialogClose asChild>
-        <Button type="button" variant="quiet" autoFocus={focusesCancel}>
+        <Button type="button" variant="quiet" autoFocus={shouldFocusCancel}>
           {cancelLabel}
         </Button>
       </DialogClose>

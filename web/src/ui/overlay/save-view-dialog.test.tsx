@@ -2,23 +2,23 @@ import { act, fireEvent, render, screen } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
 import { SaveViewDialog } from "./save-view-dialog.tsx";
 
-function open(onSubmit: () => unknown) {
+function renderDialog(onSubmit: () => unknown) {
   const onOpenChange = vi.fn();
-  const dialog = (isOpen: boolean) => (
+  const createDialog = (isOpen: boolean) => (
     <SaveViewDialog
       open={isOpen}
       onOpenChange={onOpenChange}
       title="Save this view"
       nameLabel="Name"
-      submit="Save view"
+      submitLabel="Save view"
       maxNameLength={80}
       onSubmit={onSubmit}
     />
   );
-  const { rerender } = render(dialog(true));
+  const { rerender } = render(createDialog(true));
   function reopen(): void {
-    rerender(dialog(false));
-    rerender(dialog(true));
+    rerender(createDialog(false));
+    rerender(createDialog(true));
   }
   const field = screen.getByLabelText<HTMLInputElement>("Name");
   const save = async (name: string) => {
@@ -30,7 +30,7 @@ function open(onSubmit: () => unknown) {
 
 test("saves the view with a trimmed name and closes the dialog", async () => {
   const onSubmit = vi.fn(async () => {});
-  const { save, onOpenChange } = open(onSubmit);
+  const { save, onOpenChange } = renderDialog(onSubmit);
   await save("   ");
   expect(onSubmit).not.toHaveBeenCalled();
   await save("  Low stock ");
@@ -40,7 +40,7 @@ test("saves the view with a trimmed name and closes the dialog", async () => {
 
 test("a late response doesn't close the dialog after it was opened again", async () => {
   const { promise, resolve } = Promise.withResolvers<void>();
-  const { save, reopen, onOpenChange } = open(() => promise);
+  const { save, reopen, onOpenChange } = renderDialog(() => promise);
   await save("Low stock");
   reopen();
   await act(async () => resolve());
@@ -48,7 +48,7 @@ test("a late response doesn't close the dialog after it was opened again", async
 });
 
 test("stays open with the typed name if saving fails", async () => {
-  const { save, onOpenChange, field } = open(() => Promise.reject(new Error("Offline")));
+  const { save, onOpenChange, field } = renderDialog(() => Promise.reject(new Error("Offline")));
   await save("Low stock");
   expect(onOpenChange).not.toHaveBeenCalled();
   expect(field.value).toBe("Low stock");

@@ -3,7 +3,7 @@ import { Button } from "../controls/button.tsx";
 import { Input } from "../controls/input.tsx";
 import { Label } from "../controls/label.tsx";
 import { Switch } from "../controls/switch.tsx";
-import { useIsShown } from "../hooks/use-is-shown.ts";
+import { useIsMounted } from "../hooks/use-is-mounted.ts";
 import {
   Dialog,
   DialogClose,
@@ -19,7 +19,7 @@ interface FormProps {
   namePlaceholder?: string;
   initialName?: string;
   maxNameLength: number;
-  submit: string;
+  submitLabel: string;
   /** The label of the switch that makes the view the default. Without it, there is no switch. */
   defaultOption?: string;
   pending?: boolean;
@@ -36,14 +36,20 @@ interface SaveViewDialogProps extends Omit<FormProps, "onDone"> {
 }
 
 /** Asks for the name of a new view, or renames an existing one. */
-export const SaveViewDialog = ({ open, onOpenChange, title, description, ...form }: SaveViewDialogProps) => (
+export const SaveViewDialog = ({
+  open,
+  onOpenChange,
+  title,
+  description,
+  ...formProps
+}: SaveViewDialogProps) => (
   <Dialog open={open} onOpenChange={onOpenChange}>
     <DialogContent size="sm" {...(!description && { "aria-describedby": undefined })}>
       <DialogHeader>
         <DialogTitle>{title}</DialogTitle>
         {description && <DialogDescription>{description}</DialogDescription>}
       </DialogHeader>
-      <ViewForm {...form} onDone={() => onOpenChange(false)} />
+      <ViewForm {...formProps} onDone={() => onOpenChange(false)} />
     </DialogContent>
   </Dialog>
 );
@@ -53,7 +59,7 @@ function ViewForm({
   namePlaceholder,
   initialName = "",
   maxNameLength,
-  submit,
+  submitLabel,
   defaultOption,
   pending = false,
   onSubmit,
@@ -62,27 +68,27 @@ function ViewForm({
   const id = useId();
   const [name, setName] = useState(initialName);
   const [isDefault, setIsDefault] = useState(false);
-  const [waiting, setWaiting] = useState(false);
-  const busy = pending || waiting;
-  const isShown = useIsShown();
+  const [isSending, setIsSending] = useState(false);
+  const isBusy = pending || isSending;
+  const isMounted = useIsMounted();
 
-  const send = async (event: FormEvent) => {
+  const handleSubmit = async (event: FormEvent) => {
     event.preventDefault();
-    const trimmed = name.trim();
-    if (!trimmed || busy) return;
-    setWaiting(true);
+    const trimmedName = name.trim();
+    if (!trimmedName || isBusy) return;
+    setIsSending(true);
     try {
-      await onSubmit(trimmed, { isDefault });
-      if (isShown()) onDone();
+      await onSubmit(trimmedName, { isDefault });
+      if (isMounted()) onDone();
     } catch {
       // `onSubmit` reports the error itself.
     } finally {
-      setWaiting(false);
+      setIsSending(false);
     }
   };
 
   return (
-    <form onSubmit={send} className="grid gap-4">
+    <form onSubmit={handleSubmit} className="grid gap-4">
       <div className="grid gap-1.5">
         <Label htmlFor={`${id}-name`}>{nameLabel}</Label>
         <Input
@@ -107,8 +113,8 @@ function ViewForm({
         <DialogClose asChild>
           <Button type="button">Cancel</Button>
         </DialogClose>
-        <Button type="submit" variant="primary" disabled={!name.trim() || busy} loading={busy}>
-          {submit}
+        <Button type="submit" variant="primary" disabled={!name.trim() || isBusy} loading={isBusy}>
+          {submitLabel}
         </Button>
       </DialogFooter>
     </form>

@@ -1,17 +1,17 @@
 import { Dialog as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
+import { createStyledComponent } from "../create-styled-component.tsx";
 import { mergeClasses } from "../merge-classes.ts";
-import { panelFoot } from "../page/window-foot.ts";
-import { slotted } from "../slotted.tsx";
-import { Contained } from "../status/contained.tsx";
-import { CornerClose, ModalContent } from "./modal-content.tsx";
+import { panelFootRef } from "../page/window-foot.ts";
+import { RetryErrorBoundary } from "../status/retry-error-boundary.tsx";
+import { CornerCloseButton, ModalContent } from "./modal-content.tsx";
 
 export const Sheet = Primitive.Root;
 
-export const SheetTrigger = slotted(Primitive.Trigger, "sheet-trigger");
-export const SheetClose = slotted(Primitive.Close, "sheet-close");
+export const SheetTrigger = createStyledComponent(Primitive.Trigger, "sheet-trigger");
+export const SheetClose = createStyledComponent(Primitive.Close, "sheet-close");
 
-const SIDES = {
+const SIDE_CLASSES = {
   top: "inset-x-0 top-0 starting:-translate-y-6 aura:inset-x-3 aura:top-3",
   bottom: "inset-x-0 bottom-0 starting:translate-y-6 aura:inset-x-3 aura:bottom-3",
   left: "inset-y-0 left-0 w-3/4 starting:-translate-x-6 sm:max-w-sm aura:inset-y-3 aura:left-3",
@@ -26,7 +26,7 @@ export const SHEET_SIZE_CLASSES = {
 };
 
 interface SheetContentProps extends ComponentProps<typeof Primitive.Content> {
-  side?: keyof typeof SIDES;
+  side?: keyof typeof SIDE_CLASSES;
   /** Only for sheets on the left or right. */
   size?: keyof typeof SHEET_SIZE_CLASSES;
   showCloseButton?: boolean;
@@ -41,7 +41,7 @@ export function SheetContent({
   children,
   ...attributes
 }: SheetContentProps) {
-  const isUpright = side === "left" || side === "right";
+  const isVertical = side === "left" || side === "right";
   return (
     <ModalContent
       kind="sheet"
@@ -49,18 +49,18 @@ export function SheetContent({
       className={mergeClasses(
         "flex flex-col aura:rounded-[16px]",
         "transition-[opacity,translate] duration-200",
-        SIDES[side],
-        isUpright && size && SHEET_SIZE_CLASSES[size],
+        SIDE_CLASSES[side],
+        isVertical && size && SHEET_SIZE_CLASSES[size],
         className,
       )}
       {...attributes}
     >
-      <Contained thing="these details">{children}</Contained>
+      <RetryErrorBoundary contentName="these details">{children}</RetryErrorBoundary>
       {showCloseButton && (
         // The close button is last in the tab order, but shown at the top. It stays there while a long sheet scrolls.
         <div className="sticky top-0 z-2 order-first">
           <SheetClose asChild>
-            <CornerClose className="aura:size-6" />
+            <CornerCloseButton className="aura:size-6" />
           </SheetClose>
         </div>
       )}
@@ -68,20 +68,20 @@ export function SheetContent({
   );
 }
 
-export const SheetHeader = slotted(
+export const SheetHeader = createStyledComponent(
   "div",
   "sheet-header",
   "sticky top-0 z-1 flex flex-col gap-0.5 border-rule border-b bg-raised py-3.5 pr-14 pl-5 aura:py-4 aura:pl-6",
 );
 
 /** The buttons in a sheet's header, level with the close button. */
-export const SheetActions = slotted("div", "sheet-actions", "-mt-0.5 flex gap-2 self-start");
+export const SheetActions = createStyledComponent("div", "sheet-actions", "-mt-0.5 flex gap-2 self-start");
 
-export const SheetBody = slotted("div", "sheet-body", "grid grid-cols-1 gap-5 p-5 aura:p-6");
+export const SheetBody = createStyledComponent("div", "sheet-body", "grid grid-cols-1 gap-5 p-5 aura:p-6");
 
 export const SheetFooter = ({ className, ...attributes }: ComponentProps<"div">) => (
   <div
-    ref={panelFoot}
+    ref={panelFootRef}
     data-slot="sheet-footer"
     className={mergeClasses(
       "sticky bottom-0 z-1 mt-auto flex flex-wrap justify-end gap-2 border-rule border-t bg-raised px-5 py-3 aura:px-6 aura:py-4",
@@ -91,5 +91,9 @@ export const SheetFooter = ({ className, ...attributes }: ComponentProps<"div">)
   />
 );
 
-export const SheetTitle = slotted(Primitive.Title, "sheet-title", "font-semibold text-section");
-export const SheetDescription = slotted(Primitive.Description, "sheet-description", "text-copy text-ink-2");
+export const SheetTitle = createStyledComponent(Primitive.Title, "sheet-title", "font-semibold text-section");
+export const SheetDescription = createStyledComponent(
+  Primitive.Description,
+  "sheet-description",
+  "text-copy text-ink-2",
+);

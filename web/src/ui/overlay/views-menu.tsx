@@ -86,11 +86,15 @@ export function ViewsMenu({
   triggerVariant = "quiet",
   className,
 }: ViewsMenuProps) {
-  const [saving, setSaving] = useState(false);
-  const [renamed, setRenamed] = useState<SavedView>();
+  const [isSaveOpen, setIsSaveOpen] = useState(false);
+  const [renamedView, setRenamedView] = useState<SavedView>();
   const texts = { ...VIEWS_MENU_COPY, ...copy };
-  const active = views.find(({ id }) => id === activeId);
-  const field = { nameLabel: texts.nameLabel, namePlaceholder: texts.namePlaceholder, maxNameLength };
+  const activeView = views.find(({ id }) => id === activeId);
+  const nameFieldProps = {
+    nameLabel: texts.nameLabel,
+    namePlaceholder: texts.namePlaceholder,
+    maxNameLength,
+  };
 
   return (
     <>
@@ -98,8 +102,10 @@ export function ViewsMenu({
         <DropdownMenuTrigger asChild>
           <Button type="button" size="sm" variant={triggerVariant} className={className}>
             <Bookmark aria-hidden="true" />
-            <span className="max-w-40 truncate">{active?.name ?? label}</span>{" "}
-            {showCount && !active && views.length > 0 && <span className="text-ink-3">({views.length})</span>}
+            <span className="max-w-40 truncate">{activeView?.name ?? label}</span>{" "}
+            {showCount && !activeView && views.length > 0 && (
+              <span className="text-ink-3">({views.length})</span>
+            )}
           </Button>
         </DropdownMenuTrigger>
         <DropdownMenuContent align="end" className="w-72">
@@ -110,7 +116,7 @@ export function ViewsMenu({
           {views.map((view) => (
             <div key={view.id} className="flex items-center">
               <DropdownMenuItem className="min-w-0 flex-1" onSelect={() => onApply(view.id)}>
-                <Check aria-hidden="true" className={view === active ? "" : "invisible"} />
+                <Check aria-hidden="true" className={view === activeView ? "" : "invisible"} />
                 <span className="truncate">{view.name}</span>
                 {view.isDefault && <span className="ml-auto text-ink-3 text-label">default</span>}
               </DropdownMenuItem>
@@ -118,7 +124,7 @@ export function ViewsMenu({
                 <DropdownMenuItem
                   textValue=""
                   aria-label={texts.renameLabel(view.name)}
-                  onSelect={() => setRenamed(view)}
+                  onSelect={() => setRenamedView(view)}
                 >
                   <Pencil aria-hidden="true" className="size-3.5" />
                 </DropdownMenuItem>
@@ -141,7 +147,7 @@ export function ViewsMenu({
           {onSave && (
             <>
               <DropdownMenuSeparator />
-              <DropdownMenuItem onSelect={() => setSaving(true)}>
+              <DropdownMenuItem onSelect={() => setIsSaveOpen(true)}>
                 <Plus aria-hidden="true" />
                 {texts.save}
               </DropdownMenuItem>
@@ -152,12 +158,12 @@ export function ViewsMenu({
 
       {onSave && (
         <SaveViewDialog
-          {...field}
-          open={saving}
-          onOpenChange={setSaving}
+          {...nameFieldProps}
+          open={isSaveOpen}
+          onOpenChange={setIsSaveOpen}
           title={texts.saveTitle}
           description={texts.saveDescription}
-          submit={texts.submit}
+          submitLabel={texts.submit}
           defaultOption={defaultOption}
           pending={savePending}
           onSubmit={onSave}
@@ -165,13 +171,13 @@ export function ViewsMenu({
       )}
       {onRename && (
         <SaveViewDialog
-          {...field}
-          open={renamed !== undefined}
-          onOpenChange={() => setRenamed(undefined)}
+          {...nameFieldProps}
+          open={renamedView !== undefined}
+          onOpenChange={() => setRenamedView(undefined)}
           title="Rename"
-          initialName={renamed?.name}
-          submit="Rename"
-          onSubmit={(name) => renamed && onRename(renamed.id, name)}
+          initialName={renamedView?.name}
+          submitLabel="Rename"
+          onSubmit={(name) => renamedView && onRename(renamedView.id, name)}
         />
       )}
     </>

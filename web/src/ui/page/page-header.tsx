@@ -1,11 +1,11 @@
 import { ChevronLeft } from "lucide-react";
 import type { ReactNode } from "react";
 import { Link } from "../controls/link.tsx";
+import { createStyledComponent } from "../create-styled-component.tsx";
 import { useTextClamp } from "../hooks/use-text-clamp.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import { Popover, PopoverContent, PopoverTrigger } from "../overlay/popover.tsx";
 import { PlaneMark, type PlaneSource, usePagePlane } from "../product/data-plane.tsx";
-import { slotted } from "../slotted.tsx";
 
 interface PageHeaderProps {
   title: ReactNode;
@@ -31,9 +31,9 @@ interface PageHeaderProps {
   className?: string;
 }
 
-const LONG_TITLE = 42;
+const LONG_TITLE_LENGTH = 42;
 /** The description uses the full width, because it's below the actions. */
-const UNDER_ACTIONS = "-mr-[100cqw] w-[100cqw]";
+const FULL_WIDTH = "-mr-[100cqw] w-[100cqw]";
 
 /** The header of every page, with its title, data source, actions, metrics and tabs. */
 export function PageHeader({
@@ -58,13 +58,14 @@ export function PageHeader({
   const pagePlane = usePagePlane();
   const shownPlane = plane === undefined ? pagePlane : plane;
   const isEntity = variant === "entity";
-  const isClamping = variant === "workspace" || variant === "settings";
+  const hasOneLineDescription = variant === "workspace" || variant === "settings";
   const { ref: descriptionRef, clamped } = useTextClamp<HTMLParagraphElement>(description);
-  const aboutContent = about ?? (isClamping && clamped ? description : undefined);
-  const isSmall = isEntity || (variant !== "hero" && typeof title === "string" && title.length > LONG_TITLE);
+  const aboutContent = about ?? (hasOneLineDescription && clamped ? description : undefined);
+  const isSmall =
+    isEntity || (variant !== "hero" && typeof title === "string" && title.length > LONG_TITLE_LENGTH);
   // With a back link, the facts are below the actions, so they can use the full width.
   const factsWidth = back
-    ? mergeClasses(UNDER_ACTIONS, media ? "w-[calc(100cqw-4.375rem)]" : undefined)
+    ? mergeClasses(FULL_WIDTH, media ? "w-[calc(100cqw-4.375rem)]" : undefined)
     : undefined;
 
   return (
@@ -123,11 +124,11 @@ export function PageHeader({
               !metrics && (
                 <p
                   ref={descriptionRef}
-                  title={isClamping && typeof description === "string" ? description : undefined}
+                  title={hasOneLineDescription && typeof description === "string" ? description : undefined}
                   className={mergeClasses(
-                    UNDER_ACTIONS,
+                    FULL_WIDTH,
                     "text-copy text-ink-2",
-                    isClamping ? "line-clamp-1" : "max-w-[90ch]",
+                    hasOneLineDescription ? "line-clamp-1" : "max-w-[90ch]",
                   )}
                 >
                   {description}
@@ -173,7 +174,7 @@ export const BackLink = ({ href, children }: { href: string; children: ReactNode
 const isBackLink = (back: PageHeaderProps["back"]): back is { href: string; label: ReactNode } =>
   typeof back === "object" && back !== null && "href" in back;
 
-const SmallRow = slotted(
+const SmallRow = createStyledComponent(
   "div",
   "page-facts",
   "flex flex-wrap items-center gap-x-3 gap-y-1 text-ink-2 text-label",

@@ -6,13 +6,13 @@ import {
   useContext,
   useId,
 } from "react";
+import { createStyledComponent } from "../create-styled-component.tsx";
 import { LABEL_STYLE } from "../display/text-styles.ts";
 import { mergeClasses } from "../merge-classes.ts";
-import { slotted } from "../slotted.tsx";
-import { Contained, thingTitled } from "../status/contained.tsx";
-import { RAISED_BLOCK } from "./surface.tsx";
+import { getContentName, RetryErrorBoundary } from "../status/retry-error-boundary.tsx";
+import { CARD_STYLE } from "./surface.tsx";
 
-const PanelTitleId = createContext<string | undefined>(undefined);
+const PanelTitleIdContext = createContext<string | undefined>(undefined);
 
 interface PanelProps extends Omit<ComponentProps<"section">, "title"> {
   as?: ElementType;
@@ -43,31 +43,31 @@ export function Panel({
   children,
   ...attributes
 }: PanelProps) {
-  const generated = `${useId()}-title`;
-  const id = titleId ?? generated;
-  const titled = title !== undefined && title !== null;
-  const named = attributes["aria-label"] || attributes["aria-labelledby"];
+  const generatedId = `${useId()}-title`;
+  const id = titleId ?? generatedId;
+  const hasTitle = title !== undefined && title !== null;
+  const hasLabel = attributes["aria-label"] || attributes["aria-labelledby"];
   return (
-    <PanelTitleId value={titled ? id : undefined}>
+    <PanelTitleIdContext value={hasTitle ? id : undefined}>
       <Element
         data-slot="panel"
-        aria-labelledby={titled && !named ? id : undefined}
-        className={mergeClasses("flex min-w-0 flex-col", RAISED_BLOCK, className)}
+        aria-labelledby={hasTitle && !hasLabel ? id : undefined}
+        className={mergeClasses("flex min-w-0 flex-col", CARD_STYLE, className)}
         {...attributes}
       >
-        {titled ? (
+        {hasTitle ? (
           <>
             <PanelHeader title={title} description={description} actions={actions} as={headingAs} />
             <PanelBody flush={flush} className={bodyClassName}>
-              <Contained thing={thingTitled(title)}>{children}</Contained>
+              <RetryErrorBoundary contentName={getContentName(title)}>{children}</RetryErrorBoundary>
             </PanelBody>
             {footer && <PanelFooter>{footer}</PanelFooter>}
           </>
         ) : (
-          <Contained>{children}</Contained>
+          <RetryErrorBoundary>{children}</RetryErrorBoundary>
         )}
       </Element>
-    </PanelTitleId>
+    </PanelTitleIdContext>
   );
 }
 
@@ -91,7 +91,7 @@ export function PanelHeader({
   className,
   children,
 }: PanelHeaderProps) {
-  const panelTitleId = useContext(PanelTitleId);
+  const panelTitleId = useContext(PanelTitleIdContext);
   return (
     <div data-slot="panel-header" className={mergeClasses("px-panel pt-3 aura:pt-4", className)}>
       <div className="flex min-h-7 flex-wrap items-center justify-between gap-x-4 gap-y-2">
@@ -135,7 +135,7 @@ export const PanelBody = ({ flush = false, className, ...attributes }: PanelBody
   />
 );
 
-export const PanelFooter = slotted(
+export const PanelFooter = createStyledComponent(
   "div",
   "panel-footer",
   "mt-auto border-rule border-t px-panel py-2.5 text-label text-ink-3",

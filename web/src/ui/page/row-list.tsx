@@ -2,7 +2,7 @@ import { Plus, X } from "lucide-react";
 import { type ReactNode, type Ref, use, useRef } from "react";
 import { flushSync } from "react-dom";
 import { Button } from "../controls/button.tsx";
-import { Locked } from "../controls/use-disabled.ts";
+import { LockedContext } from "../controls/use-disabled.ts";
 import { mergeClasses } from "../merge-classes.ts";
 
 export interface RowListProps {
@@ -12,9 +12,9 @@ export interface RowListProps {
   onRemove: (index: number) => void;
   addLabel: string;
   /** Returns the name of a row's remove button. Numbers start at 1. */
-  removeLabel: (number: number) => string;
-  least?: number;
-  most?: number;
+  getRemoveLabel: (number: number) => string;
+  minRows?: number;
+  maxRows?: number;
   /** Set this if the fields have no visible labels, to align the remove button with them. */
   hideLabels?: boolean;
   /** Puts each row in a box. Use it for rows with many fields. */
@@ -38,9 +38,9 @@ export function RowList({
   onAdd,
   onRemove,
   addLabel,
-  removeLabel,
-  least = 0,
-  most = Infinity,
+  getRemoveLabel,
+  minRows = 0,
+  maxRows = Infinity,
   hideLabels = false,
   boxed = false,
   disabled = false,
@@ -50,9 +50,9 @@ export function RowList({
   children,
 }: RowListProps) {
   const list = useRef<HTMLDivElement>(null);
-  const isOff = use(Locked) || disabled;
+  const isDisabled = use(LockedContext) || disabled;
 
-  function add() {
+  function addRow() {
     flushSync(onAdd);
     const row = list.current?.querySelector(":scope > div:last-of-type");
     row?.querySelector<HTMLElement>("input, select, textarea")?.focus();
@@ -60,7 +60,7 @@ export function RowList({
     row?.scrollIntoView({ block: "nearest" });
   }
 
-  function remove(index: number) {
+  function removeRow(index: number) {
     flushSync(() => onRemove(index));
     list.current?.querySelector<HTMLElement>(":scope > button")?.focus();
   }
@@ -82,9 +82,9 @@ export function RowList({
             type="button"
             variant="ghost"
             size="icon"
-            aria-label={removeLabel(index + 1)}
-            disabled={isOff || rowKeys.length <= least}
-            onClick={() => remove(index)}
+            aria-label={getRemoveLabel(index + 1)}
+            disabled={isDisabled || rowKeys.length <= minRows}
+            onClick={() => removeRow(index)}
             className={hideLabels ? undefined : "mt-5.5 aura:mt-6.5"}
           >
             <X aria-hidden="true" />
@@ -96,9 +96,9 @@ export function RowList({
         ref={addRef}
         type="button"
         size="sm"
-        disabled={isOff || rowKeys.length >= most}
+        disabled={isDisabled || rowKeys.length >= maxRows}
         className="justify-self-start"
-        onClick={add}
+        onClick={addRow}
       >
         <Plus aria-hidden="true" />
         {addLabel}

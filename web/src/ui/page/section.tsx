@@ -10,20 +10,20 @@ import { formatInteger } from "#shared/format.ts";
 import { GROUP_TITLE, LABEL_STYLE } from "../display/text-styles.ts";
 import { byLayout } from "../layout/by-layout.tsx";
 import { mergeClasses } from "../merge-classes.ts";
-import { Contained, thingTitled } from "../status/contained.tsx";
+import { getContentName, RetryErrorBoundary } from "../status/retry-error-boundary.tsx";
 import { Eyebrow } from "./surface.tsx";
 
-const SectionTitleId = createContext<string | undefined>(undefined);
+const SectionTitleIdContext = createContext<string | undefined>(undefined);
 
 /** Returns the id of the surrounding section's heading, to use as the label of a table or list. */
-export const useSectionTitleId = () => useContext(SectionTitleId);
+export const useSectionTitleId = () => useContext(SectionTitleIdContext);
 
 const isPresent = (content: ReactNode) => content !== undefined && content !== null && content !== false;
 
 /** Adds space between sections that follow each other in a container. */
-const FOLLOWS_SECTION =
+const SPACE_AFTER_SECTION =
   "[:is([data-slot=surface],[data-slot=panel-body],[data-slot=section-body])>[data-slot=section]+&]:mt-7";
-const FOLLOWS_ANYTHING =
+const SPACE_AFTER_ANYTHING =
   "[:is([data-slot=surface],[data-slot=panel-body],[data-slot=section-body])>*+&]:mt-6";
 
 const SECTION_TITLE = {
@@ -62,27 +62,27 @@ export function Section({
   children,
   ...attributes
 }: SectionProps) {
-  const generated = useId();
+  const generatedId = useId();
   const Heading = headingAs ?? (size === "lg" ? "h2" : "h3");
-  const named = isPresent(title) || isPresent(eyebrow);
-  const headingId = named ? `${id ?? generated}-heading` : undefined;
-  const labelled = attributes["aria-label"] || attributes["aria-labelledby"];
+  const hasHeading = isPresent(title) || isPresent(eyebrow);
+  const headingId = hasHeading ? `${id ?? generatedId}-heading` : undefined;
+  const hasLabel = attributes["aria-label"] || attributes["aria-labelledby"];
   return (
-    <SectionTitleId value={headingId}>
+    <SectionTitleIdContext value={headingId}>
       <Element
         id={id}
         data-slot="section"
         data-size={size}
         data-divider={divider || undefined}
-        aria-labelledby={labelled ? undefined : headingId}
+        aria-labelledby={hasLabel ? undefined : headingId}
         className={mergeClasses(
           "min-w-0",
-          divider ? `border-rule border-t pt-6 ${FOLLOWS_ANYTHING}` : FOLLOWS_SECTION,
+          divider ? `border-rule border-t pt-6 ${SPACE_AFTER_ANYTHING}` : SPACE_AFTER_SECTION,
           className,
         )}
         {...attributes}
       >
-        {(named || isPresent(actions)) && (
+        {(hasHeading || isPresent(actions)) && (
           <div
             data-slot="section-head"
             className="mb-3 flex flex-wrap items-center justify-between gap-x-4 gap-y-2 aura:mb-4"
@@ -108,10 +108,10 @@ export function Section({
           </div>
         )}
         <div data-slot="section-body" className={mergeClasses("min-w-0", bodyClassName)}>
-          <Contained thing={thingTitled(title)}>{children}</Contained>
+          <RetryErrorBoundary contentName={getContentName(title)}>{children}</RetryErrorBoundary>
         </div>
       </Element>
-    </SectionTitleId>
+    </SectionTitleIdContext>
   );
 }
 
@@ -220,21 +220,23 @@ export function SectionPanel({
   className,
   children,
 }: SectionPanelProps) {
-  const mode = variant ?? (card && !plain ? "panel" : "plain");
+  const shownVariant = variant ?? (card && !plain ? "panel" : "plain");
   // The styles draw a line between sections that are marked as plain. Sections with `plain` or `card={false}` aren't
   // marked, so they get no line.
-  const marker = variant ?? (mode === "panel" || (card === undefined && !plain) ? mode : undefined);
+  const markedVariant =
+    variant ?? (shownVariant === "panel" || (card === undefined && !plain) ? shownVariant : undefined);
   const headingId = id && `${id}-heading`;
-  const body = <Contained thing={thingTitled(title)}>{children}</Contained>;
+  const body = <RetryErrorBoundary contentName={getContentName(title)}>{children}</RetryErrorBoundary>;
   return (
     <section
       id={id}
-      data-section-variant={marker}
+      data-section-variant={markedVariant}
       aria-labelledby={isPresent(title) ? headingId : undefined}
       className={mergeClasses(
         "grid min-w-0 gap-3 aura:gap-4",
-        mode === "panel" && "rounded-panel bg-panel p-5 shadow-card inset-ring inset-ring-edge lg:p-6",
-        marker === "plain" &&
+        shownVariant === "panel" &&
+          "rounded-panel bg-panel p-5 shadow-card inset-ring inset-ring-edge lg:p-6",
+        markedVariant === "plain" &&
           "[[data-section-variant=plain]+&]:border-rule [[data-section-variant=plain]+&]:border-t [[data-section-variant=plain]+&]:pt-6 aura:[[data-section-variant=plain]+&]:pt-4",
         className,
       )}
@@ -251,7 +253,7 @@ export function SectionPanel({
           oneLine={variant === "plain"}
         />
       )}
-      {mode === "frame" ? (
+      {shownVariant === "frame" ? (
         <div className="rounded-card bg-panel p-4 inset-ring inset-ring-edge">{body}</div>
       ) : (
         body
@@ -267,9 +269,9 @@ interface LabeledSeparatorProps {
 }
 
 export const LabeledSeparator = ({ label, strong = false, className }: LabeledSeparatorProps) => {
-  const line = strong ? "bg-line-2" : "bg-rule";
+  const lineColor = strong ? "bg-line-2" : "bg-rule";
   if (!isPresent(label)) {
-    return <div role="separator" className={mergeClasses("h-px w-full", line, className)} />;
+    return <div role="separator" className={mergeClasses("h-px w-full", lineColor, className)} />;
   }
   return (
     <div
@@ -277,9 +279,9 @@ export const LabeledSeparator = ({ label, strong = false, className }: LabeledSe
       aria-label={typeof label === "string" ? label : undefined}
       className={mergeClasses("flex items-center gap-3", LABEL_STYLE, className)}
     >
-      <span className={`h-px flex-1 ${line}`} />
+      <span className={`h-px flex-1 ${lineColor}`} />
       {label}
-      <span className={`h-px flex-1 ${line}`} />
+      <span className={`h-px flex-1 ${lineColor}`} />
     </div>
   );
 };

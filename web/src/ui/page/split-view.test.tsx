@@ -6,13 +6,13 @@ import { DataTable } from "../table/data-table.tsx";
 import { SplitView } from "./split-view.tsx";
 
 let isNarrow = false;
-let tellWindow = () => {};
+let notifyMediaQuery = () => {};
 vi.stubGlobal("matchMedia", () => ({
   get matches() {
     return isNarrow;
   },
   addEventListener: (_: string, notify: () => void) => {
-    tellWindow = notify;
+    notifyMediaQuery = notify;
   },
   removeEventListener() {},
 }));
@@ -51,8 +51,8 @@ function LeadsTable() {
   return <Leads list={table} inspector={opened} onClose={() => setOpened(undefined)} />;
 }
 
-const handle = () => screen.getByRole("separator", { name: "Resize the detail panel" });
-const width = () => Number(handle().getAttribute("aria-valuenow"));
+const getHandle = () => screen.getByRole("separator", { name: "Resize the detail panel" });
+const getWidth = () => Number(getHandle().getAttribute("aria-valuenow"));
 
 test.each([
   ["300", 440],
@@ -63,17 +63,17 @@ test.each([
 ])("uses the saved width only if it's valid: %s", (stored, expected) => {
   localStorage.setItem("zq.split.leads", stored);
   render(<Leads />);
-  expect(width()).toBe(expected);
+  expect(getWidth()).toBe(expected);
 });
 
 test("resizes with the arrow keys within limits, and saves the width", () => {
   const { unmount } = render(<Leads defaultWidth={750} />);
-  fireEvent.keyDown(handle(), { key: "ArrowLeft" });
-  expect(width()).toBe(760);
-  fireEvent.keyDown(handle(), { key: "ArrowRight" });
+  fireEvent.keyDown(getHandle(), { key: "ArrowLeft" });
+  expect(getWidth()).toBe(760);
+  fireEvent.keyDown(getHandle(), { key: "ArrowRight" });
   unmount();
   render(<Leads />);
-  expect(width()).toBe(736);
+  expect(getWidth()).toBe(736);
 });
 
 test("closes with Escape, unless a dialog is open", () => {
@@ -121,8 +121,8 @@ test("steps through the rows with brackets, but only in the panel and not while 
 
 test("disables the rest of the page in a narrow window, and restores it when it closes", () => {
   isNarrow = true;
-  const resting = document.body.appendChild(document.createElement("div"));
-  resting.inert = true;
+  const inertElement = document.body.appendChild(document.createElement("div"));
+  inertElement.inert = true;
   const { rerender } = render(<Leads inspector={null} />);
   const row = screen.getByText("row");
   row.focus();
@@ -138,16 +138,16 @@ test("disables the rest of the page in a narrow window, and restores it when it 
 
   rerender(<Leads inspector={null} />);
   expect(document.querySelectorAll("[inert]")).toHaveLength(1);
-  expect(resting.inert).toBe(true);
+  expect(inertElement.inert).toBe(true);
   expect(document.activeElement).toBe(row);
-  resting.remove();
+  inertElement.remove();
 });
 
 test("docks the open panel when the window gets wider, and enables the rest of the page", () => {
   isNarrow = true;
   render(<Leads />);
   isNarrow = false;
-  act(tellWindow);
-  expect(handle()).toBeDefined();
+  act(notifyMediaQuery);
+  expect(getHandle()).toBeDefined();
   expect(document.querySelector("[inert]")).toBeNull();
 });

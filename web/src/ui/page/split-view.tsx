@@ -11,23 +11,23 @@ import { readStorage, writeStorage } from "#core/page/storage.ts";
 import { clamp } from "#shared/arithmetic.ts";
 import { useMediaQuery } from "../hooks/use-media-query.ts";
 import { focusOrMain } from "../keyboard/focus.ts";
-import { isPageKey, useWindowKeys } from "../keyboard/page-keys.ts";
+import { isPageShortcut, useWindowKeys } from "../keyboard/page-keys.ts";
 import { byLayout } from "../layout/by-layout.tsx";
 import { mergeClasses } from "../merge-classes.ts";
 import { isCovered } from "../overlay/overlays.ts";
 import { useModalPanel } from "../overlay/use-modal-panel.ts";
-import { Contained } from "../status/contained.tsx";
+import { RetryErrorBoundary } from "../status/retry-error-boundary.tsx";
 import { DetailHeader } from "./detail-header.tsx";
 
-const NARROWEST = 320;
-const WIDEST = 760;
+const MIN_WIDTH = 320;
+const MAX_WIDTH = 760;
 /** The minimum space for the list and the handle. There can be less if the panel is already at its smallest width. */
-const LIST_ROOM = 400;
+const MIN_LIST_WIDTH = 400;
 const KEY_STEP = 24;
-const LEAST_HEIGHT = 240;
+const MIN_HEIGHT = 240;
 
 /** The panel's distance from the top of the window while the page scrolls, and the space below it, in pixels. */
-const DOCK = byLayout({ top: 128, gap: 48 }, { top: 96, gap: 32 });
+const STICKY_OFFSETS = byLayout({ top: 128, gap: 48 }, { top: 96, gap: 32 });
 
 interface PanelProps {
   /** The panel's title, which is also its name for screen readers. */
@@ -59,7 +59,7 @@ export function SplitView({
   storageKey,
   defaultWidth = 440,
   className,
-  ...panel
+  ...panelProps
 }: SplitViewProps) {
   const [width, setWidth] = usePanelWidth(storageKey, defaultWidth);
   return (
@@ -68,7 +68,7 @@ export function SplitView({
         {list}
       </div>
       {inspector && (
-        <DetailPanel width={width} onWidth={setWidth} {...panel}>
+        <DetailPanel width={width} onWidthChange={setWidth} {...panelProps}>
           {inspector}
         </DetailPanel>
       )}
@@ -80,47 +80,61 @@ export function SplitView({
  * Returns `onPrev` and `onNext` for the rows around the selected one. Both are undefined if the selected row isn't in
  * the list.
  */
-export function rowSteps(ids: readonly string[], selected: string | null, select: (id: string) => void) {
-  const at = selected === null ? -1 : ids.indexOf(selected);
-  const stepTo = (id: string | undefined) => (at < 0 || id === undefined ? undefined : () => select(id));
-  return { onPrev: stepTo(ids[at - 1]), onNext: stepTo(ids[at + 1]) };
+export function getRowNavigation(
+  ids: readonly string[],
+  selectedId: string | null,
+  select: (id: string) => void,
+) {
+  const index = selectedId === null ? -1 : ids.indexOf(selectedId);
+  const getStepHandler = (id: string | undefined) =>
+    index < 0 || id === undefined ? undefined : () => select(id);
+  return { onPrev: getStepHandler(ids[index - 1]), onNext: getStepHandler(ids[index + 1]) };
 }
 
 function usePanelWidth(storageKey: string, defaultWidth: number) {
   const key = `zq.split.${storageKey}`;
-  const read = (otherwise: number) => {
+  const readWidth = (fallback: number) => {
     const stored = Number(readStorage(key));
-    return stored >= NARROWEST && stored <= WIDEST ? stored : otherwise;
+    return stored >= MIN_WIDTH && stored <= MAX_WIDTH ? stored : fallback;
   };
-  const [held, setHeld] = useState(() => ({ key, width: read(defaultWidth) }));
-  if (held.key !== key) setHeld({ key, width: read(held.width) });
+  const [current, setCurrent] = useState(() => ({ key, width: readWidth(defaultWidth) }));
+  if (current.key !== key) setCurrent({ key, width: readWidth(current.width) });
 
-  function askFor(asked: number): void {
-    const width = clamp(Math.round(asked), NARROWEST, WIDEST);
-    setHeld({ key, width });
+  function changeWidth(requestedWidth: number): void {
+    const width = clamp(Math.round(requestedWidth), MIN_WIDTH, MAX_WIDTH);
+    setCurrent({ key, width });
     writeStorage(key, String(width));
   }
-  return [held.width, askFor] as const;
+  return [current.width, changeWidth] as const;
 }
 
 interface DetailPanelProps extends PanelProps {
   width: number;
-  onWidth: (width: number) => void;
+  onWidthChange: (width: number) => void;
   children: ReactNode;
 }
 
-function DetailPanel({ width, onWidth, inspectorLabel, footer, children, ...header }: DetailPanelProps) {
+function DetailPanel({
+  width,
+  onWidthChange,
+  inspectorLabel,
+  footer,
+  children,
+  ...headerProps
+}: DetailPanelProps) {
   const panel = useRef<HTMLElement>(null);
   const isModal = useMediaQuery("(max-width: 1023.98px)");
   useModalPanel(panel, isModal);
   useFocusReturn(panel);
-  usePanelKeys(panel, header);
+  usePanelKeys(panel, headerProps);
   usePanelHeight(panel, !isModal);
-  const dock = { "--dock-top": `${DOCK.top}px`, "--dock-gap": `${DOCK.gap}px` };
+  const offsetStyle = { "--dock-top": `${STICKY_OFFSETS.top}px`, "--dock-gap": `${STICKY_OFFSETS.gap}px` };
 
   return (
     <>
-      {!isModal && <ResizeHandle width={width} panel={panel} onWidth={onWidth} style={dock} />}
+      {!isModal && (
+        <ResizeHandle width={width} panel={panel} onWidthChange={onWidthChange} style={offsetStyle} />
+      )}
       <aside
         ref={panel}
         data-split-panel=""
@@ -129,7 +143,9 @@ function DetailPanel({ width, onWidth, inspectorLabel, footer, children, ...head
         {...(isModal && { role: "dialog", "aria-modal": true })}
         tabIndex={-1}
         style={
-          isModal ? undefined : { ...dock, width, maxWidth: `max(${NARROWEST}px, 100% - ${LIST_ROOM}px)` }
+          isModal
+            ? undefined
+            : { ...offsetStyle, width, maxWidth: `max(${MIN_WIDTH}px, 100% - ${MIN_LIST_WIDTH}px)` }
         }
         className={mergeClasses(
           "flex flex-col overflow-y-auto overscroll-contain bg-panel text-copy outline-none",
@@ -139,9 +155,9 @@ function DetailPanel({ width, onWidth, inspectorLabel, footer, children, ...head
             : "sticky top-(--dock-top) shrink-0 rounded-panel border border-edge shadow-card",
         )}
       >
-        <DetailHeader title={inspectorLabel} {...header} />
+        <DetailHeader title={inspectorLabel} {...headerProps} />
         <div data-slot="inspector-body" className="flex flex-col gap-4 p-panel aura:gap-5">
-          <Contained thing="these details">{children}</Contained>
+          <RetryErrorBoundary contentName="these details">{children}</RetryErrorBoundary>
         </div>
         {footer && (
           <div
@@ -159,16 +175,16 @@ function DetailPanel({ width, onWidth, inspectorLabel, footer, children, ...head
 interface ResizeHandleProps {
   width: number;
   panel: RefObject<HTMLElement | null>;
-  onWidth: (width: number) => void;
+  onWidthChange: (width: number) => void;
   style: Record<`--${string}`, string>;
 }
 
-function ResizeHandle({ width, panel, onWidth, style }: ResizeHandleProps) {
+function ResizeHandle({ width, panel, onWidthChange, style }: ResizeHandleProps) {
   // Returns the visible width, from which resizing starts. In a small window, the panel can be narrower than `width`.
-  const drawnWidth = () => panel.current?.offsetWidth || width;
-  const askFor = useRef(onWidth);
+  const getVisibleWidth = () => panel.current?.offsetWidth || width;
+  const onWidthChangeRef = useRef(onWidthChange);
   useEffect(() => {
-    askFor.current = onWidth;
+    onWidthChangeRef.current = onWidthChange;
   });
 
   // The panel is on the right, so it grows as the handle moves to the left.
@@ -176,19 +192,23 @@ function ResizeHandle({ width, panel, onWidth, style }: ResizeHandleProps) {
     const step = { ArrowLeft: KEY_STEP, ArrowRight: -KEY_STEP }[event.key];
     if (!step) return;
     event.preventDefault();
-    onWidth(step > 0 ? width + step : drawnWidth() + step);
+    onWidthChange(step > 0 ? width + step : getVisibleWidth() + step);
   }
 
   function onPointerDown({ clientX, pointerId, currentTarget }: PointerEvent<HTMLElement>): void {
     currentTarget.setPointerCapture(pointerId);
-    const start = drawnWidth();
-    const drag = new AbortController();
-    const { signal } = drag;
-    window.addEventListener("pointermove", (move) => askFor.current(start + clientX - move.clientX), {
-      signal,
-    });
-    window.addEventListener("pointerup", () => drag.abort(), { signal });
-    window.addEventListener("pointercancel", () => drag.abort(), { signal });
+    const startWidth = getVisibleWidth();
+    const dragController = new AbortController();
+    const { signal } = dragController;
+    window.addEventListener(
+      "pointermove",
+      (move) => onWidthChangeRef.current(startWidth + clientX - move.clientX),
+      {
+        signal,
+      },
+    );
+    window.addEventListener("pointerup", () => dragController.abort(), { signal });
+    window.addEventListener("pointercancel", () => dragController.abort(), { signal });
   }
 
   return (
@@ -197,8 +217,8 @@ function ResizeHandle({ width, panel, onWidth, style }: ResizeHandleProps) {
       aria-orientation="vertical"
       aria-label="Resize the detail panel"
       aria-valuenow={width}
-      aria-valuemin={NARROWEST}
-      aria-valuemax={WIDEST}
+      aria-valuemin={MIN_WIDTH}
+      aria-valuemax={MAX_WIDTH}
       tabIndex={0}
       onKeyDown={onKeyDown}
       onPointerDown={onPointerDown}
@@ -214,15 +234,16 @@ function ResizeHandle({ width, panel, onWidth, style }: ResizeHandleProps) {
 function useFocusReturn(ref: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const list = ref.current?.parentElement?.firstElementChild;
-    let last = document.activeElement;
-    const remember = ({ target }: Event) => {
+    let lastFocused = document.activeElement;
+    const rememberFocus = ({ target }: Event) => {
       // Ignore the pager. Tab visits it on the way from the row to the panel.
-      if ((target as Element).closest("tbody") || !last?.closest("tbody")) last = target as Element;
+      if ((target as Element).closest("tbody") || !lastFocused?.closest("tbody"))
+        lastFocused = target as Element;
     };
-    list?.addEventListener("focusin", remember);
+    list?.addEventListener("focusin", rememberFocus);
     return () => {
-      list?.removeEventListener("focusin", remember);
-      if (document.activeElement === document.body && last !== document.body) focusOrMain(last);
+      list?.removeEventListener("focusin", rememberFocus);
+      if (document.activeElement === document.body && lastFocused !== document.body) focusOrMain(lastFocused);
       // Scroll to the focused row, because closing the panel may have moved the list.
       const focused = list?.querySelector(":focus-visible");
       focused?.scrollIntoView({ block: "nearest" });
@@ -241,37 +262,37 @@ function usePanelKeys(ref: RefObject<HTMLElement | null>, { onClose, onPrev, onN
       onClose();
       return;
     }
-    const step = { "[": onPrev, "]": onNext }[event.key];
-    if (!step || !panel?.contains(event.target as Element) || !isPageKey(event, panel)) return;
+    const selectRow = { "[": onPrev, "]": onNext }[event.key];
+    if (!selectRow || !panel?.contains(event.target as Element) || !isPageShortcut(event, panel)) return;
     event.preventDefault();
-    step();
+    selectRow();
   });
 }
 
 /** Lets the panel extend to the bottom of the window, however far the page is scrolled. */
-function usePanelHeight(ref: RefObject<HTMLElement | null>, docked: boolean): void {
+function usePanelHeight(ref: RefObject<HTMLElement | null>, isDocked: boolean): void {
   useEffect(() => {
     const panel = ref.current;
-    if (!docked || !panel) return;
-    const limit = () => {
-      const top = Math.max(panel.getBoundingClientRect().top, DOCK.top);
-      panel.style.maxHeight = `${Math.max(LEAST_HEIGHT, window.innerHeight - top - DOCK.gap)}px`;
+    if (!isDocked || !panel) return;
+    const updateMaxHeight = () => {
+      const top = Math.max(panel.getBoundingClientRect().top, STICKY_OFFSETS.top);
+      panel.style.maxHeight = `${Math.max(MIN_HEIGHT, window.innerHeight - top - STICKY_OFFSETS.gap)}px`;
     };
-    limit();
-    window.addEventListener("scroll", limit, { capture: true, passive: true });
-    window.addEventListener("resize", limit);
+    updateMaxHeight();
+    window.addEventListener("scroll", updateMaxHeight, { capture: true, passive: true });
+    window.addEventListener("resize", updateMaxHeight);
     // Also update the height when the page's content changes size, because this can move the panel.
     let frame = 0;
-    const sizes = new ResizeObserver(() => {
-      frame = requestAnimationFrame(limit);
+    const resizeObserver = new ResizeObserver(() => {
+      frame = requestAnimationFrame(updateMaxHeight);
     });
-    sizes.observe(document.body);
+    resizeObserver.observe(document.body);
     return () => {
-      sizes.disconnect();
+      resizeObserver.disconnect();
       cancelAnimationFrame(frame);
-      window.removeEventListener("scroll", limit, { capture: true });
-      window.removeEventListener("resize", limit);
+      window.removeEventListener("scroll", updateMaxHeight, { capture: true });
+      window.removeEventListener("resize", updateMaxHeight);
       panel.style.maxHeight = "";
     };
-  }, [ref, docked]);
+  }, [ref, isDocked]);
 }

@@ -3,7 +3,7 @@ import { usePathname } from "#core/page/router-hooks.ts";
 import { Link } from "../controls/link.tsx";
 import { PAGE_TAB } from "../display/text-styles.ts";
 import { mergeClasses } from "../merge-classes.ts";
-import { ScrollEdge } from "./scroll-edge.tsx";
+import { ScrollArrow } from "./scroll-arrow.tsx";
 import { useScrollEdges } from "./use-scroll-edges.ts";
 
 interface SubNavItem {
@@ -41,10 +41,10 @@ export function SubNav({ label, items, note, className }: SubNavProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the path changes
   useLayoutEffect(() => {
     const row = ref.current;
-    const link = row?.querySelector("[aria-current]")?.getBoundingClientRect();
-    if (!row || !link) return;
+    const linkRect = row?.querySelector("[aria-current]")?.getBoundingClientRect();
+    if (!row || !linkRect) return;
     const { left, width } = row.getBoundingClientRect();
-    row.scrollLeft += link.left + link.width / 2 - (left + width / 2);
+    row.scrollLeft += linkRect.left + linkRect.width / 2 - (left + width / 2);
   }, [ref, path]);
 
   return (
@@ -53,7 +53,7 @@ export function SubNav({ label, items, note, className }: SubNavProps) {
         ref={ref}
         className="flex items-center gap-1 overflow-x-auto [scrollbar-width:none] aura:gap-5 aura:shadow-[inset_0_-1px_0_var(--rule)]"
       >
-        {edges.start && <ScrollEdge slot="sub-nav-edge" side="start" onScroll={scrollBy} />}
+        {edges.start && <ScrollArrow slot="sub-nav-edge" side="start" onScroll={scrollBy} />}
         <ul className="contents">
           {items.map(({ href, label, count }) => (
             <li key={href} className="shrink-0">
@@ -70,7 +70,7 @@ export function SubNav({ label, items, note, className }: SubNavProps) {
           ))}
         </ul>
         {note && <p className="ml-auto shrink-0 text-ink-3 text-label">{note}</p>}
-        {edges.end && <ScrollEdge slot="sub-nav-edge" side="end" onScroll={scrollBy} />}
+        {edges.end && <ScrollArrow slot="sub-nav-edge" side="end" onScroll={scrollBy} />}
       </div>
     </nav>
   );

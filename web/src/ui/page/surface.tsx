@@ -10,13 +10,13 @@ const PADDING: Record<1 | 2, Record<Padding, string>> = {
 };
 
 /** The look of a card. Inside another card it's flat, so that cards don't look nested. */
-export const RAISED_BLOCK = [
+export const CARD_STYLE = [
   "rounded-panel bg-panel inset-ring inset-ring-edge shadow-card",
   "in-card:rounded-none in-card:bg-transparent in-card:[box-shadow:none]",
 ].join(" ");
 
-const RAISED_SURFACE = [
-  RAISED_BLOCK,
+const SURFACE_STYLE = [
+  CARD_STYLE,
   "in-card:p-0! around-notice:bg-transparent around-notice:p-0! around-notice:[box-shadow:none]",
 ].join(" ");
 
@@ -41,7 +41,7 @@ export const Surface = ({
     data-pad={padding}
     className={mergeClasses(
       PADDING[level][padding],
-      level === 1 ? RAISED_SURFACE : "rounded-card bg-well",
+      level === 1 ? SURFACE_STYLE : "rounded-card bg-well",
       className,
     )}
     {...attributes}

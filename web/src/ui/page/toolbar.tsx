@@ -3,7 +3,7 @@ import "./toolbar.css";
 import { Slot } from "radix-ui";
 import type { ComponentProps, ReactNode } from "react";
 import { mergeClasses } from "../merge-classes.ts";
-import { keepBarRoom } from "./bar-room.ts";
+import { trackBarHeight } from "./bar-height.ts";
 
 interface ToolbarProps extends ComponentProps<"div"> {
   label: string;
@@ -21,7 +21,7 @@ export const Toolbar = ({
   ...attributes
 }: ToolbarProps) => (
   <div
-    ref={sticky ? keepBarRoom : undefined}
+    ref={sticky ? trackBarHeight : undefined}
     role="toolbar"
     aria-label={label}
     data-slot="toolbar"
@@ -80,11 +80,11 @@ interface ToolbarButtonProps extends ComponentProps<"button"> {
   asChild?: boolean;
 }
 
-const SELECTED =
+const SELECTED_STYLE =
   "data-active:bg-row-on data-active:text-accent-text aria-pressed:bg-row-on aria-pressed:text-accent-text aria-expanded:bg-row-on aria-expanded:text-accent-text data-[state=open]:bg-row-on data-[state=open]:text-accent-text";
 
 /** The count is faint, except in a selected button, where a faint color wouldn't be readable. */
-const QUIET_COUNT =
+const QUIET_COUNT_STYLE =
   "text-ink-3 in-data-active:text-inherit in-aria-pressed:text-inherit in-aria-expanded:text-inherit";
 
 export const ToolbarButton = ({
@@ -112,7 +112,7 @@ export const ToolbarButton = ({
         "inline-flex h-8 shrink-0 items-center justify-center gap-1.5 whitespace-nowrap rounded-pill px-3 font-medium text-control transition-colors disabled:cursor-not-allowed disabled:opacity-50 [&_svg]:size-[15px] [&_svg]:shrink-0",
         isPrimary
           ? "bg-accent text-on-accent enabled:hover:bg-accent-hover"
-          : `text-ink-2 enabled:hover:bg-hover enabled:hover:text-ink ${SELECTED}`,
+          : `text-ink-2 enabled:hover:bg-hover enabled:hover:text-ink ${SELECTED_STYLE}`,
         iconOnly && "w-8 px-0",
         className,
       )}
@@ -120,7 +120,8 @@ export const ToolbarButton = ({
     >
       {hasCount ? (
         <>
-          {children} <span className={mergeClasses("font-normal", !isPrimary && QUIET_COUNT)}>{count}</span>
+          {children}{" "}
+          <span className={mergeClasses("font-normal", !isPrimary && QUIET_COUNT_STYLE)}>{count}</span>
         </>
       ) : (
         children

@@ -13,19 +13,19 @@ export function useScrollEdges<E extends HTMLElement>() {
   useEffect(() => {
     const element = ref.current;
     if (!element) return;
-    const measure = () => {
+    const updateEdges = () => {
       const overflow = element.scrollWidth - element.clientWidth;
       const position = Math.abs(element.scrollLeft);
       const start = overflow > 1 && position > 1;
       const end = overflow > 1 && position < overflow - 1;
-      setEdges((last) => (last.start === start && last.end === end ? last : { start, end }));
+      setEdges((previous) => (previous.start === start && previous.end === end ? previous : { start, end }));
     };
-    measure();
-    element.addEventListener("scroll", measure, { passive: true });
-    const observer = typeof ResizeObserver === "undefined" ? undefined : new ResizeObserver(measure);
+    updateEdges();
+    element.addEventListener("scroll", updateEdges, { passive: true });
+    const observer = typeof ResizeObserver === "undefined" ? undefined : new ResizeObserver(updateEdges);
     observer?.observe(element);
     return () => {
-      element.removeEventListener("scroll", measure);
+      element.removeEventListener("scroll", updateEdges);
       observer?.disconnect();
     };
   }, []);

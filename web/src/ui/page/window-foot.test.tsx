@@ -1,29 +1,35 @@
 import { render, screen } from "@testing-library/react";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
-import { dialogFoot, floatingFootBar, footBar, messageHolder, panelFoot } from "./window-foot.ts";
+import {
+  dialogFootRef,
+  floatingFootBarRef,
+  footBarRef,
+  messageContainerRef,
+  panelFootRef,
+} from "./window-foot.ts";
 
 const Foot = ({ hasTray }: { hasTray: boolean }) => (
   <>
-    <p ref={footBar}>Save</p>
-    {hasTray && <p ref={floatingFootBar}>Tray</p>}
+    <p ref={footBarRef}>Save</p>
+    {hasTray && <p ref={floatingFootBarRef}>Tray</p>}
   </>
 );
 
-const places = () => [
+const getPositions = () => [
   screen.getByText("Save").style.bottom,
   screen.getByRole("log").style.getPropertyValue("--foot-clear"),
 ];
 
-beforeEach(() => void render(<div role="log" ref={messageHolder} />));
+beforeEach(() => void render(<div role="log" ref={messageContainerRef} />));
 
 test("stacks a bar above the one below it, and messages above both", () => {
   const height = vi.spyOn(HTMLElement.prototype, "offsetHeight", "get").mockReturnValue(50);
   onTestFinished(() => height.mockRestore());
   const { rerender } = render(<Foot hasTray={false} />);
   rerender(<Foot hasTray />);
-  expect(places()).toEqual(["62px", "112px"]);
+  expect(getPositions()).toEqual(["62px", "112px"]);
   rerender(<Foot hasTray={false} />);
-  expect(places()).toEqual(["0px", "50px"]);
+  expect(getPositions()).toEqual(["0px", "50px"]);
 });
 
 test.each([
@@ -35,8 +41,8 @@ test.each([
     .spyOn(Element.prototype, "getBoundingClientRect")
     .mockReturnValue(new DOMRect(0, innerHeight - below - 50, 400, 50));
   onTestFinished(() => [height, place].forEach((spy) => void spy.mockRestore()));
-  render(<p ref={panelFoot}>Save</p>);
-  expect(places()[1]).toBe(clear);
+  render(<p ref={panelFootRef}>Save</p>);
+  expect(getPositions()[1]).toBe(clear);
 });
 
 test.each([
@@ -48,6 +54,6 @@ test.each([
     .spyOn(Element.prototype, "getBoundingClientRect")
     .mockReturnValue(new DOMRect(innerWidth - beside - 400, innerHeight - below - 50, 400, 50));
   onTestFinished(() => place.mockRestore());
-  render(<p ref={dialogFoot}>Save</p>);
-  expect(places()[1]).toBe(clear);
+  render(<p ref={dialogFootRef}>Save</p>);
+  expect(getPositions()[1]).toBe(clear);
 });

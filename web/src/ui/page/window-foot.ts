@@ -8,125 +8,126 @@ import { isTypingTarget } from "../keyboard/page-keys.ts";
 
 const GAP = 12;
 /** If a bar is at least this far above the bottom edge, messages fit below it. */
-const MESSAGE_ROOM = 120;
+const MIN_MESSAGE_SPACE = 120;
 /** How far messages reach from the window's right edge. */
 const MESSAGE_WIDTH = 380;
 /** How much of the older messages is visible above the newest one. */
-const MESSAGE_PILE = 28;
+const OLDER_MESSAGES_HEIGHT = 28;
 /** The height of the label above a field. */
-const LABEL_ROOM = 20;
+const LABEL_HEIGHT = 20;
 
-interface Standing {
+interface FootPlacement {
   /** The space below the element, in pixels. */
   gap: number;
   /** Whether the element stacks with other bars. The footers of panels and dialogs don't stack. */
-  stacks: boolean;
+  isStacked: boolean;
   /** Whether the element is in the middle of the window. Messages rarely cover it there. */
   isCentered?: boolean;
 }
 
-const standing = new Map<HTMLElement, Standing>();
+const placements = new Map<HTMLElement, FootPlacement>();
 /** How far above the bottom edge messages must be to keep the focused field visible. */
-let fieldReach = 0;
-let messages: HTMLElement | null = null;
+let fieldClearance = 0;
+let messageContainer: HTMLElement | null = null;
 
-const lowestFirst = ([a]: [Node, Standing], [b]: [Node, Standing]) =>
+const compareFromBottom = ([a]: [Node, FootPlacement], [b]: [Node, FootPlacement]) =>
   a.compareDocumentPosition(b) & Node.DOCUMENT_POSITION_FOLLOWING ? 1 : -1;
 
 /** Returns the distance from the bottom edge to the element's top, or 0 if messages fit below the element. */
-function reachOf(element: HTMLElement, room = MESSAGE_ROOM): number {
+function getClearance(element: HTMLElement, minSpace = MIN_MESSAGE_SPACE): number {
   const { top, bottom } = element.getBoundingClientRect();
-  const below = window.innerHeight - bottom;
-  return below >= 0 && below < room ? Math.round(window.innerHeight - top) : 0;
+  const spaceBelow = window.innerHeight - bottom;
+  return spaceBelow >= 0 && spaceBelow < minSpace ? Math.round(window.innerHeight - top) : 0;
 }
 
-function setLength({ style }: HTMLElement, name: string, pixels: number): void {
+function setPixelProperty({ style }: HTMLElement, name: string, pixels: number): void {
   if (style.getPropertyValue(name) !== `${pixels}px`) style.setProperty(name, `${pixels}px`);
 }
 
-function arrange(): void {
-  let occupied = 0;
-  let clear = fieldReach;
-  for (const [element, { gap, stacks, isCentered }] of [...standing].sort(lowestFirst)) {
+function arrangeBars(): void {
+  let stackHeight = 0;
+  let clearance = fieldClearance;
+  for (const [element, { gap, isStacked, isCentered }] of [...placements].sort(compareFromBottom)) {
     if (isCentered) continue;
     const height = element.offsetHeight && element.offsetHeight + gap;
-    if (stacks) {
-      element.style.bottom = `${occupied + gap}px`;
-      occupied += height;
+    if (isStacked) {
+      element.style.bottom = `${stackHeight + gap}px`;
+      stackHeight += height;
     }
-    clear = Math.max(clear, occupied, height, reachOf(element));
+    clearance = Math.max(clearance, stackHeight, height, getClearance(element));
   }
-  for (const [element, { isCentered }] of standing)
+  for (const [element, { isCentered }] of placements)
     if (isCentered && element.getBoundingClientRect().right > window.innerWidth - MESSAGE_WIDTH)
-      clear = Math.max(clear, reachOf(element, clear + MESSAGE_ROOM));
-  setLength(document.documentElement, "--foot-occupied", occupied);
+      clearance = Math.max(clearance, getClearance(element, clearance + MIN_MESSAGE_SPACE));
+  setPixelProperty(document.documentElement, "--foot-occupied", stackHeight);
   // Set the property only on the messages, because setting it on the whole page would restyle everything when a sheet
   // opens.
-  if (messages) setLength(messages, "--foot-clear", clear);
+  if (messageContainer) setPixelProperty(messageContainer, "--foot-clear", clearance);
 }
 
-const MOVES = ["scroll", "resize"];
+const MOVE_EVENTS = ["scroll", "resize"];
 /** Use a single listener for all elements, so that they are measured together. */
-const arrangeSoon = () => requestAnimationFrame(arrange);
+const scheduleArrange = () => requestAnimationFrame(arrangeBars);
 
-const refFor = (how: Standing) => (element: HTMLElement | null) => {
+const createFootRef = (placement: FootPlacement) => (element: HTMLElement | null) => {
   if (!element) return;
-  const sizes = new ResizeObserver(arrange);
-  standing.set(element, how);
-  for (const place of [element, element.closest("aside, [role$=dialog]") ?? document.body])
-    sizes.observe(place);
-  for (const move of MOVES) window.addEventListener(move, arrangeSoon, { passive: true });
+  const resizeObserver = new ResizeObserver(arrangeBars);
+  placements.set(element, placement);
+  for (const observed of [element, element.closest("aside, [role$=dialog]") ?? document.body])
+    resizeObserver.observe(observed);
+  for (const move of MOVE_EVENTS) window.addEventListener(move, scheduleArrange, { passive: true });
   // Place the messages again, because the new bar may have pushed them over the focused field.
   placeMessages();
   return () => {
-    standing.delete(element);
-    sizes.disconnect();
-    if (standing.size === 0) for (const move of MOVES) window.removeEventListener(move, arrangeSoon);
-    arrange();
+    placements.delete(element);
+    resizeObserver.disconnect();
+    if (placements.size === 0)
+      for (const move of MOVE_EVENTS) window.removeEventListener(move, scheduleArrange);
+    arrangeBars();
   };
 };
 
 /** The `ref` for a sticky bar at the bottom edge of the window, such as a save bar. It sets the bar's `bottom`. */
-export const footBar = refFor({ gap: 0, stacks: true });
+export const footBarRef = createFootRef({ gap: 0, isStacked: true });
 
 /** The `ref` for a sticky bar that floats a little above the bottom, such as a tray or a bulk bar. */
-export const floatingFootBar = refFor({ gap: GAP, stacks: true });
+export const floatingFootBarRef = createFootRef({ gap: GAP, isStacked: true });
 
 /** The `ref` for the footer of a side panel or sheet. Messages appear above it. */
-export const panelFoot = refFor({ gap: GAP, stacks: false });
+export const panelFootRef = createFootRef({ gap: GAP, isStacked: false });
 
 /** The `ref` for a dialog's buttons. In a small window, messages appear above the buttons instead of covering them. */
-export const dialogFoot = refFor({ gap: 0, stacks: false, isCentered: true });
+export const dialogFootRef = createFootRef({ gap: 0, isStacked: false, isCentered: true });
 
 function placeMessages(): void {
-  const isHeld = messages?.matches(":hover");
-  if (!isHeld) fieldReach = 0;
-  arrange();
-  const newest = messages?.querySelector<HTMLElement>("[data-sonner-toast]");
-  const focused = document.activeElement;
-  if (isHeld || !newest || !focused || !isTypingTarget(focused)) return;
+  const isHovered = messageContainer?.matches(":hover");
+  if (!isHovered) fieldClearance = 0;
+  arrangeBars();
+  const newestMessage = messageContainer?.querySelector<HTMLElement>("[data-sonner-toast]");
+  const focusedElement = document.activeElement;
+  if (isHovered || !newestMessage || !focusedElement || !isTypingTarget(focusedElement)) return;
   // The message is still sliding in, so measure its list instead.
-  const corner = newest.parentElement!.getBoundingClientRect();
-  const { top, right, bottom } = focused.getBoundingClientRect();
-  const height = newest.offsetHeight + MESSAGE_PILE;
-  const isCovered = right > corner.left && top < corner.bottom && bottom > corner.bottom - height;
-  if (!isCovered || top < height + LABEL_ROOM) return;
-  fieldReach = Math.round(window.innerHeight - top) + LABEL_ROOM;
-  arrange();
+  const listArea = newestMessage.parentElement!.getBoundingClientRect();
+  const { top, right, bottom } = focusedElement.getBoundingClientRect();
+  const height = newestMessage.offsetHeight + OLDER_MESSAGES_HEIGHT;
+  const isCovered = right > listArea.left && top < listArea.bottom && bottom > listArea.bottom - height;
+  if (!isCovered || top < height + LABEL_HEIGHT) return;
+  fieldClearance = Math.round(window.innerHeight - top) + LABEL_HEIGHT;
+  arrangeBars();
 }
 
 /**
  * The `ref` for the container of the toast messages. A message that would cover the focused field appears above the
  * field instead. Messages only move when a message or a bar appears, and never while the pointer is on them.
  */
-export function messageHolder(element: HTMLElement | null) {
+export function messageContainerRef(element: HTMLElement | null) {
   if (!element) return;
-  messages = element;
-  arrange();
-  const changes = new MutationObserver(placeMessages);
-  changes.observe(element, { childList: true, characterData: true, subtree: true });
+  messageContainer = element;
+  arrangeBars();
+  const observer = new MutationObserver(placeMessages);
+  observer.observe(element, { childList: true, characterData: true, subtree: true });
   return () => {
-    messages = null;
-    changes.disconnect();
+    messageContainer = null;
+    observer.disconnect();
   };
 }

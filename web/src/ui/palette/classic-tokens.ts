@@ -3,7 +3,7 @@ import type { ThemeName } from "./schemes.ts";
 export type TokenMap = Record<string, string>;
 
 /** The classic scheme. The other schemes derive their status colors from it, and use its values for missing tokens. */
-const CLASSIC: Record<string, [dark: string, light: string]> = {
+const CLASSIC_COLORS: Record<string, [dark: string, light: string]> = {
   "t-abyss": ["#0a0a0a", "#f5f5f5"],
   "t-panel": ["#121212", "#ffffff"],
   "t-panel-2": ["#171717", "#ffffff"],
@@ -55,7 +55,10 @@ const CLASSIC: Record<string, [dark: string, light: string]> = {
   "au-apricot-text": ["#f8cfa6", "#80551f"],
 };
 
-const column = (index: 0 | 1): TokenMap =>
-  Object.fromEntries(Object.entries(CLASSIC).map(([token, values]) => [token, values[index]]));
+const getThemeTokens = (index: 0 | 1): TokenMap =>
+  Object.fromEntries(Object.entries(CLASSIC_COLORS).map(([token, values]) => [token, values[index]]));
 
-export const CLASSIC_TOKENS: Record<ThemeName, TokenMap> = { dark: column(0), light: column(1) };
+export const CLASSIC_TOKENS: Record<ThemeName, TokenMap> = {
+  dark: getThemeTokens(0),
+  light: getThemeTokens(1),
+};

@@ -10,16 +10,16 @@ interface Rgb {
   a: number;
 }
 
-const HEX = /^#([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i;
-const RGB = /^rgb\((\d+) (\d+) (\d+) \/ ([\d.]+)\)$/;
+const HEX_PATTERN = /^#([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i;
+const RGB_PATTERN = /^rgb\((\d+) (\d+) (\d+) \/ ([\d.]+)\)$/;
 
 export function parseColour(value: string): Rgb {
-  const hex = HEX.exec(value);
+  const hex = HEX_PATTERN.exec(value);
   if (hex) {
     const [r, g, b] = hex.slice(1).map((byte) => Number.parseInt(byte, 16)) as [number, number, number];
     return { r, g, b, a: 1 };
   }
-  const rgb = RGB.exec(value);
+  const rgb = RGB_PATTERN.exec(value);
   if (!rgb) throw new Error(`not a colour: ${value}`);
   const [r, g, b, a] = rgb.slice(1).map(Number) as [number, number, number, number];
   return { r, g, b, a };
@@ -28,12 +28,12 @@ export function parseColour(value: string): Rgb {
 const toHex = (bytes: readonly number[]): string =>
   `#${bytes.map((byte) => byte.toString(16).padStart(2, "0")).join("")}`;
 
-const decode = (byte: number): number => {
+const toLinear = (byte: number): number => {
   const value = byte / 255;
   return value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4;
 };
 
-const encode = (value: number): number => {
+const toSrgb = (value: number): number => {
   const clipped = clamp(value, 0, 1);
   const encoded = clipped <= 0.0031308 ? clipped * 12.92 : 1.055 * clipped ** (1 / 2.4) - 0.055;
   return Math.round(encoded * 255);
@@ -73,7 +73,7 @@ export function oklchToRgb([lightness, chroma, hue]: Oklch): [number, number, nu
     }
     linear = oklchToLinear([lightness, inside, hue]);
   }
-  return linear.map(encode) as [number, number, number];
+  return linear.map(toSrgb) as [number, number, number];
 }
 
 export const oklchToHex = (color: Oklch): string => toHex(oklchToRgb(color));
@@ -81,7 +81,7 @@ export const oklchToHex = (color: Oklch): string => toHex(oklchToRgb(color));
 /** Ignores the opacity. */
 export function hexToOklch(color: string): Oklch {
   const { r, g, b } = parseColour(color);
-  const [red, green, blue] = [decode(r), decode(g), decode(b)];
+  const [red, green, blue] = [toLinear(r), toLinear(g), toLinear(b)];
   const l = Math.cbrt(0.4122214708 * red + 0.5363325363 * green + 0.0514459929 * blue);
   const m = Math.cbrt(0.2119034982 * red + 0.6806995451 * green + 0.1073969566 * blue);
   const s = Math.cbrt(0.0883024619 * red + 0.2817188376 * green + 0.6299787005 * blue);
@@ -111,19 +111,20 @@ export function mixOver(color: string, background: string, opacity: number): str
   return blend({ ...parseColour(color), a: opacity }, parseColour(background));
 }
 
-function blend(over: Rgb, under: Rgb): string {
-  const channel = (name: "r" | "g" | "b") => Math.round(over[name] * over.a + under[name] * (1 - over.a));
-  return toHex([channel("r"), channel("g"), channel("b")]);
+function blend(foreground: Rgb, background: Rgb): string {
+  const blendChannel = (name: "r" | "g" | "b") =>
+    Math.round(foreground[name] * foreground.a + background[name] * (1 - foreground.a));
+  return toHex([blendChannel("r"), blendChannel("g"), blendChannel("b")]);
 }
 
-function luminance(color: string): number {
+function getLuminance(color: string): number {
   const { r, g, b } = parseColour(color);
-  return 0.2126 * decode(r) + 0.7152 * decode(g) + 0.0722 * decode(b);
+  return 0.2126 * toLinear(r) + 0.7152 * toLinear(g) + 0.0722 * toLinear(b);
 }
 
 /** Returns a ratio from 1 to 21. */
 export function contrastRatio(foreground: string, background: string): number {
-  const a = luminance(compositeOver(foreground, background));
-  const b = luminance(background);
+  const a = getLuminance(compositeOver(foreground, background));
+  const b = getLuminance(background);
   return (Math.max(a, b) + 0.05) / (Math.min(a, b) + 0.05);
 }

@@ -13,7 +13,7 @@ import {
 import { layerTokens } from "./layers.ts";
 import type { ThemeName } from "./schemes.ts";
 import { alphaForContrast, ensureContrast, pushToContrast, stepUntil } from "./search.ts";
-import { borderTarget, CONTRAST_TARGETS, SLEEK_SURFACE_TOKENS } from "./targets.ts";
+import { CONTRAST_TARGETS, getBorderTarget, SLEEK_SURFACE_TOKENS } from "./targets.ts";
 
 const WHITE: Oklch = [1, 0, 0];
 const BLACK: Oklch = [0, 0, 0];
@@ -24,84 +24,103 @@ const SLEEK_TEXT_TOKENS = [
 ];
 
 /** Returns the original colors of the classic scheme, with the layers derived from them. */
-export function classicBase(theme: ThemeName): TokenMap {
+export function getClassicTokens(theme: ThemeName): TokenMap {
   const tokens = CLASSIC_TOKENS[theme];
-  return { ...tokens, ...classicLayers(tokens, theme) };
+  return { ...tokens, ...deriveClassicLayers(tokens, theme) };
 }
 
-function classicLayers(tokens: TokenMap, theme: ThemeName): TokenMap {
+function deriveClassicLayers(tokens: TokenMap, theme: ThemeName): TokenMap {
   const ink = theme === "dark" ? WHITE : BLACK;
-  const of = (token: string) => tokens[token]!;
+  const getToken = (token: string) => tokens[token]!;
   return {
-    ...layerTokens("t", of("t-abyss"), of("t-panel-fill"), of("t-lift"), ink, theme, false),
-    ...layerTokens("au", of("au-paper"), of("au-card"), of("au-raised"), ink, theme, false),
+    ...layerTokens("t", getToken("t-abyss"), getToken("t-panel-fill"), getToken("t-lift"), ink, theme, false),
+    ...layerTokens("au", getToken("au-paper"), getToken("au-card"), getToken("au-raised"), ink, theme, false),
   };
 }
 
 /** Returns the tokens that must change to give the classic scheme the same contrast as the other schemes. */
 export function deriveClassicTokens(theme: ThemeName): TokenMap {
-  const base = classicBase(theme);
-  const tokens = theme === "dark" ? adjustDark(base) : adjustLight(base);
+  const base = getClassicTokens(theme);
+  const tokens = theme === "dark" ? adjustDarkTokens(base) : adjustLightTokens(base);
   return Object.fromEntries(Object.entries(tokens).filter(([token, value]) => value !== base[token]));
 }
 
-function adjustLight(base: TokenMap): TokenMap {
-  const of = (token: string) => base[token]!;
-  const surfaces = SLEEK_SURFACE_TOKENS.map(of);
+function adjustLightTokens(base: TokenMap): TokenMap {
+  const getToken = (token: string) => base[token]!;
+  const surfaces = SLEEK_SURFACE_TOKENS.map(getToken);
   return {
-    "t-panel-line": panelLine(of("t-panel-line"), of("t-panel-fill"), "light"),
-    "t-series-2": ensureContrast(of("t-series-2"), surfaces, 4.5, -1),
-    "au-line": pushWhenShort(of("au-line"), of("au-card"), borderTarget("light", false), -1),
+    "t-panel-line": derivePanelLine(getToken("t-panel-line"), getToken("t-panel-fill"), "light"),
+    "t-series-2": ensureContrast(getToken("t-series-2"), surfaces, 4.5, -1),
+    "au-line": ensureContrastWith(
+      getToken("au-line"),
+      getToken("au-card"),
+      getBorderTarget("light", false),
+      -1,
+    ),
   };
 }
 
-function adjustDark(base: TokenMap): TokenMap {
+function adjustDarkTokens(base: TokenMap): TokenMap {
   const { panelOnPage, raisedOnPanel, selectedOverHovered } = CONTRAST_TARGETS.dark;
   const tokens = { ...base };
-  const of = (token: string) => tokens[token]!;
+  const getToken = (token: string) => tokens[token]!;
 
-  const designed = of("t-panel-fill");
-  const panel = pushWhenShort(designed, of("t-abyss"), panelOnPage, 1);
-  tokens["t-panel-line"] = panelLine(of("t-panel-line"), panel, "dark");
-  tokens["t-row-on"] = selectedRow(of("t-row-on"), of("t-row-hover"), of("t-sidebar"));
+  const originalPanel = getToken("t-panel-fill");
+  const panel = ensureContrastWith(originalPanel, getToken("t-abyss"), panelOnPage, 1);
+  tokens["t-panel-line"] = derivePanelLine(getToken("t-panel-line"), panel, "dark");
+  tokens["t-row-on"] = deriveSelectedRow(
+    getToken("t-row-on"),
+    getToken("t-row-hover"),
+    getToken("t-sidebar"),
+  );
   tokens["t-panel-fill"] = panel;
-  tokens["t-lift"] = pushWhenShort(of("t-lift"), panel, raisedOnPanel, 1);
-  const risen = hexToOklch(panel)[0] - hexToOklch(designed)[0];
+  tokens["t-lift"] = ensureContrastWith(getToken("t-lift"), panel, raisedOnPanel, 1);
+  const lightnessChange = hexToOklch(panel)[0] - hexToOklch(originalPanel)[0];
   for (const token of ["t-panel", "t-panel-2", "t-tide"])
-    tokens[token] = oklchToHex(shiftOklch(hexToOklch(of(token)), risen));
-  const surfaces = SLEEK_SURFACE_TOKENS.map(of);
-  for (const token of SLEEK_TEXT_TOKENS) tokens[token] = ensureContrast(of(token), surfaces, 4.5, 1);
+    tokens[token] = oklchToHex(shiftOklch(hexToOklch(getToken(token)), lightnessChange));
+  const surfaces = SLEEK_SURFACE_TOKENS.map(getToken);
+  for (const token of SLEEK_TEXT_TOKENS) tokens[token] = ensureContrast(getToken(token), surfaces, 4.5, 1);
 
-  tokens["au-card"] = pushWhenShort(of("au-card"), of("au-paper"), panelOnPage, 1);
-  tokens["au-raised"] = pushWhenShort(of("au-raised"), of("au-card"), raisedOnPanel, 1);
-  tokens["au-well-2"] = pushWhenShort(of("au-well-2"), of("au-well"), selectedOverHovered, 1);
-  tokens["au-line"] = pushWhenShort(of("au-line"), of("au-card"), borderTarget("dark", false), 1);
+  tokens["au-card"] = ensureContrastWith(getToken("au-card"), getToken("au-paper"), panelOnPage, 1);
+  tokens["au-raised"] = ensureContrastWith(getToken("au-raised"), getToken("au-card"), raisedOnPanel, 1);
+  tokens["au-well-2"] = ensureContrastWith(
+    getToken("au-well-2"),
+    getToken("au-well"),
+    selectedOverHovered,
+    1,
+  );
+  tokens["au-line"] = ensureContrastWith(
+    getToken("au-line"),
+    getToken("au-card"),
+    getBorderTarget("dark", false),
+    1,
+  );
 
-  return { ...tokens, ...classicLayers(tokens, "dark") };
+  return { ...tokens, ...deriveClassicLayers(tokens, "dark") };
 }
 
-function pushWhenShort(color: string, reference: string, target: number, direction: 1 | -1): string {
+function ensureContrastWith(color: string, reference: string, target: number, direction: 1 | -1): string {
   return contrastRatio(color, reference) >= target
     ? color
     : pushToContrast(color, reference, target, direction);
 }
 
-function panelLine(line: string, panel: string, theme: ThemeName): string {
-  const target = borderTarget(theme, false);
+function derivePanelLine(line: string, panel: string, theme: ThemeName): string {
+  const target = getBorderTarget(theme, false);
   if (contrastRatio(line, panel) >= target) return line;
   return alphaForContrast(theme === "dark" ? WHITE : BLACK, [panel], target, parseColour(line).a);
 }
 
-function selectedRow(on: string, hover: string, sidebar: string): string {
+function deriveSelectedRow(selected: string, hover: string, sidebar: string): string {
   const { selectedRow, selectedOverHovered } = CONTRAST_TARGETS.dark;
-  const white = (opacity: number) => withAlpha(WHITE, roundThousandths(opacity));
+  const toWhite = (opacity: number) => withAlpha(WHITE, roundThousandths(opacity));
   const hovered = compositeOver(hover, sidebar);
-  return white(
+  return toWhite(
     stepUntil(
-      parseColour(on).a,
+      parseColour(selected).a,
       (opacity) =>
-        contrastRatio(white(opacity), sidebar) >= selectedRow &&
-        contrastRatio(compositeOver(white(opacity), sidebar), hovered) >= selectedOverHovered,
+        contrastRatio(toWhite(opacity), sidebar) >= selectedRow &&
+        contrastRatio(compositeOver(toWhite(opacity), sidebar), hovered) >= selectedOverHovered,
       0.005,
     ),
   );

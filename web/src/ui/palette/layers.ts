@@ -13,30 +13,37 @@ export function layerTokens(
   page: string,
   panel: string,
   floating: string,
-  ink: Oklch,
+  lineColor: Oklch,
   theme: ThemeName,
-  high: boolean,
+  isHighContrast: boolean,
 ): TokenMap {
-  const dark = theme === "dark";
-  const target = LAYER_TARGETS[theme];
+  const isDark = theme === "dark";
+  const targets = LAYER_TARGETS[theme];
   const recess = mixOver(page, panel, 0.5);
   return {
     [`${prefix}-l2`]:
-      contrastRatio(recess, panel) >= target.l2l1 ? recess : pushToContrast(recess, panel, target.l2l1, -1),
-    [`${prefix}-l3-head`]: pushToContrast(floating, floating, target.l3Head, dark ? 1 : -1),
-    [`${prefix}-l3-glass`]: withAlpha(hexToOklch(floating), dark ? 0.9 : 0.88),
+      contrastRatio(recess, panel) >= targets.recessOnPanel
+        ? recess
+        : pushToContrast(recess, panel, targets.recessOnPanel, -1),
+    [`${prefix}-l3-head`]: pushToContrast(floating, floating, targets.floatingHeader, isDark ? 1 : -1),
+    [`${prefix}-l3-glass`]: withAlpha(hexToOklch(floating), isDark ? 0.9 : 0.88),
     [`${prefix}-l3-edge`]: alphaForContrast(
-      ink,
-      dark ? [floating] : [floating, panel],
-      target.l3Edge,
-      dark ? 0.08 : 0.06,
+      lineColor,
+      isDark ? [floating] : [floating, panel],
+      targets.floatingEdge,
+      isDark ? 0.08 : 0.06,
     ),
-    [`${prefix}-l1-edge`]: dark
-      ? alphaForContrast(ink, [panel], high ? target.l1EdgeHigh : target.l1Edge, 0.05)
-      : withAlpha(ink, 0),
-    [`${prefix}-rule`]: alphaForContrast(ink, [panel, floating], target.rule, dark ? 0.05 : 0.04),
-    [`${prefix}-band`]: dark
-      ? pushToContrast(panel, panel, target.band, 1)
-      : pushToContrast(mixOver(page, panel, 0.3), panel, target.band, -1),
+    [`${prefix}-l1-edge`]: isDark
+      ? alphaForContrast(
+          lineColor,
+          [panel],
+          isHighContrast ? targets.highContrastPanelEdge : targets.panelEdge,
+          0.05,
+        )
+      : withAlpha(lineColor, 0),
+    [`${prefix}-rule`]: alphaForContrast(lineColor, [panel, floating], targets.rule, isDark ? 0.05 : 0.04),
+    [`${prefix}-band`]: isDark
+      ? pushToContrast(panel, panel, targets.band, 1)
+      : pushToContrast(mixOver(page, panel, 0.3), panel, targets.band, -1),
   };
 }

@@ -1,4 +1,4 @@
-import { oneOf } from "../controls/choices.ts";
+import { findKnownValue } from "../controls/select-options.ts";
 
 // The names of the color schemes. They are in a separate module, because the first screen doesn't need the palettes.
 
@@ -13,4 +13,5 @@ export type SchemeId = (typeof PALETTE_ORDER)[number];
 export const DEFAULT_PALETTE = "mono";
 export const CLASSIC_PALETTE = "classic";
 
-export const normalizePalette = (id: unknown): SchemeId => oneOf(PALETTE_ORDER, id) ?? DEFAULT_PALETTE;
+export const normalizePalette = (id: unknown): SchemeId =>
+  findKnownValue(PALETTE_ORDER, id) ?? DEFAULT_PALETTE;

@@ -19,7 +19,7 @@ export function stepUntil(start: number, test: (value: number) => boolean, step 
   return value;
 }
 
-const reaches = (color: string, surfaces: readonly string[], target: number): boolean =>
+const hasContrast = (color: string, surfaces: readonly string[], target: number): boolean =>
   surfaces.every((surface) => contrastRatio(color, surface) >= target);
 
 /**
@@ -38,7 +38,7 @@ export function liftToContrast(
     const hex = oklchToHex(color);
     const tint = overlay?.(color);
     const tinted = tint ? surfaces.map((surface) => compositeOver(tint, surface)) : [];
-    if (reaches(hex, [...surfaces, ...tinted], target)) return color;
+    if (hasContrast(hex, [...surfaces, ...tinted], target)) return color;
     const lightness = color[0] + 0.004 * direction;
     if (lightness < 0 || lightness > 1) return color;
     color = [lightness, color[1], color[2]];
@@ -52,7 +52,7 @@ export function ensureContrast(
   target: number,
   direction: Direction,
 ): string {
-  if (reaches(color, surfaces, target)) return color;
+  if (hasContrast(color, surfaces, target)) return color;
   return oklchToHex(liftToContrast(hexToOklch(color), surfaces, target, direction));
 }
 
@@ -64,23 +64,23 @@ export function pushToContrast(
   offset = 0,
 ): string {
   const [start, chroma, hue] = hexToOklch(color);
-  const at = (lightness: number) => oklchToHex([clamp(lightness, 0, 1), chroma, hue]);
+  const toColor = (lightness: number) => oklchToHex([clamp(lightness, 0, 1), chroma, hue]);
   let lightness = start + direction * offset;
-  for (let steps = 0; steps < 300 && contrastRatio(at(lightness), reference) < target; steps++)
+  for (let steps = 0; steps < 300 && contrastRatio(toColor(lightness), reference) < target; steps++)
     lightness += 0.002 * direction;
-  return at(lightness);
+  return toColor(lightness);
 }
 
 export function alphaForContrast(
-  ink: Oklch,
+  color: Oklch,
   surfaces: readonly string[],
   target: number,
   start: number,
 ): string {
   const opacity = stepUntil(
     start,
-    (value) => reaches(withAlpha(ink, roundThousandths(value)), surfaces, target),
+    (value) => hasContrast(withAlpha(color, roundThousandths(value)), surfaces, target),
     0.005,
   );
-  return withAlpha(ink, Math.min(1, roundThousandths(opacity)));
+  return withAlpha(color, Math.min(1, roundThousandths(opacity)));
 }

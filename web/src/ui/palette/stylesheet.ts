@@ -1,31 +1,31 @@
 import type { TokenMap } from "./classic-tokens.ts";
-import { classicBase } from "./derive-classic.ts";
+import { getClassicTokens } from "./derive-classic.ts";
 import { CLASSIC_PALETTE, DEFAULT_PALETTE, PALETTE_ORDER, type SchemeId } from "./schemes.ts";
 import { tokensFor } from "./tokens.ts";
 
-const rule = (selector: string, tokens: TokenMap): string => {
+const formatRule = (selector: string, tokens: TokenMap): string => {
   const declarations = Object.entries(tokens).map(([token, value]) => `--${token}:${value}`);
   return `${selector}{${declarations.join(";")}}`;
 };
 
-const schemeRules = (scheme: SchemeId): string[] => [
-  rule(`:root[data-scheme=${scheme}]:not(.light)`, tokensFor(scheme, "dark")),
-  rule(`:root[data-scheme=${scheme}].light`, tokensFor(scheme, "light")),
+const formatSchemeRules = (scheme: SchemeId): string[] => [
+  formatRule(`:root[data-scheme=${scheme}]:not(.light)`, tokensFor(scheme, "dark")),
+  formatRule(`:root[data-scheme=${scheme}].light`, tokensFor(scheme, "light")),
 ];
 
 /**
  * Returns the colors that every window needs: the classic tokens, which all schemes build on, and the default
  * scheme.
  */
-export const baseStylesheet = (): string =>
+export const createBaseStylesheet = (): string =>
   [
-    rule(":root", { ...classicBase("dark"), ...tokensFor(CLASSIC_PALETTE, "dark") }),
-    rule(":root.light", { ...classicBase("light"), ...tokensFor(CLASSIC_PALETTE, "light") }),
-    ...schemeRules(DEFAULT_PALETTE),
+    formatRule(":root", { ...getClassicTokens("dark"), ...tokensFor(CLASSIC_PALETTE, "dark") }),
+    formatRule(":root.light", { ...getClassicTokens("light"), ...tokensFor(CLASSIC_PALETTE, "light") }),
+    ...formatSchemeRules(DEFAULT_PALETTE),
   ].join("\n");
 
-/** Returns the schemes that aren't in `baseStylesheet`. Attributes of the root element select one of them. */
-export const schemesStylesheet = (): string =>
+/** Returns the schemes that aren't in `createBaseStylesheet`. Attributes of the root element select one of them. */
+export const createSchemesStylesheet = (): string =>
   PALETTE_ORDER.filter((scheme) => scheme !== CLASSIC_PALETTE && scheme !== DEFAULT_PALETTE)
-    .flatMap(schemeRules)
+    .flatMap(formatSchemeRules)
     .join("\n");

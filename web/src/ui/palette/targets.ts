@@ -23,30 +23,30 @@ export const CONTRAST_TARGETS = {
 } satisfies { dark: ContrastTargets; light: Pick<ContrastTargets, "border"> };
 
 /** The contrast of borders in a high-contrast palette, in the dark theme. */
-const HIGH_BORDER = 2;
+const HIGH_CONTRAST_BORDER = 2;
 
-export const borderTarget = (theme: ThemeName, high: boolean): number =>
-  theme === "dark" && high ? HIGH_BORDER : CONTRAST_TARGETS[theme].border;
+export const getBorderTarget = (theme: ThemeName, isHighContrast: boolean): number =>
+  theme === "dark" && isHighContrast ? HIGH_CONTRAST_BORDER : CONTRAST_TARGETS[theme].border;
 
 /** Contrast ratios between the layers of the page. */
 export const LAYER_TARGETS = {
   dark: {
-    l1l0: 1.15,
-    l2l1: 1.06,
-    l3Head: 1.06,
-    l3Edge: 1.4,
-    l1Edge: 1.2,
-    l1EdgeHigh: 1.3,
+    panelOnPage: 1.15,
+    recessOnPanel: 1.06,
+    floatingHeader: 1.06,
+    floatingEdge: 1.4,
+    panelEdge: 1.2,
+    highContrastPanelEdge: 1.3,
     rule: 1.15,
     band: 1.05,
   },
   light: {
-    l1l0: 1.08,
-    l2l1: 1.04,
-    l3Head: 1.03,
-    l3Edge: 1.25,
-    l1Edge: 1,
-    l1EdgeHigh: 1,
+    panelOnPage: 1.08,
+    recessOnPanel: 1.04,
+    floatingHeader: 1.03,
+    floatingEdge: 1.25,
+    panelEdge: 1,
+    highContrastPanelEdge: 1,
     rule: 1.12,
     band: 1.035,
   },

@@ -71,15 +71,15 @@ test("uses the classic value of a token that the scheme doesn't set", () => {
 
 describe.each(PALETTE_ORDER)("%s", (scheme) => {
   test.each(["dark", "light"] as const)("has readable text on all surfaces in the %s theme", (theme) => {
-    const value = (token: string) => tokenValue(scheme, theme, token)!;
-    const lowest = (text: string, surfaces: readonly string[]) =>
-      Math.min(...surfaces.map((surface) => contrastRatio(value(text), value(surface))));
+    const getValue = (token: string) => tokenValue(scheme, theme, token)!;
+    const getLowestContrast = (text: string, surfaces: readonly string[]) =>
+      Math.min(...surfaces.map((surface) => contrastRatio(getValue(text), getValue(surface))));
     for (const text of ["t-moon", "t-mist", "t-haze", "t-kelp", "t-coral", "t-amber"])
-      expect(lowest(text, SLEEK_SURFACE_TOKENS), text).toBeGreaterThanOrEqual(4.5);
+      expect(getLowestContrast(text, SLEEK_SURFACE_TOKENS), text).toBeGreaterThanOrEqual(4.5);
     for (const text of ["au-ink", "au-ink-2", "au-mint-text", "au-blush", "au-honey"])
-      expect(lowest(text, AURA_SURFACE_TOKENS), text).toBeGreaterThanOrEqual(4.5);
-    expect(contrastRatio(value("t-lumen-ink"), value("t-lumen"))).toBeGreaterThanOrEqual(4.5);
-    expect(contrastRatio(value("au-on-iris"), value("au-iris"))).toBeGreaterThanOrEqual(4.5);
+      expect(getLowestContrast(text, AURA_SURFACE_TOKENS), text).toBeGreaterThanOrEqual(4.5);
+    expect(contrastRatio(getValue("t-lumen-ink"), getValue("t-lumen"))).toBeGreaterThanOrEqual(4.5);
+    expect(contrastRatio(getValue("au-on-iris"), getValue("au-iris"))).toBeGreaterThanOrEqual(4.5);
   });
 });
 

@@ -5,20 +5,20 @@ import { deriveClassicTokens } from "./derive-classic.ts";
 import { deriveSleekTokens } from "./derive-sleek.ts";
 import { CLASSIC_PALETTE, PALETTES, type ThemeName } from "./schemes.ts";
 
-const derived = new Map<string, TokenMap>();
+const tokenCache = new Map<string, TokenMap>();
 
 /** Returns the tokens that a scheme sets. Tokens that it doesn't set have their classic values. */
 export function tokensFor(scheme: string, theme: ThemeName): TokenMap {
   const key = `${scheme} ${theme}`;
-  let tokens = derived.get(key);
+  let tokens = tokenCache.get(key);
   if (!tokens) {
-    tokens = derive(scheme, theme);
-    derived.set(key, tokens);
+    tokens = deriveTokens(scheme, theme);
+    tokenCache.set(key, tokens);
   }
   return tokens;
 }
 
-function derive(scheme: string, theme: ThemeName): TokenMap {
+function deriveTokens(scheme: string, theme: ThemeName): TokenMap {
   if (scheme === CLASSIC_PALETTE) return deriveClassicTokens(theme);
   const palette = PALETTES.find(({ id }) => id === scheme);
   return palette ? { ...deriveSleekTokens(palette, theme), ...deriveAuraTokens(palette, theme) } : {};
@@ -27,7 +27,7 @@ function derive(scheme: string, theme: ThemeName): TokenMap {
 export const tokenValue = (scheme: string, theme: ThemeName, token: string): string | undefined =>
   tokensFor(scheme, theme)[token] ?? CLASSIC_TOKENS[theme][token];
 
-const SHARED_PREVIEW = {
+const PREVIEW_TOKENS = {
   aura: {
     canvas: "au-paper",
     sidebar: "au-rail",
@@ -58,21 +58,21 @@ const SHARED_PREVIEW = {
   },
 } as const;
 
-type PreviewColors = Record<keyof typeof SHARED_PREVIEW.sleek | "ambient", string> & {
+type PreviewColors = Record<keyof typeof PREVIEW_TOKENS.sleek | "ambient", string> & {
   glass: boolean;
 };
 
 /** Returns the colors for a small preview of the application. */
 export function layoutPreviewColors(scheme: string, theme: ThemeName, layout: LayoutName): PreviewColors {
-  const color = (token: string) => tokenValue(scheme, theme, token) ?? "transparent";
-  const aura = layout === "aura";
-  const names = Object.entries(SHARED_PREVIEW[aura ? "aura" : "sleek"]);
+  const getColor = (token: string) => tokenValue(scheme, theme, token) ?? "transparent";
+  const isAura = layout === "aura";
+  const tokenNames = Object.entries(PREVIEW_TOKENS[isAura ? "aura" : "sleek"]);
   return {
-    ...(Object.fromEntries(names.map(([field, token]) => [field, color(token)])) as Omit<
+    ...(Object.fromEntries(tokenNames.map(([field, token]) => [field, getColor(token)])) as Omit<
       PreviewColors,
       "ambient" | "glass"
     >),
-    ambient: aura ? "transparent" : color("t-ambient-1"),
-    glass: !aura,
+    ambient: isAura ? "transparent" : getColor("t-ambient-1"),
+    glass: !isAura,
   };
 }

@@ -121,8 +121,8 @@ export function usePlaneStatus() {
     staleTime: 300_000,
     retry: false,
   });
-  const answered = data?.available ? "on" : "off";
-  const keepa = isError ? "unknown" : data ? answered : "checking";
+  const availability = data?.available ? "on" : "off";
+  const keepa = isError ? "unknown" : data ? availability : "checking";
   return { amazon, amazonText: AMAZON_TEXTS[amazon], keepa, keepaText: KEEPA_TEXTS[keepa] } as const;
 }
 
@@ -139,7 +139,7 @@ interface PlaneSwitchProps {
 }
 
 /** Returns the name of a list with products from this source. */
-export const researchLabel = (plane: PlaneSource) => `${PLANE_LABELS[plane]} research`;
+export const formatResearchLabel = (plane: PlaneSource) => `${PLANE_LABELS[plane]} research`;
 
 /** Lets the user switch a page between Amazon and Keepa data. */
 export function PlaneSwitch({
@@ -155,7 +155,7 @@ export function PlaneSwitch({
     value: plane,
     label: (
       <>
-        {labels[plane] ?? researchLabel(plane)}
+        {labels[plane] ?? formatResearchLabel(plane)}
         {counts?.[plane] !== undefined && ` · ${counts[plane] ?? "couldn't load"}`}
       </>
     ),

@@ -31,13 +31,17 @@ export interface Finding {
   limitations: string[];
 }
 
-const counted = (one: string, many: string) => (count: number) => `${count} ${count === 1 ? one : many}`;
+const createCountFormatter = (one: string, many: string) => (count: number) =>
+  `${count} ${count === 1 ? one : many}`;
 
-export const SEVERITY_LABELS: Record<FindingSeverity, { label: string; group: (count: number) => string }> = {
-  critical: { label: "Problem", group: counted("problem", "problems") },
-  warning: { label: "To check", group: counted("to check", "to check") },
-  info: { label: "Note", group: counted("note", "notes") },
-  unknown: { label: "Unknown", group: counted("unknown", "unknown") },
+export const SEVERITY_LABELS: Record<
+  FindingSeverity,
+  { label: string; formatCount: (count: number) => string }
+> = {
+  critical: { label: "Problem", formatCount: createCountFormatter("problem", "problems") },
+  warning: { label: "To check", formatCount: createCountFormatter("to check", "to check") },
+  info: { label: "Note", formatCount: createCountFormatter("note", "notes") },
+  unknown: { label: "Unknown", formatCount: createCountFormatter("unknown", "unknown") },
 };
 
 /** Groups findings by severity, with problems first. Leaves out severities without findings. */

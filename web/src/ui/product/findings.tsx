@@ -1,7 +1,7 @@
 import { ChevronDown } from "lucide-react";
 import { type ReactNode, useId, useState } from "react";
 import { badgeVariants } from "../display/badge.tsx";
-import { Bullets } from "../display/bullets.tsx";
+import { BulletList } from "../display/bullet-list.tsx";
 import { StatusText, TONE_TEXT_CLASS, type Tone } from "../display/tone.tsx";
 import { mergeClasses } from "../merge-classes.ts";
 import { type Finding, type FindingSeverity, groupBySeverity, SEVERITY_LABELS } from "./finding-model.ts";
@@ -14,26 +14,26 @@ export const FINDING_SEVERITY_TONES: Record<FindingSeverity, Tone> = {
 };
 
 const SECTIONS = [
-  { key: "why", toggle: "Why", heading: "Why" },
-  { key: "evidence", toggle: "Evidence", heading: "Evidence used" },
-  { key: "limitations", toggle: "Limitations", heading: "Limitations" },
+  { key: "why", buttonLabel: "Why", heading: "Why" },
+  { key: "evidence", buttonLabel: "Evidence", heading: "Evidence used" },
+  { key: "limitations", buttonLabel: "Limitations", heading: "Limitations" },
 ] as const;
 
 type SectionKey = (typeof SECTIONS)[number]["key"];
 
 /** A newer service may send a severity that this version doesn't know. */
-const knownSeverity = (severity: FindingSeverity): FindingSeverity =>
+const normalizeSeverity = (severity: FindingSeverity): FindingSeverity =>
   severity in SEVERITY_LABELS ? severity : "unknown";
 
 /** A finding with its key figures and indicators. The user can expand its reasons and evidence. */
 export function FindingItem({ finding, className }: { finding: Finding; className?: string }) {
   const id = useId();
-  const [open, setOpen] = useState<readonly SectionKey[]>([]);
-  const severity = knownSeverity(finding.severity);
+  const [openKeys, setOpenKeys] = useState<readonly SectionKey[]>([]);
+  const severity = normalizeSeverity(finding.severity);
   const { eyebrow, label, title, metrics, chips, source, links } = finding;
   const sections = SECTIONS.filter(({ key }) => finding[key].length > 0);
-  const toggle = (key: SectionKey) =>
-    setOpen(open.includes(key) ? open.filter((other) => other !== key) : [...open, key]);
+  const toggleSection = (key: SectionKey) =>
+    setOpenKeys(openKeys.includes(key) ? openKeys.filter((other) => other !== key) : [...openKeys, key]);
 
   return (
     <article
@@ -62,7 +62,9 @@ export function FindingItem({ finding, className }: { finding: Finding; classNam
           {metrics.map(({ key, label, value, emphasis }) => (
             <div key={key}>
               <dt className="text-ink-3 text-label">{label}</dt>
-              <dd className={mergeClasses("font-semibold", emphasis ? EMPHASIS[severity] : "text-ink")}>
+              <dd
+                className={mergeClasses("font-semibold", emphasis ? EMPHASIS_CLASSES[severity] : "text-ink")}
+              >
                 {value}
               </dd>
             </div>
@@ -78,7 +80,7 @@ export function FindingItem({ finding, className }: { finding: Finding; classNam
               title={chip.detail}
               className={mergeClasses(
                 badgeVariants({ variant: "outline" }),
-                TONE_TEXT_CLASS[FINDING_SEVERITY_TONES[knownSeverity(chip.severity)]],
+                TONE_TEXT_CLASS[FINDING_SEVERITY_TONES[normalizeSeverity(chip.severity)]],
               )}
             >
               {chip.label}
@@ -90,13 +92,13 @@ export function FindingItem({ finding, className }: { finding: Finding; classNam
       {(source || sections.length > 0 || links.length > 0) && (
         <div className="flex flex-wrap items-center gap-x-4 gap-y-1 text-label">
           {source && <span className="text-ink-3">{source}</span>}
-          {sections.map(({ key, toggle: text }) => (
+          {sections.map(({ key, buttonLabel: text }) => (
             <button
               key={key}
               type="button"
-              aria-expanded={open.includes(key)}
+              aria-expanded={openKeys.includes(key)}
               aria-controls={`${id}-${key}`}
-              onClick={() => toggle(key)}
+              onClick={() => toggleSection(key)}
               className="group inline-flex items-center gap-1 rounded-tag font-medium text-ink-2 transition-colors hover:text-ink"
             >
               {text}
@@ -122,7 +124,7 @@ export function FindingItem({ finding, className }: { finding: Finding; classNam
       )}
 
       {sections
-        .filter(({ key }) => open.includes(key))
+        .filter(({ key }) => openKeys.includes(key))
         .map(({ key, heading }) => (
           <section
             key={key}
@@ -131,14 +133,14 @@ export function FindingItem({ finding, className }: { finding: Finding; classNam
             className="grid gap-1 border-rule border-l-2 pl-3"
           >
             <h5 className="font-semibold text-ink-2 text-label">{heading}</h5>
-            <Bullets items={finding[key]} className="max-w-[80ch] text-ink-2" />
+            <BulletList items={finding[key]} className="max-w-[80ch] text-ink-2" />
           </section>
         ))}
     </article>
   );
 }
 
-const EMPHASIS: Record<FindingSeverity, string> = {
+const EMPHASIS_CLASSES: Record<FindingSeverity, string> = {
   critical: "text-negative",
   warning: "text-warning",
   info: "text-ink",
@@ -157,19 +159,19 @@ interface FindingsListProps {
 
 export function FindingsList({ findings, grouped = true, empty, label, className }: FindingsListProps) {
   if (findings.length === 0) return empty ? <div className={className}>{empty}</div> : null;
-  if (!grouped) return <Items findings={findings} label={label} className={className} />;
+  if (!grouped) return <FindingRows findings={findings} label={label} className={className} />;
   return (
     <div role="group" aria-label={label} className={mergeClasses("grid gap-5", className)}>
       {groupBySeverity(
-        findings.map((finding) => ({ ...finding, severity: knownSeverity(finding.severity) })),
+        findings.map((finding) => ({ ...finding, severity: normalizeSeverity(finding.severity) })),
       ).map(({ severity, items }) => {
-        const text = SEVERITY_LABELS[severity].group(items.length);
+        const heading = SEVERITY_LABELS[severity].formatCount(items.length);
         return (
-          <section key={severity} aria-label={text}>
+          <section key={severity} aria-label={heading}>
             <StatusText as="h4" tone={FINDING_SEVERITY_TONES[severity]} className="font-semibold text-label">
-              {text}
+              {heading}
             </StatusText>
-            <Items findings={items} label={text} />
+            <FindingRows findings={items} label={heading} />
           </section>
         );
       })}
@@ -177,7 +179,7 @@ export function FindingsList({ findings, grouped = true, empty, label, className
   );
 }
 
-const Items = ({
+const FindingRows = ({
   findings,
   label,
   className,

@@ -1,6 +1,7 @@
 /** The maximum number of products that a search returns. */
-export const MOST_FOUND = 20;
+export const MAX_FOUND_PRODUCTS = 20;
 
 /** Returns a note for the list if the search may have found more products than it returned. */
-export const cutText = (found: number) =>
-  found >= MOST_FOUND && `Only the first ${MOST_FOUND} products are shown. Type more to narrow the search.`;
+export const formatLimitNote = (count: number) =>
+  count >= MAX_FOUND_PRODUCTS &&
+  `Only the first ${MAX_FOUND_PRODUCTS} products are shown. Type more to narrow the search.`;

@@ -14,16 +14,16 @@ interface ProductThumbnailProps {
  * height.
  */
 export function ProductThumbnail({ src, alt = "", size = "md" }: ProductThumbnailProps) {
-  const [failed, setFailed] = useState<string>();
+  const [failedSrc, setFailedSrc] = useState<string>();
   return (
     <span data-slot="product-thumbnail" className={mergeClasses("block shrink-0", SIZES[size])}>
-      {src && src !== failed && (
+      {src && src !== failedSrc && (
         <img
           src={src}
           alt={alt}
           loading="lazy"
           referrerPolicy="no-referrer"
-          onError={() => setFailed(src)}
+          onError={() => setFailedSrc(src)}
           className="size-full rounded-tag bg-white object-contain outline outline-rule -outline-offset-1"
         />
       )}

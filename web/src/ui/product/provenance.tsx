@@ -18,9 +18,9 @@ export function makeProvenance(
   asOf?: string | null,
   note?: string | null,
 ): Provenance {
-  const known = source ? "cached" : "unknown";
+  const sourceStatus = source ? "cached" : "unknown";
   return {
-    status: isSample || source === "sample" ? "sample" : known,
+    status: isSample || source === "sample" ? "sample" : sourceStatus,
     source: source || "unknown",
     as_of: asOf ?? null,
     confidence: null,

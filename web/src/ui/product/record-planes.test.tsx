@@ -19,10 +19,10 @@ test.each<[PlaneCount, PlaneCount, string, object]>([
 
 test("sorts the rows of both sources together, with missing keys last", () => {
   const lists = { amazon: [{ at: 5 }, { at: null }], keepa: [{ at: 5 }, { at: 9 }] };
-  const order = (ascending?: boolean) =>
+  const getOrder = (ascending?: boolean) =>
     mergePlaneLists(lists, (row) => row.at, ascending).map(({ at, plane }) => `${at} ${plane}`);
-  expect(order()).toEqual(["9 keepa", "5 amazon", "5 keepa", "null amazon"]);
-  expect(order(true)).toEqual(["5 amazon", "5 keepa", "9 keepa", "null amazon"]);
+  expect(getOrder()).toEqual(["9 keepa", "5 amazon", "5 keepa", "null amazon"]);
+  expect(getOrder(true)).toEqual(["5 amazon", "5 keepa", "9 keepa", "null amazon"]);
 });
 
 test("groups lists by name, with the spelling of the first one", () => {

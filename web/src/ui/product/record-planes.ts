@@ -22,23 +22,23 @@ export interface RecordPlane {
   failed: boolean;
 }
 
-const otherPlane = (plane: DataPlane): DataPlane => (plane === "amazon" ? "keepa" : "amazon");
+const getOtherPlane = (plane: DataPlane): DataPlane => (plane === "amazon" ? "keepa" : "amazon");
 
 /**
  * Decides whether a page shows Amazon or Keepa data. Until the user chooses a source, the page skips a source without
  * items if the other source has some.
  */
 export function useRecordPlane(counts: ByPlane<PlaneCount>): RecordPlane {
-  const asked = useSearchParams().get("plane");
+  const requestedPlane = useSearchParams().get("plane");
   const [{ current, chosen }, setChoice] = useState({
-    current: asked === "keepa" ? ("keepa" as DataPlane) : "amazon",
-    chosen: asked === "keepa" || asked === "amazon",
+    current: requestedPlane === "keepa" ? ("keepa" as DataPlane) : "amazon",
+    chosen: requestedPlane === "keepa" || requestedPlane === "amazon",
   });
   const merged = useOptionalAuth()?.me?.combined_source_lists === true;
 
-  const other = otherPlane(current);
-  const givesWay = !chosen && counts[current] === 0 && (counts[other] ?? 0) > 0;
-  const plane = givesWay ? other : current;
+  const otherPlane = getOtherPlane(current);
+  const shouldUseOther = !chosen && counts[current] === 0 && (counts[otherPlane] ?? 0) > 0;
+  const plane = shouldUseOther ? otherPlane : current;
   const settled = counts.amazon !== undefined && counts.keepa !== undefined;
   return {
     plane,
@@ -51,18 +51,18 @@ export function useRecordPlane(counts: ByPlane<PlaneCount>): RecordPlane {
 }
 
 export function planeCount<T>(
-  read: { isError: boolean; errorUpdateCount?: number; data: T | undefined },
-  counter: (data: T) => number,
+  query: { isError: boolean; errorUpdateCount?: number; data: T | undefined },
+  countItems: (data: T) => number,
 ): PlaneCount {
-  if (read.isError) return null;
-  if (read.data !== undefined) return counter(read.data);
+  if (query.isError) return null;
+  if (query.data !== undefined) return countItems(query.data);
   // Keep returning null while a failed count is refetched, so that the page doesn't change.
-  return read.errorUpdateCount ? null : undefined;
+  return query.errorUpdateCount ? null : undefined;
 }
 
-type OfPlane<T> = T & { plane: DataPlane };
+type WithPlane<T> = T & { plane: DataPlane };
 
-const withPlane = <T extends object>(lists: Partial<ByPlane<readonly T[]>>): OfPlane<T>[] => [
+const combinePlanes = <T extends object>(lists: Partial<ByPlane<readonly T[]>>): WithPlane<T>[] => [
   ...(lists.amazon ?? []).map((row) => ({ ...row, plane: "amazon" as const })),
   ...(lists.keepa ?? []).map((row) => ({ ...row, plane: "keepa" as const })),
 ];
@@ -73,30 +73,30 @@ const withPlane = <T extends object>(lists: Partial<ByPlane<readonly T[]>>): OfP
  */
 export function mergePlaneLists<T extends object>(
   lists: Partial<ByPlane<readonly T[]>>,
-  keyOf: (row: T) => number | string | null | undefined,
+  getKey: (row: T) => number | string | null | undefined,
   ascending = false,
-): OfPlane<T>[] {
-  const larger = ascending ? 1 : -1;
-  return withPlane(lists).sort((first, second) => {
-    const a = keyOf(first) ?? null;
-    const b = keyOf(second) ?? null;
+): WithPlane<T>[] {
+  const direction = ascending ? 1 : -1;
+  return combinePlanes(lists).sort((first, second) => {
+    const a = getKey(first) ?? null;
+    const b = getKey(second) ?? null;
     if (a === b) return 0;
     if (a === null) return 1;
     if (b === null) return -1;
-    return a > b ? larger : -larger;
+    return a > b ? direction : -direction;
   });
 }
 
 interface ListGroup<T> {
   name: string;
-  lists: OfPlane<T>[];
+  lists: WithPlane<T>[];
 }
 
 /** Groups lists with the same name, even if they come from different sources. */
 export function groupListsByName<T extends { name: string }>(
   lists: Partial<ByPlane<readonly T[]>>,
 ): ListGroup<T>[] {
-  const groups = Map.groupBy(withPlane(lists), ({ name }) => name.trim().toLowerCase());
+  const groups = Map.groupBy(combinePlanes(lists), ({ name }) => name.trim().toLowerCase());
   return [...groups.values()]
     .map((group) => ({ name: group[0]!.name, lists: group }))
     .sort((first, second) => first.name.localeCompare(second.name));

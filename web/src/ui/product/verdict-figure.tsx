@@ -46,22 +46,22 @@ const BoxGlow = byLayout(
   () => null,
 );
 
-type MarksProps = Pick<VerdictFigureProps, "plane" | "provenance">;
+type SourceMarksProps = Pick<VerdictFigureProps, "plane" | "provenance">;
 
-const Marks = ({ plane, provenance }: MarksProps): ReactNode => (
+const SourceMarks = ({ plane, provenance }: SourceMarksProps): ReactNode => (
   <>
     {plane && <PlaneMark plane={plane} label />}
     <DataStatusBadge provenance={provenance} compact className="sleek:ml-auto" />
   </>
 );
 
-const MarksAbove = byLayout(
-  (marks: MarksProps): ReactNode => (
-    <div className="-mb-2 flex items-center gap-2 text-ink-2 empty:hidden">{Marks(marks)}</div>
+const SourceMarksAbove = byLayout(
+  (marks: SourceMarksProps): ReactNode => (
+    <div className="-mb-2 flex items-center gap-2 text-ink-2 empty:hidden">{SourceMarks(marks)}</div>
   ),
   () => null,
 );
-const MarksBesideCaption = byLayout((_marks: MarksProps): ReactNode => null, Marks);
+const SourceMarksBesideCaption = byLayout((_marks: SourceMarksProps): ReactNode => null, SourceMarks);
 
 /** The most important number for a decision, with supporting numbers and a verdict. */
 export function VerdictFigure({
@@ -81,11 +81,11 @@ export function VerdictFigure({
   glow = false,
   className,
 }: VerdictFigureProps) {
-  const absent = noneReason ? "none at this price" : "unknown";
+  const missingText = noneReason ? "none at this price" : "unknown";
   return (
     <figure
       data-slot="verdict-figure"
-      aria-label={`${caption}: ${isBlankValue(value) ? absent : value}`}
+      aria-label={`${caption}: ${isBlankValue(value) ? missingText : value}`}
       className={mergeClasses(
         "@container relative grid min-w-0 content-start gap-3 aura:gap-4",
         boxed && "rounded-panel bg-panel p-5 shadow-card inset-ring inset-ring-edge",
@@ -94,7 +94,7 @@ export function VerdictFigure({
       )}
     >
       {boxed && glow && <BoxGlow />}
-      <MarksAbove plane={plane} provenance={provenance} />
+      <SourceMarksAbove plane={plane} provenance={provenance} />
       <div
         className={mergeClasses(
           "grid gap-x-10 gap-y-4",
@@ -104,7 +104,7 @@ export function VerdictFigure({
         <div>
           <div className="mb-1 flex flex-wrap items-center gap-x-2 gap-y-1 text-ink-2">
             <figcaption className="text-copy">{caption}</figcaption>
-            <MarksBesideCaption plane={plane} provenance={provenance} />
+            <SourceMarksBesideCaption plane={plane} provenance={provenance} />
           </div>
           {!isBlankValue(value) ? (
             <div className={mergeClasses(FIGURE_STYLE, SIZES[size], tone && TONE_TEXT_CLASS[toneOf(tone)])}>

@@ -17,7 +17,7 @@ export interface DotGrid {
 export type Point = [x: number, y: number];
 
 /** Every other row is shifted by half a step. */
-const rowOffset = (row: number) => (row % 2 === 0 ? 0.5 : 0);
+const getRowOffset = (row: number) => (row % 2 === 0 ? 0.5 : 0);
 
 /** Returns an SVG path with a line for each run. Dashes of zero length with round caps turn the lines into dots. */
 export function dotGridPath({ rows, ystep }: DotGrid): string {
@@ -27,7 +27,7 @@ export function dotGridPath({ rows, ystep }: DotGrid): string {
       row.split(",").map((run) => {
         const [start = Number.NaN, length = 0] = run.split(".").map((digits) => Number.parseInt(digits, 36));
         if (Number.isNaN(start) || !(length > 0)) return "";
-        return `M${start + rowOffset(index)} ${Number((index * ystep).toFixed(3))}h${length - 1}`;
+        return `M${start + getRowOffset(index)} ${Number((index * ystep).toFixed(3))}h${length - 1}`;
       }),
     )
     .join("");
@@ -40,7 +40,7 @@ export function snapToDotGrid(grid: DotGrid, longitude: number, latitude: number
   const x = (grid.width * (longitude - lng.min)) / (lng.max - lng.min);
   const y = (grid.height * (lat.max - latitude)) / (lat.max - lat.min);
   const row = Math.round(y / grid.ystep);
-  const offset = rowOffset(row);
+  const offset = getRowOffset(row);
   return [Math.round(x - offset) + offset, row * grid.ystep];
 }
 

@@ -32,9 +32,9 @@ export interface SellerMapLayout {
 }
 
 /** Returns a marker's radius. The marker's area grows with the count. */
-export function markerRadius(count: number, max: number, rmin: number, rmax: number): number {
-  if (max <= 1 || count <= 1) return rmin;
-  return rmin + (rmax - rmin) * Math.sqrt((count - 1) / (max - 1));
+export function markerRadius(count: number, maxCount: number, minRadius: number, maxRadius: number): number {
+  if (maxCount <= 1 || count <= 1) return minRadius;
+  return minRadius + (maxRadius - minRadius) * Math.sqrt((count - 1) / (maxCount - 1));
 }
 
 const RADIUS_SHARES: Record<SellerMapView, [least: number, most: number]> = {
@@ -42,7 +42,7 @@ const RADIUS_SHARES: Record<SellerMapView, [least: number, most: number]> = {
   world: [0.009, 0.026],
 };
 
-export const largest = (numbers: LayerCounts): number => Math.max(0, ...Object.values(numbers));
+export const largest = (values: LayerCounts): number => Math.max(0, ...Object.values(values));
 
 export function placeSellerMarkers(
   { view, width, point }: SellerMapGeometry,
@@ -51,27 +51,34 @@ export function placeSellerMarkers(
   const markers = new Map<string, SellerMarker>();
   const offMap: LayerCounts = {};
   for (const { layer, located, states, countries } of summaries) {
-    let placed = 0;
+    let placedCount = 0;
     for (const { key, name, country, state, count } of view === "us" ? states : countries) {
-      const at = point(country, state);
-      if (!at) continue;
-      const marker = markers.get(key) ?? { key, name, x: at[0], y: at[1], counts: {}, radius: {} };
+      const position = point(country, state);
+      if (!position) continue;
+      const marker = markers.get(key) ?? {
+        key,
+        name,
+        x: position[0],
+        y: position[1],
+        counts: {},
+        radius: {},
+      };
       marker.counts[layer] = count;
       markers.set(key, marker);
-      placed += count;
+      placedCount += count;
     }
-    if (located > placed) offMap[layer] = located - placed;
+    if (located > placedCount) offMap[layer] = located - placedCount;
   }
 
   const sorted = [...markers.values()].sort(
     (a, b) => largest(b.counts) - largest(a.counts) || a.name.localeCompare(b.name),
   );
-  const max = sorted[0] ? largest(sorted[0].counts) : 1;
-  const [least, most] = RADIUS_SHARES[view];
+  const maxCount = sorted[0] ? largest(sorted[0].counts) : 1;
+  const [minShare, maxShare] = RADIUS_SHARES[view];
   for (const { counts, radius } of sorted)
     for (const layer of ["amazon", "keepa"] as const) {
       const count = counts[layer];
-      if (count) radius[layer] = markerRadius(count, max, least * width, most * width);
+      if (count) radius[layer] = markerRadius(count, maxCount, minShare * width, maxShare * width);
     }
   return { markers: sorted, offMap };
 }

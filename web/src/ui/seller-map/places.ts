@@ -59,24 +59,26 @@ export const US_STATE_NAMES: Readonly<Record<string, string>> = {
   MP: "Northern Mariana Islands",
 };
 
-type Text = string | null | undefined;
+type OptionalText = string | null | undefined;
 
-export function normalizeCountryCode(text: Text): string | null {
+export function normalizeCountryCode(text: OptionalText): string | null {
   const code = text?.trim().toUpperCase() ?? "";
   return /^[A-Z]{2}$/.test(code) ? code : null;
 }
 
 /** Returns the code of a US state, given its code or name. */
-export function normalizeUsState(country: string | null, text: Text): string | null {
+export function normalizeUsState(country: string | null, text: OptionalText): string | null {
   if (country !== "US" || !text) return null;
-  const wanted = text.trim().toUpperCase();
-  if (Object.hasOwn(US_STATE_NAMES, wanted)) return wanted;
-  return Object.keys(US_STATE_NAMES).find((code) => US_STATE_NAMES[code]!.toUpperCase() === wanted) ?? null;
+  const normalized = text.trim().toUpperCase();
+  if (Object.hasOwn(US_STATE_NAMES, normalized)) return normalized;
+  return (
+    Object.keys(US_STATE_NAMES).find((code) => US_STATE_NAMES[code]!.toUpperCase() === normalized) ?? null
+  );
 }
 
 const regionNames = new Intl.DisplayNames("en", { type: "region" });
 
 export function countryDisplayName(code: string): string {
-  const known = COUNTRIES.find((country) => country.code === code)?.name;
-  return known ?? ((normalizeCountryCode(code) === code && regionNames.of(code)) || code);
+  const knownName = COUNTRIES.find((country) => country.code === code)?.name;
+  return knownName ?? ((normalizeCountryCode(code) === code && regionNames.of(code)) || code);
 }

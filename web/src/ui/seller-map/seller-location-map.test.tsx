@@ -10,8 +10,8 @@ beforeEach(() => {
   load.mockClear();
 });
 
-const times = (count: number, point: SellerLocationPoint) => Array.from({ length: count }, () => point);
-const MOSTLY_US = [...times(7, { country: "US", state: "TX" }), ...times(3, { country: "DE" })];
+const repeatPoint = (count: number, point: SellerLocationPoint) => Array.from({ length: count }, () => point);
+const MOSTLY_US = [...repeatPoint(7, { country: "US", state: "TX" }), ...repeatPoint(3, { country: "DE" })];
 
 test("notes which sellers the US map doesn't show, and shows them on the world map", async () => {
   render(<SellerLocationMap amazon={MOSTLY_US} />);

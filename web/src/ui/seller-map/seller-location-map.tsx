@@ -26,10 +26,10 @@ const VIEWS: Record<SellerMapView, { label: string; name: string; ratio: string 
 };
 const VIEW_ITEMS = (["world", "us"] as const).map((value) => ({ value, label: VIEWS[value].label }));
 
-const LEGEND: Record<SellerLayer, string> = { amazon: "bg-info", keepa: "bg-notable" };
+const LEGEND_COLORS: Record<SellerLayer, string> = { amazon: "bg-info", keepa: "bg-notable" };
 
 /** If there is enough room, puts the table to the right of the map and its notes. */
-const BESIDE =
+const TABLE_BESIDE_MAP =
   "@min-[52rem]:grid-cols-[minmax(0,1fr)_20rem] @min-[52rem]:grid-rows-[auto_auto_1fr] @min-[52rem]:gap-x-8";
 
 interface SellerLocationMapProps {
@@ -50,22 +50,30 @@ export function SellerLocationMap({ amazon, keepa, compact = false }: SellerLoca
     return <p className="text-ink-2">No offers to place on the map.</p>;
 
   const { name, ratio } = VIEWS[view];
-  const map = () => {
+  const renderMap = () => {
     if (!isLocated)
-      return <Missing>None of these sellers has a location to map. The counts are below.</Missing>;
-    if (failed) return <Missing>The map didn't load. The table below has every count.</Missing>;
+      return <MapMessage>None of these sellers has a location to map. The counts are below.</MapMessage>;
+    if (failed) return <MapMessage>The map didn't load. The table below has every count.</MapMessage>;
     if (!geometry || !layout) return <Skeleton className="w-full" style={{ aspectRatio: ratio }} />;
     return <SellerMapCanvas key={view} geometry={geometry} layout={layout} label={name} />;
   };
 
   return (
     <div data-slot="seller-location-map" className="@container min-w-0">
-      <div className={mergeClasses("grid grid-cols-[minmax(0,1fr)] gap-4", isLocated && !failed && BESIDE)}>
+      <div
+        className={mergeClasses(
+          "grid grid-cols-[minmax(0,1fr)] gap-4",
+          isLocated && !failed && TABLE_BESIDE_MAP,
+        )}
+      >
         <div className="col-span-full flex min-h-8 flex-wrap items-center justify-between gap-x-6 gap-y-2">
           <ul aria-label="Map layers" className="flex flex-wrap gap-x-4 gap-y-1 text-label">
             {layers.map(({ layer, sellers }) => (
               <li key={layer} className="flex items-center gap-2">
-                <span aria-hidden="true" className={mergeClasses("size-2 rounded-[2px]", LEGEND[layer])} />
+                <span
+                  aria-hidden="true"
+                  className={mergeClasses("size-2 rounded-[2px]", LEGEND_COLORS[layer])}
+                />
                 <span className="font-medium">{SELLER_LAYER_LABELS[layer]}</span>
                 <span className="text-ink-2">· {sellerCountText(sellers)}</span>
               </li>
@@ -74,10 +82,12 @@ export function SellerLocationMap({ amazon, keepa, compact = false }: SellerLoca
           {hasUs && <SegmentedFilter label="Map view" items={VIEW_ITEMS} value={view} onChange={setView} />}
         </div>
         <div className="grid min-w-0 gap-4">
-          <div className={mergeClasses("mx-auto w-full", compact ? "max-w-xl" : "max-w-3xl")}>{map()}</div>
+          <div className={mergeClasses("mx-auto w-full", compact ? "max-w-xl" : "max-w-3xl")}>
+            {renderMap()}
+          </div>
           <SellerMapNotes layers={layers} offMap={layout?.offMap ?? {}} view={view} />
         </div>
-        <SellerCounts layers={layers} rows={rows} />
+        <SellerCountsTable layers={layers} rows={rows} />
         <div className="text-ink-3 text-label">
           <p>Country or US state, never a street address.</p>
           {layers.map(({ layer }) => (
@@ -92,7 +102,7 @@ export function SellerLocationMap({ amazon, keepa, compact = false }: SellerLoca
   );
 }
 
-const Missing = ({ children }: { children: string }) => (
+const MapMessage = ({ children }: { children: string }) => (
   <p className="py-6 text-center text-ink-2">{children}</p>
 );
 
@@ -102,7 +112,7 @@ interface SellerMapNotesProps {
   view: SellerMapView;
 }
 
-const OFF_MAP: Record<SellerMapView, string> = {
+const OFF_MAP_REASONS: Record<SellerMapView, string> = {
   us: "outside the US or with no state, so not on this view",
   world: "in places this map can't draw",
 };
@@ -111,11 +121,11 @@ const OFF_MAP: Record<SellerMapView, string> = {
 export function SellerMapNotes({ layers, offMap, view }: SellerMapNotesProps) {
   const notes = layers.flatMap(({ layer, unknown }) =>
     [
-      { count: unknown, what: "with no location" },
-      { count: offMap[layer] ?? 0, what: OFF_MAP[view] },
+      { count: unknown, reason: "with no location" },
+      { count: offMap[layer] ?? 0, reason: OFF_MAP_REASONS[view] },
     ]
       .filter(({ count }) => count > 0)
-      .map(({ count, what }) => `${SELLER_LAYER_LABELS[layer]}: ${sellerCountText(count)} ${what}.`),
+      .map(({ count, reason }) => `${SELLER_LAYER_LABELS[layer]}: ${sellerCountText(count)} ${reason}.`),
   );
   if (notes.length === 0) return null;
   return (
@@ -132,7 +142,7 @@ interface SellerCountsProps {
   rows: readonly SellerCountRow[];
 }
 
-const SellerCounts = ({ layers, rows }: SellerCountsProps) => (
+const SellerCountsTable = ({ layers, rows }: SellerCountsProps) => (
   <div className="row-span-2 self-start border-rule border-y">
     <Table aria-label="Sellers by place" density="compact" resizableColumns={false}>
       <TableHeader>

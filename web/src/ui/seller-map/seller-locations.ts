@@ -1,5 +1,5 @@
-import { sumOf } from "#shared/arithmetic.ts";
-import { plural } from "#shared/format.ts";
+import { sumBy } from "#shared/arithmetic.ts";
+import { pluralize } from "#shared/format.ts";
 import { countryDisplayName, normalizeCountryCode, normalizeUsState, US_STATE_NAMES } from "./places.ts";
 
 /** The source of a seller's location. The sources are always shown in this order. */
@@ -80,8 +80,8 @@ export function summarizeSellerLocations(
   const locations = locateSellers(points);
   const located = locations.filter(({ country }) => country !== null);
   const inUs = located.filter(({ country }) => country === "US");
-  const states = tally(inUs.map(({ state }) => state));
-  const countries = tally(located.map(({ country }) => country));
+  const states = countByKey(inUs.map(({ state }) => state));
+  const countries = countByKey(located.map(({ country }) => country));
   return {
     layer,
     sellers: locations.length,
@@ -107,18 +107,18 @@ export function summarizeSellerLocations(
  */
 function locateSellers(points: readonly SellerLocationPoint[]): Location[] {
   const byId = new Map<string, Location>();
-  const nameless: Location[] = [];
+  const withoutId: Location[] = [];
   for (const { sellerId, ...place } of points) {
     const country = normalizeCountryCode(place.country);
     const location = { country, state: normalizeUsState(country, place.state) };
     const id = sellerId?.trim();
-    if (!id) nameless.push(location);
+    if (!id) withoutId.push(location);
     else if (!byId.get(id)?.country) byId.set(id, location);
   }
-  return [...byId.values(), ...nameless];
+  return [...byId.values(), ...withoutId];
 }
 
-function tally(keys: readonly (string | null)[]): Map<string, number> {
+function countByKey(keys: readonly (string | null)[]): Map<string, number> {
   const counts = new Map<string, number>();
   for (const key of keys) if (key !== null) counts.set(key, (counts.get(key) ?? 0) + 1);
   return counts;
@@ -144,22 +144,22 @@ export function sellerCountRows(summaries: readonly SellerLayerSummary[]): Selle
     true,
   );
   if (states.length === 0) return countries;
-  const stateless = joinLayers(
+  const unknownState = joinLayers(
     summaries,
     ({ usNoState }) => (usNoState > 0 ? [{ key: "US-?", name: "State not given", count: usNoState }] : []),
     true,
   );
-  return countries.flatMap((row) => (row.key === "US" ? [row, ...states, ...stateless] : row));
+  return countries.flatMap((row) => (row.key === "US" ? [row, ...states, ...unknownState] : row));
 }
 
 function joinLayers(
   summaries: readonly SellerLayerSummary[],
-  placesOf: (summary: SellerLayerSummary) => Pick<PlaceCount, "key" | "name" | "count">[],
+  getPlaces: (summary: SellerLayerSummary) => Pick<PlaceCount, "key" | "name" | "count">[],
   nested: boolean,
 ): SellerCountRow[] {
   const rows = new Map<string, SellerCountRow>();
   for (const summary of summaries)
-    for (const { key, name, count } of placesOf(summary)) {
+    for (const { key, name, count } of getPlaces(summary)) {
       const row = rows.get(key) ?? { key, name, nested, counts: {}, total: 0 };
       row.counts[summary.layer] = count;
       row.total += count;
@@ -175,10 +175,10 @@ export type SellerMapView = "world" | "us";
  * world map.
  */
 export function defaultMapView(summaries: readonly SellerLayerSummary[]): SellerMapView {
-  const sum = (count: (summary: SellerLayerSummary) => number) => sumOf(summaries, count);
-  const inUs = sum(({ countries }) => countries.find(({ key }) => key === "US")?.count ?? 0);
-  const isMostlyUs = inUs * 2 > sum(({ located }) => located);
+  const sumLayers = (getCount: (summary: SellerLayerSummary) => number) => sumBy(summaries, getCount);
+  const inUs = sumLayers(({ countries }) => countries.find(({ key }) => key === "US")?.count ?? 0);
+  const isMostlyUs = inUs * 2 > sumLayers(({ located }) => located);
   return isMostlyUs && summaries.some(({ states }) => states.length > 0) ? "us" : "world";
 }
 
-export const sellerCountText = (count: number): string => `${count} ${plural(count, "seller")}`;
+export const sellerCountText = (count: number): string => `${count} ${pluralize(count, "seller")}`;

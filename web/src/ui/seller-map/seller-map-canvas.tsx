@@ -13,7 +13,7 @@ interface SellerMapCanvasProps {
 /** The map with its markers. Hovering over a marker or focusing it shows its counts. */
 export function SellerMapCanvas({ geometry, layout, label }: SellerMapCanvasProps) {
   const [shownKey, setShownKey] = useState<string | null>(null);
-  const shown = layout.markers.find(({ key }) => key === shownKey);
+  const shownMarker = layout.markers.find(({ key }) => key === shownKey);
   const { width, height } = geometry;
   return (
     <div className="relative">
@@ -25,18 +25,20 @@ export function SellerMapCanvas({ geometry, layout, label }: SellerMapCanvasProp
         onPointerLeave={() => setShownKey(null)}
       >
         <Land geometry={geometry} />
-        {layout.markers.map((marker, position) => (
+        {layout.markers.map((marker, index) => (
           <Marker
             key={marker.key}
             marker={marker}
-            position={position}
+            index={index}
             mapWidth={width}
             onShow={() => setShownKey(marker.key)}
             onHide={() => setShownKey(null)}
           />
         ))}
       </svg>
-      {shown && <MarkerTip marker={shown} x={shown.x / width} y={shown.y / height} />}
+      {shownMarker && (
+        <MarkerTooltip marker={shownMarker} x={shownMarker.x / width} y={shownMarker.y / height} />
+      )}
     </div>
   );
 }
@@ -67,30 +69,30 @@ function Land({ geometry: { dots, dotSize, land, borders } }: Pick<SellerMapCanv
   );
 }
 
-const layersOf = ({ counts }: SellerMarker) => Object.entries(counts) as [SellerLayer, number][];
+const getLayerCounts = ({ counts }: SellerMarker) => Object.entries(counts) as [SellerLayer, number][];
 
 interface MarkerProps {
   marker: SellerMarker;
   /** The marker's position in the list, which starts with the largest. */
-  position: number;
+  index: number;
   mapWidth: number;
   onShow: () => void;
   onHide: () => void;
 }
 
-function Marker({ marker, position, mapWidth, onShow, onHide }: MarkerProps) {
+function Marker({ marker, index, mapWidth, onShow, onHide }: MarkerProps) {
   const { name, radius, counts } = marker;
   const center = { cx: marker.x, cy: marker.y };
-  const outer = largest(radius);
-  const line = 0.0022 * mapWidth;
-  const facts = layersOf(marker).map(
+  const outerRadius = largest(radius);
+  const lineWidth = 0.0022 * mapWidth;
+  const countTexts = getLayerCounts(marker).map(
     ([layer, count]) => `${sellerCountText(count)} (${SELLER_LAYER_LABELS[layer]})`,
   );
   return (
     // biome-ignore lint/a11y/noInteractiveElementToNoninteractiveRole: focusing it shows the same as hovering
     <g
       role="img"
-      aria-label={`${name}: ${facts.join(", ")}`}
+      aria-label={`${name}: ${countTexts.join(", ")}`}
       tabIndex={0}
       className="group outline-none"
       onPointerEnter={onShow}
@@ -99,28 +101,33 @@ function Marker({ marker, position, mapWidth, onShow, onHide }: MarkerProps) {
     >
       <circle
         {...center}
-        r={outer}
+        r={outerRadius}
         className={mergeClasses("seller-map-pulse", counts.amazon ? "fill-info" : "fill-notable")}
-        style={{ animationDelay: `${Math.min(position, 12) * 60}ms` }}
+        style={{ animationDelay: `${Math.min(index, 12) * 60}ms` }}
       />
-      <circle {...center} r={Math.max(1.6 * outer, 0.012 * mapWidth)} className="fill-transparent" />
+      <circle {...center} r={Math.max(1.6 * outerRadius, 0.012 * mapWidth)} className="fill-transparent" />
       {radius.amazon && (
-        <circle {...center} r={radius.amazon} strokeWidth={line} className="fill-info stroke-panel" />
+        <circle {...center} r={radius.amazon} strokeWidth={lineWidth} className="fill-info stroke-panel" />
       )}
       {radius.keepa && (
-        <circle {...center} r={radius.keepa} strokeWidth={1.6 * line} className="fill-none stroke-notable" />
+        <circle
+          {...center}
+          r={radius.keepa}
+          strokeWidth={1.6 * lineWidth}
+          className="fill-none stroke-notable"
+        />
       )}
       <circle
         {...center}
-        r={outer + 3 * line}
-        strokeWidth={1.2 * line}
+        r={outerRadius + 3 * lineWidth}
+        strokeWidth={1.2 * lineWidth}
         className="hidden fill-none stroke-focus group-focus-visible:inline"
       />
     </g>
   );
 }
 
-interface MarkerTipProps {
+interface MarkerTooltipProps {
   marker: SellerMarker;
   /** The marker's position, as a fraction of the map's width and height. */
   x: number;
@@ -128,7 +135,7 @@ interface MarkerTipProps {
 }
 
 /** Hidden from screen readers, because the marker's name says the same. */
-const MarkerTip = ({ marker, x, y }: MarkerTipProps) => (
+const MarkerTooltip = ({ marker, x, y }: MarkerTooltipProps) => (
   <div
     aria-hidden="true"
     style={{ left: `${100 * x}%`, top: `calc(${100 * y}% - 10px)` }}
@@ -139,7 +146,7 @@ const MarkerTip = ({ marker, x, y }: MarkerTipProps) => (
     )}
   >
     <p className="font-medium">{marker.name}</p>
-    {layersOf(marker).map(([layer, count]) => (
+    {getLayerCounts(marker).map(([layer, count]) => (
       <p key={layer} className="opacity-75">
         {sellerCountText(count)} · {SELLER_LAYER_LABELS[layer]}
       </p>

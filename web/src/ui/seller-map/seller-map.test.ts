@@ -6,7 +6,7 @@ import { loadSellerMap } from "./seller-map.ts";
 
 vi.mock("d3-geo", { spy: true });
 
-const summary = (...places: string[]) => {
+const summarizePlaces = (...places: string[]) => {
   const points = places.map((place): SellerLocationPoint => {
     const [country, state] = place.split(" ");
     return { country, state };
@@ -28,7 +28,7 @@ test("loads a map only once, but tries again after an error", async () => {
 test("places a marker in each state, and counts other places as off the map", async () => {
   const geometry = await loadSellerMap("us");
   const { markers, offMap } = placeSellerMarkers(geometry, [
-    summary("US WA", "US FL", "US FL", "US PR", "US", "CA"),
+    summarizePlaces("US WA", "US FL", "US FL", "US PR", "US", "CA"),
   ]);
   expect(markers.map(({ name }) => name)).toEqual(["Florida, US", "Washington, US"]);
   const [florida, washington] = markers;
@@ -40,7 +40,7 @@ test("places a marker in each state, and counts other places as off the map", as
 
 test("shows even small countries on the world map", async () => {
   const { markers, offMap } = placeSellerMarkers(await loadSellerMap("world"), [
-    summary("US PR", "CA", "SG", "MT", "TO"),
+    summarizePlaces("US PR", "CA", "SG", "MT", "TO"),
   ]);
   expect(markers.map(({ key }) => key)).toEqual(["CA", "MT", "SG", "US"]);
   expect(offMap).toEqual({ amazon: 1 });

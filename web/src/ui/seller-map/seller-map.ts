@@ -5,9 +5,9 @@ import type { SellerMapGeometry } from "./markers.ts";
 import { US_STATE_NAMES } from "./places.ts";
 import type { SellerMapView } from "./seller-locations.ts";
 
-async function loadWorld(): Promise<SellerMapGeometry> {
+async function loadWorldMap(): Promise<SellerMapGeometry> {
   const { COUNTRY_POINTS, WORLD_DOTS } = await import("./seller-map-data.ts");
-  const points = parseCountryPoints(COUNTRY_POINTS);
+  const pointByCountry = parseCountryPoints(COUNTRY_POINTS);
   return {
     view: "world",
     width: WORLD_DOTS.width,
@@ -17,7 +17,7 @@ async function loadWorld(): Promise<SellerMapGeometry> {
     land: null,
     borders: null,
     point: (country) => {
-      const point = points.get(country);
+      const point = pointByCountry.get(country);
       return point ? snapToDotGrid(WORLD_DOTS, ...point) : null;
     },
   };
@@ -26,7 +26,7 @@ async function loadWorld(): Promise<SellerMapGeometry> {
 type UsTopology = Topology<{ states: GeometryCollection<{ name: string }>; nation: GeometryCollection }>;
 
 /** The atlas is already projected, with Alaska and Hawaii below the other states. */
-async function loadUs(): Promise<SellerMapGeometry> {
+async function loadUsMap(): Promise<SellerMapGeometry> {
   const [{ geoPath }, { feature, mesh }, atlas] = await Promise.all([
     import("d3-geo"),
     import("topojson-client"),
@@ -37,15 +37,15 @@ async function loadUs(): Promise<SellerMapGeometry> {
   const path = geoPath();
 
   /** Returns the center of a state's largest part, for its marker. */
-  const middle = (shape: Polygon | MultiPolygon): Point => {
+  const getCenter = (shape: Polygon | MultiPolygon): Point => {
     const pieces = shape.type === "Polygon" ? [shape.coordinates] : shape.coordinates;
     const polygons = pieces.map((coordinates): Polygon => ({ type: "Polygon", coordinates }));
     return path.centroid(polygons.reduce((a, b) => (path.area(b) > path.area(a) ? b : a)));
   };
-  const points = new Map(
+  const centerByState = new Map(
     feature(topology, states).features.map(({ properties, geometry }) => [
       properties.name,
-      middle(geometry as Polygon | MultiPolygon),
+      getCenter(geometry as Polygon | MultiPolygon),
     ]),
   );
 
@@ -57,19 +57,20 @@ async function loadUs(): Promise<SellerMapGeometry> {
     dotSize: 0,
     land: path(feature(topology, nation)),
     borders: path(mesh(topology, states, (a, b) => a !== b)),
-    point: (country, state) => (country === "US" && state && points.get(US_STATE_NAMES[state] ?? "")) || null,
+    point: (country, state) =>
+      (country === "US" && state && centerByState.get(US_STATE_NAMES[state] ?? "")) || null,
   };
 }
 
-const loads = new Map<SellerMapView, Promise<SellerMapGeometry>>();
+const mapPromises = new Map<SellerMapView, Promise<SellerMapGeometry>>();
 
 /** Loads each view only once. After an error, the next call tries again. */
 export function loadSellerMap(view: SellerMapView): Promise<SellerMapGeometry> {
-  let load = loads.get(view);
-  if (!load) {
-    load = view === "us" ? loadUs() : loadWorld();
-    loads.set(view, load);
-    load.catch(() => loads.delete(view));
+  let mapPromise = mapPromises.get(view);
+  if (!mapPromise) {
+    mapPromise = view === "us" ? loadUsMap() : loadWorldMap();
+    mapPromises.set(view, mapPromise);
+    mapPromise.catch(() => mapPromises.delete(view));
   }
-  return load;
+  return mapPromise;
 }

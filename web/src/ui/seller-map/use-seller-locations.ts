@@ -11,7 +11,7 @@ import {
 export type LocationPoints = readonly SellerLocationPoint[] | undefined;
 
 /** The last map that was loaded, and its view. `geometry` is null if loading failed. */
-interface Answer {
+interface LoadedMap {
   view: SellerMapView;
   geometry: SellerMapGeometry | null;
 }
@@ -35,21 +35,23 @@ export function useSellerLocations(amazon: LocationPoints, keepa: LocationPoints
   const view = (hasUs && chosenView) || defaultMapView(layers);
   const isLocated = layers.some(({ located }) => located > 0);
 
-  const [answer, setAnswer] = useState<Answer>();
+  const [loadedMap, setLoadedMap] = useState<LoadedMap>();
   useEffect(() => {
     if (!isLocated) return;
-    let isAwaited = true;
-    const hold = (geometry: SellerMapGeometry | null) => {
-      if (isAwaited) setAnswer({ view, geometry });
+    let isCurrent = true;
+    const storeGeometry = (geometry: SellerMapGeometry | null) => {
+      if (isCurrent) setLoadedMap({ view, geometry });
     };
-    import("./seller-map.ts").then(({ loadSellerMap }) => loadSellerMap(view)).then(hold, () => hold(null));
+    import("./seller-map.ts")
+      .then(({ loadSellerMap }) => loadSellerMap(view))
+      .then(storeGeometry, () => storeGeometry(null));
     return () => {
-      isAwaited = false;
+      isCurrent = false;
     };
   }, [view, isLocated]);
 
-  const current = answer?.view === view ? answer : undefined;
-  const geometry = current?.geometry ?? undefined;
+  const currentMap = loadedMap?.view === view ? loadedMap : undefined;
+  const geometry = currentMap?.geometry ?? undefined;
   const layout = useMemo(() => geometry && placeSellerMarkers(geometry, layers), [geometry, layers]);
   return {
     layers,
@@ -60,6 +62,6 @@ export function useSellerLocations(amazon: LocationPoints, keepa: LocationPoints
     hasUs,
     geometry,
     layout,
-    failed: current?.geometry === null,
+    failed: currentMap?.geometry === null,
   };
 }

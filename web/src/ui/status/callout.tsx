@@ -1,10 +1,10 @@
 import type { ComponentProps } from "react";
+import { createStyledComponent } from "../create-styled-component.tsx";
 import { mergeClasses } from "../merge-classes.ts";
-import { slotted } from "../slotted.tsx";
 
 export type CalloutTone = "info" | "caution" | "down" | "up";
 
-const TONES: Record<CalloutTone, string> = {
+const TONE_CLASSES: Record<CalloutTone, string> = {
   info: "bg-ink-3/6 inset-ring-ink-3/30",
   caution: "bg-warning-soft/60 inset-ring-warning/30",
   down: "bg-negative-soft/60 inset-ring-negative/30",
@@ -12,8 +12,8 @@ const TONES: Record<CalloutTone, string> = {
 };
 
 /** The look of a box with a tinted background and border. */
-export const tintedBox = (tone: CalloutTone) =>
-  `callout rounded-card px-panel py-3 inset-ring ${TONES[tone]}`;
+export const getTintedBoxClasses = (tone: CalloutTone) =>
+  `callout rounded-card px-panel py-3 inset-ring ${TONE_CLASSES[tone]}`;
 
 const VARIANT_TONE = {
   neutral: "info",
@@ -37,7 +37,7 @@ export function Callout({ variant = "neutral", className, ...attributes }: Callo
       data-slot="alert"
       data-tone={tone}
       className={mergeClasses(
-        tintedBox(tone),
+        getTintedBoxClasses(tone),
         "relative grid w-full justify-items-start gap-0.5 text-copy has-data-[slot=alert-action]:pr-28 [&>svg]:hidden",
         className,
       )}
@@ -46,16 +46,16 @@ export function Callout({ variant = "neutral", className, ...attributes }: Callo
   );
 }
 
-export const CalloutTitle = slotted(
+export const CalloutTitle = createStyledComponent(
   "div",
   "alert-title",
   "font-semibold text-ink [&_a]:underline [&_a]:underline-offset-3",
 );
 
-export const CalloutDescription = slotted(
+export const CalloutDescription = createStyledComponent(
   "div",
   "alert-description",
   "max-w-[80ch] text-ink-2 [&_a]:text-accent-text [&_a]:underline [&_a]:underline-offset-3 [&_p:not(:last-child)]:mb-2",
 );
 
-export const CalloutAction = slotted("div", "alert-action", "absolute top-1.5 right-2");
+export const CalloutAction = createStyledComponent("div", "alert-action", "absolute top-1.5 right-2");

@@ -1,4 +1,4 @@
-import { type ApiErrorKind, detailOf, isApiError } from "#core/api/api-error.ts";
+import { type ApiErrorKind, getErrorDetail, isApiError } from "#core/api/api-error.ts";
 
 export interface ErrorClass {
   kind: "outage" | "refused" | "setup" | "connect" | "rate_limited" | "signed_out" | "not_found";
@@ -15,7 +15,7 @@ export interface ErrorDescription {
   requestId?: string;
 }
 
-const UNEXPECTED = "An unexpected error occurred.";
+const UNEXPECTED_MESSAGE = "An unexpected error occurred.";
 
 /** Error codes for a data source that is disabled, unlicensed or has no credentials yet. */
 const SETUP_CODE_PATTERN =
@@ -25,15 +25,15 @@ const SETUP_CODE_PATTERN =
  * Returns the error's message, except for a `TypeError`. A `TypeError` means that our own code couldn't handle a
  * response, so its message wouldn't help the user.
  */
-export const errorMessage = (error: unknown) =>
-  error instanceof Error && !(error instanceof TypeError) ? error.message : UNEXPECTED;
+export const getErrorMessage = (error: unknown) =>
+  error instanceof Error && !(error instanceof TypeError) ? error.message : UNEXPECTED_MESSAGE;
 
 function requestIdOf(error: unknown): string | undefined {
-  const { request_id, requestId } = detailOf(error);
+  const { request_id, requestId } = getErrorDetail(error);
   return [request_id, requestId].find((id): id is string => typeof id === "string" && id !== "");
 }
 
-const BY_KIND: Record<ApiErrorKind, [ErrorClass["kind"], retryable: boolean]> = {
+const CLASS_BY_KIND: Record<ApiErrorKind, [ErrorClass["kind"], retryable: boolean]> = {
   capability_unavailable: ["connect", false],
   rate_limited: ["rate_limited", true],
   unauthorized: ["signed_out", false],
@@ -48,18 +48,18 @@ const BY_KIND: Record<ApiErrorKind, [ErrorClass["kind"], retryable: boolean]> = 
 
 /** Decides which kind of error screen to show. The service's error codes take precedence over the HTTP status. */
 export function classifyApiError(error: unknown): ErrorClass {
-  if (!isApiError(error)) return { kind: "outage", retryable: true, message: errorMessage(error) };
+  if (!isApiError(error)) return { kind: "outage", retryable: true, message: getErrorMessage(error) };
 
   const { message, capability } = error;
   const reason = error.reason || message;
-  const { code, retryable: retryableDetail } = detailOf(error);
+  const { code, retryable: retryableDetail } = getErrorDetail(error);
 
   if (code === "demo_workspace") return { kind: "refused", retryable: false, message: reason };
   if (typeof code === "string" && SETUP_CODE_PATTERN.test(code)) {
     return { kind: "setup", retryable: false, capability, message: reason };
   }
 
-  const [kind, retryable] = BY_KIND[error.kind];
+  const [kind, retryable] = CLASS_BY_KIND[error.kind];
   if (kind === "connect") return { kind, retryable, capability, message: reason };
   if (error.kind === "server" && retryableDetail === false) {
     return { kind: "refused", retryable: false, message };
@@ -72,21 +72,21 @@ export function classifyApiError(error: unknown): ErrorClass {
 
 export function describeError(
   error: unknown,
-  { thing, object }: { thing?: string; object?: string } = {},
+  { dataName, recordType }: { dataName?: string; recordType?: string } = {},
 ): ErrorDescription {
   const status = isApiError(error) ? error.status : undefined;
   const requestId = requestIdOf(error);
-  if (object && isApiError(error) && (error.kind === "not_found" || status === 404)) {
+  if (recordType && isApiError(error) && (error.kind === "not_found" || status === 404)) {
     return {
-      title: `This ${object} doesn't exist or was deleted`,
+      title: `This ${recordType} doesn't exist or was deleted`,
       message: "Check the link, or go back to the list and open it again.",
       status,
       requestId,
     };
   }
   return {
-    title: thing ? `Couldn't load ${thing}` : "Something went wrong",
-    message: errorMessage(error),
+    title: dataName ? `Couldn't load ${dataName}` : "Something went wrong",
+    message: getErrorMessage(error),
     status,
     requestId,
   };

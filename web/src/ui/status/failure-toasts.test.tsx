@@ -5,10 +5,10 @@ test("closes the toast about a failed save once the next attempt succeeds", asyn
   const page = await openForm("a new watchlist");
   page.control.fault({ path: "/*", status: 503, body: { detail: "Down" } });
   await page.user.type(page.field()!, "Toys{Enter}");
-  await page.settled();
-  expect(page.toasts()).toContain("Down");
+  await page.waitUntilSettled();
+  expect(page.getToasts()).toContain("Down");
   page.control.clearFaults();
   await page.user.keyboard("{Enter}");
-  await page.pass(500);
-  expect(page.toasts()).not.toContain("Down");
+  await page.advanceTime(500);
+  expect(page.getToasts()).not.toContain("Down");
 });

@@ -5,14 +5,14 @@ interface PlaceholderProps {
   className?: string;
 }
 
-const upTo = (count: number) => Array.from({ length: count }, (_, index) => index);
+const createRange = (count: number) => Array.from({ length: count }, (_, index) => index);
 
-const ReaderText = () => <span className="sr-only">Loading…</span>;
+const ScreenReaderText = () => <span className="sr-only">Loading…</span>;
 
 /** A single placeholder. Set its size with `className`. */
 export const LoadingBlock = ({ className }: PlaceholderProps) => (
   <div aria-busy="true" className={mergeClasses("h-40 w-full", className)}>
-    <ReaderText />
+    <ScreenReaderText />
     <Skeleton className="size-full" />
   </div>
 );
@@ -26,13 +26,13 @@ export const TableSkeleton = ({ rows = 5, className }: PlaceholderProps & { rows
       className,
     )}
   >
-    <ReaderText />
+    <ScreenReaderText />
     <div className="flex h-row items-center gap-4 border-rule border-b px-panel">
       <Skeleton className="h-2.5 w-20" />
       <Skeleton className="ml-auto h-2.5 w-14" />
       <Skeleton className="h-2.5 w-14" />
     </div>
-    {upTo(rows).map((row) => (
+    {createRange(rows).map((row) => (
       <div
         key={row}
         className="flex h-row items-center gap-4 px-panel not-last:border-rule not-last:border-b"
@@ -48,7 +48,7 @@ export const TableSkeleton = ({ rows = 5, className }: PlaceholderProps & { rows
 /** A placeholder for a `SummaryBand`, with the same height. */
 export const FiguresSkeleton = ({ count = 4, className }: PlaceholderProps & { count?: number }) => (
   <div aria-hidden="true" className={mergeClasses("flex flex-wrap gap-x-12 gap-y-4", className)}>
-    {upTo(count).map((figure) => (
+    {createRange(count).map((figure) => (
       <div key={figure} className="grid gap-0.75 *:h-lh *:scale-y-75">
         <Skeleton className="w-16 text-meta" />
         <Skeleton className="w-28 text-hero" />

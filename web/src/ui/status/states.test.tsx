@@ -6,14 +6,14 @@ import { ErrorState } from "./states.tsx";
 
 afterEach(() => vi.useRealTimers());
 
-const show = (status: number, detail?: unknown, retryAfter?: string, onRetry = vi.fn()) => {
+const renderError = (status: number, detail?: unknown, retryAfter?: string, onRetry = vi.fn()) => {
   render(
     <MemoryRouter>
       <ErrorState
         error={toApiError(status, { detail }, retryAfter)}
         onRetry={onRetry}
-        thing="your plan"
-        object="upload"
+        dataName="your plan"
+        recordType="upload"
         back={{ href: "/listings/bulk", label: "All uploads" }}
       />
     </MemoryRouter>,
@@ -37,7 +37,7 @@ test.each([
     "Sign in again",
   ],
 ])("%s", (_name, status, detail, title, action) => {
-  show(status, detail);
+  renderError(status, detail);
   expect(screen.getByText(title)).toBeDefined();
   const actions = [...screen.queryAllByRole("button"), ...screen.queryAllByRole("link")];
   expect(actions.map((element) => element.textContent)).toEqual(action ? [action] : []);
@@ -45,7 +45,7 @@ test.each([
 
 test("the retry button waits as long as the service asks", () => {
   vi.useFakeTimers();
-  const onRetry = show(429, undefined, "2");
+  const onRetry = renderError(429, undefined, "2");
   const button = screen.getByRole<HTMLButtonElement>("button");
   expect([button.textContent, button.disabled]).toEqual(["Retry in 2s", true]);
   act(() => vi.advanceTimersByTime(1000));

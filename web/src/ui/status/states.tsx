@@ -1,13 +1,13 @@
 import { RotateCw } from "lucide-react";
 import { type ReactNode, useEffect, useState } from "react";
-import { detailOf, isApiError } from "#core/api/api-error.ts";
+import { getErrorDetail, isApiError } from "#core/api/api-error.ts";
 import { usePathname } from "#core/page/router-hooks.ts";
 import { humanizeLabel } from "#shared/format.ts";
 import { Button } from "../controls/button.tsx";
 import { LinkButton } from "../controls/link-button.tsx";
 import { mergeClasses } from "../merge-classes.ts";
 import { Callout } from "./callout.tsx";
-import { classifyApiError, describeError, errorMessage } from "./classify-error.ts";
+import { classifyApiError, describeError, getErrorMessage } from "./classify-error.ts";
 import { StateBlock } from "./state-block.tsx";
 
 interface BlockProps {
@@ -134,12 +134,12 @@ interface TooManyRequestsProps extends BlockProps {
 }
 
 export function TooManyRequests({ retryAfter = 0, reason, onRetry, className }: TooManyRequestsProps) {
-  const [left, setLeft] = useState(Math.ceil(retryAfter));
+  const [secondsLeft, setSecondsLeft] = useState(Math.ceil(retryAfter));
   useEffect(() => {
-    if (left <= 0) return;
-    const timer = setTimeout(() => setLeft(left - 1), 1000);
+    if (secondsLeft <= 0) return;
+    const timer = setTimeout(() => setSecondsLeft(secondsLeft - 1), 1000);
     return () => clearTimeout(timer);
-  }, [left]);
+  }, [secondsLeft]);
 
   return (
     <StateBlock
@@ -148,8 +148,8 @@ export function TooManyRequests({ retryAfter = 0, reason, onRetry, className }: 
       role="status"
       actions={
         onRetry && (
-          <TryAgainButton onRetry={onRetry} disabled={left > 0}>
-            {left > 0 ? `Retry in ${left}s` : "Retry"}
+          <TryAgainButton onRetry={onRetry} disabled={secondsLeft > 0}>
+            {secondsLeft > 0 ? `Retry in ${secondsLeft}s` : "Retry"}
           </TryAgainButton>
         )
       }
@@ -197,29 +197,29 @@ interface ErrorStateProps extends BlockProps {
   error: unknown;
   onRetry?: () => void;
   /** The missing content, for the error message, such as "your restock plan". */
-  thing?: string;
+  dataName?: string;
   /** The kind of record that the page shows, such as "upload". */
-  object?: string;
+  recordType?: string;
   notFoundTitle?: string;
   /** A link for leaving the page of a record that doesn't exist. */
   back?: { href: string; label: string };
   /** Whether to offer a retry even if the record doesn't exist. */
-  retriesMissing?: boolean;
+  canRetryNotFound?: boolean;
 }
 
 /** Shows why something couldn't be loaded, and what the user can do. The error decides which notice appears. */
 export function ErrorState({
   error,
   onRetry,
-  thing,
-  object,
+  dataName,
+  recordType,
   notFoundTitle,
   back,
-  retriesMissing,
+  canRetryNotFound,
   className,
 }: ErrorStateProps) {
   const { kind, retryable, capability, message } = classifyApiError(error);
-  const described = describeError(error, { thing, object });
+  const description = describeError(error, { dataName, recordType });
 
   switch (kind) {
     case "connect":
@@ -230,7 +230,7 @@ export function ErrorState({
       return (
         <TooManyRequests
           retryAfter={isApiError(error) ? error.retryAfter : undefined}
-          reason={detailOf(error).retry_after_seconds ? message : undefined}
+          reason={getErrorDetail(error).retry_after_seconds ? message : undefined}
           onRetry={onRetry}
           className={className}
         />
@@ -240,19 +240,19 @@ export function ErrorState({
     case "not_found":
       return (
         <EmptyState
-          title={notFoundTitle ?? (object ? described.title : "Not found")}
+          title={notFoundTitle ?? (recordType ? description.title : "Not found")}
           actions={
             back ? (
               <LinkButton size="sm" href={back.href} variant="secondary">
                 {back.label}
               </LinkButton>
             ) : (
-              retriesMissing && onRetry && <TryAgainButton onRetry={onRetry} />
+              canRetryNotFound && onRetry && <TryAgainButton onRetry={onRetry} />
             )
           }
           className={className}
         >
-          {object ? described.message : message}
+          {recordType ? description.message : message}
         </EmptyState>
       );
   }
@@ -260,23 +260,24 @@ export function ErrorState({
   if (isApiError(error) && error.kind === "forbidden") {
     return <NoAccess message={error.message} className={className} />;
   }
-  const offline = isApiError(error) && error.kind === "network";
-  const failed = kind === "refused" ? "This couldn't be done" : describeError(error, { thing }).title;
+  const isOffline = isApiError(error) && error.kind === "network";
+  const failureTitle =
+    kind === "refused" ? "This couldn't be done" : describeError(error, { dataName }).title;
   return (
     <StateBlock
-      title={offline ? "Can't reach Zanquill" : failed}
+      title={isOffline ? "Can't reach Zanquill" : failureTitle}
       tone="danger"
       role="alert"
       actions={onRetry && retryable && <TryAgainButton onRetry={onRetry} />}
       className={className}
     >
-      {errorMessage(error)}
-      {!offline && <ErrorDetails status={described.status} requestId={described.requestId} />}
+      {getErrorMessage(error)}
+      {!isOffline && <ErrorDetails status={description.status} requestId={description.requestId} />}
     </StateBlock>
   );
 }
 
-interface PartMissingProps extends BlockProps {
+interface PartialDataNoticeProps extends BlockProps {
   children: ReactNode;
   onRetry: () => void;
 }
@@ -284,7 +285,7 @@ interface PartMissingProps extends BlockProps {
 /**
  * A notice with a retry button, for a list that combines several responses. Show it if one of them couldn't be loaded.
  */
-export const PartMissing = ({ children, onRetry, className }: PartMissingProps) => (
+export const PartialDataNotice = ({ children, onRetry, className }: PartialDataNoticeProps) => (
   <Callout
     variant="caution"
     role="status"

@@ -1,6 +1,6 @@
 import { Ellipsis, X } from "lucide-react";
 import type { ReactNode } from "react";
-import { countOf, formatInteger } from "#shared/format.ts";
+import { formatCount, formatInteger } from "#shared/format.ts";
 import { Button } from "../controls/button.tsx";
 import { mergeClasses } from "../merge-classes.ts";
 import {
@@ -9,7 +9,7 @@ import {
   DropdownMenuItem,
   DropdownMenuTrigger,
 } from "../overlay/dropdown-menu.tsx";
-import { keepBarRoom } from "../page/bar-room.ts";
+import { trackBarHeight } from "../page/bar-height.ts";
 import { Toolbar, ToolbarSeparator } from "../page/toolbar.tsx";
 
 export interface BulkMoreItem {
@@ -71,7 +71,7 @@ export const BulkActionBar = ({
   className,
 }: BulkActionBarProps) => (
   <section
-    ref={keepBarRoom}
+    ref={trackBarHeight}
     aria-label={label}
     data-slot="bulk-bar"
     onKeyDown={(event) => {
@@ -86,7 +86,7 @@ export const BulkActionBar = ({
   >
     <Toolbar variant="inline" label={label}>
       <span className="pr-1 pl-3 font-medium text-control text-ink">
-        {noun ? countOf(count, noun) : formatInteger(count)} selected
+        {noun ? formatCount(count, noun) : formatInteger(count)} selected
       </span>
       {onSelectAll && total !== undefined && count < total && (
         <Button type="button" variant="link" size="sm" className="px-2" onClick={() => onSelectAll()}>

@@ -33,8 +33,8 @@ function startResize(event: PointerEvent<HTMLElement>): void {
   const startX = event.clientX;
   const startWidth = cell.getBoundingClientRect().width;
   let tableWidth: number | null = null;
-  const drag = new AbortController();
-  const { signal } = drag;
+  const dragController = new AbortController();
+  const { signal } = dragController;
   handle.addEventListener(
     "pointermove",
     ({ clientX }: globalThis.PointerEvent) => {
@@ -45,6 +45,6 @@ function startResize(event: PointerEvent<HTMLElement>): void {
     },
     { signal },
   );
-  handle.addEventListener("pointerup", () => drag.abort(), { signal });
-  handle.addEventListener("pointercancel", () => drag.abort(), { signal });
+  handle.addEventListener("pointerup", () => dragController.abort(), { signal });
+  handle.addEventListener("pointercancel", () => dragController.abort(), { signal });
 }

@@ -8,12 +8,12 @@ import {
   columnAlign,
   columnStyle,
   type DataTableColumn,
-  middleLength,
+  estimateMaxLength,
   truncateMiddle,
 } from "./model.ts";
 import { type RowActionSet, RowActions } from "./row-actions.tsx";
 import { TableCell, TableRow } from "./table.tsx";
-import { rowMarks } from "./use-row-focus.ts";
+import { getRowProps } from "./use-row-focus.ts";
 
 /** The attributes of a table row, including `data-` attributes. */
 export type RowAttributes = ComponentProps<"tr"> & { [mark: `data-${string}`]: unknown };
@@ -43,8 +43,8 @@ interface DataTableRowProps<Row> extends Omit<RowOptions<Row>, "rowLabel" | "row
   selectable: boolean;
   focusedId: string | undefined;
   /** Whether to give screen readers the row's number. They need it if not all rows are rendered. */
-  numbered: boolean;
-  opens: boolean;
+  isNumbered: boolean;
+  canOpen: boolean;
   onToggle: (index: number, withShift: boolean) => void;
   onExpand: (id: string) => void;
 }
@@ -52,15 +52,15 @@ interface DataTableRowProps<Row> extends Omit<RowOptions<Row>, "rowLabel" | "row
 function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
   const { row, id, label, index, selected, expanded, columns, selectable } = props;
   const { expandable, onToggle, onExpand } = props;
-  const own = props.rowProps?.(row);
+  const customProps = props.rowProps?.(row);
   const details = expanded && expandable?.(row);
 
   const element = (
     <TableRow
-      {...own}
-      {...rowMarks(props)}
-      aria-rowindex={props.numbered ? index + 2 : undefined}
-      className={mergeClasses(props.opens && "cursor-pointer", own?.className, props.className)}
+      {...customProps}
+      {...getRowProps(props)}
+      aria-rowindex={props.isNumbered ? index + 2 : undefined}
+      className={mergeClasses(props.canOpen && "cursor-pointer", customProps?.className, props.className)}
     >
       <LeadingCells
         {...{ id, index, label, selected, expanded, selectable, onToggle, onExpand }}
@@ -79,7 +79,7 @@ function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
     </TableRow>
   );
 
-  const whole = props.rowActions ? (
+  const rowWithMenu = props.rowActions ? (
     <RowActions actions={props.rowActions(row)}>{element}</RowActions>
   ) : (
     element
@@ -87,7 +87,7 @@ function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
 
   return (
     <>
-      {props.rowWrapper ? props.rowWrapper(row, whole) : whole}
+      {props.rowWrapper ? props.rowWrapper(row, rowWithMenu) : rowWithMenu}
       {details && (
         <tr data-slot="data-table-detail">
           <TableCell
@@ -171,25 +171,25 @@ function DataCellView<Row>({ column, row, ...state }: DataCellProps<Row>) {
   const text = typeof content === "string" ? content : undefined;
   return (
     <TableCell
-      {...cellLook(column)}
+      {...getCellProps(column)}
       // Limit the width, because a long text would make the column wider than declared.
       {...(column.truncate && { style: { maxWidth: column.width, ...columnStyle(column) } })}
       title={column.title?.(row) ?? (column.truncate ? text : undefined)}
       data-actions={column.actions || undefined}
       className={mergeClasses(
-        alignClass(column),
+        getAlignClass(column),
         column.truncate && "overflow-hidden text-ellipsis",
         column.className,
       )}
     >
       {text !== undefined && column.truncate === "middle"
-        ? truncateMiddle(text, middleLength(column))
+        ? truncateMiddle(text, estimateMaxLength(column))
         : content}
     </TableCell>
   );
 }
 
-export const cellLook = (column: DataTableColumn<never>) => ({
+export const getCellProps = (column: DataTableColumn<never>) => ({
   priority: column.priority,
   sticky: column.sticky,
   numeric: column.numeric,
@@ -198,7 +198,7 @@ export const cellLook = (column: DataTableColumn<never>) => ({
 
 const ALIGN_CLASS = { end: "text-right", center: "text-center" };
 
-export function alignClass(column: DataTableColumn<never>): string | undefined {
+export function getAlignClass(column: DataTableColumn<never>): string | undefined {
   const align = columnAlign(column);
   // Numeric cells are aligned right by default.
   return align ? ALIGN_CLASS[align] : column.numeric ? "text-left" : undefined;

@@ -23,8 +23,8 @@ const COLUMNS: DataTableColumn<Item>[] = [
   },
   { id: "cost", header: "Cost", defaultHidden: true, cell: () => "cost" },
 ];
-const items = (...prices: number[]): Item[] => prices.map((price) => ({ id: `item ${price}`, price }));
-const many = (count: number) => items(...Array.from({ length: count }, (_, i) => i + 1));
+const createItems = (...prices: number[]): Item[] => prices.map((price) => ({ id: `item ${price}`, price }));
+const createManyItems = (count: number) => createItems(...Array.from({ length: count }, (_, i) => i + 1));
 
 const Items = (props: Partial<DataTableProps<Item>>) => (
   <DataTable
@@ -32,30 +32,31 @@ const Items = (props: Partial<DataTableProps<Item>>) => (
     noun="item"
     rowKey={(item) => item.id}
     columns={COLUMNS}
-    rows={items(2, 3, 1)}
+    rows={createItems(2, 3, 1)}
     {...props}
   />
 );
 
 beforeEach(() => localStorage.clear());
 
-const names = () =>
+const getRowNames = () =>
   [...document.querySelectorAll("tr[data-row-index]")].map((row) => row.querySelector("td")?.textContent);
-const row = (name: string) => screen.getByText(name).closest("tr")!;
-const press = (key: string, held = {}) => fireEvent.keyDown(document.activeElement!, { key, ...held });
-const heading = (name: string) => screen.queryByRole("columnheader", { name });
+const getRow = (name: string) => screen.getByText(name).closest("tr")!;
+const press = (key: string, modifiers = {}) =>
+  fireEvent.keyDown(document.activeElement!, { key, ...modifiers });
+const findHeading = (name: string) => screen.queryByRole("columnheader", { name });
 
-const body = () => screen.getAllByRole("rowgroup")[1]!;
-const rowIn = (index: number) => body().querySelector<HTMLElement>(`[data-row-index="${index}"]`)!;
+const getTableBody = () => screen.getAllByRole("rowgroup")[1]!;
+const getRowAt = (index: number) => getTableBody().querySelector<HTMLElement>(`[data-row-index="${index}"]`)!;
 
 test("uses the saved sort instead of the default, even if the user turned sorting off", () => {
   const { unmount } = render(<Items defaultSort={{ id: "price", dir: "desc" }} naturalOrder />);
-  expect(names()).toEqual(["item 3", "item 2", "item 1"]);
+  expect(getRowNames()).toEqual(["item 3", "item 2", "item 1"]);
   fireEvent.click(screen.getByRole("button", { name: "Price" }));
-  expect(names()).toEqual(["item 2", "item 3", "item 1"]);
+  expect(getRowNames()).toEqual(["item 2", "item 3", "item 1"]);
   unmount();
   render(<Items defaultSort={{ id: "price", dir: "desc" }} naturalOrder />);
-  expect(names()).toEqual(["item 2", "item 3", "item 1"]);
+  expect(getRowNames()).toEqual(["item 2", "item 3", "item 1"]);
 });
 
 test("reports a click on a header, but doesn't sort if the page controls the sort", () => {
@@ -63,28 +64,28 @@ test("reports a click on a header, but doesn't sort if the page controls the sor
   render(<Items sort={null} onSortChange={onSortChange} />);
   fireEvent.click(screen.getByRole("button", { name: "Price" }));
   expect(onSortChange).toHaveBeenCalledWith({ id: "price", dir: "asc" });
-  expect(names()).toEqual(["item 2", "item 3", "item 1"]);
+  expect(getRowNames()).toEqual(["item 2", "item 3", "item 1"]);
 });
 
 test("keeps showing a column that the user has turned on", async () => {
   const { unmount } = render(<Items toolbar={<TableViewOptions />} />);
-  expect(heading("Cost")).toBeNull();
+  expect(findHeading("Cost")).toBeNull();
   fireEvent.keyDown(screen.getByRole("button", { name: "View options" }), { key: "Enter" });
   fireEvent.click(await screen.findByRole("menuitemcheckbox", { name: "Cost" }));
   unmount();
   render(<Items />);
-  expect(heading("Cost")).not.toBeNull();
+  expect(findHeading("Cost")).not.toBeNull();
 });
 
 test("returns to the same page when its rows come back", () => {
   const pagination = { pageSize: 25 };
-  const { rerender } = render(<Items rows={many(60)} pagination={pagination} />);
-  const next = () => fireEvent.click(screen.getByRole("button", { name: "Next page" }));
-  next();
-  next();
-  rerender(<Items rows={many(20)} pagination={pagination} />);
-  expect(names()).toHaveLength(20);
-  rerender(<Items rows={many(60)} pagination={pagination} />);
+  const { rerender } = render(<Items rows={createManyItems(60)} pagination={pagination} />);
+  const openNextPage = () => fireEvent.click(screen.getByRole("button", { name: "Next page" }));
+  openNextPage();
+  openNextPage();
+  rerender(<Items rows={createManyItems(20)} pagination={pagination} />);
+  expect(getRowNames()).toHaveLength(20);
+  rerender(<Items rows={createManyItems(60)} pagination={pagination} />);
   expect(screen.getByRole("navigation", { name: "Item pages" }).textContent).toContain("51–60 of 60");
 });
 
@@ -92,32 +93,32 @@ test.each([
   [480, "1–480 of 480", "all"],
   [520, "1–100 of 520", "100"],
 ])("shows all rows on one page, unless there are too many: %i rows", (count, shown, size) => {
-  render(<Items rows={many(count)} pagination="all" />);
+  render(<Items rows={createManyItems(count)} pagination="all" />);
   expect(screen.getByRole("navigation").textContent).toContain(shown);
   expect(screen.getByRole<HTMLSelectElement>("combobox", { name: "Rows per page" }).value).toBe(size);
 });
 
 test("keeps the page size that the user chose until the page sets a new one", () => {
-  const { rerender } = render(<Items rows={many(60)} pagination={{ pageSize: 25 }} />);
+  const { rerender } = render(<Items rows={createManyItems(60)} pagination={{ pageSize: 25 }} />);
   fireEvent.change(screen.getByRole("combobox", { name: "Rows per page" }), { target: { value: "50" } });
-  rerender(<Items rows={many(60)} pagination={{ pageSize: 25 }} />);
-  expect(names()).toHaveLength(50);
-  rerender(<Items rows={many(60)} pagination={{ pageSize: 100 }} />);
-  expect(names()).toHaveLength(60);
+  rerender(<Items rows={createManyItems(60)} pagination={{ pageSize: 25 }} />);
+  expect(getRowNames()).toHaveLength(50);
+  rerender(<Items rows={createManyItems(60)} pagination={{ pageSize: 100 }} />);
+  expect(getRowNames()).toHaveLength(60);
 });
 
 /** A list that the server divides into pages. */
-function Paged({ total }: { total: number }) {
+function PagedItems({ total }: { total: number }) {
   const [page, setPage] = useState(4);
-  const rows = many(total).slice(page * 25, page * 25 + 25);
+  const rows = createManyItems(total).slice(page * 25, page * 25 + 25);
   return <Items rows={rows} pagination={{ page, pageSize: 25, total, onPage: setPage }} />;
 }
 
 test("goes to the last page when a list on the server gets shorter", () => {
-  const { rerender } = render(<Paged total={110} />);
-  rerender(<Paged total={60} />);
-  expect(names()).toHaveLength(10);
-  rerender(<Paged total={0} />);
+  const { rerender } = render(<PagedItems total={110} />);
+  rerender(<PagedItems total={60} />);
+  expect(getRowNames()).toHaveLength(10);
+  rerender(<PagedItems total={0} />);
   expect(screen.getByText("No items yet.")).toBeDefined();
 });
 
@@ -127,17 +128,17 @@ test("can be used with only the keyboard, and announces the selection", () => {
   render(
     <Items selection="multi" onRowOpen={onRowOpen} onRowFocus={onRowFocus} expandable={() => "details"} />,
   );
-  const live = document.querySelector("[aria-live]")!;
-  expect(live.textContent).toBe("");
+  const liveRegion = document.querySelector("[aria-live]")!;
+  expect(liveRegion.textContent).toBe("");
 
-  rowIn(0).focus();
+  getRowAt(0).focus();
   press(" ");
   press("ArrowDown", { shiftKey: true });
-  expect(live.textContent).toBe("2 items selected");
-  expect(document.activeElement).toBe(rowIn(1));
-  expect([0, 1, 2].map((index) => rowIn(index).tabIndex)).toEqual([-1, 0, -1]);
+  expect(liveRegion.textContent).toBe("2 items selected");
+  expect(document.activeElement).toBe(getRowAt(1));
+  expect([0, 1, 2].map((index) => getRowAt(index).tabIndex)).toEqual([-1, 0, -1]);
   // Screen readers need this to find the row's name.
-  expect(document.getElementById(rowIn(1).getAttribute("aria-labelledby")!)).toBe(rowIn(1));
+  expect(document.getElementById(getRowAt(1).getAttribute("aria-labelledby")!)).toBe(getRowAt(1));
   expect(onRowFocus).toHaveBeenCalledExactlyOnceWith({ id: "item 3", price: 3 });
 
   press("ArrowRight");
@@ -146,17 +147,17 @@ test("can be used with only the keyboard, and announces the selection", () => {
   expect(onRowOpen).toHaveBeenCalledExactlyOnceWith({ id: "item 3", price: 3 });
 
   press("Escape");
-  expect(live.textContent).toBe("Selection cleared");
-  expect(document.activeElement).toBe(rowIn(1));
+  expect(liveRegion.textContent).toBe("Selection cleared");
+  expect(document.activeElement).toBe(getRowAt(1));
   press("Escape");
   expect(document.activeElement).toBe(document.body);
 });
 
 test("moves the focus to the next row when the focused row is removed", () => {
   const { rerender } = render(<Items />);
-  rowIn(1).focus();
-  rerender(<Items rows={items(2, 1)} />);
-  expect(document.activeElement).toBe(rowIn(1));
+  getRowAt(1).focus();
+  rerender(<Items rows={createItems(2, 1)} />);
+  expect(document.activeElement).toBe(getRowAt(1));
   expect(document.activeElement?.textContent).toContain("item 1");
 });
 
@@ -181,24 +182,24 @@ test("opens a row when it is clicked, but not when its controls or their dialogs
   expect(onRowOpen).not.toHaveBeenCalled();
   fireEvent.click(screen.getByText("item 1"));
   expect(onRowOpen).toHaveBeenCalledOnce();
-  expect(row("item 1").tabIndex).toBe(0);
+  expect(getRow("item 1").tabIndex).toBe(0);
 });
 
 test("selects a range with Shift and a click, and offers to select all rows", () => {
   render(
     <Items
-      rows={many(60)}
+      rows={createManyItems(60)}
       pagination={{ pageSize: 25 }}
       selection="multi"
       toolbar={<button type="button">Filter</button>}
       bulkActions={(rows) => `act on ${rows.length}`}
     />,
   );
-  const box = (id: number) => screen.getByRole("checkbox", { name: `Select item ${id}` });
-  fireEvent.click(box(5));
-  fireEvent.click(box(2), { shiftKey: true });
+  const getCheckbox = (id: number) => screen.getByRole("checkbox", { name: `Select item ${id}` });
+  fireEvent.click(getCheckbox(5));
+  fireEvent.click(getCheckbox(2), { shiftKey: true });
   fireEvent.click(screen.getByRole("button", { name: "Next page" }));
-  fireEvent.click(box(30));
+  fireEvent.click(getCheckbox(30));
 
   const bar = within(screen.getByRole("region", { name: "Bulk actions" }));
   expect(bar.getByText("act on 5")).toBeDefined();
@@ -244,37 +245,37 @@ test("stops at the focused row and its inputs with Tab, then leaves the table", 
       <button type="button">After</button>
     </>,
   );
-  rowIn(0).focus();
+  getRowAt(0).focus();
   press("ArrowDown");
   const field = screen.getByLabelText("Cost of item 3");
   for (const stop of [field, screen.getByText("After")]) {
     await userEvent.tab();
     expect(document.activeElement).toBe(stop);
   }
-  for (const stop of [field, rowIn(1)]) {
+  for (const stop of [field, getRowAt(1)]) {
     await userEvent.tab({ shift: true });
     expect(document.activeElement).toBe(stop);
   }
 });
 
 test("renders only the rows in view, but selects and prints all of them", () => {
-  render(<Items rows={many(1000)} selection="multi" />);
-  expect(names().length).toBeLessThan(60);
-  rowIn(0).focus();
+  render(<Items rows={createManyItems(1000)} selection="multi" />);
+  expect(getRowNames().length).toBeLessThan(60);
+  getRowAt(0).focus();
   press("End");
   expect(document.activeElement?.textContent).toContain("item 1000");
   press("a", { ctrlKey: true });
   expect(screen.getByText("1,000 items selected")).toBeDefined();
   fireEvent(window, new Event("beforeprint"));
-  expect(names()).toHaveLength(1000);
+  expect(getRowNames()).toHaveLength(1000);
 });
 
 test("doesn't render cells again when only the columns array and the callbacks are new", () => {
   const column = { id: "name", header: "Name", cell: vi.fn((item: Item) => item.id) };
-  const rows = items(1, 2);
-  const table = () => (
+  const rows = createItems(1, 2);
+  const createTable = () => (
     <Items rows={rows} columns={[column]} rowLabel={({ id }) => id} rowActions={() => ({})} />
   );
-  render(table()).rerender(table());
+  render(createTable()).rerender(createTable());
   expect(column.cell).toHaveBeenCalledTimes(2);
 });

@@ -3,12 +3,12 @@ import { Button } from "../controls/button.tsx";
 import { Checkbox } from "../controls/checkbox.tsx";
 import { useLatestCallback } from "../hooks/use-latest-callback.ts";
 import { mergeClasses } from "../merge-classes.ts";
-import { RAISED_BLOCK } from "../page/surface.tsx";
+import { CARD_STYLE } from "../page/surface.tsx";
 import { Skeleton } from "../status/skeleton.tsx";
 import { ErrorState } from "../status/states.tsx";
 import { BulkActionBar, ListToolbar } from "./bulk-action-bar.tsx";
 import { resetColumnWidths } from "./column-widths.ts";
-import { alignClass, cellLook, DataTableRow, type RowOptions } from "./data-table-row.tsx";
+import { DataTableRow, getAlignClass, getCellProps, type RowOptions } from "./data-table-row.tsx";
 import {
   columnAlign,
   columnLabel,
@@ -17,7 +17,7 @@ import {
   PAGE_SIZES,
   selectionAnnouncement,
 } from "./model.ts";
-import { MOST_ROWS_DRAWN, RowsInView } from "./rows-in-view.tsx";
+import { MAX_RENDERED_ROWS, RowsInView } from "./rows-in-view.tsx";
 import {
   Table,
   TableBody,
@@ -55,7 +55,7 @@ export interface DataTableProps<Row>
   refetching?: boolean;
   error?: unknown;
   /** Names the data in the error message, such as "your leads". */
-  thing?: string;
+  dataName?: string;
   onRetry?: () => void;
   /** Whether filters are active. If so, an empty table says that nothing matches. */
   filtered?: boolean;
@@ -83,23 +83,23 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
   const table = useDataTable(props);
   const { pageRows, page, selected, density, columns } = table;
   const focus = useRowFocus(table, props);
-  const [noRoomFor, setNoRoomFor] = useState("");
-  const view = useTableView(table, noRoomFor.split(","));
+  const [overflowingIds, setOverflowingIds] = useState("");
+  const view = useTableView(table, overflowingIds.split(","));
 
   const hasNoRows = pageRows.length === 0;
   const loading = props.loading || (hasNoRows && (table.pastEnd || (refetching && page.total > 0)));
   const state = loading ? "loading" : props.error ? "error" : hasNoRows ? "empty" : "rows";
   const firstRun = state === "empty" && !filtered && empty?.firstRun;
   const hasBulkBar = table.multi && props.bulkActions !== undefined && selected.size > 0;
-  const hasFoot = (totals.length > 0 || props.footer) && state !== "loading" && state !== "empty";
+  const hasFooter = (totals.length > 0 || props.footer) && state !== "loading" && state !== "empty";
   const hasPager =
     props.pagination &&
     !loading &&
     page.total > 0 &&
     (page.pages > 1 || page.pageSize === "all" || page.total > Math.min(...PAGE_SIZES));
   const isPanel = props.frame !== "none" && !firstRun;
-  const leading = (props.expandable ? 1 : 0) + (table.multi ? 1 : 0);
-  const span = columns.length + leading;
+  const leadingCount = (props.expandable ? 1 : 0) + (table.multi ? 1 : 0);
+  const colSpan = columns.length + leadingCount;
 
   return (
     <TableViewContext value={view}>
@@ -134,7 +134,7 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
           data-frame={isPanel ? "panel" : "none"}
           className={mergeClasses(
             "relative",
-            isPanel && RAISED_BLOCK,
+            isPanel && CARD_STYLE,
             // Use a border, because the table would cover an inset line, and an overlay would slow down scrolling.
             isPanel &&
               "inset-ring-0 overflow-clip border border-edge in-[:is([data-slot=panel],[data-slot=surface])]:border-0",
@@ -152,27 +152,27 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
               aria-label={caption}
               density={density}
               stickyHeader
-              onColumnsHidden={setNoRoomFor}
+              onColumnsHidden={setOverflowingIds}
               aria-busy={loading || undefined}
-              aria-rowcount={pageRows.length > MOST_ROWS_DRAWN ? pageRows.length + 1 : undefined}
+              aria-rowcount={pageRows.length > MAX_RENDERED_ROWS ? pageRows.length + 1 : undefined}
             >
               {caption && (
                 <TableCaption className={props.showCaption ? undefined : "sr-only"}>{caption}</TableCaption>
               )}
-              <Head table={table} {...props} noun={noun} showsSort={!loading} isEmpty={hasNoRows} />
+              <DataTableHead table={table} {...props} noun={noun} showsSort={!loading} isEmpty={hasNoRows} />
               <TableBody {...focus.bodyProps}>
-                {state === "loading" && <Placeholders columns={columns} leading={leading} />}
+                {state === "loading" && <PlaceholderRows columns={columns} leadingCount={leadingCount} />}
                 {state === "error" && (
-                  <Notice span={span}>
+                  <MessageRow span={colSpan}>
                     <ErrorState
-                      thing={props.thing ?? `the ${noun}s`}
+                      dataName={props.dataName ?? `the ${noun}s`}
                       error={props.error}
                       onRetry={props.onRetry}
                     />
-                  </Notice>
+                  </MessageRow>
                 )}
                 {state === "empty" && (
-                  <Notice span={span} centered>
+                  <MessageRow span={colSpan} centered>
                     {filtered ? (
                       (empty?.noMatches ?? (
                         <>
@@ -187,14 +187,14 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
                     ) : (
                       <>No {noun}s yet.</>
                     )}
-                  </Notice>
+                  </MessageRow>
                 )}
-                {state === "rows" && <Rows table={table} {...props} />}
+                {state === "rows" && <DataRows table={table} {...props} />}
               </TableBody>
-              {hasFoot && (
+              {hasFooter && (
                 <TableFooter>
                   {totals.map((row) => (
-                    <Totals key={row.label} row={row} columns={columns} leading={leading} />
+                    <TotalsRow key={row.label} row={row} columns={columns} leadingCount={leadingCount} />
                   ))}
                   {props.footer}
                 </TableFooter>
@@ -221,7 +221,7 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
   );
 }
 
-function useTableView<Row>(table: TableState<Row>, noRoomFor: string[]): TableView {
+function useTableView<Row>(table: TableState<Row>, overflowingIds: string[]): TableView {
   const { density, setDensity, toggleColumn, moveColumn, resetColumns } = table;
   const columns = table.allColumns.map((column, position) => {
     const hideable = isColumnHideable(column, position);
@@ -230,20 +230,20 @@ function useTableView<Row>(table: TableState<Row>, noRoomFor: string[]): TableVi
       label: columnLabel(column),
       hideable,
       visible: !hideable || !table.hidden.includes(column.id),
-      fits: !noRoomFor.includes(column.id),
+      fits: !overflowingIds.includes(column.id),
     };
   });
   return { density, columns, setDensity, toggleColumn, moveColumn, resetColumns };
 }
 
-interface HeadProps<Row> extends DataTableProps<Row> {
+interface DataTableHeadProps<Row> extends DataTableProps<Row> {
   table: TableState<Row>;
   noun: string;
   showsSort: boolean;
   isEmpty: boolean;
 }
 
-function Head<Row>({
+function DataTableHead<Row>({
   table,
   noun,
   showsSort,
@@ -251,15 +251,15 @@ function Head<Row>({
   expandable,
   selectPageLabel,
   onSelectPage,
-}: HeadProps<Row>) {
-  const head = useRef<HTMLTableSectionElement>(null);
-  const shown = table.columns.map(({ id }) => id).join();
+}: DataTableHeadProps<Row>) {
+  const headerRef = useRef<HTMLTableSectionElement>(null);
+  const columnIds = table.columns.map(({ id }) => id).join();
   // Reset the column widths that the user set by dragging, because they leave no space for a new column.
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the columns change
-  useLayoutEffect(() => resetColumnWidths(head.current?.closest("table") ?? null), [shown]);
+  useLayoutEffect(() => resetColumnWidths(headerRef.current?.closest("table") ?? null), [columnIds]);
 
   return (
-    <TableHeader ref={head}>
+    <TableHeader ref={headerRef}>
       <TableRow>
         {expandable && (
           <TableHead resizable={false} className="w-0 pr-0">
@@ -280,13 +280,13 @@ function Head<Row>({
           <TableHead
             key={column.id}
             data-column={column.id}
-            {...cellLook(column)}
+            {...getCellProps(column)}
             numeric={columnAlign(column) === "end"}
             title={typeof column.header === "string" ? column.header : columnLabel(column)}
             sort={showsSort && table.sort?.id === column.id ? table.sort.dir : null}
             resizable={column.resizable}
             onSort={column.sortable ? () => table.toggleSort(column.id) : undefined}
-            className={mergeClasses(alignClass(column), column.headerClassName)}
+            className={mergeClasses(getAlignClass(column), column.headerClassName)}
           >
             {column.actions ? <span className="sr-only">{columnLabel(column)}</span> : column.header}
           </TableHead>
@@ -296,12 +296,12 @@ function Head<Row>({
   );
 }
 
-function Rows<Row>({ table, ...props }: DataTableProps<Row> & { table: TableState<Row> }) {
+function DataRows<Row>({ table, ...props }: DataTableProps<Row> & { table: TableState<Row> }) {
   const toggle = useLatestCallback(table.clickCheckbox);
   const expand = useLatestCallback((key: string) => table.toggleExpanded(key));
 
   return (
-    <RowsInView as="tr" rows={table.pageRows} rowKey={props.rowKey} keep={table.focusedIndex}>
+    <RowsInView as="tr" rows={table.pageRows} rowKey={props.rowKey} alwaysRender={table.focusedIndex}>
       {(row, { "data-row-index": index }) => {
         const key = table.pageKeys[index]!;
         return (
@@ -313,9 +313,9 @@ function Rows<Row>({ table, ...props }: DataTableProps<Row> & { table: TableStat
             selectable={table.multi}
             selected={table.multi && table.selected.has(key)}
             expanded={table.expanded.has(key)}
-            focusedId={table.focusedId(index)}
-            numbered={table.pageRows.length > MOST_ROWS_DRAWN}
-            opens={props.onRowOpen !== undefined}
+            focusedId={table.getFocusedId(index)}
+            isNumbered={table.pageRows.length > MAX_RENDERED_ROWS}
+            canOpen={props.onRowOpen !== undefined}
             label={props.rowLabel?.(row) ?? key}
             expandable={props.expandable}
             rowProps={props.rowProps}
@@ -331,22 +331,22 @@ function Rows<Row>({ table, ...props }: DataTableProps<Row> & { table: TableStat
   );
 }
 
-const Blanks = ({ count }: { count: number }) =>
+const EmptyCells = ({ count }: { count: number }) =>
   [...Array(count).keys()].map((cell) => <TableCell key={cell} />);
 
 interface ColumnsProps<Row> {
   columns: readonly DataTableColumn<Row>[];
   /** The number of cells before the columns, for the details button and the checkbox. */
-  leading: number;
+  leadingCount: number;
 }
 
-const Placeholders = <Row,>({ columns, leading }: ColumnsProps<Row>) =>
+const PlaceholderRows = <Row,>({ columns, leadingCount }: ColumnsProps<Row>) =>
   [...Array(8).keys()].map((row) => (
     <TableRow key={row} data-slot="data-table-placeholder" aria-hidden="true">
-      <Blanks count={leading} />
+      <EmptyCells count={leadingCount} />
       {columns.map((column) => (
         // Use the same classes as the real cells, so that the columns don't move when the data arrives.
-        <TableCell key={column.id} {...cellLook(column)} className={column.className}>
+        <TableCell key={column.id} {...getCellProps(column)} className={column.className}>
           <Skeleton
             className={mergeClasses("h-3", column.numeric ? "ml-auto w-12" : "w-3/4")}
             style={column.width === undefined ? undefined : { width: Math.max(24, 0.6 * column.width) }}
@@ -356,7 +356,15 @@ const Placeholders = <Row,>({ columns, leading }: ColumnsProps<Row>) =>
     </TableRow>
   ));
 
-const Notice = ({ span, centered, children }: { span: number; centered?: boolean; children: ReactNode }) => (
+const MessageRow = ({
+  span,
+  centered,
+  children,
+}: {
+  span: number;
+  centered?: boolean;
+  children: ReactNode;
+}) => (
   <tr>
     <TableCell
       colSpan={span}
@@ -371,14 +379,14 @@ const Notice = ({ span, centered, children }: { span: number; centered?: boolean
   </tr>
 );
 
-function Totals<Row>({ row, columns, leading }: ColumnsProps<Row> & { row: TableTotalsRow }) {
-  const labelled = columns.find(({ id }) => row.values[id] === undefined);
+function TotalsRow<Row>({ row, columns, leadingCount }: ColumnsProps<Row> & { row: TableTotalsRow }) {
+  const labelColumn = columns.find(({ id }) => row.values[id] === undefined);
   return (
     <tr>
-      <Blanks count={leading} />
+      <EmptyCells count={leadingCount} />
       {columns.map((column) => (
-        <TableCell key={column.id} {...cellLook(column)} className={alignClass(column)}>
-          {column === labelled ? <span className="text-ink-3">{row.label}</span> : row.values[column.id]}
+        <TableCell key={column.id} {...getCellProps(column)} className={getAlignClass(column)}>
+          {column === labelColumn ? <span className="text-ink-3">{row.label}</span> : row.values[column.id]}
         </TableCell>
       ))}
     </tr>
@@ -386,11 +394,11 @@ function Totals<Row>({ row, columns, leading }: ColumnsProps<Row> & { row: Table
 }
 
 function SelectionAnnouncement({ size, noun }: { size: number; noun: string }) {
-  const [said, setSaid] = useState({ size, text: "" });
-  if (said.size !== size) setSaid({ size, text: selectionAnnouncement(size, noun) });
+  const [announcement, setAnnouncement] = useState({ size, text: "" });
+  if (announcement.size !== size) setAnnouncement({ size, text: selectionAnnouncement(size, noun) });
   return (
     <div aria-live="polite" className="sr-only">
-      {said.text}
+      {announcement.text}
     </div>
   );
 }

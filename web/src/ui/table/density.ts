@@ -27,31 +27,31 @@ export const isTableDensity = (value: unknown): value is TableDensity =>
 
 const STORAGE_KEY = "zq-density";
 /** The chosen density, if it couldn't be stored. */
-const unsaved = createStore<DensitySetting | null>(null);
+const unsavedSetting = createStore<DensitySetting | null>(null);
 
-function readSetting(): DensitySetting {
-  const setting = unsaved.get() ?? readStorage(STORAGE_KEY);
+function readDensitySetting(): DensitySetting {
+  const setting = unsavedSetting.get() ?? readStorage(STORAGE_KEY);
   return isTableDensity(setting) ? setting : "auto";
 }
 
 export function setDensitySetting(setting: DensitySetting): void {
   const text = setting === "auto" ? null : setting;
   writeStorage(STORAGE_KEY, text);
-  unsaved.set(readStorage(STORAGE_KEY) === text ? null : setting);
+  unsavedSetting.set(readStorage(STORAGE_KEY) === text ? null : setting);
 }
 
 function subscribe(notify: () => void): () => void {
-  const followOtherWindow = ({ key }: StorageEvent) => (key === STORAGE_KEY || key === null) && notify();
-  const stop = unsaved.subscribe(notify);
-  window.addEventListener("storage", followOtherWindow);
+  const onStorage = ({ key }: StorageEvent) => (key === STORAGE_KEY || key === null) && notify();
+  const unsubscribe = unsavedSetting.subscribe(notify);
+  window.addEventListener("storage", onStorage);
   return () => {
-    stop();
-    window.removeEventListener("storage", followOtherWindow);
+    unsubscribe();
+    window.removeEventListener("storage", onStorage);
   };
 }
 
 /** Returns the density setting for all tables on this device. A table's own setting overrides it. */
-export const useDensitySetting = (): DensitySetting => useSyncExternalStore(subscribe, readSetting);
+export const useDensitySetting = (): DensitySetting => useSyncExternalStore(subscribe, readDensitySetting);
 
 export function resolveDensity(
   density: DensitySetting,

@@ -9,8 +9,8 @@ import { Button } from "../controls/button.tsx";
 export function useFirstRows<Row>(rows: readonly Row[], count: number, buttonClassName: string) {
   const [showsAll, setShowsAll] = useState(false);
   return {
-    shown: showsAll ? rows : rows.slice(0, count),
-    toggle: rows.length > count && (
+    visibleRows: showsAll ? rows : rows.slice(0, count),
+    toggleButton: rows.length > count && (
       <Button variant="link" size="sm" className={buttonClassName} onClick={() => setShowsAll(!showsAll)}>
         {showsAll ? "Show fewer" : `Show all ${formatInteger(rows.length)}`}
       </Button>

@@ -12,15 +12,15 @@ const STATE: TableKeyState = {
 };
 
 /** Converts text such as "Shift+ArrowDown" to a key press. */
-function press(keys: string) {
-  const [key, ...held] = keys.split("+").reverse();
-  const holds = (name: string) => held.includes(name);
+function toKeyPress(keys: string) {
+  const [key, ...modifiers] = keys.split("+").reverse();
+  const hasModifier = (name: string) => modifiers.includes(name);
   return {
     key: key!,
-    shiftKey: holds("Shift"),
-    altKey: holds("Alt"),
-    ctrlKey: holds("Ctrl"),
-    metaKey: holds("Cmd"),
+    shiftKey: hasModifier("Shift"),
+    altKey: hasModifier("Alt"),
+    ctrlKey: hasModifier("Ctrl"),
+    metaKey: hasModifier("Cmd"),
   };
 }
 
@@ -43,7 +43,7 @@ test.each<[string, Partial<TableKeyState>, Omit<TableKeyResult, "handled">]>([
   ["ArrowLeft", { expanded: true }, { effect: { type: "expand", index: 3, open: false } }],
   [".", {}, { effect: { type: "menu", index: 3 } }],
 ])("handles %s with %o", (keys, state, expected) => {
-  expect(tableKeyAction(press(keys), { ...STATE, ...state })).toEqual({ handled: true, ...expected });
+  expect(tableKeyAction(toKeyPress(keys), { ...STATE, ...state })).toEqual({ handled: true, ...expected });
 });
 
 test.each<[string, Partial<TableKeyState>]>([
@@ -60,5 +60,5 @@ test.each<[string, Partial<TableKeyState>]>([
   ["ArrowLeft", {}],
   ["x", {}],
 ])("leaves %s with %o to the browser", (keys, state) => {
-  expect(tableKeyAction(press(keys), { ...STATE, ...state })).toEqual({ handled: false });
+  expect(tableKeyAction(toKeyPress(keys), { ...STATE, ...state })).toEqual({ handled: false });
 });

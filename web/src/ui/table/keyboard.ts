@@ -36,7 +36,7 @@ const PAGE_STEP = 10;
 export function tableKeyAction(press: KeyPress, state: TableKeyState): TableKeyResult {
   const { focused, count, selectable, hasSelection, expandable, expanded, anchor } = state;
   if (count === 0 || press.altKey) return IGNORED;
-  const mod = press.ctrlKey || press.metaKey;
+  const hasModifier = press.ctrlKey || press.metaKey;
 
   const moveTo = (position: number): TableKeyResult => ({
     handled: true,
@@ -49,14 +49,14 @@ export function tableKeyAction(press: KeyPress, state: TableKeyState): TableKeyR
     const from = anchor ?? focused;
     return { ...move, anchor: from, effect: { type: "range", from, to: move.focus! } };
   };
-  const run = (effect: TableKeyEffect, newAnchor?: number | null): TableKeyResult =>
+  const toResult = (effect: TableKeyEffect, newAnchor?: number | null): TableKeyResult =>
     newAnchor === undefined ? { handled: true, effect } : { handled: true, effect, anchor: newAnchor };
 
   switch (press.key) {
     case "ArrowDown":
-      return mod ? IGNORED : step(1);
+      return hasModifier ? IGNORED : step(1);
     case "ArrowUp":
-      return mod ? IGNORED : step(-1);
+      return hasModifier ? IGNORED : step(-1);
     case "Home":
       return moveTo(0);
     case "End":
@@ -66,21 +66,25 @@ export function tableKeyAction(press: KeyPress, state: TableKeyState): TableKeyR
     case "PageUp":
       return moveTo(focused - PAGE_STEP);
     case "Enter":
-      return mod ? IGNORED : run({ type: "open", index: focused });
+      return hasModifier ? IGNORED : toResult({ type: "open", index: focused });
     case " ":
     case "Spacebar":
-      return selectable ? run({ type: "toggle", index: focused }, focused) : IGNORED;
+      return selectable ? toResult({ type: "toggle", index: focused }, focused) : IGNORED;
     case "a":
     case "A":
-      return mod && selectable ? run({ type: "selectPage" }) : IGNORED;
+      return hasModifier && selectable ? toResult({ type: "selectPage" }) : IGNORED;
     case "Escape":
-      return hasSelection ? run({ type: "clearSelection" }, null) : run({ type: "leave" });
+      return hasSelection ? toResult({ type: "clearSelection" }, null) : toResult({ type: "leave" });
     case "ArrowRight":
-      return !mod && expandable && !expanded ? run({ type: "expand", index: focused, open: true }) : IGNORED;
+      return !hasModifier && expandable && !expanded
+        ? toResult({ type: "expand", index: focused, open: true })
+        : IGNORED;
     case "ArrowLeft":
-      return !mod && expandable && expanded ? run({ type: "expand", index: focused, open: false }) : IGNORED;
+      return !hasModifier && expandable && expanded
+        ? toResult({ type: "expand", index: focused, open: false })
+        : IGNORED;
     case ".":
-      return mod ? IGNORED : run({ type: "menu", index: focused });
+      return hasModifier ? IGNORED : toResult({ type: "menu", index: focused });
     default:
       return IGNORED;
   }

@@ -13,18 +13,22 @@ import {
 
 type Row = { value: number | string | null };
 
-const column = (id: string, more: Partial<DataTableColumn<Row>> = {}): DataTableColumn<Row> => ({
+const createColumn = (id: string, overrides: Partial<DataTableColumn<Row>> = {}): DataTableColumn<Row> => ({
   id,
   header: id,
   cell: () => id,
-  ...more,
+  ...overrides,
 });
 
 describe("sortRows", () => {
-  const sorted = (values: Row["value"][], dir: "asc" | "desc", more: Partial<DataTableColumn<Row>> = {}) =>
+  const sortValues = (
+    values: Row["value"][],
+    dir: "asc" | "desc",
+    overrides: Partial<DataTableColumn<Row>> = {},
+  ) =>
     sortRows(
       values.map((value) => ({ value })),
-      [column("v", { sortable: true, sortValue: (row) => row.value, ...more })],
+      [createColumn("v", { sortable: true, sortValue: (row) => row.value, ...overrides })],
       { id: "v", dir },
     ).map((row) => row.value);
 
@@ -41,28 +45,28 @@ describe("sortRows", () => {
       ["b", "B", "a", "A"],
     ],
   ] as const)("%s", (_, values, dir, expected) => {
-    expect(sorted([...values], dir)).toEqual(expected);
+    expect(sortValues([...values], dir)).toEqual(expected);
   });
 
   test("uses a comparator, and keeps equal values in their original order", () => {
     const byLength = { sortable: (a: Row, b: Row) => String(a.value).length - String(b.value).length };
-    expect(sorted(["bb", "a", "cc"], "desc", byLength)).toEqual(["bb", "cc", "a"]);
+    expect(sortValues(["bb", "a", "cc"], "desc", byLength)).toEqual(["bb", "cc", "a"]);
   });
 
   test("doesn't sort by a column without a sort value", () => {
-    expect(sorted([2, 1], "asc", { sortValue: undefined })).toEqual([2, 1]);
+    expect(sortValues([2, 1], "asc", { sortValue: undefined })).toEqual([2, 1]);
   });
 });
 
 describe("orderColumns", () => {
   const columns = [
-    column("name"),
-    column("price"),
-    column("pinned", { sticky: "start" }),
-    column("fixed", { hideable: false }),
-    column("menu", { sticky: "end" }),
+    createColumn("name"),
+    createColumn("price"),
+    createColumn("pinned", { sticky: "start" }),
+    createColumn("fixed", { hideable: false }),
+    createColumn("menu", { sticky: "end" }),
   ];
-  const ids = (order: string[] | undefined, hidden: string[] = []) =>
+  const getIds = (order: string[] | undefined, hidden: string[] = []) =>
     orderColumns(columns, order, hidden).map(({ id }) => id);
 
   test.each([
@@ -74,11 +78,11 @@ describe("orderColumns", () => {
       ["pinned", "price", "name", "fixed", "menu"],
     ],
   ])("%s", (_, order, expected) => {
-    expect(ids(order)).toEqual(expected);
+    expect(getIds(order)).toEqual(expected);
   });
 
   test("shows columns that can't be hidden, even if they were saved as hidden", () => {
-    expect(ids(undefined, ["name", "price", "pinned", "fixed", "menu"])).toEqual([
+    expect(getIds(undefined, ["name", "price", "pinned", "fixed", "menu"])).toEqual([
       "name",
       "pinned",
       "fixed",
@@ -98,12 +102,12 @@ test.each([
   [false, ["asc", "desc", "asc", "desc"]],
 ])("changes the sort with each click on a header (natural order: %s)", (naturalOrder, expected) => {
   let sort = nextSort({ id: "other", dir: "desc" }, "v", naturalOrder);
-  const seen = [sort?.dir];
+  const directions = [sort?.dir];
   for (let i = 1; i < 4; i++) {
     sort = nextSort(sort, "v", naturalOrder);
-    seen.push(sort?.dir);
+    directions.push(sort?.dir);
   }
-  expect(seen).toEqual(expected);
+  expect(directions).toEqual(expected);
 });
 
 test.each([

@@ -1,5 +1,5 @@
 import type { CSSProperties, ReactNode } from "react";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 
 export interface CellState {
   /** The row's position on the page. */
@@ -66,7 +66,7 @@ type AnyColumn = Pick<
 export const PAGE_SIZES = [25, 50, 100];
 export const DEFAULT_PAGE_SIZE = 50;
 /** The option to show all rows on one page is only available for tables up to this length. */
-export const MOST_ROWS_ON_ONE_PAGE = 500;
+export const MAX_ROWS_ON_ONE_PAGE = 500;
 
 export const columnLabel = ({ id, header, label }: AnyColumn): string =>
   label || (typeof header === "string" ? header : id);
@@ -86,22 +86,22 @@ export function orderColumns<Column extends AnyColumn>(
   order: readonly string[] | undefined,
   hidden: readonly string[],
 ): Column[] {
-  return arrange(columns, order).filter(
+  return applyColumnOrder(columns, order).filter(
     (column, position) => !(hidden.includes(column.id) && isColumnHideable(column, position)),
   );
 }
 
-function arrange<Column extends AnyColumn>(
+function applyColumnOrder<Column extends AnyColumn>(
   columns: readonly Column[],
   order: readonly string[] = [],
 ): readonly Column[] {
   if (order.length === 0) return columns;
-  const saved = [...new Set(order)].flatMap((id) => columns.find((column) => column.id === id) ?? []);
-  const all = [...saved, ...columns.filter((column) => !order.includes(column.id))];
+  const savedColumns = [...new Set(order)].flatMap((id) => columns.find((column) => column.id === id) ?? []);
+  const orderedColumns = [...savedColumns, ...columns.filter((column) => !order.includes(column.id))];
   return [
-    ...all.filter(({ sticky }) => sticky === "start"),
-    ...all.filter(({ sticky }) => !sticky),
-    ...all.filter(({ sticky }) => sticky === "end"),
+    ...orderedColumns.filter(({ sticky }) => sticky === "start"),
+    ...orderedColumns.filter(({ sticky }) => !sticky),
+    ...orderedColumns.filter(({ sticky }) => sticky === "end"),
   ];
 }
 
@@ -145,15 +145,15 @@ export function sortRows<Row>(
   if (typeof sortable === "function") return rows.toSorted((a, b) => factor * sortable(a, b));
   if (!sortValue) return [...rows];
 
-  const valued: { row: Row; value: number | string }[] = [];
-  const empty: Row[] = [];
+  const filledRows: { row: Row; value: number | string }[] = [];
+  const emptyRows: Row[] = [];
   for (const row of rows) {
     const value = sortValue(row);
-    if (isEmpty(value)) empty.push(row);
-    else valued.push({ row, value });
+    if (isEmpty(value)) emptyRows.push(row);
+    else filledRows.push({ row, value });
   }
-  valued.sort((a, b) => factor * compareValues(a.value, b.value));
-  return [...valued.map(({ row }) => row), ...empty];
+  filledRows.sort((a, b) => factor * compareValues(a.value, b.value));
+  return [...filledRows.map(({ row }) => row), ...emptyRows];
 }
 
 export const clampIndex = (index: number, count: number): number => Math.max(0, Math.min(count - 1, index));
@@ -185,18 +185,22 @@ export function selectRange(
 }
 
 export const selectionAnnouncement = (count: number, noun = "row"): string =>
-  count === 0 ? "Selection cleared" : `${countOf(count, noun)} selected`;
+  count === 0 ? "Selection cleared" : `${formatCount(count, noun)} selected`;
 
-export function truncateMiddle(text: string, largest: number): string {
+export function truncateMiddle(text: string, maxLength: number): string {
   const characters = [...text];
-  if (characters.length <= largest) return text;
-  const keep = largest - 1;
-  const head = Math.ceil(keep / 2);
-  return [...characters.slice(0, head), "…", ...characters.slice(characters.length - (keep - head))].join("");
+  if (characters.length <= maxLength) return text;
+  const visibleLength = maxLength - 1;
+  const startLength = Math.ceil(visibleLength / 2);
+  return [
+    ...characters.slice(0, startLength),
+    "…",
+    ...characters.slice(characters.length - (visibleLength - startLength)),
+  ].join("");
 }
 
 /** Estimates how many characters fit in a column that truncates text in the middle. */
-export const middleLength = ({ maxWidth }: { maxWidth?: number }): number =>
+export const estimateMaxLength = ({ maxWidth }: { maxWidth?: number }): number =>
   Math.max(8, Math.floor((maxWidth ?? 200) / 7.5));
 
 export function columnStyle({

@@ -34,43 +34,53 @@ export function Pager({
   className,
   children,
 }: PagerProps) {
-  const turn = (step: number) => (event: MouseEvent) => {
+  const createPageHandler = (step: number) => (event: MouseEvent) => {
     onPage(page + step);
     scrollListToTop(event.currentTarget);
   };
-  const look = (name: string): ButtonProps =>
+  const getButtonProps = (name: string): ButtonProps =>
     iconOnly ? { size: "icon-sm", "aria-label": name } : { size: "sm" };
   return (
     <nav aria-label={label} className={mergeClasses("flex flex-wrap items-center gap-2", className)}>
       <span aria-live="polite" className="mr-auto text-ink-3 text-label">
         {children}
       </span>
-      <Button type="button" {...look("Previous page")} disabled={disabled || page === 0} onClick={turn(-1)}>
+      <Button
+        type="button"
+        {...getButtonProps("Previous page")}
+        disabled={disabled || page === 0}
+        onClick={createPageHandler(-1)}
+      >
         <ChevronLeft aria-hidden="true" />
         {!iconOnly && "Previous"}
       </Button>
-      {pageNumberList(page + 1, pages ?? 0).map((number) =>
-        typeof number === "string" ? (
-          <span key={number} aria-hidden="true" className="text-ink-3 text-label">
+      {pageNumberList(page + 1, pages ?? 0).map((entry) =>
+        typeof entry === "string" ? (
+          <span key={entry} aria-hidden="true" className="text-ink-3 text-label">
             …
           </span>
         ) : (
           <Button
-            key={number}
+            key={entry}
             type="button"
             size="sm"
-            variant={number === page + 1 ? "secondary" : "ghost"}
+            variant={entry === page + 1 ? "secondary" : "ghost"}
             className="-mx-0.5 min-w-7 px-1.5 aura:px-1.5"
-            aria-label={`Page ${number}`}
-            aria-current={number === page + 1 ? "page" : undefined}
+            aria-label={`Page ${entry}`}
+            aria-current={entry === page + 1 ? "page" : undefined}
             disabled={disabled}
-            onClick={turn(number - 1 - page)}
+            onClick={createPageHandler(entry - 1 - page)}
           >
-            {number}
+            {entry}
           </Button>
         ),
       )}
-      <Button type="button" {...look("Next page")} disabled={disabled || !hasNext} onClick={turn(1)}>
+      <Button
+        type="button"
+        {...getButtonProps("Next page")}
+        disabled={disabled || !hasNext}
+        onClick={createPageHandler(1)}
+      >
         {!iconOnly && "Next"}
         <ChevronRight aria-hidden="true" />
       </Button>
@@ -80,19 +90,19 @@ export function Pager({
 
 /** Returns the page numbers to show, starting at 1, with "earlier" or "later" for a gap. */
 export function pageNumberList(current: number, pages: number): (number | "earlier" | "later")[] {
-  const run = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, i) => from + i);
-  if (pages <= 7) return run(1, pages);
+  const createRange = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, i) => from + i);
+  if (pages <= 7) return createRange(1, pages);
   const low = Math.max(2, Math.min(current - 1, pages - 4));
   const high = Math.min(pages - 1, Math.max(current + 1, 5));
   return [
     1,
     ...(low > 2 ? (["earlier"] as const) : []),
-    ...run(low, high),
+    ...createRange(low, high),
     ...(high < pages - 1 ? (["later"] as const) : []),
     pages,
   ];
 }
 
 /** Returns text such as "51–100 of 1,204". */
-export const rangeText = (offset: number, count: number, total: number) =>
+export const formatPageRange = (offset: number, count: number, total: number) =>
   `${formatInteger(Math.min(offset + 1, total))}–${formatInteger(Math.min(offset + count, total))} of ${formatInteger(total)}`;

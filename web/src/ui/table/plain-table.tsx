@@ -2,12 +2,13 @@ import type { ComponentProps, ReactNode } from "react";
 import type { DataTableColumn } from "./model.ts";
 import { Table, TableBody, TableCaption, TableCell, TableHead, TableHeader, TableRow } from "./table.tsx";
 
-type Look = "title" | "numeric" | "sticky" | "priority" | "resizable" | "className" | "headerClassName";
+type SharedOption =
+  "title" | "numeric" | "sticky" | "priority" | "resizable" | "className" | "headerClassName";
 
-export interface PlainColumn<Row> extends Pick<DataTableColumn<Row>, Look> {
+export interface PlainColumn<Row> extends Pick<DataTableColumn<Row>, SharedOption> {
   header: string;
   hideHeader?: boolean;
-  cell: (row: Row, place: number) => ReactNode;
+  cell: (row: Row, index: number) => ReactNode;
 }
 
 interface PlainTableProps<Row> extends ComponentProps<typeof Table> {
@@ -20,8 +21,14 @@ interface PlainTableProps<Row> extends ComponentProps<typeof Table> {
 }
 
 /** A simple table without sorting, selection or paging, for a few rows that are only read. */
-export const PlainTable = <Row,>({ caption, columns, rows, isMarked, ...table }: PlainTableProps<Row>) => (
-  <Table aria-label={caption} resizableColumns={false} {...table}>
+export const PlainTable = <Row,>({
+  caption,
+  columns,
+  rows,
+  isMarked,
+  ...tableProps
+}: PlainTableProps<Row>) => (
+  <Table aria-label={caption} resizableColumns={false} {...tableProps}>
     <TableCaption className="sr-only">{caption}</TableCaption>
     <TableHeader>
       <TableRow>
@@ -33,11 +40,11 @@ export const PlainTable = <Row,>({ caption, columns, rows, isMarked, ...table }:
       </TableRow>
     </TableHeader>
     <TableBody>
-      {[...rows.entries()].map(([place, row]) => (
-        <TableRow key={place} data-state={isMarked?.(row) ? "selected" : undefined}>
+      {[...rows.entries()].map(([index, row]) => (
+        <TableRow key={index} data-state={isMarked?.(row) ? "selected" : undefined}>
           {columns.map(({ header, cell, title, numeric, sticky, priority, className }) => (
             <TableCell key={header} {...{ numeric, sticky, priority, className }} title={title?.(row)}>
-              {cell(row, place)}
+              {cell(row, index)}
             </TableCell>
           ))}
         </TableRow>

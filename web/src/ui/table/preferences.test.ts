@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import { readTablePrefs, tablePrefsKey, writeTablePrefs } from "./preferences.ts";
 
-const store = (text: string) => localStorage.setItem(tablePrefsKey("t"), text);
+const storePrefs = (text: string) => localStorage.setItem(tablePrefsKey("t"), text);
 beforeEach(() => localStorage.clear());
 
 test.each([
@@ -14,12 +14,12 @@ test.each([
   ["a sort with an unknown direction", '{"sort":{"id":"price","dir":"up"}}', {}],
   ["a sort by a column that no longer exists", '{"sort":{"id":"gone","dir":"asc"}}', {}],
 ])("reads %s", (_, text, expected) => {
-  store(text);
+  storePrefs(text);
   expect(readTablePrefs("t", ["price"])).toEqual(expected);
 });
 
 test("changes only the given settings, and removes those that are undefined", () => {
-  store('{"order":["gone"],"sort":null,"density":"compact"}');
+  storePrefs('{"order":["gone"],"sort":null,"density":"compact"}');
   writeTablePrefs("t", { order: undefined, density: "regular" });
   expect(JSON.parse(localStorage.getItem(tablePrefsKey("t"))!)).toEqual({ sort: null, density: "regular" });
 });

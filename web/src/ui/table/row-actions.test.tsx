@@ -20,30 +20,30 @@ function showRows(rowActions: (name: string) => RowActionSet) {
 }
 
 test("runs an action from its button, a right click, “…” or “.”, then returns the focus to the row", async () => {
-  const edited = vi.fn();
+  const onEdit = vi.fn();
   const { onRowOpen, rows } = showRows((name) => {
-    const edit = { label: "Edit", onSelect: () => edited(name) };
+    const edit = { label: "Edit", onSelect: () => onEdit(name) };
     return { menu: [edit], buttons: [{ ...edit, name: `Edit ${name}` }], menuLabel: `Actions for ${name}` };
   });
-  const choose = () => userEvent.click(screen.getByRole("menuitem", { name: "Edit" }));
+  const chooseEdit = () => userEvent.click(screen.getByRole("menuitem", { name: "Edit" }));
 
   await userEvent.click(screen.getByRole("button", { name: "Edit desk" }));
   await userEvent.pointer({ keys: "[MouseRight]", target: rows[1] });
-  await choose();
+  await chooseEdit();
   await userEvent.click(screen.getByRole("button", { name: "Actions for lamp" }));
-  await choose();
+  await chooseEdit();
   await waitFor(() => expect(document.activeElement).toBe(rows[0]));
   await userEvent.keyboard(".{Enter}");
   await waitFor(() => expect(document.activeElement).toBe(rows[0]));
   await userEvent.keyboard("{ArrowDown}");
 
   expect(document.activeElement).toBe(rows[1]);
-  expect(edited.mock.calls.flat()).toEqual(["desk", "desk", "lamp", "lamp"]);
+  expect(onEdit.mock.calls.flat()).toEqual(["desk", "desk", "lamp", "lamp"]);
   expect(onRowOpen).not.toHaveBeenCalled();
 });
 
-const built = vi.fn();
-const Entry = (): null => built();
+const renderEntry = vi.fn();
+const Entry = (): null => renderEntry();
 
 test("builds the menu only when it opens, without unneeded separators", async () => {
   const { rows } = showRows(() => ({
@@ -58,8 +58,8 @@ test("builds the menu only when it opens, without unneeded separators", async ()
       "separator",
     ],
   }));
-  expect(built).not.toHaveBeenCalled();
+  expect(renderEntry).not.toHaveBeenCalled();
   await userEvent.pointer({ keys: "[MouseRight]", target: rows[0] });
-  expect(built).toHaveBeenCalled();
+  expect(renderEntry).toHaveBeenCalled();
   expect(screen.getAllByRole("separator")).toHaveLength(1);
 });

@@ -61,41 +61,41 @@ export interface RowActionSet {
   menuLabel?: string;
 }
 
-const Actions = createContext<RowActionSet>({});
+const RowActionsContext = createContext<RowActionSet>({});
 
 /**
  * Gives a table row or list item its context menu and `RowButtons`. `DataTable` does this for you if you pass
  * it `rowActions`.
  */
-export function RowActions({ actions, ...row }: { actions: RowActionSet; children: ReactElement }) {
+export function RowActions({ actions, ...triggerProps }: { actions: RowActionSet; children: ReactElement }) {
   return (
-    <Actions value={actions}>
+    <RowActionsContext value={actions}>
       <ContextMenu>
-        <ContextMenuTrigger asChild disabled={!hasMenu(actions)} {...row} />
+        <ContextMenuTrigger asChild disabled={!hasMenu(actions)} {...triggerProps} />
         <ContextMenuContent aria-label={actions.menuLabel ?? actions.heading} className="group/menu max-w-80">
           <MenuEntries {...actions} />
         </ContextMenuContent>
       </ContextMenu>
-    </Actions>
+    </RowActionsContext>
   );
 }
 
 const hasMenu = ({ menu = [] }: RowActionSet) => menu.some((entry) => entry && entry !== "separator");
 
 /** Removes falsy entries. The others use their original position as their React key. */
-const present = <Entry,>(entries: Entries<Entry> = []) =>
+const removeFalsyEntries = <Entry,>(entries: Entries<Entry> = []) =>
   entries.flatMap((entry, place) => (entry ? [{ entry, place }] : []));
 
 function MenuEntries({ heading, menu }: RowActionSet) {
-  const entries = present(menu);
-  const isEntry = (at: number) => entries[at] !== undefined && entries[at].entry !== "separator";
-  const first = entries.findIndex((_, at) => isEntry(at));
+  const entries = removeFalsyEntries(menu);
+  const isAction = (index: number) => entries[index] !== undefined && entries[index].entry !== "separator";
+  const firstActionIndex = entries.findIndex((_, index) => isAction(index));
   return (
     <>
       {heading && <ContextMenuLabel>{heading}</ContextMenuLabel>}
-      {entries.map(({ entry, place }, at) => {
+      {entries.map(({ entry, place }, index) => {
         if (entry === "separator")
-          return at > first && isEntry(at + 1) && <ContextMenuSeparator key={place} />;
+          return index > firstActionIndex && isAction(index + 1) && <ContextMenuSeparator key={place} />;
         return isValidElement(entry) ? (
           <Fragment key={place}>{entry}</Fragment>
         ) : (
@@ -133,18 +133,18 @@ function MenuEntry({ label, icon: Icon, href, onSelect, disabled, destructive, t
 
 /** Shows the buttons of the row around it. Place it in one of the row's cells. */
 export function RowButtons() {
-  const actions = use(Actions);
-  const withMenu = hasMenu(actions);
+  const actions = use(RowActionsContext);
+  const hasRowMenu = hasMenu(actions);
   return (
-    <span data-by-key={withMenu || undefined} className="flex items-center justify-end gap-1">
-      {present(actions.buttons).map(({ entry, place }) =>
+    <span data-by-key={hasRowMenu || undefined} className="flex items-center justify-end gap-1">
+      {removeFalsyEntries(actions.buttons).map(({ entry, place }) =>
         isValidElement(entry) ? (
           <Fragment key={place}>{entry}</Fragment>
         ) : (
           <ActionButton key={place} {...entry} />
         ),
       )}
-      {actions.menuLabel && withMenu && <RowMenuTrigger label={actions.menuLabel} />}
+      {actions.menuLabel && hasRowMenu && <RowMenuTrigger label={actions.menuLabel} />}
     </span>
   );
 }

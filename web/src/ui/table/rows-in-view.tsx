@@ -13,19 +13,19 @@ import { useIsPrinting } from "../hooks/use-is-printing.ts";
 import { holdColumnWidths, releaseColumnWidths } from "./column-widths.ts";
 
 /** Longer lists only render the rows that are in view. */
-export const MOST_ROWS_DRAWN = 200;
+export const MAX_RENDERED_ROWS = 200;
 /**
  * Returns the number of rows in a block. Rows are rendered in blocks, with a spare block above and below the visible
  * ones. Expensive rows have smaller blocks.
  */
-const blockSize = (most: number) => clamp(Math.floor(most / 10), 2, 8);
-const GUESSED_HEIGHT = 40;
+const getBlockSize = (maxRows: number) => clamp(Math.floor(maxRows / 10), 2, 8);
+const DEFAULT_ROW_HEIGHT = 40;
 
 /**
  * Marks the first element of each row. Unmarked elements after it, such as the row's details, belong to the
  * same row.
  */
-export interface RowMarks {
+export interface RowElementProps {
   "data-row-index": number;
 }
 
@@ -35,10 +35,10 @@ interface RowsInViewProps<Row> {
   /** The element type of the rows, and of the placeholders for rows that are out of view. */
   as: "tr" | "li" | "div";
   /** The positions of rows to render even when they are out of view. The focused row is always rendered. */
-  keep?: number | readonly number[];
+  alwaysRender?: number | readonly number[];
   /** Longer lists only render the rows that are in view. Set a lower limit if each row is expensive to render. */
-  most?: number;
-  children: (row: Row, marks: RowMarks) => ReactNode;
+  maxRows?: number;
+  children: (row: Row, rowProps: RowElementProps) => ReactNode;
 }
 
 /**
@@ -49,20 +49,24 @@ export function RowsInView<Row>({
   rows,
   rowKey,
   as: Gap,
-  keep,
-  most = MOST_ROWS_DRAWN,
+  alwaysRender,
+  maxRows = MAX_RENDERED_ROWS,
   children,
 }: RowsInViewProps<Row>) {
   const isPrinting = useIsPrinting();
-  const isWindowed = rows.length > most && !isPrinting;
-  const { start, stretches, height } = useRowWindow(rows.length, isWindowed, keep, blockSize(most));
-  const draw = (row: Row, index: number) => (
+  const isWindowed = rows.length > maxRows && !isPrinting;
+  const {
+    start: firstGapRef,
+    stretches: virtualRows,
+    height,
+  } = useRowWindow(rows.length, isWindowed, alwaysRender, getBlockSize(maxRows));
+  const renderRow = (row: Row, index: number) => (
     <Fragment key={rowKey(row)}>{children(row, { "data-row-index": index })}</Fragment>
   );
-  if (!isWindowed) return rows.map(draw);
+  if (!isWindowed) return rows.map(renderRow);
 
   // Exclude the gap from scroll anchoring, or the page would jump.
-  const gap = (key: string, size: number, ref?: (element: HTMLElement | null) => void) => (
+  const renderGap = (key: string, size: number, ref?: (element: HTMLElement | null) => void) => (
     <Gap
       key={key}
       ref={ref}
@@ -71,135 +75,139 @@ export function RowsInView<Row>({
       style={{ height: size, border: 0, overflowAnchor: "none" }}
     />
   );
-  const drawn = [gap("gap first", stretches[0]?.start ?? 0, start)];
-  stretches.forEach(({ index, end }, at) => {
-    drawn.push(draw(rows[index]!, index));
-    const next = stretches[at + 1];
+  const elements = [renderGap("gap first", virtualRows[0]?.start ?? 0, firstGapRef)];
+  virtualRows.forEach(({ index, end }, i) => {
+    elements.push(renderRow(rows[index]!, index));
+    const next = virtualRows[i + 1];
     if ((next?.index ?? rows.length) > index + 1)
-      drawn.push(gap(`gap ${index}`, (next?.start ?? height) - end));
+      elements.push(renderGap(`gap ${index}`, (next?.start ?? height) - end));
   });
-  return drawn;
+  return elements;
 }
 
 /** Returns the rows to render, and their positions within the full height of the list. */
 function useRowWindow(
   count: number,
   enabled: boolean,
-  keep: RowsInViewProps<unknown>["keep"],
-  block: number,
+  alwaysRender: RowsInViewProps<unknown>["alwaysRender"],
+  rowsPerBlock: number,
 ) {
-  const [firstGap, start] = useState<HTMLElement | null>(null);
+  const [firstGap, setFirstGap] = useState<HTMLElement | null>(null);
   const list = firstGap?.parentElement;
   const table = list?.parentElement instanceof HTMLTableElement ? list.parentElement : null;
-  const [focused, setFocused] = useState<number>();
-  const usualHeight = useRef(GUESSED_HEIGHT);
+  const [focusedIndex, setFocusedIndex] = useState<number>();
+  const estimatedHeight = useRef(DEFAULT_ROW_HEIGHT);
 
   const virtualizer = useVirtualizer({
     count,
     enabled,
-    estimateSize: () => usualHeight.current,
-    rangeExtractor: (range) => rowsToDraw(range, block, [keep, around(focused)].flat()),
+    estimateSize: () => estimatedHeight.current,
+    rangeExtractor: (range) =>
+      getRowsToRender(range, rowsPerBlock, [alwaysRender, includeNeighbors(focusedIndex)].flat()),
     useFlushSync: false,
     // Measures the list's position in the window, so that it works in any scroll area: the page, a sheet or a
     // panel.
     getScrollElement: () => firstGap,
-    initialRect: windowSize(),
-    observeElementRect: (_, tell) => watchPage(() => tell(windowSize())),
-    observeElementOffset: ({ scrollElement }, tell) =>
-      watchPage(() => tell(-(scrollElement?.getBoundingClientRect().top ?? 0), false)),
+    initialRect: getWindowSize(),
+    observeElementRect: (_, notify) => observePosition(() => notify(getWindowSize())),
+    observeElementOffset: ({ scrollElement }, notify) =>
+      observePosition(() => notify(-(scrollElement?.getBoundingClientRect().top ?? 0), false)),
     scrollToFn() {},
   });
   virtualizer.shouldAdjustScrollPositionOnItemSizeChange = () => false;
-  const stretches = virtualizer.getVirtualItems();
+  const virtualRows = virtualizer.getVirtualItems();
 
   const measure = useEffectEvent(() => {
     if (!list) return;
     if (table) holdColumnWidths(table);
     const heights = measureRows(list);
-    const leading = [...Array(block).keys()].map((index) => heights.get(index) ?? 0).sort((a, b) => a - b);
-    const usual = leading[block >> 1]!;
+    const firstHeights = [...Array(rowsPerBlock).keys()]
+      .map((index) => heights.get(index) ?? 0)
+      .sort((a, b) => a - b);
+    const medianHeight = firstHeights[rowsPerBlock >> 1]!;
     // Only update the estimate at the top of the list. Further down, a new estimate would move the rows in view.
-    if (leading[0]! > 0 && Math.abs(usual - usualHeight.current) > 0.5) {
-      usualHeight.current = usual;
+    if (firstHeights[0]! > 0 && Math.abs(medianHeight - estimatedHeight.current) > 0.5) {
+      estimatedHeight.current = medianHeight;
       virtualizer.measure();
     }
     for (const [index, height] of heights) if (height > 0) virtualizer.resizeItem(index, height);
   });
-  const drawn = stretches.map(({ index }) => index).join();
+  const renderedIndexes = virtualRows.map(({ index }) => index).join();
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs when other rows are rendered
-  useLayoutEffect(() => measure(), [list, drawn]);
+  useLayoutEffect(() => measure(), [list, renderedIndexes]);
 
   useEffect(() => {
     if (!list) return;
     // Wait a frame, because measuring can change the size again.
     const observer = new ResizeObserver(() => requestAnimationFrame(() => measure()));
     observer.observe(list);
-    const follow = ({ target }: Event) => {
+    const onFocusIn = ({ target }: Event) => {
       const row = [...list.children].find((child) => child.contains(target as Node));
-      setFocused(row && ownerOf(row));
+      setFocusedIndex(row && getRowIndex(row));
     };
-    list.addEventListener("focusin", follow);
+    list.addEventListener("focusin", onFocusIn);
     return () => {
       observer.disconnect();
-      list.removeEventListener("focusin", follow);
+      list.removeEventListener("focusin", onFocusIn);
       if (table) releaseColumnWidths(table);
     };
   }, [list, table]);
 
-  return { start, stretches, height: virtualizer.getTotalSize() };
+  return { start: setFirstGap, stretches: virtualRows, height: virtualizer.getTotalSize() };
 }
 
 /**
  * Also render the focused row and its neighbors, so that the arrow keys still work after the user has scrolled away.
  */
-const around = (index: number | undefined) => (index === undefined ? [] : [index - 1, index, index + 1]);
+const includeNeighbors = (index: number | undefined) =>
+  index === undefined ? [] : [index - 1, index, index + 1];
 
-const windowSize = () => ({ width: window.innerWidth, height: window.innerHeight });
+const getWindowSize = () => ({ width: window.innerWidth, height: window.innerHeight });
 
-/** Calls `tell` immediately, and again whenever the list may have moved in the window. */
-function watchPage(tell: () => void): () => void {
-  const listening = new AbortController();
-  window.addEventListener("scroll", tell, { capture: true, passive: true, signal: listening.signal });
-  window.addEventListener("resize", tell, listening);
-  const observer = new ResizeObserver(tell);
+/** Calls `notify` immediately, and again whenever the list may have moved in the window. */
+function observePosition(notify: () => void): () => void {
+  const controller = new AbortController();
+  window.addEventListener("scroll", notify, { capture: true, passive: true, signal: controller.signal });
+  window.addEventListener("resize", notify, controller);
+  const observer = new ResizeObserver(notify);
   observer.observe(document.body);
-  tell();
+  notify();
   return () => {
-    listening.abort();
+    controller.abort();
     observer.disconnect();
   };
 }
 
-function rowsToDraw(
+function getRowsToRender(
   { startIndex, endIndex, count }: Range,
-  block: number,
-  kept: (number | undefined)[],
+  rowsPerBlock: number,
+  alwaysRender: (number | undefined)[],
 ): number[] {
-  const first = (Math.floor(startIndex / block) - 1) * block;
+  const first = (Math.floor(startIndex / rowsPerBlock) - 1) * rowsPerBlock;
   const inView = Array.from(
-    { length: (Math.floor(endIndex / block) + 2) * block - first },
+    { length: (Math.floor(endIndex / rowsPerBlock) + 2) * rowsPerBlock - first },
     (_, n) => first + n,
   );
-  return [...new Set([...inView, ...kept])]
+  return [...new Set([...inView, ...alwaysRender])]
     .filter((index): index is number => index !== undefined && index >= 0 && index < count)
     .sort((a, b) => a - b);
 }
 
 /** Returns the position of the row that a child of the list belongs to. */
-function ownerOf(child: Element): number | undefined {
+function getRowIndex(child: Element): number | undefined {
   const index = child.getAttribute("data-row-index");
   if (index !== null) return Number(index);
-  return child.previousElementSibling ? ownerOf(child.previousElementSibling) : undefined;
+  return child.previousElementSibling ? getRowIndex(child.previousElementSibling) : undefined;
 }
 
 /** Returns the heights of the rendered rows by position. Each includes the row's details. */
 function measureRows(list: Element): Map<number, number> {
   const heights = new Map<number, number>();
-  let below = list.lastElementChild?.getBoundingClientRect().bottom ?? 0;
+  let bottom = list.lastElementChild?.getBoundingClientRect().bottom ?? 0;
   for (const child of [...list.querySelectorAll(":scope > :is([data-row-index], [data-gap])")].reverse()) {
     const { top } = child.getBoundingClientRect();
-    if (!child.hasAttribute("data-gap")) heights.set(ownerOf(child)!, below - top);
-    below = top;
+    if (!child.hasAttribute("data-gap")) heights.set(getRowIndex(child)!, bottom - top);
+    bottom = top;
   }
   return heights;
 }

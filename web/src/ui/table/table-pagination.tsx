@@ -4,7 +4,7 @@ import { capitalize, formatInteger } from "#shared/format.ts";
 import { Button } from "../controls/button.tsx";
 import { NativeSelect } from "../controls/native-select.tsx";
 import { scrollListToTop } from "../page/scroll-list-top.ts";
-import { MOST_ROWS_ON_ONE_PAGE, PAGE_SIZES, type PageSize, type TablePage } from "./model.ts";
+import { MAX_ROWS_ON_ONE_PAGE, PAGE_SIZES, type PageSize, type TablePage } from "./model.ts";
 
 interface TablePaginationProps {
   info: TablePage;
@@ -17,7 +17,7 @@ interface TablePaginationProps {
 
 export function TablePagination({ info, noun, canSize, onPage, onSize }: TablePaginationProps) {
   const { page, pages, pageSize, total, from, to } = info;
-  const isOwnSize = typeof pageSize === "number" && !PAGE_SIZES.includes(pageSize);
+  const isCustomSize = typeof pageSize === "number" && !PAGE_SIZES.includes(pageSize);
   return (
     <nav
       aria-label={`${capitalize(noun)} pages`}
@@ -34,7 +34,7 @@ export function TablePagination({ info, noun, canSize, onPage, onSize }: TablePa
           onChange={({ target }) => onSize(target.value === "all" ? "all" : Number(target.value))}
         >
           {/* Shows a custom size that was set by the page, but doesn't offer it as an option. */}
-          {isOwnSize && (
+          {isCustomSize && (
             <option value={pageSize} hidden>
               {pageSize} per page
             </option>
@@ -44,7 +44,7 @@ export function TablePagination({ info, noun, canSize, onPage, onSize }: TablePa
               {size} per page
             </option>
           ))}
-          {total <= MOST_ROWS_ON_ONE_PAGE && <option value="all">All</option>}
+          {total <= MAX_ROWS_ON_ONE_PAGE && <option value="all">All</option>}
         </NativeSelect>
       )}
       {pageSize !== "all" && (

@@ -1,14 +1,18 @@
 import type { ReactNode } from "react";
-import { type RowMarks, RowsInView } from "./rows-in-view.tsx";
+import { type RowElementProps, RowsInView } from "./rows-in-view.tsx";
 import { TableBody } from "./table.tsx";
-import { type RowHandlers, rowMarks, useRowFocus } from "./use-row-focus.ts";
+import { getRowProps, type RowHandlers, useRowFocus } from "./use-row-focus.ts";
 import { type SelectionInputs, useRowState } from "./use-row-state.ts";
 
 interface TableRowsProps<Row> extends SelectionInputs<Row>, Omit<RowHandlers<Row>, "expandable"> {
   /** Longer lists only render the rows that are in view. Set a lower limit if each row is expensive to render. */
-  most?: number;
-  /** Renders a `TableRow`. Spread `marks` onto it, and call `toggle` when the row's checkbox is clicked. */
-  children: (row: Row, marks: RowMarks, toggle: (click: { shiftKey: boolean }) => void) => ReactNode;
+  maxRows?: number;
+  /** Renders a `TableRow`. Spread `rowProps` onto it, and call `toggle` when the row's checkbox is clicked. */
+  children: (
+    row: Row,
+    rowProps: RowElementProps,
+    toggle: (click: { shiftKey: boolean }) => void,
+  ) => ReactNode;
 }
 
 /**
@@ -21,14 +25,20 @@ export function TableRows<Row>(props: TableRowsProps<Row>) {
   const { bodyProps } = useRowFocus(table, props);
   return (
     <TableBody {...bodyProps}>
-      <RowsInView as="tr" rows={rows} rowKey={rowKey} keep={table.focusedIndex} most={props.most}>
+      <RowsInView
+        as="tr"
+        rows={rows}
+        rowKey={rowKey}
+        alwaysRender={table.focusedIndex}
+        maxRows={props.maxRows}
+      >
         {(row, { "data-row-index": index }) =>
           children(
             row,
-            rowMarks({
+            getRowProps({
               id: rowKey(row),
               index,
-              focusedId: table.focusedId(index),
+              focusedId: table.getFocusedId(index),
               selectable: table.multi,
               selected: table.selected.has(rowKey(row)),
             }),

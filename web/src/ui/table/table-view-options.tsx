@@ -54,14 +54,18 @@ const DENSITIES: TableDensity[] = ["compact", "regular", "comfortable"];
 const keepOpen = (event: Event) => event.preventDefault();
 
 /** The menu for a table's density and columns. Inside a `DataTable`, it needs no props. */
-export function TableViewOptions({ label = "View options", showHidden, ...given }: TableViewOptionsProps) {
+export function TableViewOptions({
+  label = "View options",
+  showHidden,
+  ...overrides
+}: TableViewOptionsProps) {
   const table = use(TableViewContext);
-  const density = given.density ?? table?.density;
-  const setDensity = given.onDensityChange ?? table?.setDensity;
-  const columns = given.columns ?? table?.columns ?? [];
-  const toggle = given.onToggleColumn ?? table?.toggleColumn;
-  const move = given.onMoveColumn ?? (given.columns ? undefined : table?.moveColumn);
-  const reset = given.onResetColumns ?? table?.resetColumns;
+  const density = overrides.density ?? table?.density;
+  const setDensity = overrides.onDensityChange ?? table?.setDensity;
+  const columns = overrides.columns ?? table?.columns ?? [];
+  const toggle = overrides.onToggleColumn ?? table?.toggleColumn;
+  const move = overrides.onMoveColumn ?? (overrides.columns ? undefined : table?.moveColumn);
+  const reset = overrides.onResetColumns ?? table?.resetColumns;
   const hasDensity = density !== undefined && setDensity !== undefined;
 
   return (

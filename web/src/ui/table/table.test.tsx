@@ -5,12 +5,12 @@ import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from ".
 afterEach(() => vi.restoreAllMocks());
 
 /** Sets sizes that only a real browser computes. Then fire a scroll event, so that the table measures again. */
-function resize(element: Element, sizes: Partial<Record<"clientWidth" | "scrollWidth", number>>) {
+function setSizes(element: Element, sizes: Partial<Record<"clientWidth" | "scrollWidth", number>>) {
   for (const [name, value] of Object.entries(sizes))
     Object.defineProperty(element, name, { value, configurable: true });
 }
 
-const Fees = ({ onSort }: { onSort?: () => void }) => (
+const FeesTable = ({ onSort }: { onSort?: () => void }) => (
   <Table aria-label="Fees" stickyHeader>
     <TableHeader>
       <TableRow>
@@ -34,17 +34,17 @@ const Fees = ({ onSort }: { onSort?: () => void }) => (
 );
 
 test("turns a table that is too wide into a named scroll area, without a sticky header", () => {
-  render(<Fees />);
+  render(<FeesTable />);
   const container = document.querySelector<HTMLElement>("[data-slot=table-container]")!;
   const table = screen.getByRole("table");
-  resize(container, { clientWidth: 600, scrollWidth: 601 });
-  resize(table, { scrollWidth: 601 });
+  setSizes(container, { clientWidth: 600, scrollWidth: 601 });
+  setSizes(table, { scrollWidth: 601 });
   fireEvent.scroll(container);
   expect(screen.queryByRole("region")).toBeNull();
   expect(container.dataset).toHaveProperty("headSticks");
 
-  resize(container, { scrollWidth: 800 });
-  resize(table, { scrollWidth: 800 });
+  setSizes(container, { scrollWidth: 800 });
+  setSizes(table, { scrollWidth: 800 });
   fireEvent.scroll(container);
   expect(screen.getByRole("region", { name: "Fees (scrolls sideways)" }).tabIndex).toBe(0);
   expect(container.dataset).not.toHaveProperty("headSticks");
@@ -56,12 +56,12 @@ test("turns a table that is too wide into a named scroll area, without a sticky 
 });
 
 test("reduces the gaps before it scrolls, and keeps them small until the container changes", () => {
-  render(<Fees />);
+  render(<FeesTable />);
   const table = screen.getByRole("table");
-  function isSnugAt(place: number, needs: number) {
-    resize(table.parentElement!, { clientWidth: place });
+  function isSnugAt(containerWidth: number, tableWidth: number) {
+    setSizes(table.parentElement!, { clientWidth: containerWidth });
     Object.defineProperty(table, "scrollWidth", {
-      get: () => (table.hasAttribute("data-snug") ? needs - 100 : needs),
+      get: () => (table.hasAttribute("data-snug") ? tableWidth - 100 : tableWidth),
       configurable: true,
     });
     fireEvent.scroll(table.parentElement!);
@@ -79,7 +79,7 @@ test("reduces the gaps before it scrolls, and keeps them small until the contain
 
 test("keeps the first, sorted and pinned columns beside details, and others that fit", () => {
   const widths = [150, 130, 60, 60, 50];
-  const list = (sorted?: string) => (
+  const createTable = (sorted?: string) => (
     <div data-beside-details="">
       <Table>
         <TableHeader>
@@ -99,7 +99,7 @@ test("keeps the first, sorted and pinned columns beside details, and others that
       </Table>
     </div>
   );
-  const { rerender } = render(list());
+  const { rerender } = render(createTable());
   const table = screen.getByRole("table");
   vi.spyOn(HTMLElement.prototype, "getBoundingClientRect").mockImplementation(function (this: HTMLElement) {
     return { width: widths[[...this.parentElement!.children].indexOf(this)] } as DOMRect;
@@ -108,21 +108,21 @@ test("keeps the first, sorted and pinned columns beside details, and others that
     get: () =>
       widths.reduce((sum, it, i) => (table.dataset.dropped?.includes(`${i + 1}`) ? sum : sum + it), 0),
   });
-  function droppedAt(place: number) {
-    resize(table.parentElement!, { clientWidth: place });
+  function getHiddenColumnsAt(containerWidth: number) {
+    setSizes(table.parentElement!, { clientWidth: containerWidth });
     fireEvent.scroll(table.parentElement!);
     return table.dataset.dropped;
   }
-  expect([400, 300, 100, 450].map(droppedAt)).toEqual(["4", "2 4", "2 3 4", undefined]);
-  rerender(list("ROI"));
-  expect([400, 300, 100].map(droppedAt)).toEqual(["3", "2 3", "2 3"]);
+  expect([400, 300, 100, 450].map(getHiddenColumnsAt)).toEqual(["4", "2 4", "2 3 4", undefined]);
+  rerender(createTable("ROI"));
+  expect([400, 300, 100].map(getHiddenColumnsAt)).toEqual(["3", "2 3", "2 3"]);
 });
 
 test("lists the columns hidden at this width, without their explanations", () => {
   const style = document.createElement("style");
   style.textContent = "[data-priority=low] { display: none }";
   document.head.append(style);
-  render(<Fees />);
+  render(<FeesTable />);
   expect(document.querySelector("[data-slot=table-hidden-columns]")?.textContent).toBe(
     "1 column hidden at this width: Units. Widen the window to see it.",
   );
@@ -133,7 +133,7 @@ test("resizes only the dragged column, down to a minimum width, without sorting"
   const onSort = vi.fn();
   vi.spyOn(HTMLElement.prototype, "getBoundingClientRect").mockReturnValue({ width: 100 } as DOMRect);
   HTMLElement.prototype.setPointerCapture ??= () => {};
-  render(<Fees onSort={onSort} />);
+  render(<FeesTable onSort={onSort} />);
   const table = screen.getByRole("table");
   const [first, second] = screen.getAllByRole("columnheader");
   const handle = first!.querySelector("[data-slot=column-resizer]")!;
@@ -153,7 +153,7 @@ test("resizes only the dragged column, down to a minimum width, without sorting"
 });
 
 test("sets `aria-sort` only on sortable headers", () => {
-  render(<Fees onSort={() => {}} />);
+  render(<FeesTable onSort={() => {}} />);
   expect(screen.getAllByRole("columnheader").map((head) => head.getAttribute("aria-sort"))).toEqual([
     "none",
     null,

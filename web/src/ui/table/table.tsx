@@ -1,17 +1,17 @@
 import "./table.css";
 import { ArrowDown, ArrowUp } from "lucide-react";
 import { type ComponentProps, createContext, type ReactNode, use, useLayoutEffect } from "react";
-import { countOf } from "#shared/format.ts";
-import { steppedRows } from "../keyboard/stepped-rows.ts";
+import { formatCount } from "#shared/format.ts";
+import { createStyledComponent } from "../create-styled-component.tsx";
+import { enableRowNavigation } from "../keyboard/row-navigation.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import { ExplainText } from "../overlay/explain.tsx";
-import { slotted } from "../slotted.tsx";
 import { ColumnResizer } from "./column-resizer.tsx";
 import type { TableDensity } from "./density.ts";
 import type { TableSort } from "./model.ts";
 import { useTableFrame } from "./use-table-frame.ts";
 
-const ResizableColumns = createContext(true);
+const ResizableColumnsContext = createContext(true);
 
 interface TableProps extends ComponentProps<"table"> {
   density?: TableDensity;
@@ -30,31 +30,31 @@ export function Table({
   onColumnsHidden,
   ...attributes
 }: TableProps) {
-  const { frameMarks, containerMarks, hidden, wide } = useTableFrame(attributes["aria-label"]);
-  const hiddenIds = hidden.map(({ id }) => id).join();
+  const { frameProps, containerProps, hidden: hiddenColumns, wide } = useTableFrame(attributes["aria-label"]);
+  const hiddenIds = hiddenColumns.map(({ id }) => id).join();
   useLayoutEffect(() => onColumnsHidden?.(hiddenIds), [onColumnsHidden, hiddenIds]);
   return (
-    <ResizableColumns value={resizableColumns}>
-      <div {...frameMarks}>
+    <ResizableColumnsContext value={resizableColumns}>
+      <div {...frameProps}>
         <div
-          {...containerMarks}
+          {...containerProps}
           data-sticky-header={stickyHeader || undefined}
           data-head-sticks={(stickyHeader && !wide) || undefined}
         >
           <table data-slot="table" data-density={density} {...attributes} />
         </div>
-        {hidden.length > 0 && (
+        {hiddenColumns.length > 0 && (
           <p
             data-slot="table-hidden-columns"
             className="px-2 py-2 text-ink-3 text-meta in-data-flush:px-panel aura:not-in-data-flush:px-3"
           >
-            {countOf(hidden.length, "column")} hidden at this width:{" "}
-            {hidden.map(({ name }) => name).join(", ")}. Widen the window to see{" "}
-            {hidden.length === 1 ? "it" : "them"}.
+            {formatCount(hiddenColumns.length, "column")} hidden at this width:{" "}
+            {hiddenColumns.map(({ name }) => name).join(", ")}. Widen the window to see{" "}
+            {hiddenColumns.length === 1 ? "it" : "them"}.
           </p>
         )}
       </div>
-    </ResizableColumns>
+    </ResizableColumnsContext>
   );
 }
 
@@ -66,19 +66,19 @@ export const TableHeader = (attributes: ComponentProps<"thead">) => (
  * selected.
  */
 export const TableBody = (attributes: ComponentProps<"tbody">) => (
-  <tbody ref={steppedRows} data-slot="table-body" {...attributes} />
+  <tbody ref={enableRowNavigation} data-slot="table-body" {...attributes} />
 );
 export const TableFooter = (attributes: ComponentProps<"tfoot">) => (
   <tfoot data-slot="table-footer" {...attributes} />
 );
 export const TableRow = (attributes: ComponentProps<"tr">) => <tr data-slot="table-row" {...attributes} />;
-export const TableCaption = slotted(
+export const TableCaption = createStyledComponent(
   "caption",
   "table-caption",
   "px-2 py-2 text-left text-ink-3 text-meta in-data-flush:px-panel aura:not-in-data-flush:px-3",
 );
 
-interface CellLook {
+interface CellOptions {
   /**
    * A narrow table hides "low" columns first, then "medium" ones. In a table beside a details panel, "high" columns are
    * hidden last.
@@ -89,7 +89,7 @@ interface CellLook {
   sticky?: boolean | "start" | "end";
 }
 
-const marks = ({ priority, numeric, sticky }: CellLook) => ({
+const getCellAttributes = ({ priority, numeric, sticky }: CellOptions) => ({
   "data-priority": priority,
   "data-numeric": numeric || undefined,
   "data-sticky": sticky === true ? "start" : sticky || undefined,
@@ -100,13 +100,13 @@ export const TableCell = ({
   numeric,
   sticky,
   ...attributes
-}: Omit<ComponentProps<"td">, keyof CellLook> & CellLook) => (
-  <td data-slot="table-cell" {...marks({ priority, numeric, sticky })} {...attributes} />
+}: Omit<ComponentProps<"td">, keyof CellOptions> & CellOptions) => (
+  <td data-slot="table-cell" {...getCellAttributes({ priority, numeric, sticky })} {...attributes} />
 );
 
 type Direction = TableSort["dir"] | null;
 
-interface TableHeadProps extends Omit<ComponentProps<"th">, keyof CellLook>, CellLook {
+interface TableHeadProps extends Omit<ComponentProps<"th">, keyof CellOptions>, CellOptions {
   sort?: Direction;
   onSort?: () => void;
   /** An explanation of the column. */
@@ -127,12 +127,12 @@ export function TableHead({
   children,
   ...attributes
 }: TableHeadProps) {
-  const resizableColumns = use(ResizableColumns);
+  const resizableColumns = use(ResizableColumnsContext);
   return (
     <th
       scope="col"
       data-slot="table-head"
-      {...marks({ priority, numeric, sticky })}
+      {...getCellAttributes({ priority, numeric, sticky })}
       aria-sort={onSort && (sort ? ARIA_SORT[sort] : "none")}
       {...attributes}
     >

@@ -4,7 +4,7 @@ import {
   type DataTableColumn,
   DEFAULT_PAGE_SIZE,
   defaultHiddenColumns,
-  MOST_ROWS_ON_ONE_PAGE,
+  MAX_ROWS_ON_ONE_PAGE,
   nextSort,
   orderColumns,
   type PageSize,
@@ -14,7 +14,7 @@ import {
   type TableSort,
 } from "./model.ts";
 import { readTablePrefs, writeTablePrefs } from "./preferences.ts";
-import { useExistingPage } from "./use-existing-page.ts";
+import { useLastPageFallback } from "./use-last-page-fallback.ts";
 import { type SelectionInputs, useRowState } from "./use-row-state.ts";
 
 export interface TablePagination {
@@ -53,26 +53,31 @@ export type TableState<Row> = ReturnType<typeof useDataTable<Row>>;
 
 /** Manages the state of a `DataTable`: columns, sort, density, paging and selection. */
 export function useDataTable<Row>(inputs: TableStateInputs<Row>) {
-  const { id, rows: given, rowKey, columns: declared } = inputs;
-  const ids = declared.map((column) => column.id);
-  const [stored] = useState(() => readTablePrefs(id, ids));
+  const { id, rows: sourceRows, rowKey, columns: declaredColumns } = inputs;
+  const ids = declaredColumns.map((column) => column.id);
+  const [savedPrefs] = useState(() => readTablePrefs(id, ids));
 
   // Columns
-  const [heldHidden, setHeldHidden] = useState(() => stored.hidden ?? defaultHiddenColumns(declared));
-  const [order, setOrder] = useState(stored.order);
+  const [localHidden, setLocalHidden] = useState(
+    () => savedPrefs.hidden ?? defaultHiddenColumns(declaredColumns),
+  );
+  const [order, setOrder] = useState(savedPrefs.order);
   const { visibleColumns } = inputs;
   const hidden = useMemo(
     () =>
       visibleColumns
-        ? declared.map((column) => column.id).filter((column) => !visibleColumns.includes(column))
-        : heldHidden,
-    [declared, visibleColumns, heldHidden],
+        ? declaredColumns.map((column) => column.id).filter((column) => !visibleColumns.includes(column))
+        : localHidden,
+    [declaredColumns, visibleColumns, localHidden],
   );
-  const allColumns = useMemo(() => orderColumns(declared, order, []), [declared, order]);
-  const columns = useMemo(() => orderColumns(declared, order, hidden), [declared, order, hidden]);
+  const allColumns = useMemo(() => orderColumns(declaredColumns, order, []), [declaredColumns, order]);
+  const columns = useMemo(
+    () => orderColumns(declaredColumns, order, hidden),
+    [declaredColumns, order, hidden],
+  );
 
   function setHidden(next: string[]): void {
-    if (!visibleColumns) setHeldHidden(next);
+    if (!visibleColumns) setLocalHidden(next);
     writeTablePrefs(id, { hidden: next });
     inputs.onVisibleColumnsChange?.(ids.filter((column) => !next.includes(column)));
   }
@@ -82,62 +87,62 @@ export function useDataTable<Row>(inputs: TableStateInputs<Row>) {
   }
 
   // Sort
-  const [heldSort, setHeldSort] = useState(
-    stored.sort === undefined ? (inputs.defaultSort ?? null) : stored.sort,
+  const [localSort, setLocalSort] = useState(
+    savedPrefs.sort === undefined ? (inputs.defaultSort ?? null) : savedPrefs.sort,
   );
-  const sort = inputs.sort === undefined ? heldSort : inputs.sort;
-  const rows = useSortedRows(given, declared, inputs.manualSort ? null : sort);
+  const sort = inputs.sort === undefined ? localSort : inputs.sort;
+  const rows = useSortedRows(sourceRows, declaredColumns, inputs.manualSort ? null : sort);
   function setSort(next: TableSort | null): void {
-    if (inputs.sort === undefined) setHeldSort(next);
+    if (inputs.sort === undefined) setLocalSort(next);
     writeTablePrefs(id, { sort: next });
     inputs.onSortChange?.(next);
   }
 
   // Density
-  const [ownDensity, setOwnDensity] = useState(stored.density);
+  const [localDensity, setLocalDensity] = useState(savedPrefs.density);
   const resolvedDensity = useResolvedDensity(inputs.dataTable ?? true);
   function setDensity(next: TableDensity): void {
-    setOwnDensity(next);
+    setLocalDensity(next);
     writeTablePrefs(id, { density: next });
   }
 
   // Paging
   const paging: TablePagination = typeof inputs.pagination === "object" ? inputs.pagination : {};
-  const [heldPage, setHeldPage] = useState(0);
-  const [heldSize, setHeldSize] = useState<PageSize>(() =>
+  const [localPage, setLocalPage] = useState(0);
+  const [localPageSize, setLocalPageSize] = useState<PageSize>(() =>
     inputs.pagination === "all" ? "all" : (paging.pageSize ?? DEFAULT_PAGE_SIZE),
   );
   // Adopt a new `pageSize` from the parent, for example when the user opens a saved search.
-  const [givenSize, setGivenSize] = useState(paging.pageSize);
-  if (paging.pageSize !== givenSize) {
-    setGivenSize(paging.pageSize);
-    setHeldSize(paging.pageSize ?? heldSize);
+  const [previousPageSize, setPreviousPageSize] = useState(paging.pageSize);
+  if (paging.pageSize !== previousPageSize) {
+    setPreviousPageSize(paging.pageSize);
+    setLocalPageSize(paging.pageSize ?? localPageSize);
   }
   const serverPaging = paging.total !== undefined;
   const total = paging.total ?? rows.length;
   const isOnePage = !inputs.pagination;
-  const tooManyForAll = heldSize === "all" && total > MOST_ROWS_ON_ONE_PAGE;
-  const pageSize = isOnePage ? "all" : tooManyForAll ? 100 : heldSize;
-  const askedPage = paging.page ?? heldPage;
-  const page = pageRange(total, askedPage, pageSize);
+  const hasTooManyRows = localPageSize === "all" && total > MAX_ROWS_ON_ONE_PAGE;
+  const pageSize = isOnePage ? "all" : hasTooManyRows ? 100 : localPageSize;
+  const requestedPage = paging.page ?? localPage;
+  const page = pageRange(total, requestedPage, pageSize);
   const pageRows =
     serverPaging || pageSize === "all" ? rows : rows.slice(Math.max(0, page.from - 1), page.to);
   const rowState = useRowState(inputs, pageRows);
 
   function setPage(index: number): void {
-    if (paging.page === undefined) setHeldPage(index);
+    if (paging.page === undefined) setLocalPage(index);
     paging.onPage?.(index);
   }
   function setPageSize(size: PageSize): void {
-    setHeldSize(size);
+    setLocalPageSize(size);
     paging.onPageSize?.(size);
     setPage(0);
   }
-  const pastEnd = useExistingPage({
-    page: askedPage,
+  const pastEnd = useLastPageFallback({
+    page: requestedPage,
     pageSize,
     total,
-    count: serverPaging ? given.length : total,
+    rowCount: serverPaging ? sourceRows.length : total,
     onPage: setPage,
   });
 
@@ -145,26 +150,26 @@ export function useDataTable<Row>(inputs: TableStateInputs<Row>) {
     columns,
     allColumns,
     hidden,
-    toggleColumn: (column: string, visible: boolean) =>
-      setHidden([...hidden.filter((other) => other !== column), ...(visible ? [] : [column])]),
-    moveColumn: (column: string, step: 1 | -1) =>
+    toggleColumn: (columnId: string, visible: boolean) =>
+      setHidden([...hidden.filter((other) => other !== columnId), ...(visible ? [] : [columnId])]),
+    moveColumn: (columnId: string, step: 1 | -1) =>
       changeOrder(
         swapColumn(
           allColumns.map((other) => other.id),
-          column,
+          columnId,
           step,
         ),
       ),
     resetColumns() {
       changeOrder(undefined);
-      setHidden(defaultHiddenColumns(declared));
+      setHidden(defaultHiddenColumns(declaredColumns));
     },
 
     sort,
     setSort,
-    toggleSort: (column: string) => setSort(nextSort(sort, column, inputs.naturalOrder ?? false)),
+    toggleSort: (columnId: string) => setSort(nextSort(sort, columnId, inputs.naturalOrder ?? false)),
 
-    density: inputs.density ?? ownDensity ?? resolvedDensity,
+    density: inputs.density ?? localDensity ?? resolvedDensity,
     setDensity,
 
     rows,
@@ -181,16 +186,17 @@ export function useDataTable<Row>(inputs: TableStateInputs<Row>) {
 
 /** If only the columns array has changed, sorts the previously sorted rows again, because that is faster. */
 function useSortedRows<Row>(
-  given: readonly Row[],
+  sourceRows: readonly Row[],
   columns: readonly DataTableColumn<Row>[],
   sort: TableSort | null,
 ): Row[] {
-  const last = useRef({ given, sort, rows: given });
+  const lastSort = useRef({ given: sourceRows, sort, rows: sourceRows });
   return useMemo(() => {
-    const before = last.current;
-    const isSame = before.given === given && before.sort?.id === sort?.id && before.sort?.dir === sort?.dir;
-    const rows = sortRows(isSame ? before.rows : given, columns, sort);
-    last.current = { given, sort, rows };
+    const previous = lastSort.current;
+    const isSameInput =
+      previous.given === sourceRows && previous.sort?.id === sort?.id && previous.sort?.dir === sort?.dir;
+    const rows = sortRows(isSameInput ? previous.rows : sourceRows, columns, sort);
+    lastSort.current = { given: sourceRows, sort, rows };
     return rows;
-  }, [given, columns, sort]);
+  }, [sourceRows, columns, sort]);
 }

@@ -1,6 +1,6 @@
 import { type FocusEvent, type KeyboardEvent, type MouseEvent, useEffect, useRef } from "react";
 import { flushSync } from "react-dom";
-import { controlsIn, passByOnTab } from "../keyboard/tab-stops.ts";
+import { findControls, skipOnTab } from "../keyboard/tab-stops.ts";
 import { type TableKeyEffect, tableKeyAction } from "./keyboard.ts";
 import type { RowState } from "./use-row-state.ts";
 
@@ -12,7 +12,7 @@ export const ROW_INTERACTIVE_SELECTOR =
  * Matches controls that Tab skips. `data-by-key` marks controls that can also be used with Enter or from the row's
  * menu.
  */
-const PASSED_BY = '[data-by-key],[data-row-menu],[data-row-index][tabindex="-1"]';
+const SKIPPED_BY_TAB = '[data-by-key],[data-row-menu],[data-row-index][tabindex="-1"]';
 
 export interface RowHandlers<Row> {
   expandable?: (row: Row) => unknown;
@@ -22,7 +22,7 @@ export interface RowHandlers<Row> {
 }
 
 /** The attributes that a row needs for keyboard navigation and for showing its state. */
-export const rowMarks = (row: {
+export const getRowProps = (row: {
   id: string;
   index: number;
   /** The row's element id while it is focused. */
@@ -43,7 +43,7 @@ export const rowMarks = (row: {
  * Returns the row that contains an element. Returns null for elements that a row renders elsewhere, such as
  * its menu.
  */
-function rowAt(body: Element, target: EventTarget): HTMLElement | null {
+function findRow(body: Element, target: EventTarget): HTMLElement | null {
   let element = target as Element | null;
   while (element && element.parentElement !== body) element = element.parentElement;
   return element instanceof HTMLElement && element.dataset.rowIndex !== undefined ? element : null;
@@ -59,14 +59,16 @@ export function useRowFocus<Row>(
   // Tab goes to the focused row, then to the controls in it that can't be reached otherwise, and then out of the table.
   useEffect(
     () =>
-      passByOnTab(() => (body.current ? controlsIn(body.current) : []).filter((it) => it.closest(PASSED_BY))),
+      skipOnTab(() =>
+        (body.current ? findControls(body.current) : []).filter((it) => it.closest(SKIPPED_BY_TAB)),
+      ),
     [],
   );
 
-  function focusRow(index: number, intoView = true): void {
+  function focusRow(index: number, shouldScroll = true): void {
     const row = body.current?.querySelector<HTMLElement>(`:scope > [data-row-index="${index}"]`);
     row?.focus({ preventScroll: true });
-    if (intoView) row?.scrollIntoView({ block: "nearest", inline: "nearest" });
+    if (shouldScroll) row?.scrollIntoView({ block: "nearest", inline: "nearest" });
   }
 
   // If the focused row is removed, focus the row that takes its place.
@@ -74,7 +76,7 @@ export function useRowFocus<Row>(
     if (hasFocus.current && document.activeElement === document.body) focusRow(table.focusedIndex, false);
   });
 
-  function run(effect: TableKeyEffect, row: HTMLElement): void {
+  function applyEffect(effect: TableKeyEffect, row: HTMLElement): void {
     switch (effect.type) {
       case "open":
         onRowOpen?.(table.pageRows[effect.index]!);
@@ -108,7 +110,7 @@ export function useRowFocus<Row>(
   }
 
   function onKeyDown(event: KeyboardEvent<HTMLElement>): void {
-    const row = rowAt(event.currentTarget, event.target);
+    const row = findRow(event.currentTarget, event.target);
     if (!row || row !== event.target) return;
     const index = Number(row.dataset.rowIndex);
     const result = tableKeyAction(event, {
@@ -131,11 +133,11 @@ export function useRowFocus<Row>(
       focusRow(next);
       onRowFocus?.(table.pageRows[next]!);
     }
-    if (result.effect) run(result.effect, row);
+    if (result.effect) applyEffect(result.effect, row);
   }
 
   function onClick({ currentTarget, target }: MouseEvent<HTMLElement>): void {
-    const row = rowAt(currentTarget, target);
+    const row = findRow(currentTarget, target);
     if (!row) return;
     const index = Number(row.dataset.rowIndex);
     table.setFocused(index);
@@ -144,7 +146,7 @@ export function useRowFocus<Row>(
   }
 
   function onFocus({ currentTarget, target }: FocusEvent<HTMLElement>): void {
-    const row = rowAt(currentTarget, target);
+    const row = findRow(currentTarget, target);
     // Also treat the table as focused while the focus is in a row's menu, because a menu action may remove the row.
     hasFocus.current = row !== null || target.closest("[data-slot=context-menu-content]") !== null;
     if (row) table.setFocused(Number(row.dataset.rowIndex));

@@ -1,5 +1,5 @@
 import { useId, useRef, useState } from "react";
-import { withKeys } from "../with-keys.ts";
+import { addOrRemoveKeys } from "../add-or-remove-keys.ts";
 import { clampIndex, selectRange } from "./model.ts";
 
 export interface SelectionInputs<Row> {
@@ -14,32 +14,32 @@ export type RowState<Row> = ReturnType<typeof useRowState<Row>>;
 
 /** Tracks which rows are selected, expanded and focused. */
 export function useRowState<Row>(inputs: SelectionInputs<Row>, pageRows: readonly Row[]) {
-  const { rows: given, rowKey } = inputs;
+  const { rows: allRows, rowKey } = inputs;
   const pageKeys = pageRows.map(rowKey);
 
   // Selection
-  const [heldSelected, setHeldSelected] = useState<ReadonlySet<string>>(new Set<string>());
-  const selected = inputs.selected ?? heldSelected;
-  const selectedOnPage = pageKeys.filter((key) => selected.has(key)).length;
-  const pageSelected = pageKeys.length > 0 && selectedOnPage === pageKeys.length;
+  const [localSelected, setLocalSelected] = useState<ReadonlySet<string>>(new Set<string>());
+  const selected = inputs.selected ?? localSelected;
+  const selectedCount = pageKeys.filter((key) => selected.has(key)).length;
+  const pageSelected = pageKeys.length > 0 && selectedCount === pageKeys.length;
 
   function setSelected(keys: ReadonlySet<string>): void {
-    if (!inputs.selected) setHeldSelected(keys);
+    if (!inputs.selected) setLocalSelected(keys);
     if (!inputs.onSelectionChange) return;
-    const byKey = new Map(given.map((row) => [rowKey(row), row]));
+    const rowByKey = new Map(allRows.map((row) => [rowKey(row), row]));
     inputs.onSelectionChange(
       keys,
-      [...keys].flatMap((key) => byKey.get(key) ?? []),
+      [...keys].flatMap((key) => rowByKey.get(key) ?? []),
     );
   }
 
-  const toggleRow = (key: string) => setSelected(withKeys(selected, [key], !selected.has(key)));
+  const toggleRow = (key: string) => setSelected(addOrRemoveKeys(selected, [key], !selected.has(key)));
   const selectRangeOnPage = (from: number, to: number) =>
     setSelected(selectRange(selected, pageKeys, from, to));
 
   // Focus and details
-  const [heldFocus, setFocused] = useState(0);
-  const focusedIndex = clampIndex(heldFocus, pageRows.length);
+  const [lastFocused, setFocused] = useState(0);
+  const focusedIndex = clampIndex(lastFocused, pageRows.length);
   const focusedId = useId();
   const anchor = useRef<number | null>(null);
   const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set<string>());
@@ -59,14 +59,14 @@ export function useRowState<Row>(inputs: SelectionInputs<Row>, pageRows: readonl
       else toggleRow(pageKeys[index]!);
       anchor.current = index;
     },
-    selectPage: (on: boolean) => setSelected(withKeys(selected, pageKeys, on)),
+    selectPage: (isSelected: boolean) => setSelected(addOrRemoveKeys(selected, pageKeys, isSelected)),
     clearSelection: () => setSelected(new Set()),
     pageSelected,
-    pageSomeSelected: selectedOnPage > 0 && !pageSelected,
+    pageSomeSelected: selectedCount > 0 && !pageSelected,
 
     focusedIndex,
     /** Returns the element id for the row at this position, if it is focused. */
-    focusedId: (index: number) => (index === focusedIndex ? focusedId : undefined),
+    getFocusedId: (index: number) => (index === focusedIndex ? focusedId : undefined),
     setFocused,
     getAnchor: () => anchor.current,
     setAnchor(position: number | null) {
@@ -74,6 +74,7 @@ export function useRowState<Row>(inputs: SelectionInputs<Row>, pageRows: readonl
     },
 
     expanded,
-    toggleExpanded: (key: string, open = !expanded.has(key)) => setExpanded(withKeys(expanded, [key], open)),
+    toggleExpanded: (key: string, open = !expanded.has(key)) =>
+      setExpanded(addOrRemoveKeys(expanded, [key], open)),
   };
 }

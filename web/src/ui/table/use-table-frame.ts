@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
-import { columnsOf, fitColumns, isTooWide } from "./column-widths.ts";
+import { fitColumns, isTooWide, serializeColumns } from "./column-widths.ts";
 
 interface HiddenColumn {
   /** The table's id. It is only set in a `DataTable`. */
@@ -8,10 +8,10 @@ interface HiddenColumn {
   name: string;
 }
 
-interface Measured {
+interface TableMeasurements {
   /** Whether content is hidden to the left or right. */
-  left: boolean;
-  right: boolean;
+  hasMoreLeft: boolean;
+  hasMoreRight: boolean;
   /** Whether the table is wider than its container. */
   wide: boolean;
   /** The columns that are hidden at this width. */
@@ -22,18 +22,23 @@ interface Measured {
 export function useTableFrame(label = "Table") {
   const container = useRef<HTMLDivElement>(null);
   const lastColumns = useRef("");
-  const [measured, setMeasured] = useState<Measured>({ left: false, right: false, wide: false, hidden: [] });
+  const [measurements, setMeasurements] = useState<TableMeasurements>({
+    hasMoreLeft: false,
+    hasMoreRight: false,
+    wide: false,
+    hidden: [],
+  });
 
   const measure = useCallback(() => {
     if (!container.current) return;
     const next = measureTable(container.current);
-    setMeasured((last) => (JSON.stringify(last) === JSON.stringify(next) ? last : next));
+    setMeasurements((previous) => (JSON.stringify(previous) === JSON.stringify(next) ? previous : next));
   }, []);
 
   // Check the columns after each render, because they can change while the table's size stays the same. The observer
   // below covers everything else.
   useLayoutEffect(() => {
-    const columns = columnsOf(container.current!.querySelector("table")!);
+    const columns = serializeColumns(container.current!.querySelector("table")!);
     if (columns === lastColumns.current) return;
     lastColumns.current = columns;
     measure();
@@ -51,44 +56,44 @@ export function useTableFrame(label = "Table") {
     };
   }, [measure]);
 
-  const { left, right, wide, hidden } = measured;
-  const scrolls = left || right;
+  const { hasMoreLeft, hasMoreRight, wide, hidden } = measurements;
+  const canScroll = hasMoreLeft || hasMoreRight;
   return {
-    frameMarks: {
+    frameProps: {
       "data-slot": "table-frame",
       "data-frame": "",
-      "data-more-left": left || undefined,
-      "data-more-right": right || undefined,
+      "data-more-left": hasMoreLeft || undefined,
+      "data-more-right": hasMoreRight || undefined,
     },
-    containerMarks: {
+    containerProps: {
       ref: container,
       "data-slot": "table-container",
-      ...(scrolls && { tabIndex: 0, role: "region", "aria-label": `${label} (scrolls sideways)` }),
+      ...(canScroll && { tabIndex: 0, role: "region", "aria-label": `${label} (scrolls sideways)` }),
     },
     hidden,
     wide,
   };
 }
 
-const MAY_HIDE = ":is([data-priority], [data-dropped] th):not([data-folded])";
+const HIDEABLE_HEADER_SELECTOR = ":is([data-priority], [data-dropped] th):not([data-folded])";
 
-function measureTable(container: HTMLElement): Measured {
+function measureTable(container: HTMLElement): TableMeasurements {
   const table = container.querySelector("table")!;
   fitColumns(table);
   const { scrollLeft, clientWidth, scrollWidth } = container;
   return {
-    left: scrollLeft > 1,
-    right: scrollLeft + clientWidth < scrollWidth - 1,
+    hasMoreLeft: scrollLeft > 1,
+    hasMoreRight: scrollLeft + clientWidth < scrollWidth - 1,
     wide: isTooWide(table),
-    hidden: [...(table.tHead?.querySelectorAll(MAY_HIDE) ?? [])]
+    hidden: [...(table.tHead?.querySelectorAll(HIDEABLE_HEADER_SELECTOR) ?? [])]
       .filter((cell) => getComputedStyle(cell).display === "none")
-      .map((cell) => ({ id: (cell as HTMLElement).dataset.column, name: headerText(cell) }))
+      .map((cell) => ({ id: (cell as HTMLElement).dataset.column, name: getHeaderText(cell) }))
       .filter(({ name }) => name),
   };
 }
 
 /** Returns the header's text without its hidden explanation for screen readers. */
-function headerText(cell: Element): string {
+function getHeaderText(cell: Element): string {
   const copy = cell.cloneNode(true) as Element;
   for (const hidden of copy.querySelectorAll("[hidden]")) hidden.remove();
   return copy.textContent.trim();

@@ -17,7 +17,7 @@ export const me = () => apiClient.get<MeRecord>("/me");
 export const updateProfile = (profile: { display_name: string }) =>
   apiClient.patch<{ display_name?: string; [other: string]: unknown }>("/me/profile", { body: profile });
 
-export const markSettingsSetupSeen = () => apiClient.post("/me/settings-setup", { sets: true });
+export const markSettingsSetupSeen = () => apiClient.post("/me/settings-setup", { isIdempotent: true });
 
 export const getInterface = () => apiClient.get<InterfacePreference>("/me/interface");
 

@@ -1,7 +1,7 @@
 import { apiClient } from "../client.ts";
 import { alertMetricPlane } from "../plane.ts";
 import type {
-  AlertEvaluationAnswer,
+  AlertEvaluationResponse,
   AlertRule,
   AlertRuleBatch,
   AlertRuleInput,
@@ -12,43 +12,44 @@ import type {
   OfferWatchChange,
   OfferWatchChangeQuery,
   OfferWatchCheckResult,
-  OfferWatchChoices,
   OfferWatchObservation,
   OfferWatchProduct,
   OfferWatchProductQuery,
   OfferWatchRun,
   OfferWatchSeller,
   OfferWatchSettings,
+  OfferWatchSettingsInput,
   OfferWatchStatus,
   ParsedSellerInput,
   TrackSellerRequest,
 } from "../records/alerts.ts";
 import type { DataPlane } from "../records/common.ts";
-import { path, pathOn } from "./path.ts";
+import { path, pathForPlane } from "./path.ts";
 
-export const alertRules = (plane?: DataPlane) => apiClient.get<AlertRule[]>(pathOn(plane)`/alerts/rules`);
+export const alertRules = (plane?: DataPlane) =>
+  apiClient.get<AlertRule[]>(pathForPlane(plane)`/alerts/rules`);
 
 export const createAlertRule = (rule: AlertRuleInput) =>
-  apiClient.post<AlertRule>(pathOn(alertMetricPlane(rule.metric))`/alerts/rules`, { body: rule });
+  apiClient.post<AlertRule>(pathForPlane(alertMetricPlane(rule.metric))`/alerts/rules`, { body: rule });
 
 export const toggleAlertRule = (id: string, enabled: boolean, plane?: DataPlane) =>
-  apiClient.patch<AlertRule>(pathOn(plane)`/alerts/rules/${id}`, { query: { enabled } });
+  apiClient.patch<AlertRule>(pathForPlane(plane)`/alerts/rules/${id}`, { query: { enabled } });
 
 export const updateAlertRule = (id: string, changes: Partial<AlertRuleInput>, plane?: DataPlane) =>
-  apiClient.patch<AlertRule>(pathOn(plane)`/alerts/rules/${id}`, { body: changes });
+  apiClient.patch<AlertRule>(pathForPlane(plane)`/alerts/rules/${id}`, { body: changes });
 
 /** Creates one rule for each product. */
 export const createAlertRules = (batch: AlertRuleBatch) =>
-  apiClient.post<AlertRule[]>(pathOn(alertMetricPlane(batch.rule.metric))`/alerts/rules/batch`, {
+  apiClient.post<AlertRule[]>(pathForPlane(alertMetricPlane(batch.rule.metric))`/alerts/rules/batch`, {
     body: batch,
   });
 
 export const deleteAlertRule = (id: string, plane?: DataPlane) =>
-  apiClient.delete(pathOn(plane)`/alerts/rules/${id}`);
+  apiClient.delete(pathForPlane(plane)`/alerts/rules/${id}`);
 
 export const evaluateAlerts = () =>
-  apiClient.post<AlertEvaluationAnswer>("/alerts/evaluate", {
-    onlyAsks: true,
+  apiClient.post<AlertEvaluationResponse>("/alerts/evaluate", {
+    isFetch: true,
   });
 
 export const competitorStatus = () => apiClient.get<OfferWatchStatus>("/competitors/status");
@@ -60,7 +61,7 @@ export const competitorList = (query: object = {}) =>
 
 /** Returns the seller that an ID or a link belongs to. */
 export const parseCompetitor = (input: string) =>
-  apiClient.post<ParsedSellerInput>("/competitors/parse", { body: { input }, onlyAsks: true });
+  apiClient.post<ParsedSellerInput>("/competitors/parse", { body: { input }, isFetch: true });
 
 export const addCompetitor = (competitor: TrackSellerRequest) =>
   apiClient.post<OfferWatchSeller>("/competitors", { body: competitor });
@@ -86,7 +87,7 @@ export const competitorHistory = (id: string, asin: string) =>
 /** The response is empty if there was nothing to check. */
 export const checkCompetitorsNow = () =>
   apiClient.post<OfferWatchCheckResult | null | undefined>("/competitors/check", {
-    onlyAsks: true,
+    isFetch: true,
   });
 
 export const monitoredAsins = () => apiClient.get<MonitoredProduct[]>("/competitors/asins");
@@ -94,18 +95,18 @@ export const monitoredAsins = () => apiClient.get<MonitoredProduct[]>("/competit
 export const addMonitoredAsins = (asins: string[]) =>
   apiClient.post<MonitoredAsinsResult>("/competitors/asins", {
     body: { asins },
-    sets: true,
+    isIdempotent: true,
   });
 
 export const removeMonitoredAsin = (asin: string) => apiClient.delete(path`/competitors/asins/${asin}`);
 
 export const competitorSettings = () => apiClient.get<OfferWatchSettings>("/competitors/settings");
 
-export const putCompetitorSettings = (settings: OfferWatchChoices) =>
+export const putCompetitorSettings = (settings: OfferWatchSettingsInput) =>
   apiClient.put<OfferWatchSettings>("/competitors/settings", { body: settings });
 
 export const offerWatchBulk = (command: OfferWatchBulkRequest) =>
   apiClient.post<OfferWatchBulkResult>("/competitors/offer-watch", {
     body: command,
-    sets: true,
+    isIdempotent: true,
   });

@@ -20,19 +20,19 @@ export const brandAutocomplete = (q: string) =>
 export const searchBrandsKeepa = (search: KeepaBrandSearchRequest) =>
   apiClient.post<KeepaBrandSearchResult>("/keepa/discover/brands/search/keepa", {
     body: search,
-    onlyAsks: true,
+    isFetch: true,
   });
 
 export const searchBrandsAmazon = (search: AmazonBrandSearchRequest) =>
   apiClient.post<AmazonBrandSearchResult>("/discover/brands/search/amazon", {
     body: { ...search, source: "amazon" },
-    onlyAsks: true,
+    isFetch: true,
   });
 
 export const researchBrandKeepa = (brand: string, confirm = false) =>
   apiClient.post<KeepaBrandProfile>("/keepa/discover/brands/research", {
     body: { brand, confirm },
-    onlyAsks: true,
+    isFetch: true,
   });
 
 export const brandProfile = (brand: string) =>
@@ -45,8 +45,8 @@ export const brandWatchlist = () => apiClient.get<KeepaBrandSummary[]>("/keepa/d
 export const watchBrand = (brand: string, notes?: string) =>
   apiClient.post("/keepa/discover/brands/watchlist", {
     body: { brand, notes },
-    sets: true,
-    records: [brand],
+    isIdempotent: true,
+    recordIds: [brand],
   });
 
 export const unwatchBrand = (brand: string) =>
@@ -57,4 +57,4 @@ export const brands = (query: BrandListQuery = {}) => apiClient.get<BrandListPag
 export const brand = (name: string) => apiClient.get<ObservedBrand>(path`/brands/${name}`);
 
 export const researchBrand = (name: string) =>
-  apiClient.post<BrandResearchResult>("/brands/research", { body: { brand: name }, onlyAsks: true });
+  apiClient.post<BrandResearchResult>("/brands/research", { body: { brand: name }, isFetch: true });

@@ -1,5 +1,5 @@
 import { apiClient } from "../client.ts";
-import { keyTable } from "../key-table.ts";
+import { createKeyTable } from "../key-table.ts";
 import type {
   BreakdownDimension,
   MoverMetric,
@@ -28,42 +28,53 @@ export interface BreakdownOptions {
 const profitPeriodParams = ({ preset, start, end }: Period): Period =>
   preset === "custom" ? { preset, start, end } : { preset };
 
-const asking = (period: Period, more: object) => ({ query: { ...profitPeriodParams(period), ...more } });
+const toPeriodOptions = (period: Period, params: object) => ({
+  query: { ...profitPeriodParams(period), ...params },
+});
 
 export const profitAnalyticsApi = {
   dashboard: (period: Period, compare: string, granularity?: string) =>
-    apiClient.get<ProfitDashboard>("/analytics/profit/dashboard", asking(period, { compare, granularity })),
+    apiClient.get<ProfitDashboard>(
+      "/analytics/profit/dashboard",
+      toPeriodOptions(period, { compare, granularity }),
+    ),
   trend: (period: Period, granularity: string, compare = "none") =>
-    apiClient.get<ProfitTrend>("/analytics/profit/trend", asking(period, { granularity, compare })),
+    apiClient.get<ProfitTrend>("/analytics/profit/trend", toPeriodOptions(period, { granularity, compare })),
   breakdown: (period: Period, dimension: BreakdownDimension, options: BreakdownOptions = {}) =>
-    apiClient.get<ProfitBreakdown>("/analytics/profit/breakdown", asking(period, { dimension, ...options })),
+    apiClient.get<ProfitBreakdown>(
+      "/analytics/profit/breakdown",
+      toPeriodOptions(period, { dimension, ...options }),
+    ),
   compare: (period: Period, dimension: BreakdownDimension, keys: readonly string[], granularity?: string) =>
     apiClient.get<ProfitComparison>(
       "/analytics/profit/compare",
-      asking(period, { dimension, keys, granularity }),
+      toPeriodOptions(period, { dimension, keys, granularity }),
     ),
   sales: (period: Period, compare: string, metric: MoverMetric, limit = 10) =>
-    apiClient.get<ProfitSales>("/analytics/profit/sales", asking(period, { compare, metric, limit })),
+    apiClient.get<ProfitSales>(
+      "/analytics/profit/sales",
+      toPeriodOptions(period, { compare, metric, limit }),
+    ),
   exportCsv: (table: ProfitTable, period: Period, options: object = {}) =>
     apiClient.blob("/analytics/profit/export.csv", {
       query: { table, ...profitPeriodParams(period), ...options },
     }),
 };
 
-const key = (view: string, period: Period, ...more: unknown[]) => [
+const buildKey = (view: string, period: Period, ...more: unknown[]) => [
   "profit-analytics",
   view,
   profitPeriodParams(period),
   ...more,
 ];
 
-export const profitAnalyticsKeys = keyTable({
+export const profitAnalyticsKeys = createKeyTable({
   all: ["profit-analytics"],
-  dashboard: (period: Period, compare: string, step = "auto") => key("dashboard", period, compare, step),
-  trend: (period: Period, step: string, compare: string) => key("trend", period, step, compare),
+  dashboard: (period: Period, compare: string, step = "auto") => buildKey("dashboard", period, compare, step),
+  trend: (period: Period, step: string, compare: string) => buildKey("trend", period, step, compare),
   breakdown: (period: Period, dimension: BreakdownDimension, options: BreakdownOptions) =>
-    key("breakdown", period, dimension, options),
+    buildKey("breakdown", period, dimension, options),
   compare: (period: Period, dimension: BreakdownDimension, keys: readonly string[], step = "auto") =>
-    key("compare", period, dimension, keys, step),
-  sales: (period: Period, compare: string, metric: MoverMetric) => key("sales", period, compare, metric),
+    buildKey("compare", period, dimension, keys, step),
+  sales: (period: Period, compare: string, metric: MoverMetric) => buildKey("sales", period, compare, metric),
 });

@@ -12,7 +12,7 @@ import type {
   SettlementImportResult,
   SyncResult,
 } from "../records/business.ts";
-import { formOf, path } from "./path.ts";
+import { buildForm, path } from "./path.ts";
 
 export const businessOverview = (query: PeriodQuery) =>
   apiClient.get<BusinessOverview>("/business/overview", { query });
@@ -25,27 +25,26 @@ export const businessProducts = (query: PeriodQuery) =>
 
 export const businessInventory = (query: object = {}) => apiClient.get("/business/inventory", { query });
 
-export const businessSync = () => apiClient.post<SyncResult>("/business/sync", { onlyAsks: true });
+export const businessSync = () => apiClient.post<SyncResult>("/business/sync", { isFetch: true });
 
 export const buildReport = (type: string, definition: object) =>
-  apiClient.post<Report>(path`/reports/${type}`, { body: definition, onlyAsks: true });
+  apiClient.post<Report>(path`/reports/${type}`, { body: definition, isFetch: true });
 
 export const exportReport = (type: string, definition: object, format: "csv" | "xlsx") =>
-  apiClient.blobPost(path`/reports/${type}/export`, { query: { format }, body: definition, onlyAsks: true });
+  apiClient.blobPost(path`/reports/${type}/export`, { query: { format }, body: definition, isFetch: true });
 
-export const syncOrders = (days: number) =>
-  apiClient.post("/orders/sync", { body: { days }, onlyAsks: true });
+export const syncOrders = (days: number) => apiClient.post("/orders/sync", { body: { days }, isFetch: true });
 
 export const orders = (limit = 100) => apiClient.get<AmazonOrder[]>("/orders", { query: { limit } });
 
 export const syncTransactions = (days: number) =>
-  apiClient.post("/finance/transactions/sync", { body: { days }, onlyAsks: true });
+  apiClient.post("/finance/transactions/sync", { body: { days }, isFetch: true });
 
 export const syncSettlementReports = () =>
-  apiClient.post("/finance/settlements/sync-reports", { onlyAsks: true });
+  apiClient.post("/finance/settlements/sync-reports", { isFetch: true });
 
 export const importSettlement = (file: File) =>
-  apiClient.post<SettlementImportResult>("/finance/settlements/import", { form: formOf({ file }) });
+  apiClient.post<SettlementImportResult>("/finance/settlements/import", { form: buildForm({ file }) });
 
 export const pnl = (query: DateRange) => apiClient.get<ProfitAndLoss>("/finance/pnl", { query });
 

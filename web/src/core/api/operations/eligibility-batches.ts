@@ -1,5 +1,5 @@
 import { apiClient } from "../client.ts";
-import { keyTable } from "../key-table.ts";
+import { createKeyTable } from "../key-table.ts";
 import type {
   ApprovalWorkflowRequest,
   ApprovalWorkflowResult,
@@ -22,18 +22,18 @@ export const ungatingApi = {
     apiClient.post<ChunkResult>(path`/ungating/batches/${id}/check`, {
       body: { asins },
       headers: { "Idempotency-Key": key },
-      onlyAsks: true,
+      isFetch: true,
     }),
   deleteBatch: (id: string) => apiClient.delete(path`/ungating/batches/${id}`),
   exportBatch: (id: string) => apiClient.blob(path`/ungating/batches/${id}/export.csv`),
   openWorkflow: ({ asin, approval_url, reason }: ApprovalWorkflowRequest) =>
     apiClient.post<ApprovalWorkflowResult>("/ungating/approval-workflow", {
       body: { asin, approval_url, reason },
-      sets: true,
+      isIdempotent: true,
     }),
 };
 
-export const ungatingKeys = keyTable({
+export const ungatingKeys = createKeyTable({
   inventory: ["ungating", "inventory"],
   batches: ["ungating", "batches"],
   batch: (id?: string) => ["ungating", "batches", id],

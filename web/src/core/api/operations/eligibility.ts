@@ -10,7 +10,7 @@ import type {
   RegatingSummary,
   Supplier,
 } from "../records/eligibility.ts";
-import { formOf, path } from "./path.ts";
+import { buildForm, path } from "./path.ts";
 
 export const suppliers = () => apiClient.get<Supplier[]>("/suppliers");
 
@@ -27,7 +27,7 @@ export const deleteApproval = (id: string) => apiClient.delete(path`/approvals/$
 export const uploadApprovalDocument = (id: string, document: ApprovalDocumentInput) => {
   const { file, kind, supplier_name, document_date, expires_on } = document;
   return apiClient.post<ApprovalDocument>(path`/approvals/${id}/documents`, {
-    form: formOf({ file, kind, supplier_name, document_date, expires_on }),
+    form: buildForm({ file, kind, supplier_name, document_date, expires_on }),
   });
 };
 
@@ -49,5 +49,5 @@ export const eligibilityStored = (asins: string[]) =>
 export const eligibilityCheck = (asins: string[], fresh = false) =>
   apiClient.post<EligibilityCheckResult>("/products/eligibility/check", {
     body: fresh ? { asins, fresh } : { asins },
-    onlyAsks: true,
+    isFetch: true,
   });

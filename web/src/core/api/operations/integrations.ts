@@ -16,8 +16,8 @@ export const integrations = () => apiClient.get<Integration[]>("/integrations");
 
 /** Requests an integration's `connect_url`, which can include the origin and the API root. */
 export async function connectIntegration(connectUrl: string): Promise<Partial<AuthorizeLink>> {
-  const below = connectUrl.replace(/^https?:\/\/[^/]*/i, "").replace(/^\/api\/v1(?=\/)/, "");
-  const link = await apiClient.get(below.startsWith("/") ? below : `/${below}`, {
+  const relativePath = connectUrl.replace(/^https?:\/\/[^/]*/i, "").replace(/^\/api\/v1(?=\/)/, "");
+  const link = await apiClient.get(relativePath.startsWith("/") ? relativePath : `/${relativePath}`, {
     query: { client: API_CONFIG.clientKind },
   });
   // The client can't check this response, because it has no type for a path that the service has chosen.
@@ -29,7 +29,7 @@ export async function connectIntegration(connectUrl: string): Promise<Partial<Au
 export const authorizeSpapi = () => apiClient.get<AuthorizeLink>("/integrations/amazon_spapi/authorize");
 
 export const revokeIntegration = (provider: string) =>
-  apiClient.post(path`/integrations/${provider}/revoke`, { sets: true });
+  apiClient.post(path`/integrations/${provider}/revoke`, { isIdempotent: true });
 
 /**
  * A code works only once. With an idempotency key made from the code, a repeated request succeeds instead of failing as
@@ -38,12 +38,12 @@ export const revokeIntegration = (provider: string) =>
 export const completeIntegration = (provider: string, linkCode: string) =>
   apiClient.post<IntegrationCompletion>(path`/integrations/${provider}/complete`, {
     body: { link_code: linkCode },
-    mayAnswerEmpty: true,
+    canReturnEmpty: true,
     headers: { "Idempotency-Key": `ui-link-${encodeURIComponent(linkCode)}` },
   });
 
 export const syncLeadsToSheets = (options: object = {}) =>
-  apiClient.post("/integrations/google_sheets/sync-leads", { body: options, onlyAsks: true });
+  apiClient.post("/integrations/google_sheets/sync-leads", { body: options, isFetch: true });
 
 export const sheetsTargets = () => apiClient.get<SheetsTarget[]>("/sheets/targets");
 
@@ -59,7 +59,7 @@ export const deleteSheetsTarget = (id: string) => apiClient.delete(path`/sheets/
 export const syncSheetsTarget = (id: string, leadIds?: string[]) =>
   apiClient.post<SheetsSyncResult>(path`/sheets/targets/${id}/sync-leads`, {
     body: { lead_ids: leadIds },
-    onlyAsks: true,
+    isFetch: true,
   });
 
 export const putDiscord = (webhookUrl: string) =>
@@ -68,6 +68,6 @@ export const putDiscord = (webhookUrl: string) =>
 export const spapiCheck = () => apiClient.get<SpapiCheck>("/integrations/amazon_spapi/check");
 
 export const runSpapiCheck = () =>
-  apiClient.post<SpapiCheck>("/integrations/amazon_spapi/check", { onlyAsks: true });
+  apiClient.post<SpapiCheck>("/integrations/amazon_spapi/check", { isFetch: true });
 
 export const sellerMarketplaces = () => apiClient.get<SellerMarketplace[]>("/seller/marketplaces");

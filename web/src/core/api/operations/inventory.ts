@@ -9,14 +9,14 @@ import type {
   RestockPlanSettings,
   SkuSourcing,
 } from "../records/inventory.ts";
-import { formOf, path } from "./path.ts";
+import { buildForm, path } from "./path.ts";
 
 export const costLots = (sellerSku?: string) =>
   apiClient.get<CostLot[]>("/finance/cost-lots", { query: { seller_sku: sellerSku } });
 
 export const importCostLots = (file: File) =>
   apiClient.post<InventoryImportResult>("/finance/cost-lots/import", {
-    form: formOf({ file }),
+    form: buildForm({ file }),
   });
 
 export const createCostLot = (lot: CostLotInput) => apiClient.post("/finance/cost-lots", { body: lot });
@@ -26,24 +26,24 @@ export const deleteCostLot = (id: string) => apiClient.delete(path`/finance/cost
 export const inventory = (query: object = {}) => apiClient.get("/inventory", { query });
 
 export const syncInventory = () =>
-  apiClient.post<{ listings?: string; [other: string]: unknown }>("/inventory/sync", { onlyAsks: true });
+  apiClient.post<{ listings?: string; [other: string]: unknown }>("/inventory/sync", { isFetch: true });
 
 export const inventoryOverview = () => apiClient.get<InventoryOverview>("/inventory/overview");
 
 export const checkInventoryListings = () =>
-  apiClient.post<{ status: string }>("/inventory/listings/check", { onlyAsks: true });
+  apiClient.post<{ status: string }>("/inventory/listings/check", { isFetch: true });
 
 export const putInventoryPreferences = (preferences: RestockPlanSettings) =>
   apiClient.put("/inventory/preferences", { body: preferences });
 
 export const putSkuSettings = (settings: SkuSourcing) =>
-  apiClient.put("/inventory/sku-settings", { body: settings, records: [settings.seller_sku] });
+  apiClient.put("/inventory/sku-settings", { body: settings, recordIds: [settings.seller_sku] });
 
 export const hideSkus = (skus: string[], hidden: boolean) =>
   apiClient.post<{ hidden: boolean; updated: number }>("/inventory/hide", {
     body: { skus, hidden },
-    sets: true,
-    records: skus,
+    isIdempotent: true,
+    recordIds: skus,
   });
 
 export const createBundle = (bundle: BundleInput) =>
@@ -56,8 +56,8 @@ export const deleteBundle = (id: string) => apiClient.delete(path`/inventory/bun
 
 export const importRestock = (file: File) =>
   apiClient.post<InventoryImportResult>("/inventory/restock/import", {
-    form: formOf({ file }),
-    sets: true,
+    form: buildForm({ file }),
+    isIdempotent: true,
   });
 
 export const exportInventory = (view: "stock" | "restock", includeHidden = false) =>
@@ -66,4 +66,4 @@ export const exportInventory = (view: "stock" | "restock", includeHidden = false
 export const inventoryAging = () => apiClient.get<AgingReport>("/inventory/aging");
 
 export const refreshInventoryAging = () =>
-  apiClient.post<AgingReport>("/inventory/aging/refresh", { onlyAsks: true });
+  apiClient.post<AgingReport>("/inventory/aging/refresh", { isFetch: true });

@@ -1,5 +1,5 @@
 import { apiClient } from "../client.ts";
-import { keyTable } from "../key-table.ts";
+import { createKeyTable } from "../key-table.ts";
 import type { IpRiskAssessment, IpRiskEstimate, IpRiskQuery } from "../records/ip-risk.ts";
 import { path } from "./path.ts";
 
@@ -13,7 +13,7 @@ export const fetchIpRiskEstimate = (asin: string, query: IpRiskQuery, signal?: A
 
 const all = ["keepa", "ip-risk"] as const;
 
-export const ipRiskKeys = keyTable({
+export const ipRiskKeys = createKeyTable({
   all,
   assessment: (asin: string, query: IpRiskQuery, confirmed: boolean) => [
     ...all,

@@ -1,5 +1,5 @@
 import { apiClient } from "../client.ts";
-import { keyTable } from "../key-table.ts";
+import { createKeyTable } from "../key-table.ts";
 import type { IpRiskFilterParams } from "../records/ip-risk.ts";
 import type {
   KeepaCategoryLevel,
@@ -40,19 +40,19 @@ export const keepaApi = {
   usageUsers: () => apiClient.get<Record<string, string>>("/keepa/usage/users"),
 
   summary: (asins: string[], confirm = false) =>
-    apiClient.post<KeepaRowList>("/keepa/products/summary", { body: { asins, confirm }, onlyAsks: true }),
+    apiClient.post<KeepaRowList>("/keepa/products/summary", { body: { asins, confirm }, isFetch: true }),
 
   products: (asins: string[], confirm = false) =>
-    apiClient.post<KeepaRowList>("/keepa/products", { body: { asins, confirm }, onlyAsks: true }),
+    apiClient.post<KeepaRowList>("/keepa/products", { body: { asins, confirm }, isFetch: true }),
 
   analysis: (asin: string, confirm = false, extra: object = {}) =>
     apiClient.get<KeepaProductAnalysis>(path`/keepa/products/${asin}`, { query: { confirm, ...extra } }),
 
   simulate: (asin: string, body: KeepaSimulationRequest) =>
-    apiClient.post<KeepaSimulation>(path`/keepa/products/${asin}/simulate`, { body, onlyAsks: true }),
+    apiClient.post<KeepaSimulation>(path`/keepa/products/${asin}/simulate`, { body, isFetch: true }),
 
   compare: (asins: string[], confirm = false) =>
-    apiClient.post<KeepaComparison>("/keepa/compare", { body: { asins, confirm }, onlyAsks: true }),
+    apiClient.post<KeepaComparison>("/keepa/compare", { body: { asins, confirm }, isFetch: true }),
 
   offersEstimate: (asin: string, count: number) =>
     apiClient.get<KeepaOffersEstimate>(path`/keepa/research/${asin}/estimate`, {
@@ -67,16 +67,16 @@ export const keepaApi = {
   fields: () => apiClient.get<KeepaFinderFields>("/keepa/finder/fields"),
 
   validate: (selection: KeepaFinderQuery) =>
-    apiClient.post<KeepaFinderValidation>("/keepa/finder/validate", { body: { selection }, onlyAsks: true }),
+    apiClient.post<KeepaFinderValidation>("/keepa/finder/validate", { body: { selection }, isFetch: true }),
 
   finder: (selection: KeepaFinderQuery, confirm = false, extra: IpRiskFilterParams = {}) =>
     apiClient.post<KeepaFinderResult>("/keepa/finder/run", {
       body: { selection, confirm, ...extra },
-      onlyAsks: true,
+      isFetch: true,
     }),
 
   parseFilters: (text: string) =>
-    apiClient.post<KeepaParsedFilters>("/keepa/finder/parse-filters", { body: { text }, onlyAsks: true }),
+    apiClient.post<KeepaParsedFilters>("/keepa/finder/parse-filters", { body: { text }, isFetch: true }),
 
   categories: (term: string) =>
     apiClient.get<{ categories: KeepaCategoryMatch[] }>("/keepa/categories/search", { query: { term } }),
@@ -88,16 +88,16 @@ export const keepaApi = {
     apiClient.get<KeepaRowList>("/keepa/best-sellers", { query: { category, limit, confirm } }),
 
   deals: (body: KeepaPriceDropRequest) =>
-    apiClient.post<KeepaPriceDropScan>("/keepa/deals", { body, onlyAsks: true }),
+    apiClient.post<KeepaPriceDropScan>("/keepa/deals", { body, isFetch: true }),
 
   storefront: (body: KeepaStorefrontRequest) =>
-    apiClient.post<KeepaStorefrontReport>("/keepa/storefronts", { body, onlyAsks: true }),
+    apiClient.post<KeepaStorefrontReport>("/keepa/storefronts", { body, isFetch: true }),
 
   saveLeads: (rows: KeepaRow[], tag: string) =>
     apiClient.post<KeepaLeadsSaved>("/keepa/leads", { body: { rows, tag } }),
 };
 
-export const keepaKeys = keyTable({
+export const keepaKeys = createKeyTable({
   status: ["keepa", "status"],
   fields: ["keepa", "fields"],
   usage: (days: number) => ["keepa", "usage", days],

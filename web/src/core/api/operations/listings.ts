@@ -1,5 +1,5 @@
 import { apiClient } from "../client.ts";
-import { keyTable } from "../key-table.ts";
+import { createKeyTable } from "../key-table.ts";
 import type {
   BatchUpload,
   BuyBoxRecord,
@@ -57,22 +57,22 @@ export const listingsApi = {
   // Requests to Amazon
   offer: (body: OfferRequest) => apiClient.post<ListingSubmission>("/listings/offers", { body }),
   submitDraft: (id: string) =>
-    apiClient.post<ListingSubmission>(path`/listings/submissions/${id}/submit`, { toAmazon: true }),
+    apiClient.post<ListingSubmission>(path`/listings/submissions/${id}/submit`, { isSentToAmazon: true }),
   validateDraft: (id: string) =>
-    apiClient.post<ListingSubmission>(path`/listings/submissions/${id}/validate`, { onlyAsks: true }),
+    apiClient.post<ListingSubmission>(path`/listings/submissions/${id}/validate`, { isFetch: true }),
   checkStatus: (id: string) =>
-    apiClient.post<ListingSubmission>(path`/listings/submissions/${id}/check`, { onlyAsks: true }),
-  importListings: () => apiClient.post<ListingImport>("/listings/import", { onlyAsks: true }),
+    apiClient.post<ListingSubmission>(path`/listings/submissions/${id}/check`, { isFetch: true }),
+  importListings: () => apiClient.post<ListingImport>("/listings/import", { isFetch: true }),
   lookupCatalog: (asin: string) =>
-    apiClient.post<CatalogRecord>(path`/listings/catalog/${asin}/lookup`, { onlyAsks: true }),
+    apiClient.post<CatalogRecord>(path`/listings/catalog/${asin}/lookup`, { isFetch: true }),
   fetchBuyBox: (asin: string) =>
-    apiClient.post<BuyBoxRecord>(path`/listings/buy-box/${asin}/fetch`, { onlyAsks: true }),
+    apiClient.post<BuyBoxRecord>(path`/listings/buy-box/${asin}/fetch`, { isFetch: true }),
   searchProductTypes: (body: ProductTypeSearch) =>
-    apiClient.post<ProductTypeSuggestions>("/listings/product-types/search", { body, onlyAsks: true }),
+    apiClient.post<ProductTypeSuggestions>("/listings/product-types/search", { body, isFetch: true }),
   fetchProductType: (name: string) =>
-    apiClient.post<ProductTypeDefinition>(path`/listings/product-types/${name}/fetch`, { onlyAsks: true }),
+    apiClient.post<ProductTypeDefinition>(path`/listings/product-types/${name}/fetch`, { isFetch: true }),
   changePrice: (id: string, body: PriceChange) =>
-    apiClient.post<ListingSubmission>(path`/listings/items/${id}/price`, { body, sets: true }),
+    apiClient.post<ListingSubmission>(path`/listings/items/${id}/price`, { body, isIdempotent: true }),
   deleteListing: (id: string, confirmSku: string) =>
     apiClient.post<ListingSubmission>(path`/listings/items/${id}/delete`, {
       body: { confirm_sku: confirmSku },
@@ -81,7 +81,7 @@ export const listingsApi = {
   retryBatch: (id: string) => apiClient.post<ListingBatch>(path`/listings/batches/${id}/retry`),
 };
 
-export const listingsKeys = keyTable({
+export const listingsKeys = createKeyTable({
   all: ["listings"],
   list: (query: ListingsQuery) => ["listings", "list", query],
   listing: (id: string) => ["listings", "item", id],

@@ -19,7 +19,7 @@ export const competition = (asin: string) =>
   apiClient.get<CompetitionResult>(path`/market/competition/${asin}`);
 
 export const runCompetition = (asin: string) =>
-  apiClient.post<CompetitionResult>(path`/market/competition/${asin}`, { onlyAsks: true });
+  apiClient.post<CompetitionResult>(path`/market/competition/${asin}`, { isFetch: true });
 
 export const keywordLists = () => apiClient.get<KeywordList[]>("/keywords/lists");
 
@@ -34,13 +34,13 @@ export const deleteKeywordList = (id: string) => apiClient.delete(path`/keywords
 export const analyzeListing = (asin: string, keywords: string[]) =>
   apiClient.post<ListingKeywordAnalysis>(path`/keywords/analyze/${asin}`, {
     body: { keywords },
-    onlyAsks: true,
+    isFetch: true,
   });
 
 export const searchTermReports = () => apiClient.get<SearchTermReport[]>("/keywords/reports");
 
 export const requestSearchTermReport = (kind: SearchTermReportKind, asins: string[] = []) =>
-  apiClient.post<SearchTermReport>("/keywords/reports", { body: { kind, asins }, onlyAsks: true });
+  apiClient.post<SearchTermReport>("/keywords/reports", { body: { kind, asins }, isFetch: true });
 
 /** Returns the reasons why some keyword data isn't available, by kind of data. */
 export const keywordGaps = () => apiClient.get<Record<string, string>>("/keywords/unavailable");

@@ -8,7 +8,7 @@ import type {
   NotificationSummary,
   TestEmailResult,
 } from "../records/notifications.ts";
-import { pathOn } from "./path.ts";
+import { pathForPlane } from "./path.ts";
 
 export const notificationPrefs = () => apiClient.get<NotificationSettings>("/me/notifications");
 
@@ -18,16 +18,16 @@ export const putNotificationPrefs = (preferences: NotificationPreferences) =>
 export const sendTestEmail = () => apiClient.post<TestEmailResult>("/me/notifications/test-email");
 
 export const notifications = (limit = 50, filters: NotificationQuery = {}, plane?: DataPlane) =>
-  apiClient.get<NotificationPage>(pathOn(plane)`/notifications`, { query: { limit, ...filters } });
+  apiClient.get<NotificationPage>(pathForPlane(plane)`/notifications`, { query: { limit, ...filters } });
 
 export const notificationSummary = (plane?: DataPlane) =>
-  apiClient.get<NotificationSummary>(pathOn(plane)`/notifications/summary`);
+  apiClient.get<NotificationSummary>(pathForPlane(plane)`/notifications/summary`);
 
 export const readNotification = (id: string, plane?: DataPlane) =>
-  apiClient.post(pathOn(plane)`/notifications/${id}/read`, { sets: true });
+  apiClient.post(pathForPlane(plane)`/notifications/${id}/read`, { isIdempotent: true });
 
 export const unreadNotification = (id: string, plane?: DataPlane) =>
-  apiClient.post(pathOn(plane)`/notifications/${id}/unread`, { sets: true });
+  apiClient.post(pathForPlane(plane)`/notifications/${id}/unread`, { isIdempotent: true });
 
 export const readAllNotifications = (plane?: DataPlane) =>
-  apiClient.post(pathOn(plane)`/notifications/read-all`, { sets: true });
+  apiClient.post(pathForPlane(plane)`/notifications/read-all`, { isIdempotent: true });

@@ -10,20 +10,20 @@ export interface Path {
  * Builds a path in which each parameter stays one segment. Parameters can contain anything, even half an emoji if a
  * name was truncated.
  */
-export function path(texts: readonly string[], ...segments: string[]): Path {
+export function path(strings: readonly string[], ...segments: string[]): Path {
   const ids = segments.map((segment) => encodeURIComponent(segment.toWellFormed()));
-  return { url: String.raw({ raw: texts }, ...ids), record: segments[0] };
+  return { url: String.raw({ raw: strings }, ...ids), record: segments[0] };
 }
 
 /** Builds a path that exists for both data planes. For Keepa, it starts with "/keepa". */
-export const pathOn =
+export const pathForPlane =
   (plane?: DataPlane): typeof path =>
-  ([start, ...texts], ...segments) =>
-    path([planePrefix(plane) + start, ...texts], ...segments);
+  ([start, ...strings], ...segments) =>
+    path([planePrefix(plane) + start, ...strings], ...segments);
 
 /** Creates a form from these values, without the empty ones. */
-export function formOf(parts: Record<string, string | File | undefined>): FormData {
+export function buildForm(fields: Record<string, string | File | undefined>): FormData {
   const form = new FormData();
-  for (const [name, value] of Object.entries(parts)) if (value) form.append(name, value);
+  for (const [name, value] of Object.entries(fields)) if (value) form.append(name, value);
   return form;
 }

@@ -7,7 +7,7 @@ import type {
 } from "../records/profit.ts";
 
 export const calcProfit = (input: ProfitCalcRequest, signal?: AbortSignal) =>
-  apiClient.post<CalculatorAnswer>("/calculator/profit", { body: input, signal, onlyAsks: true });
+  apiClient.post<CalculatorAnswer>("/calculator/profit", { body: input, signal, isFetch: true });
 
 export const calcScenarios = (input: ScenarioCalcRequest, signal?: AbortSignal) =>
-  apiClient.post<ScenarioRow[]>("/calculator/scenarios", { body: input, signal, onlyAsks: true });
+  apiClient.post<ScenarioRow[]>("/calculator/scenarios", { body: input, signal, isFetch: true });

@@ -1,12 +1,12 @@
 import { apiClient } from "../client.ts";
-import { keyTable } from "../key-table.ts";
+import { createKeyTable } from "../key-table.ts";
 import type {
   CostImportPreview,
   CostImportRecord,
   CostImportRequest,
   CostImportResult,
   LimitsPreview,
-  LimitsQuestion,
+  LimitsPreviewRequest,
   MarketReadResult,
   PlanLimitUsage,
   RepricerAnalytics,
@@ -37,12 +37,12 @@ import type {
   WorkflowRun,
   WorkflowRunResult,
 } from "../records/repricer-workflows.ts";
-import { formOf, path } from "./path.ts";
+import { buildForm, path } from "./path.ts";
 
 type ViewBody = Omit<RepricerView, "id">;
 
 const buildCostImportForm = ({ file, mapping }: CostImportRequest) =>
-  formOf({
+  buildForm({
     file,
     mapping: Object.keys(mapping).length > 0 ? JSON.stringify(mapping) : undefined,
     create_missing: "false",
@@ -54,22 +54,22 @@ export const repricerApi = {
   overview: () => apiClient.get("/repricer/overview"),
   analytics: (query: RepricerAnalyticsFilters) =>
     apiClient.get<RepricerAnalytics>("/repricer/analytics", { query }),
-  syncListings: () => apiClient.post<RepricerSyncResult>("/repricer/listings/sync", { onlyAsks: true }),
+  syncListings: () => apiClient.post<RepricerSyncResult>("/repricer/listings/sync", { isFetch: true }),
   bulk: (body: RepricerBulkRequest) =>
     apiClient.post<RepricerBulkResult>("/repricer/listings/bulk", {
       body,
-      sets: true,
-      records: body.settings_ids,
+      isIdempotent: true,
+      recordIds: body.settings_ids,
     }),
   csvPreview: ({ csv, channel = "amazon" }: RepricerCsv) =>
     apiClient.post<RepricerCsvPreview>("/repricer/listings/csv/preview", {
       body: { csv, channel },
-      onlyAsks: true,
+      isFetch: true,
     }),
   csvApply: ({ csv, channel = "amazon" }: RepricerCsv) =>
     apiClient.post<{ result: RepricerCsvResult }>("/repricer/listings/csv/apply", {
       body: { csv, channel },
-      sets: true,
+      isIdempotent: true,
     }),
 
   views: () => apiClient.get<RepricerView[]>("/repricer/views"),
@@ -82,27 +82,30 @@ export const repricerApi = {
   updateListing: (id: string, body: RepricerListingChanges) =>
     apiClient.patch(path`/repricer/listings/${id}`, { body }),
   manualPrice: (id: string, body: { price: string; until: string | null }) =>
-    apiClient.post(path`/repricer/listings/${id}/manual-price`, { body, sets: true }),
+    apiClient.post(path`/repricer/listings/${id}/manual-price`, { body, isIdempotent: true }),
   resume: (id: string) =>
-    apiClient.post<RepricerDecision>(path`/repricer/listings/${id}/resume`, { sets: true, toAmazon: true }),
-  recompute: (id: string) => apiClient.post(path`/repricer/listings/${id}/recompute`, { sets: true }),
-  limitsPreview: (id: string, body: LimitsQuestion) =>
-    apiClient.post<LimitsPreview>(path`/repricer/listings/${id}/limits-preview`, { body, onlyAsks: true }),
+    apiClient.post<RepricerDecision>(path`/repricer/listings/${id}/resume`, {
+      isIdempotent: true,
+      isSentToAmazon: true,
+    }),
+  recompute: (id: string) => apiClient.post(path`/repricer/listings/${id}/recompute`, { isIdempotent: true }),
+  limitsPreview: (id: string, body: LimitsPreviewRequest) =>
+    apiClient.post<LimitsPreview>(path`/repricer/listings/${id}/limits-preview`, { body, isFetch: true }),
   marketRead: (id: string) =>
-    apiClient.post<MarketReadResult>(path`/repricer/listings/${id}/market-read`, { onlyAsks: true }),
+    apiClient.post<MarketReadResult>(path`/repricer/listings/${id}/market-read`, { isFetch: true }),
   replay: (id: string, submit: boolean) =>
     submit
       ? apiClient.post<RepricerDecision>(path`/repricer/listings/${id}/replay/submit`, {
-          sets: true,
-          toAmazon: true,
+          isIdempotent: true,
+          isSentToAmazon: true,
         })
-      : apiClient.post<RepricerDecision>(path`/repricer/listings/${id}/replay`, { body: {}, onlyAsks: true }),
+      : apiClient.post<RepricerDecision>(path`/repricer/listings/${id}/replay`, { body: {}, isFetch: true }),
   decisions: (query?: object) => apiClient.get("/repricer/decisions", { query }),
   events: (query?: object) => apiClient.get("/repricer/events", { query }),
   submitDecision: (id: string, listing: string) =>
     apiClient.post<RepricerDecision>(path`/repricer/decisions/${id}/submit`, {
-      records: [listing],
-      toAmazon: true,
+      recordIds: [listing],
+      isSentToAmazon: true,
     }),
 
   strategies: (channel?: RepricerChannel) =>
@@ -112,7 +115,8 @@ export const repricerApi = {
   updateStrategy: (id: string, body: Omit<StrategyBody, "channel">) =>
     apiClient.patch(path`/repricer/strategies/${id}`, { body }),
   deleteStrategy: (id: string) => apiClient.delete(path`/repricer/strategies/${id}`),
-  makeDefault: (id: string) => apiClient.post(path`/repricer/strategies/${id}/make-default`, { sets: true }),
+  makeDefault: (id: string) =>
+    apiClient.post(path`/repricer/strategies/${id}/make-default`, { isIdempotent: true }),
 
   workflows: () => apiClient.get<Workflow[]>("/repricer/workflows"),
   workflowRuns: (id: string) => apiClient.get<WorkflowRun[]>(path`/repricer/workflows/${id}/runs`),
@@ -121,9 +125,9 @@ export const repricerApi = {
     apiClient.put(path`/repricer/workflows/${id}`, { body }),
   deleteWorkflow: (id: string) => apiClient.delete(path`/repricer/workflows/${id}`),
   previewWorkflow: (body: WorkflowFilters) =>
-    apiClient.post<WorkflowPreview>("/repricer/workflows/preview", { body, onlyAsks: true }),
+    apiClient.post<WorkflowPreview>("/repricer/workflows/preview", { body, isFetch: true }),
   runWorkflow: (id: string) =>
-    apiClient.post<WorkflowRunResult>(path`/repricer/workflows/${id}/run`, { toAmazon: true }),
+    apiClient.post<WorkflowRunResult>(path`/repricer/workflows/${id}/run`, { isSentToAmazon: true }),
 
   integrations: () => apiClient.get<RepricerIntegrations>("/repricer/integrations"),
   limits: () => apiClient.get<PlanLimitUsage[]>("/repricer/limits"),
@@ -134,19 +138,19 @@ export const repricerApi = {
   previewImport: (request: CostImportRequest) =>
     apiClient.post<CostImportPreview>(path`/repricer/imports/${request.source}/preview`, {
       form: buildCostImportForm(request),
-      onlyAsks: true,
+      isFetch: true,
     }),
   importCosts: (request: CostImportRequest) =>
     apiClient.post<CostImportResult>(path`/repricer/imports/${request.source}`, {
       form: buildCostImportForm(request),
-      sets: true,
+      isIdempotent: true,
     }),
-  walmartImport: () => apiClient.post<WalmartImportResult>("/repricer/walmart/import", { onlyAsks: true }),
+  walmartImport: () => apiClient.post<WalmartImportResult>("/repricer/walmart/import", { isFetch: true }),
   walmartInsights: (id: string) =>
-    apiClient.post(path`/repricer/walmart/listings/${id}/insights`, { onlyAsks: true }),
+    apiClient.post(path`/repricer/walmart/listings/${id}/insights`, { isFetch: true }),
 };
 
-export const repricerKeys = keyTable({
+export const repricerKeys = createKeyTable({
   all: ["repricer"],
   dashboard: (query: RepricerListingQuery) => ["repricer", "dashboard", query],
   detail: (id: string) => ["repricer", "detail", id],

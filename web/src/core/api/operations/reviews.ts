@@ -25,17 +25,17 @@ export const previewReviewCampaign = (campaign: ReviewCampaignInput, signal?: Ab
   apiClient.post<ReviewCampaignPreview>("/reviews/campaigns/preview", {
     body: campaign,
     signal,
-    onlyAsks: true,
+    isFetch: true,
   });
 
 export const updateReviewCampaign = (id: string, changes: Partial<ReviewCampaignInput>) =>
   apiClient.patch(path`/reviews/campaigns/${id}`, { body: changes });
 
 export const activateReviewCampaign = (id: string) =>
-  apiClient.post(path`/reviews/campaigns/${id}/activate`, { sets: true });
+  apiClient.post(path`/reviews/campaigns/${id}/activate`, { isIdempotent: true });
 
 export const pauseReviewCampaign = (id: string) =>
-  apiClient.post(path`/reviews/campaigns/${id}/pause`, { sets: true });
+  apiClient.post(path`/reviews/campaigns/${id}/pause`, { isIdempotent: true });
 
 export const deleteReviewCampaign = (id: string) => apiClient.delete(path`/reviews/campaigns/${id}`);
 
@@ -47,7 +47,7 @@ export const retryReviewRequest = (id: string) =>
 
 /** Asks Amazon again whether a review can still be requested for this order. */
 export const recheckReviewRequest = (id: string) =>
-  apiClient.post<ReviewActionResult>(path`/reviews/requests/${id}/recheck`, { onlyAsks: true });
+  apiClient.post<ReviewActionResult>(path`/reviews/requests/${id}/recheck`, { isFetch: true });
 
 export const reviewOrders = (query: ReviewOrderQuery = {}) =>
   apiClient.get<ReviewOrderList>("/reviews/orders", { query });

@@ -26,7 +26,7 @@ import type {
   TrackingOverview,
   TrackingTagCount,
 } from "../records/seller-tracking.ts";
-import { formOf, path } from "./path.ts";
+import { buildForm, path } from "./path.ts";
 
 export const trackedSellers = (query: TrackedSellerListParams = {}) =>
   apiClient.get<TrackedSeller[]>("/keepa/competitors", { query });
@@ -51,26 +51,26 @@ export const trackingTags = () => apiClient.get<TrackingTagCount[]>("/keepa/comp
 export const importPreviewText = (text: string) =>
   apiClient.post<SellerImportPreview>("/keepa/competitors/import/preview", {
     body: { text },
-    onlyAsks: true,
+    isFetch: true,
   });
 
 export const importPreviewFile = (file: File) =>
   apiClient.post<SellerImportPreview>("/keepa/competitors/import/preview-file", {
-    form: formOf({ file }),
-    onlyAsks: true,
+    form: buildForm({ file }),
+    isFetch: true,
   });
 
 export const importSellers = (sellers: SellerImportRequest) =>
   apiClient.post<SellerImportResult>("/keepa/competitors/import", {
     body: sellers,
-    sets: true,
+    isIdempotent: true,
   });
 
 export const bulkSellers = (command: SellerBulkRequest) =>
   apiClient.post<BulkSellersResult>("/keepa/competitors/bulk", {
     body: command,
-    sets: true,
-    records: command.ids,
+    isIdempotent: true,
+    recordIds: command.ids,
   });
 
 export const storefrontEvents = (query: StorefrontEventsQuery = {}) =>
@@ -91,7 +91,7 @@ export const storefrontFeedIds = (query: StorefrontFeedFilter = {}) =>
 export const storefrontDetails = (asins: string[], confirm = false) =>
   apiClient.post<{ updated: number }>("/keepa/competitors/storefront/details", {
     body: { asins, confirm },
-    onlyAsks: true,
+    isFetch: true,
   });
 
 /**
@@ -107,7 +107,7 @@ export const storefrontSnapshots = (id: string) =>
   apiClient.get<StorefrontCheck[]>(path`/keepa/competitors/${id}/storefront/snapshots`);
 
 export const checkStorefront = (id: string) =>
-  apiClient.post<StorefrontCheckResult>(path`/keepa/competitors/${id}/storefront/check`, { onlyAsks: true });
+  apiClient.post<StorefrontCheckResult>(path`/keepa/competitors/${id}/storefront/check`, { isFetch: true });
 
 /** Compares the latest check with the previous one, or with the one in `since`. */
 export const storefrontCompare = (id: string, since?: string | null) =>

@@ -23,22 +23,22 @@ export const discoverStatus = () => apiClient.get<DiscoveryStatus>("/keepa/disco
 export const lookupSellers = (inputs: string[], confirm = false) =>
   apiClient.post<SellerLookupResult>("/keepa/discover/sellers/lookup", {
     body: { inputs, confirm },
-    onlyAsks: true,
+    isFetch: true,
   });
 
 export const searchSellers = (search: SellerSearchRequest) =>
-  apiClient.post<SellerSearchPage>("/keepa/discover/sellers/search", { body: search, onlyAsks: true });
+  apiClient.post<SellerSearchPage>("/keepa/discover/sellers/search", { body: search, isFetch: true });
 
 export const sellersFromProductsKeepa = (asins: string[], confirm = false) =>
   apiClient.post<BuyBoxHolderSellers>("/keepa/discover/sellers/from-products/keepa", {
     body: { asins, confirm },
-    onlyAsks: true,
+    isFetch: true,
   });
 
 export const sellersFromProductsAmazon = (asins: string[]) =>
   apiClient.post<CurrentOfferSellers>("/discover/sellers/from-products/amazon", {
     body: { asins, source: "amazon" },
-    onlyAsks: true,
+    isFetch: true,
   });
 
 export const sellerDirectory = (query: SellerDirectoryQuery = {}) =>
@@ -47,13 +47,13 @@ export const sellerDirectory = (query: SellerDirectoryQuery = {}) =>
 export const compareSellers = (sellerIds: string[]) =>
   apiClient.post<SellerComparison>("/keepa/discover/sellers/compare", {
     body: { seller_ids: sellerIds },
-    onlyAsks: true,
+    isFetch: true,
   });
 
 export const refreshSeller = (sellerId: string, options: { storefront?: boolean; confirm?: boolean } = {}) =>
   apiClient.post<SellerRefreshResult>(path`/keepa/discover/sellers/${sellerId}/refresh`, {
     body: options,
-    onlyAsks: true,
+    isFetch: true,
   });
 
 export const sellerResearch = (sellerId: string) =>

@@ -1,11 +1,12 @@
 import { apiClient, newIdempotencyKey, type RequestOptions } from "../client.ts";
-import { keyTable } from "../key-table.ts";
+import { createKeyTable } from "../key-table.ts";
 import type {
   AmazonStep,
-  AmazonStepAnswer,
+  AmazonStepResponse,
+  BoxData,
   CasePackPreview,
-  CostLotsAnswer,
   CostLotsPreview,
+  CostLotsResponse,
   LabelSettings,
   NewPlanItem,
   PlanChanges,
@@ -16,11 +17,10 @@ import type {
   ShipmentList,
   ShipmentListFilters,
   ShipmentPlan,
-  WireBox,
 } from "../records/shipments.ts";
 import { path } from "./path.ts";
 
-const keyed = (key: string) => ({ "Idempotency-Key": key });
+const createKeyHeader = (key: string) => ({ "Idempotency-Key": key });
 
 export const shipmentsApi = {
   list: (filters: Partial<ShipmentListFilters> = {}) =>
@@ -43,31 +43,31 @@ export const shipmentsApi = {
 
   putBoxes: (
     id: string,
-    boxes: WireBox[],
+    boxes: BoxData[],
     expected_revision: number,
     { key, workspaceId }: { key: string } & Pick<RequestOptions, "workspaceId">,
   ) =>
     apiClient.put<ShipmentPlan>(path`/shipments/${id}/boxes`, {
       body: { boxes, expected_revision },
-      headers: keyed(key),
+      headers: createKeyHeader(key),
       workspaceId,
     }),
   casePack: (id: string, replace: boolean, expected_revision: number) =>
     apiClient.post<ShipmentPlan>(path`/shipments/${id}/boxes/case-pack`, {
       body: { replace, expected_revision },
-      sets: true,
+      isIdempotent: true,
     }),
   casePackPreview: (id: string, replace = true) =>
     apiClient.post<CasePackPreview>(path`/shipments/${id}/boxes/case-pack/preview`, {
       body: { replace },
-      onlyAsks: true,
+      isFetch: true,
     }),
 
   costLotsPreview: (id: string) => apiClient.get<CostLotsPreview>(path`/shipments/${id}/cost-lots`),
   addCostLots: (id: string) =>
-    apiClient.post<CostLotsAnswer & { created: number }>(path`/shipments/${id}/cost-lots`),
+    apiClient.post<CostLotsResponse & { created: number }>(path`/shipments/${id}/cost-lots`),
   syncCostLots: (id: string) =>
-    apiClient.post<CostLotsAnswer & { updated: number }>(path`/shipments/${id}/cost-lots/sync`),
+    apiClient.post<CostLotsResponse & { updated: number }>(path`/shipments/${id}/cost-lots/sync`),
 
   defaults: () => apiClient.get<ShipmentDefaults>("/shipments/defaults"),
   saveDefaults: ({ saved: _, updated_at: __, ...body }: ShipmentDefaults) =>
@@ -83,21 +83,21 @@ export const shipmentsApi = {
    * to the last call was lost.
    */
   amazon: (id: string, step: AmazonStep, body?: object, key = newIdempotencyKey()) =>
-    apiClient.post<AmazonStepAnswer>(path`/shipments/${id}/amazon/`.url + step, {
+    apiClient.post<AmazonStepResponse>(path`/shipments/${id}/amazon/`.url + step, {
       body,
-      headers: keyed(key),
-      records: [id],
-      toAmazon: true,
-      onlyAsks: step === "refresh",
+      headers: createKeyHeader(key),
+      recordIds: [id],
+      isSentToAmazon: true,
+      isFetch: step === "refresh",
     }),
   importFromAmazon: (key = newIdempotencyKey()) =>
     apiClient.post<{ seen: number; created: number }>("/shipments/amazon/import", {
-      headers: keyed(key),
-      onlyAsks: true,
+      headers: createKeyHeader(key),
+      isFetch: true,
     }),
 };
 
-export const shipmentKeys = keyTable({
+export const shipmentKeys = createKeyTable({
   list: (filters?: ShipmentListFilters) => ["shipments", "list", filters],
   plan: (id: string) => ["shipments", "plan", id],
   costLots: (id: string) => ["shipments", "cost-lots", id],

@@ -74,7 +74,7 @@ export interface AlertEvaluationResult {
 /**
  * The response as received, with unchecked values. The page treats invalid numbers as 0, and invalid lists as empty.
  */
-export type AlertEvaluationAnswer = Partial<Record<keyof AlertEvaluationResult, unknown>>;
+export type AlertEvaluationResponse = Partial<Record<keyof AlertEvaluationResult, unknown>>;
 
 /** One check of the offers for the watched products. */
 export interface OfferWatchRun {
@@ -272,7 +272,7 @@ export interface OfferWatchSettings {
   max_daily_asin_budget: number;
 }
 
-export type OfferWatchChoices = Omit<OfferWatchSettings, "max_daily_asin_budget">;
+export type OfferWatchSettingsInput = Omit<OfferWatchSettings, "max_daily_asin_budget">;
 
 export interface OfferWatchBulkRequest {
   seller_ids: string[];

@@ -7,13 +7,13 @@ export type MoverMetric = "revenue" | "net_profit" | "units";
 export type ProfitTable =
   "kpis" | "trend" | "breakdown" | "compare" | "periods" | "movers" | "losing" | "missing_costs";
 
-export interface LabelledDays {
+export interface LabelledPeriod {
   start: string;
   end: string;
   label: string;
 }
 
-export interface ResolvedProfitPeriod extends LabelledDays {
+export interface ResolvedProfitPeriod extends LabelledPeriod {
   in_progress: boolean;
   /** Whether the posted data ends before the period does. */
   data_incomplete: boolean;
@@ -32,7 +32,7 @@ export interface ProfitProvenance {
   data_since?: string | null;
 }
 
-export interface ProfitAnswer {
+export interface ProfitResponse {
   period: ResolvedProfitPeriod;
   provenance: ProfitProvenance;
 }
@@ -95,8 +95,8 @@ export interface ProfitFigures extends ProfitOutcome {
   cogs_coverage_pct: Decimal | null;
 }
 
-export interface ProfitDashboard extends ProfitAnswer {
-  comparison: LabelledDays | null;
+export interface ProfitDashboard extends ProfitResponse {
+  comparison: LabelledPeriod | null;
   compare: "previous" | "last_year" | "none";
   has_data: boolean;
   kpis: ProfitKpi[];
@@ -116,8 +116,8 @@ export interface ProfitTrendPoint extends ProfitOutcome {
   advertising: Decimal | null;
 }
 
-export interface ProfitTrend extends ProfitAnswer {
-  comparison: Pick<LabelledDays, "label"> | null;
+export interface ProfitTrend extends ProfitResponse {
+  comparison: Pick<LabelledPeriod, "label"> | null;
   points: ProfitTrendPoint[];
   /** The points of the comparison period. Each one is compared with the entry of `points` at the same index. */
   comparison_points?: ProfitTrendPoint[];
@@ -140,7 +140,7 @@ export interface ProfitBreakdownRow extends ProfitFigures, ProfitProduct {
   sku_count: Decimal | null;
 }
 
-export interface ProfitBreakdown extends ProfitAnswer {
+export interface ProfitBreakdown extends ProfitResponse {
   rows: ProfitBreakdownRow[];
   totals: ProfitFigures;
   total_rows: number;
@@ -156,12 +156,12 @@ export interface ProfitComparisonItem {
   points: ProfitComparisonPoint[];
 }
 
-export interface ProfitComparison extends ProfitAnswer {
+export interface ProfitComparison extends ProfitResponse {
   items: ProfitComparisonItem[];
   notes: string[];
 }
 
-export interface ProfitSalesPeriod extends LabelledDays, ProfitOutcome {
+export interface ProfitSalesPeriod extends LabelledPeriod, ProfitOutcome {
   preset: string;
 }
 
@@ -183,9 +183,9 @@ export interface ProfitMissingCost extends ProfitProduct {
   revenue: Decimal | null;
 }
 
-export interface ProfitSales extends ProfitAnswer {
+export interface ProfitSales extends ProfitResponse {
   metric: MoverMetric;
-  comparison: Pick<LabelledDays, "label">;
+  comparison: Pick<LabelledPeriod, "label">;
   periods: ProfitSalesPeriod[];
   gainers: ProfitMover[];
   decliners: ProfitMover[];

@@ -156,13 +156,13 @@ export type SkuSourcing = { seller_sku: string } & Partial<
     Record<"lead_days" | "target_days" | "alert_days", number | null>
 >;
 
-type NamedPurchase = Pick<CostLot, "units" | "landed_unit_cost" | "acquired_on">;
+type PurchaseSummary = Pick<CostLot, "units" | "landed_unit_cost" | "acquired_on">;
 
 /** A row of an import, and the recorded purchase that it corrects or resembles. */
 export interface ImportMatch {
   seller_sku: string;
-  listed: NamedPurchase;
-  recorded: NamedPurchase;
+  listed: PurchaseSummary;
+  recorded: PurchaseSummary;
 }
 
 export interface InventoryImportResult {

@@ -62,7 +62,7 @@ export interface IpRiskIndicator {
 }
 
 /** Markers of one kind that a chart leaves out. */
-export interface FoldedMarks {
+export interface HiddenMarkers {
   label: string;
   count: number;
 }
@@ -74,7 +74,7 @@ export interface IpRiskSnippet {
   series: { key: string; label: string; unit: string; role?: "primary" | "context"; points: StepPoints }[];
   markers: { at: string; label: string }[];
   bands: { from: string; to: string; label: string; kind: "flag" | "stockout" | "gap" }[];
-  folded?: FoldedMarks[];
+  folded?: HiddenMarkers[];
 }
 
 export type IpRiskEventType =

@@ -80,10 +80,12 @@ export interface StrategyBody {
   config: StrategyConfig;
 }
 
-type Sparse<Whole> = Whole extends unknown[] ? Whole : { [Key in keyof Whole]?: Sparse<Whole[Key]> };
+type DeepPartial<Whole> = Whole extends unknown[]
+  ? Whole
+  : { [Key in keyof Whole]?: DeepPartial<Whole[Key]> };
 
 /** A strategy as stored. Missing settings have their default value. */
-export type StoredStrategyConfig = Sparse<StrategyConfig>;
+export type StoredStrategyConfig = DeepPartial<StrategyConfig>;
 
 export interface Strategy extends Omit<StrategyBody, "config"> {
   id: string;

@@ -138,14 +138,14 @@ export interface RepricerBulkRequest {
   note: string | null;
 }
 
-interface Outcomes<Outcome> {
+interface BulkResult<Row> {
   ok: number;
   failed: number;
-  results: (Outcome & { ok: boolean; error: string | null })[];
+  results: (Row & { ok: boolean; error: string | null })[];
 }
 
-export type RepricerBulkResult = Outcomes<{ settings_id: string; sku: string | null }>;
-export type RepricerCsvResult = Outcomes<{ row: number; changed: string[] }>;
+export type RepricerBulkResult = BulkResult<{ settings_id: string; sku: string | null }>;
+export type RepricerCsvResult = BulkResult<{ row: number; changed: string[] }>;
 
 export interface RepricerCsv {
   csv: string;
@@ -297,7 +297,7 @@ export interface MarketReadResult {
   reason: string | null;
 }
 
-export interface LimitsQuestion {
+export interface LimitsPreviewRequest {
   rule: LimitRule;
   costs: CostOverrides & { buy_cost?: string; additional_costs?: string };
 }
@@ -331,7 +331,7 @@ export interface RepricerAnalyticsFilters {
   marketplace_id: string | null;
 }
 
-interface Results {
+interface SalesFigures {
   revenue: Money;
   net_profit: Money;
   fees: Money;
@@ -347,7 +347,7 @@ export interface RepricerAnalytics {
   end: string;
   /** The last day for which Amazon has posted sales and fees. */
   posted_through?: string;
-  totals: Results & { skus_missing_cost: number; decisions: number; margin_pct: number | null };
+  totals: SalesFigures & { skus_missing_cost: number; decisions: number; margin_pct: number | null };
   series: {
     day: string;
     revenue: Money;
@@ -357,7 +357,7 @@ export interface RepricerAnalytics {
     buy_box_pct: number | null;
     avg_price_change_pct: number | null;
   }[];
-  products: (Results & {
+  products: (SalesFigures & {
     settings_id: string | null;
     title: string | null;
     sku: string;

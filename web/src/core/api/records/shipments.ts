@@ -94,12 +94,12 @@ export interface BoxSize {
 }
 
 /** A box in the form in which it is saved. */
-export interface WireBox extends BoxSize {
+export interface BoxData extends BoxSize {
   /** The number of units by SKU. */
   contents: Record<string, number>;
 }
 
-export interface PlanBox extends WireBox {
+export interface PlanBox extends BoxData {
   id: string;
   number: number;
   shipment_id: string | null;
@@ -340,7 +340,7 @@ export interface CostLotsPreview {
   skipped: string[];
 }
 
-export interface CostLotsAnswer {
+export interface CostLotsResponse {
   plan: ShipmentPlan;
   skipped?: string[];
 }
@@ -370,7 +370,7 @@ export interface AmazonStepOutcome {
   problems?: AmazonProblem[];
 }
 
-export interface AmazonStepAnswer {
+export interface AmazonStepResponse {
   plan: ShipmentPlan;
   outcome: AmazonStepOutcome;
 }

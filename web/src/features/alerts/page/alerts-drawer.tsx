@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useState } from "react";
 import { SegmentSwitch } from "#ui/controls/segment-switch.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import { AlertRuleForm } from "../alert-rule-form.tsx";
-import { AlertRuleEditorSheet, type EditorWiring } from "../rule-list/alert-rule-editor-sheet.tsx";
+import { AlertRuleEditorSheet, type EditorCallbacks } from "../rule-list/alert-rule-editor-sheet.tsx";
 import { SellerActivityAlertEditor } from "../seller-activity/editor/seller-activity-alert-editor.tsx";
 import { useOfferWatch } from "../seller-activity/use-offer-watch.ts";
 import type { AlertsDrawerTarget } from "./alerts-target.ts";
@@ -16,10 +16,10 @@ interface AlertsDrawerProps {
 }
 
 export function AlertsDrawer({ target, onCreate, onClose }: AlertsDrawerProps) {
-  const { configured } = useOfferWatch();
+  const { isConfigured } = useOfferWatch();
   const titles = {
     list: "Alert on this list",
-    seller: `${configured ? "Edit" : "New"} seller activity alert`,
+    seller: `${isConfigured ? "Edit" : "New"} seller activity alert`,
     new: "New alert",
   };
   return (
@@ -32,11 +32,13 @@ export function AlertsDrawer({ target, onCreate, onClose }: AlertsDrawerProps) {
       }
       onClose={onClose}
     >
-      {(wiring) => {
+      {(callbacks) => {
         if (target.kind === "seller")
-          return <SellerActivityAlertEditor prefill={target.prefill} {...wiring} />;
-        if (target.kind === "new") return <AlertKindSwitch asin={target.asin} wiring={wiring} />;
-        return <WatchlistAlertRule id={target.id} plane={target.plane} wiring={wiring} onCreate={onCreate} />;
+          return <SellerActivityAlertEditor prefill={target.prefill} {...callbacks} />;
+        if (target.kind === "new") return <AlertKindSwitch asin={target.asin} callbacks={callbacks} />;
+        return (
+          <WatchlistAlertRule id={target.id} plane={target.plane} callbacks={callbacks} onCreate={onCreate} />
+        );
       }}
     </AlertRuleEditorSheet>
   );
@@ -51,30 +53,30 @@ type Kind = (typeof KINDS)[number]["value"];
 /** Lets the user choose the kind of alert. Each kind keeps its input while the user works on the other. */
 function AlertKindSwitch({
   asin,
-  wiring: { onDone, onDirtyChange },
+  callbacks: { onDone, onDirtyChange },
 }: {
   asin: string;
-  wiring: EditorWiring;
+  callbacks: EditorCallbacks;
 }) {
   const [kind, setKind] = useState<Kind>("product");
-  const [opened, setOpened] = useState<readonly Kind[]>([kind]);
+  const [openedKinds, setOpenedKinds] = useState<readonly Kind[]>([kind]);
   const [isProductDirty, setProductDirty] = useState(false);
   const [isSellerDirty, setSellerDirty] = useState(false);
   const isDirty = isProductDirty || isSellerDirty;
   useEffect(() => onDirtyChange(isDirty), [onDirtyChange, isDirty]);
-  const { configured } = useOfferWatch();
+  const { isConfigured } = useOfferWatch();
 
-  function show(next: Kind) {
+  function showKind(next: Kind) {
     setKind(next);
-    setOpened([...opened, next]);
+    setOpenedKinds([...openedKinds, next]);
   }
-  function goOnWith(other: Kind) {
-    setKind(other);
-    setOpened([other]);
+  function continueWith(remainingKind: Kind) {
+    setKind(remainingKind);
+    setOpenedKinds([remainingKind]);
   }
-  const editor = (of: Kind, form: ReactNode) =>
-    opened.includes(of) && (
-      <div hidden={kind !== of} className="flex flex-1 flex-col">
+  const renderEditor = (editorKind: Kind, form: ReactNode) =>
+    openedKinds.includes(editorKind) && (
+      <div hidden={kind !== editorKind} className="flex flex-1 flex-col">
         {form}
       </div>
     );
@@ -82,27 +84,27 @@ function AlertKindSwitch({
   return (
     <>
       <div className="grid gap-4 px-5 pt-5 aura:px-6">
-        <SegmentSwitch label="Kind of alert" options={KINDS} value={kind} onChange={show} />
-        {kind === "seller" && configured && (
+        <SegmentSwitch label="Kind of alert" options={KINDS} value={kind} onChange={showKind} />
+        {kind === "seller" && isConfigured && (
           <Callout role="status">
             Your workspace has one seller activity alert. Add sellers and products to it here.
           </Callout>
         )}
       </div>
-      {editor(
+      {renderEditor(
         "product",
         <AlertRuleForm
           inDrawer
           defaultAsin={asin}
-          onDone={() => (isSellerDirty ? goOnWith("seller") : onDone())}
+          onDone={() => (isSellerDirty ? continueWith("seller") : onDone())}
           onDirtyChange={setProductDirty}
         />,
       )}
-      {editor(
+      {renderEditor(
         "seller",
         <SellerActivityAlertEditor
           prefill={{ asin }}
-          onDone={() => (isProductDirty ? goOnWith("product") : onDone())}
+          onDone={() => (isProductDirty ? continueWith("product") : onDone())}
           onDirtyChange={setSellerDirty}
         />,
       )}

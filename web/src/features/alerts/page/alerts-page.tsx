@@ -12,15 +12,15 @@ import { SellerActivityRuleRow } from "../seller-activity/seller-activity-rule-r
 import { SellerActivitySheet } from "../seller-activity/sheet/seller-activity-sheet.tsx";
 import { useOfferWatch } from "../seller-activity/use-offer-watch.ts";
 import { AlertsDrawer } from "./alerts-drawer.tsx";
+import { createErrorToastOptions } from "./error-toast-options.ts";
 import { summarizeAlertEvaluation } from "./evaluation-summary.ts";
-import { failsUnder } from "./failure-toast.ts";
 import { FiredRecentlyFeed } from "./fired-recently-feed.tsx";
 import { useAlertsSheets } from "./use-alerts-sheets.ts";
 
 export function AlertsPage() {
   const { target, view, openDrawer, closeDrawer, showView, editSellerActivity } = useAlertsSheets();
-  const { configured, isLoading } = useOfferWatch();
-  const createRule = () => openDrawer({ kind: "new", asin: "" });
+  const { isConfigured, isLoading } = useOfferWatch();
+  const openNewRule = () => openDrawer({ kind: "new", asin: "" });
   return (
     <>
       <PageHeader
@@ -37,7 +37,7 @@ export function AlertsPage() {
         }
         secondaryActions={<CheckRulesButton />}
         primaryAction={
-          <Button type="button" variant="primary" onClick={createRule}>
+          <Button type="button" variant="primary" onClick={openNewRule}>
             <Plus aria-hidden="true" />
             New rule
           </Button>
@@ -56,8 +56,8 @@ export function AlertsPage() {
           bodyClassName={isLoading ? "*:not-aria-busy:held-back" : undefined}
         >
           <AlertRuleList
-            onCreate={createRule}
-            hasLeading={configured}
+            onCreate={openNewRule}
+            hasLeading={isConfigured}
             leading={<SellerActivityRuleRow onEdit={editSellerActivity} onView={showView} />}
           />
         </Panel>
@@ -72,7 +72,7 @@ export function AlertsPage() {
         <AlertsDrawer
           key={JSON.stringify(target)}
           target={target}
-          onCreate={createRule}
+          onCreate={openNewRule}
           onClose={closeDrawer}
         />
       )}
@@ -83,13 +83,13 @@ export function AlertsPage() {
 function CheckRulesButton() {
   const check = useWrite({
     send: () => endpoints.evaluateAlerts(),
-    refreshes: [qk.alertRules, qk.notifications],
+    invalidates: [qk.alertRules, qk.notifications],
     onSuccess(result) {
       const { title, issues, ok } = summarizeAlertEvaluation(result);
       if (ok) toast.success(title);
       else toast.warning(title, { description: `${issues.join("; ")}.` });
     },
-    ...failsUnder("Couldn't check your rules"),
+    ...createErrorToastOptions("Couldn't check your rules"),
   });
   return (
     <Button

@@ -1,7 +1,7 @@
-import type { AlertEvaluationAnswer } from "#core/api/records/alerts.ts";
-import { countOf } from "#shared/format.ts";
+import type { AlertEvaluationResponse } from "#core/api/records/alerts.ts";
+import { formatCount } from "#shared/format.ts";
 
-const NAMES_SHOWN = 3;
+const MAX_NAMES = 3;
 
 interface AlertEvaluationSummary {
   title: string;
@@ -9,20 +9,21 @@ interface AlertEvaluationSummary {
   ok: boolean;
 }
 
-export function summarizeAlertEvaluation(result: AlertEvaluationAnswer): AlertEvaluationSummary {
-  const count = (name: keyof AlertEvaluationAnswer) => (typeof result[name] === "number" ? result[name] : 0);
+export function summarizeAlertEvaluation(result: AlertEvaluationResponse): AlertEvaluationSummary {
+  const getCount = (field: keyof AlertEvaluationResponse) =>
+    typeof result[field] === "number" ? result[field] : 0;
   const errors: { name?: string }[] = Array.isArray(result.errors) ? result.errors : [];
-  const names = errors.slice(0, NAMES_SHOWN).map(({ name }) => name || "a rule");
-  if (errors.length > NAMES_SHOWN) names.push("…");
-  const issue = (number: number, noun: string, words: string) =>
-    number ? [`${countOf(number, noun)} ${words}`] : [];
+  const names = errors.slice(0, MAX_NAMES).map(({ name }) => name || "a rule");
+  if (errors.length > MAX_NAMES) names.push("…");
+  const describeIssue = (number: number, noun: string, problem: string) =>
+    number ? [`${formatCount(number, noun)} ${problem}`] : [];
   const issues = [
-    issue(errors.length, "rule", `couldn't be checked (${names.join(", ")})`),
-    issue(count("unauthorized"), "rule", "waiting for you to resume Amazon checks"),
-    issue(count("no_value"), "rule", "had no value to compare (see each rule)"),
-    issue(count("needs_product"), "rule", "without a product (edit to pick one)"),
-    issue(count("delivery_errors"), "alert", "not delivered to Discord"),
+    describeIssue(errors.length, "rule", `couldn't be checked (${names.join(", ")})`),
+    describeIssue(getCount("unauthorized"), "rule", "waiting for you to resume Amazon checks"),
+    describeIssue(getCount("no_value"), "rule", "had no value to compare (see each rule)"),
+    describeIssue(getCount("needs_product"), "rule", "without a product (edit to pick one)"),
+    describeIssue(getCount("delivery_errors"), "alert", "not delivered to Discord"),
   ].flat();
-  const title = `Checked ${countOf(count("evaluated"), "rule")}: ${count("fired")} fired`;
+  const title = `Checked ${formatCount(getCount("evaluated"), "rule")}: ${getCount("fired")} fired`;
   return { title, issues, ok: issues.length === 0 };
 }

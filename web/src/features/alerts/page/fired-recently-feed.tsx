@@ -9,7 +9,7 @@ import { recentlyFiredRules, useAlertRules } from "../use-alert-rules.ts";
 
 export function FiredRecentlyFeed() {
   const { data, isLoading } = useAlertRules();
-  const fired = recentlyFiredRules(data);
+  const firedRules = recentlyFiredRules(data);
   const [isOpen, setOpen] = useState(true);
   const id = useId();
   return (
@@ -26,14 +26,14 @@ export function FiredRecentlyFeed() {
               aria-hidden="true"
               className="size-4 self-center text-ink-3 transition-transform in-aria-expanded:rotate-90"
             />
-            Fired recently {fired.length > 0 && <CountBadge count={fired.length} />}
+            Fired recently {firedRules.length > 0 && <CountBadge count={firedRules.length} />}
           </button>
         </h2>
         <Link href="/notifications?tab=alerts" className="text-accent-text text-label hover:underline">
           All alert notifications
         </Link>
       </div>
-      {isOpen && fired.length === 0 && (
+      {isOpen && firedRules.length === 0 && (
         <p className="px-panel pb-4 text-copy text-ink-3">
           {isLoading
             ? "Loading…"
@@ -42,15 +42,15 @@ export function FiredRecentlyFeed() {
               : "Recent alerts appear here once your rules have loaded."}
         </p>
       )}
-      {isOpen && fired.length > 0 && (
+      {isOpen && firedRules.length > 0 && (
         <ul>
-          {fired.map((rule) => (
+          {firedRules.map((rule) => (
             <li key={`${rule.plane} ${rule.id}`} className="border-rule border-t px-panel py-2">
               <div className="flex items-baseline justify-between gap-3">
                 <span title={rule.name} className="truncate font-medium text-copy text-ink">
                   {rule.name}
                 </span>
-                <RelativeTime at={rule.last_triggered_at} className="shrink-0 text-ink-3 text-label" />
+                <RelativeTime timestamp={rule.last_triggered_at} className="shrink-0 text-ink-3 text-label" />
               </div>
               <p className="text-ink-2 text-label">
                 {alertRuleSummary(rule)}

@@ -16,14 +16,14 @@ export function useAlertsSheets() {
   const { search } = useLocation();
   const router = useAppRouter();
   const query = new URLSearchParams(search);
-  const named = { target: readAlertsTarget(query), view: parseSellerActivityView(query.get("activity")) };
-  const [target, setTarget] = useState(named.target);
-  const [view, setView] = useState(named.view);
-  const [seen, setSeen] = useState(search);
-  if (search !== seen) {
-    setSeen(search);
-    if (named.target) setTarget(named.target);
-    if (named.view) setView(named.view);
+  const urlState = { target: readAlertsTarget(query), view: parseSellerActivityView(query.get("activity")) };
+  const [target, setTarget] = useState(urlState.target);
+  const [view, setView] = useState(urlState.view);
+  const [previousSearch, setPreviousSearch] = useState(search);
+  if (search !== previousSearch) {
+    setPreviousSearch(search);
+    if (urlState.target) setTarget(urlState.target);
+    if (urlState.view) setView(urlState.view);
   }
 
   return {

@@ -6,19 +6,19 @@ import { SheetBody } from "#ui/overlay/sheet.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import { LoadingBlock } from "#ui/status/loading.tsx";
 import { AlertRuleForm } from "../alert-rule-form.tsx";
-import { RULES_AT_ONCE } from "../rule-form/rule-choices.ts";
-import type { EditorWiring } from "../rule-list/alert-rule-editor-sheet.tsx";
+import { MAX_RULES_AT_ONCE } from "../rule-form/rule-choices.ts";
+import type { EditorCallbacks } from "../rule-list/alert-rule-editor-sheet.tsx";
 import { useAlertRules } from "../use-alert-rules.ts";
 
 interface WatchlistAlertRuleProps {
   id: string;
   plane: DataPlane;
-  wiring: EditorWiring;
+  callbacks: EditorCallbacks;
   onCreate: () => void;
 }
 
 /** The form for creating a rule for each product in a watchlist. */
-export function WatchlistAlertRule({ id, plane, wiring, onCreate }: WatchlistAlertRuleProps) {
+export function WatchlistAlertRule({ id, plane, callbacks, onCreate }: WatchlistAlertRuleProps) {
   const lists = useQuery(watchlistsQuery(plane));
   const rules = useAlertRules();
   if (lists.isLoading || rules.isLoading)
@@ -47,12 +47,12 @@ export function WatchlistAlertRule({ id, plane, wiring, onCreate }: WatchlistAle
   const label = `“${list.name}”`;
   return (
     <>
-      {asins.length > RULES_AT_ONCE && (
+      {asins.length > MAX_RULES_AT_ONCE && (
         <Callout role="status" className="mx-5 mt-5 w-auto aura:mx-6">
-          {label} has {asins.length} products; one action covers {RULES_AT_ONCE}. Repeat it for the rest.
+          {label} has {asins.length} products; one action covers {MAX_RULES_AT_ONCE}. Repeat it for the rest.
         </Callout>
       )}
-      <AlertRuleForm inDrawer bulk={{ asins, label, plane, rules: rules.data ?? [] }} {...wiring} />
+      <AlertRuleForm inDrawer productList={{ asins, label, plane, rules: rules.data ?? [] }} {...callbacks} />
     </>
   );
 }

@@ -1,7 +1,7 @@
 /** Adjusts the form's fields to the condition type, to the rule's plane, and to whether Keepa is available. */
 import { alertMetricPlane, type DataPlane } from "#core/api/plane.ts";
 import type { AlertMetric, AlertOperator, AlertRule } from "#core/api/records/alerts.ts";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 import {
   type AlertConditionType,
   alertChannelsForMetric,
@@ -12,19 +12,19 @@ import {
 } from "../alert-conditions.ts";
 import { type AlertRuleFormValues, alertRuleToForm } from "../alert-rule-values.ts";
 
-export const RULE_NAME_LIMIT = 120;
+export const MAX_NAME_LENGTH = 120;
 
 /** Describes what the form edits or creates. By default, it creates one new rule. */
-export interface RuleSubject {
+export interface RuleFormTarget {
   defaultAsin?: string;
   /** The rule to edit. */
   rule?: AlertRule;
   copyOf?: AlertRule;
-  bulk?: ListSubject;
+  productList?: ProductList;
 }
 
 /** A list of products that each get a rule. */
-interface ListSubject {
+interface ProductList {
   asins: string[];
   /** The list's name for messages. */
   label: string;
@@ -34,65 +34,65 @@ interface ListSubject {
 }
 
 /** The most rules that can be created at once. */
-export const RULES_AT_ONCE = 50;
+export const MAX_RULES_AT_ONCE = 50;
 
 /**
  * Returns the products that get a rule. Skips those that already have a rule of the same kind, so that saving again
  * covers the rest of a long list. If every product has such a rule, each gets another one.
  */
-export function coverageOf(
-  { asins, rules }: ListSubject,
+export function selectProducts(
+  { asins, rules }: ProductList,
   { metric, operator }: Pick<AlertRuleFormValues, "metric" | "operator">,
 ) {
-  const alike = rules.filter((rule) => rule.metric === metric && rule.operator === operator);
-  const watched = new Set(alike.map(({ asin }) => asin));
-  const rest = asins.filter((asin) => !watched.has(asin));
-  const isRepeat = rest.length === 0;
-  return { isRepeat, asins: (isRepeat ? asins : rest).slice(0, RULES_AT_ONCE) };
+  const similarRules = rules.filter((rule) => rule.metric === metric && rule.operator === operator);
+  const coveredAsins = new Set(similarRules.map(({ asin }) => asin));
+  const remainingAsins = asins.filter((asin) => !coveredAsins.has(asin));
+  const isRepeat = remainingAsins.length === 0;
+  return { isRepeat, asins: (isRepeat ? asins : remainingAsins).slice(0, MAX_RULES_AT_ONCE) };
 }
 
-export function coverageText(
-  { asins, label }: ListSubject,
-  { isRepeat, asins: { length } }: ReturnType<typeof coverageOf>,
+export function describeSelection(
+  { asins, label }: ProductList,
+  { isRepeat, asins: { length } }: ReturnType<typeof selectProducts>,
 ): string {
   if (isRepeat)
-    return `Another rule for ${countOf(length, "product")} in ${label} that already had one of this kind.`;
+    return `Another rule for ${formatCount(length, "product")} in ${label} that already had one of this kind.`;
   return length === asins.length
     ? `One rule for each of the ${length} products in ${label}.`
-    : `A rule for ${countOf(length, "product")} in ${label} that had no rule of this kind.`;
+    : `A rule for ${formatCount(length, "product")} in ${label} that had no rule of this kind.`;
 }
 
 /** Returns the metric for a condition type, or the reason why it isn't available. */
-export function metricChoice(
+export function getMetricChoice(
   type: AlertConditionType,
-  { rule, bulk }: RuleSubject,
+  { rule, productList }: RuleFormTarget,
   keepaAvailable: boolean,
 ): { metric?: AlertMetric; reason?: string } {
-  const choice = (metric: AlertMetric | undefined, reason?: string) => (metric ? { metric } : { reason });
+  const toChoice = (metric: AlertMetric | undefined, reason?: string) => (metric ? { metric } : { reason });
   if (rule) {
-    return rulePlane(rule) === "keepa"
-      ? choice(type.keepa, "this rule uses Keepa data")
-      : choice(type.amazon, "this rule uses your Amazon account");
+    return getRulePlane(rule) === "keepa"
+      ? toChoice(type.keepaMetric, "this rule uses Keepa data")
+      : toChoice(type.amazonMetric, "this rule uses your Amazon account");
   }
-  if (bulk?.plane === "keepa") {
+  if (productList?.plane === "keepa") {
     return keepaAvailable
-      ? choice(type.keepa, "this list holds Keepa research products")
+      ? toChoice(type.keepaMetric, "this list holds Keepa research products")
       : { reason: "needs Keepa, which isn't available to this workspace" };
   }
-  return choice(alertMetricForType(type, keepaAvailable), alertTypeUnavailableReason(type, keepaAvailable));
+  return toChoice(alertMetricForType(type, keepaAvailable), alertTypeUnavailableReason(type, keepaAvailable));
 }
 
-export const rulePlane = ({ plane, metric }: AlertRule): DataPlane => plane ?? alertMetricPlane(metric);
+export const getRulePlane = ({ plane, metric }: AlertRule): DataPlane => plane ?? alertMetricPlane(metric);
 
-export function firstValues(
-  { defaultAsin = "", rule, copyOf, bulk }: RuleSubject,
+export function getInitialValues(
+  { defaultAsin = "", rule, copyOf, productList }: RuleFormTarget,
   keepaAvailable: boolean,
 ): AlertRuleFormValues {
   if (rule) return alertRuleToForm(rule);
-  if (copyOf) return { ...alertRuleToForm(copyOf), name: `${copyOf.name} (copy)`.slice(0, RULE_NAME_LIMIT) };
-  const name = defaultAsin ? `Watch ${defaultAsin}` : bulk ? `${bulk.label} price drop` : "";
+  if (copyOf) return { ...alertRuleToForm(copyOf), name: `${copyOf.name} (copy)`.slice(0, MAX_NAME_LENGTH) };
+  const name = defaultAsin ? `Watch ${defaultAsin}` : productList ? `${productList.label} price drop` : "";
   return {
-    name: name.slice(0, RULE_NAME_LIMIT),
+    name: name.slice(0, MAX_NAME_LENGTH),
     asin: defaultAsin,
     // The form would switch to this metric anyway. Setting it here prevents an unedited form from having unsaved
     // changes.
@@ -105,22 +105,25 @@ export function firstValues(
 }
 
 /** Adjusts the values to the chosen condition type and its metric. */
-export function fitToType(
+export function adjustToType(
   values: AlertRuleFormValues,
   type: AlertConditionType,
   metric: AlertMetric | undefined,
 ): AlertRuleFormValues {
-  const fitted = { ...values, metric: metric ?? values.metric };
-  if (metric && type.only) fitted.operator = type.only.operator;
-  else if (type.flag) Object.assign(fitted, { operator: "gt", threshold: "0" });
-  else if (findAlertCondition(values.metric)?.only) fitted.operator = "lt";
+  const adjusted = { ...values, metric: metric ?? values.metric };
+  if (metric && type.operatorRule) adjusted.operator = type.operatorRule.operator;
+  else if (type.isEvent) Object.assign(adjusted, { operator: "gt", threshold: "0" });
+  else if (findAlertCondition(values.metric)?.operatorRule) adjusted.operator = "lt";
 
-  const allowed = values.channels.filter((one) => !metric || alertChannelsForMetric(metric).includes(one));
-  if (allowed.length < values.channels.length) fitted.channels = allowed.length > 0 ? allowed : ["in_app"];
-  return fitted;
+  const allowedChannels = values.channels.filter(
+    (channel) => !metric || alertChannelsForMetric(metric).includes(channel),
+  );
+  if (allowedChannels.length < values.channels.length)
+    adjusted.channels = allowedChannels.length > 0 ? allowedChannels : ["in_app"];
+  return adjusted;
 }
 
-export function valueHint({ hint }: AlertConditionType, operator: AlertOperator): string {
+export function getValueHint({ hint }: AlertConditionType, operator: AlertOperator): string {
   if (operator === "changed") return "Not needed for “changes at all”.";
   if (operator === "change_pct") return "Percent move since the last alert (or since you save the rule).";
   return hint;

@@ -16,29 +16,29 @@ import {
   alertConditionGroups,
 } from "../alert-conditions.ts";
 import { DiscordMissingNote } from "./discord-missing-note.tsx";
-import { valueHint } from "./rule-choices.ts";
+import { getValueHint } from "./rule-choices.ts";
 import type { AlertRuleFormState } from "./use-alert-rule-form.ts";
 
-const OPERATORS = ALERT_OPERATORS.map((value) => ({ value, label: ALERT_OPERATOR_LABELS[value] }));
+const OPERATOR_OPTIONS = ALERT_OPERATORS.map((value) => ({ value, label: ALERT_OPERATOR_LABELS[value] }));
 
 export function ConditionFields({ state }: { state: AlertRuleFormState }) {
-  const { form, type, operator, unavailable } = state;
+  const { form, type, operator, unavailableReason } = state;
   const id = useId();
   return (
     <>
       <FormField
         label="What to watch"
         htmlFor={id}
-        hint={unavailable ? `Not available: ${unavailable}.` : type.help}
+        hint={unavailableReason ? `Not available: ${unavailableReason}.` : type.help}
       >
         <NativeSelect id={id} value={type.key} onChange={({ target }) => state.setTypeKey(target.value)}>
           {alertConditionGroups(state.keepaAvailable).map(({ label, types }) => (
             <optgroup key={label} label={label}>
-              {types.map((one) => {
-                const { reason } = state.choiceOf(one);
+              {types.map((conditionType) => {
+                const { reason } = state.getChoice(conditionType);
                 return (
-                  <option key={one.key} value={one.key} disabled={reason !== undefined}>
-                    {reason ? `${one.label} (${reason})` : one.label}
+                  <option key={conditionType.key} value={conditionType.key} disabled={reason !== undefined}>
+                    {reason ? `${conditionType.label} (${reason})` : conditionType.label}
                   </option>
                 );
               })}
@@ -54,14 +54,14 @@ export function ConditionFields({ state }: { state: AlertRuleFormState }) {
             form={form}
             name="operator"
             label="Condition"
-            options={OPERATORS}
+            options={OPERATOR_OPTIONS}
             hint={ALERT_OPERATOR_HELP[operator]}
           />
           <NumberField
             form={form}
             name="threshold"
             label="Value"
-            hint={valueHint(type, operator)}
+            hint={getValueHint(type, operator)}
             disabled={operator === "changed"}
           />
         </div>
@@ -76,32 +76,36 @@ const CHANNEL_NOTES = {
 };
 
 export function ChannelsField({ state, compact }: { state: AlertRuleFormState; compact: boolean }) {
-  const { form, metric, discordMissing } = state;
-  const { value, onChange, frame, control } = useField({ form, name: "channels", label: "Notify me by" });
+  const { form, metric, isDiscordMissing } = state;
+  const { value, onChange, fieldProps, controlProps } = useField({
+    form,
+    name: "channels",
+    label: "Notify me by",
+  });
   return (
-    <fieldset aria-describedby={control["aria-describedby"]} className="grid gap-1.5">
-      <legend className="mb-1.5 font-medium text-ink-2 text-label">{frame.label}</legend>
+    <fieldset aria-describedby={controlProps["aria-describedby"]} className="grid gap-1.5">
+      <legend className="mb-1.5 font-medium text-ink-2 text-label">{fieldProps.label}</legend>
       <div className="flex flex-wrap gap-x-5 gap-y-2 aura:gap-x-2">
-        {alertChannelsForMetric(metric).map((channel, place) => (
+        {alertChannelsForMetric(metric).map((channel, index) => (
           <label
             key={channel}
-            htmlFor={`${control.id}-${channel}`}
+            htmlFor={`${controlProps.id}-${channel}`}
             className="flex cursor-pointer items-center gap-2 text-copy text-ink aura:h-8 aura:rounded-pill aura:bg-well aura:pr-3.5 aura:pl-2.5 aura:has-data-[state=checked]:bg-accent-soft"
           >
             <Checkbox
-              id={`${control.id}-${channel}`}
-              ref={place === 0 ? control.ref : undefined}
+              id={`${controlProps.id}-${channel}`}
+              ref={index === 0 ? controlProps.ref : undefined}
               checked={value.includes(channel)}
               onCheckedChange={(isOn) =>
-                onChange(ALERT_CHANNELS.filter((one) => (one === channel ? isOn : value.includes(one))))
+                onChange(ALERT_CHANNELS.filter((it) => (it === channel ? isOn : value.includes(it))))
               }
             />
             {ALERT_CHANNEL_LABELS[channel]}
           </label>
         ))}
       </div>
-      <FieldNote id={control["aria-describedby"]} error={frame.error} />
-      {discordMissing ? (
+      <FieldNote id={controlProps["aria-describedby"]} error={fieldProps.error} />
+      {isDiscordMissing ? (
         <DiscordMissingNote />
       ) : (
         !compact && <FieldNote hint={CHANNEL_NOTES[alertMetricPlane(metric)]} />

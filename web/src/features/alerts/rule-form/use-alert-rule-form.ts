@@ -5,8 +5,8 @@ import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { integrationsQuery } from "#core/api/queries.ts";
 import type { AlertRule } from "#core/api/records/alerts.ts";
-import { countOf } from "#shared/format.ts";
-import { type Edit, readListed, sendEdit } from "#ui/form/read-then-write.ts";
+import { formatCount } from "#shared/format.ts";
+import { createRecordReader, type Edit, sendEdit } from "#ui/form/read-then-write.ts";
 import { useForm } from "#ui/form/use-form.ts";
 import { isSame } from "#ui/form/values.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
@@ -22,15 +22,15 @@ import {
   alertRuleToForm,
 } from "../alert-rule-values.ts";
 import {
-  coverageOf,
-  firstValues,
-  fitToType,
-  metricChoice,
-  type RuleSubject,
-  rulePlane,
+  adjustToType,
+  getInitialValues,
+  getMetricChoice,
+  getRulePlane,
+  type RuleFormTarget,
+  selectProducts,
 } from "./rule-choices.ts";
 
-export interface AlertRuleFormOptions extends RuleSubject {
+export interface AlertRuleFormOptions extends RuleFormTarget {
   /** Called after a save and on Cancel. */
   onDone?: () => void;
   onDirtyChange?: (isDirty: boolean) => void;
@@ -38,31 +38,34 @@ export interface AlertRuleFormOptions extends RuleSubject {
 
 export type AlertRuleFormState = ReturnType<typeof useAlertRuleForm>;
 
-const FITTED = ["metric", "operator", "threshold", "channels"] as const;
+const ADJUSTED_FIELDS = ["metric", "operator", "threshold", "channels"] as const;
 
-export function useAlertRuleForm({ onDone, onDirtyChange, ...subject }: AlertRuleFormOptions) {
-  const { rule, bulk } = subject;
+export function useAlertRuleForm({ onDone, onDirtyChange, ...target }: AlertRuleFormOptions) {
+  const { rule, productList } = target;
   const keepaAvailable = usePlaneStatus().keepa === "on";
   const { data: integrations } = useQuery({ ...integrationsQuery, retry: false });
-  const defaults = firstValues(subject, keepaAvailable);
+  const defaults = getInitialValues(target, keepaAvailable);
   const [typeKey, setTypeKey] = useState(alertConditionTypeOf(defaults.metric));
   const type = ALERT_CONDITION_TYPES.find(({ key }) => key === typeKey)!;
-  const choiceOf = (one: AlertConditionType) => metricChoice(one, subject, keepaAvailable);
-  const choice = choiceOf(type);
+  const getChoice = (conditionType: AlertConditionType) =>
+    getMetricChoice(conditionType, target, keepaAvailable);
+  const choice = getChoice(type);
 
   const form = useForm({
-    unsaved: "your alert",
-    record: rule?.id,
-    schema: bulk ? alertRuleBatchFormSchema : alertRuleFormSchema,
+    unsavedName: "your alert",
+    recordId: rule?.id,
+    schema: productList ? alertRuleBatchFormSchema : alertRuleFormSchema,
     defaults,
-    send: (edited, before) => save({ edited, before }, subject),
-    refreshes: [qk.alertRules],
-    closes: onDone,
-    saved: rule && (({ values }): AlertRuleFormValues => values),
-    empties: rule ? undefined : (sent) => ({ ...sent, name: "", threshold: type.flag ? sent.threshold : "" }),
+    send: (edited, before) => saveRules({ edited, original: before }, target),
+    invalidates: [qk.alertRules],
+    closeView: onDone,
+    toSavedValues: rule && (({ values }): AlertRuleFormValues => values),
+    getNextValues: rule
+      ? undefined
+      : (sentValues) => ({ ...sentValues, name: "", threshold: type.isEvent ? sentValues.threshold : "" }),
     onSuccess({ title, description }) {
       toast.success(title, { description });
-      if (!rule && !bulk) setTimeout(offerNextRule);
+      if (!rule && !productList) setTimeout(focusNameField);
     },
   });
   const [metric, operator, channels] = useWatch({
@@ -70,20 +73,20 @@ export function useAlertRuleForm({ onDone, onDirtyChange, ...subject }: AlertRul
     name: ["metric", "operator", "channels"],
   });
 
-  function offerNextRule(): void {
-    if (document.activeElement === document.body) form.places.focusFirst(["name"]);
+  function focusNameField(): void {
+    if (document.activeElement === document.body) form.fieldElements.focusFirst(["name"]);
   }
 
   const { getValues, setValue, isDirty } = form;
   useLayoutEffect(() => {
     const values = { ...getValues(), metric };
-    const fitted = fitToType(values, type, choice.metric);
-    for (const name of FITTED)
-      if (!isSame(values[name], fitted[name])) setValue(name, fitted[name], { shouldDirty: true });
+    const adjusted = adjustToType(values, type, choice.metric);
+    for (const name of ADJUSTED_FIELDS)
+      if (!isSame(values[name], adjusted[name])) setValue(name, adjusted[name], { shouldDirty: true });
   }, [type, choice.metric, metric, getValues, setValue]);
 
-  const tellDirty = useLatestCallback((dirty: boolean) => onDirtyChange?.(dirty));
-  useEffect(() => tellDirty(isDirty), [tellDirty, isDirty]);
+  const reportDirty = useLatestCallback((dirty: boolean) => onDirtyChange?.(dirty));
+  useEffect(() => reportDirty(isDirty), [reportDirty, isDirty]);
   useUnsavedChanges(isDirty, rule ? "Alert rule changes" : "Alert rule");
 
   const hasDiscord = integrations?.some(({ key, status }) => key === "discord" && status === "connected");
@@ -91,34 +94,37 @@ export function useAlertRuleForm({ onDone, onDirtyChange, ...subject }: AlertRul
     form,
     type,
     setTypeKey,
-    choiceOf,
+    getChoice,
     keepaAvailable,
     metric,
     operator,
     /** The products that get a rule, if the form is for a list. */
-    coverage: bulk && coverageOf(bulk, { metric, operator }),
-    unavailable: choice.reason,
+    selection: productList && selectProducts(productList, { metric, operator }),
+    unavailableReason: choice.reason,
     yesNo: type.unit === "flag",
-    discordMissing: channels.includes("discord") && hasDiscord === false,
+    isDiscordMissing: channels.includes("discord") && hasDiscord === false,
   };
 }
 
 /** Saves the rule or rules, and returns the title and description of the toast. */
-async function save(
+async function saveRules(
   edit: Edit<AlertRuleFormValues>,
-  { rule, bulk }: RuleSubject,
+  { rule, productList }: RuleFormTarget,
 ): Promise<{ values: AlertRuleFormValues; title: string; description?: string }> {
   const values = edit.edited;
   if (rule) {
-    const saved = alertRuleToForm(await update(rule, edit));
-    return { values: saved, title: `Rule “${saved.name}” saved` };
+    const savedValues = alertRuleToForm(await updateRule(rule, edit));
+    return { values: savedValues, title: `Rule “${savedValues.name}” saved` };
   }
-  if (bulk) {
-    const { asin: _, ...shared } = alertRuleFromForm(values);
-    const made = await endpoints.createAlertRules({ rule: shared, asins: coverageOf(bulk, values).asins });
+  if (productList) {
+    const { asin: _, ...ruleWithoutAsin } = alertRuleFromForm(values);
+    const createdRules = await endpoints.createAlertRules({
+      rule: ruleWithoutAsin,
+      asins: selectProducts(productList, values).asins,
+    });
     return {
       values,
-      title: `${countOf(made.length, "rule")} created for ${bulk.label}`,
+      title: `${formatCount(createdRules.length, "rule")} created for ${productList.label}`,
       description: "This rule skips products you add to the list later.",
     };
   }
@@ -130,12 +136,12 @@ async function save(
   };
 }
 
-function update(rule: AlertRule, edit: Edit<AlertRuleFormValues>): Promise<AlertRule> {
-  const plane = rulePlane(rule);
+function updateRule(rule: AlertRule, edit: Edit<AlertRuleFormValues>): Promise<AlertRule> {
+  const plane = getRulePlane(rule);
   return sendEdit(
     rule.id,
     edit,
-    readListed(() => endpoints.alertRules(plane), rule.id, alertRuleToForm),
+    createRecordReader(() => endpoints.alertRules(plane), rule.id, alertRuleToForm),
     (values) => endpoints.updateAlertRule(rule.id, alertRulePatchFromForm(values), plane),
   );
 }

@@ -3,20 +3,20 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import { isOutage } from "#core/page/recovery.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
+import { enableRowNavigation } from "#ui/keyboard/row-navigation.ts";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
-import { EmptyState, ErrorState, PartMissing } from "#ui/status/states.tsx";
+import { EmptyState, ErrorState, PartialDataNotice } from "#ui/status/states.tsx";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { AlertRuleForm } from "../alert-rule-form.tsx";
 import { useOfferWatch } from "../seller-activity/use-offer-watch.ts";
 import { type PlaneAlertRule, useAlertRules } from "../use-alert-rules.ts";
 import { AlertRuleEditorSheet } from "./alert-rule-editor-sheet.tsx";
 import { AlertRuleRow, type RuleTask } from "./alert-rule-row.tsx";
-import { RuleColumnHeads } from "./rule-row.tsx";
+import { RuleColumnHeaders } from "./rule-row.tsx";
 
 /** Rules are slow to render, so longer lists only render the rows in view. */
-const MOST_DRAWN = 40;
+const MAX_RENDERED_RULES = 40;
 
 interface AlertRuleListProps {
   onCreate: () => void;
@@ -26,42 +26,45 @@ interface AlertRuleListProps {
   hasLeading: boolean;
 }
 
-type Opened = { task: RuleTask; rule: PlaneAlertRule };
+type ActiveTask = { task: RuleTask; rule: PlaneAlertRule };
 
 export function AlertRuleList(props: AlertRuleListProps) {
-  const [opened, setOpened] = useState<Opened | null>(null);
-  const Task = opened?.task === "delete" ? DeleteRuleDialog : RuleEditor;
+  const [activeTask, setActiveTask] = useState<ActiveTask | null>(null);
+  const TaskDialog = activeTask?.task === "delete" ? DeleteRuleDialog : RuleEditor;
   return (
     <>
-      <MissingRules />
-      <Rules {...props} onOpen={setOpened} />
-      {opened && <Task {...opened} onClose={() => setOpened(null)} />}
+      <MissingRulesNotice />
+      <RuleListContent {...props} onOpen={setActiveTask} />
+      {activeTask && <TaskDialog {...activeTask} onClose={() => setActiveTask(null)} />}
     </>
   );
 }
 
-function MissingRules() {
+function MissingRulesNotice() {
   const rules = useAlertRules();
   const offerWatch = useOfferWatch();
-  const failed = [rules, offerWatch].filter(({ error }) => error && isOutage(error));
-  if (!rules.data || failed.length === 0) return null;
+  const failedQueries = [rules, offerWatch].filter(({ error }) => error && isOutage(error));
+  if (!rules.data || failedQueries.length === 0) return null;
   return (
-    <PartMissing className="mx-panel mb-3" onRetry={() => failed.map((read) => read.refetch())}>
+    <PartialDataNotice
+      className="mx-panel mb-3"
+      onRetry={() => failedQueries.map((query) => query.refetch())}
+    >
       Some of your rules couldn't be loaded, so they may be missing below.
-    </PartMissing>
+    </PartialDataNotice>
   );
 }
 
-function Rules({
+function RuleListContent({
   onCreate,
   leading,
   hasLeading,
   onOpen,
-}: AlertRuleListProps & { onOpen: (opened: Opened) => void }) {
+}: AlertRuleListProps & { onOpen: (task: ActiveTask) => void }) {
   const { data: rules, isLoading, error, refetch } = useAlertRules();
 
   if (isLoading) return <TableSkeleton rows={3} />;
-  if (!rules) return <ErrorState thing="your alert rules" error={error} onRetry={refetch} />;
+  if (!rules) return <ErrorState dataName="your alert rules" error={error} onRetry={refetch} />;
   if (rules.length === 0 && !hasLeading) {
     return (
       <EmptyState
@@ -78,19 +81,24 @@ function Rules({
     );
   }
   return (
-    <ul ref={steppedRows} aria-label="Alert rules" className="@container/rules">
-      <RuleColumnHeads />
+    <ul ref={enableRowNavigation} aria-label="Alert rules" className="@container/rules">
+      <RuleColumnHeaders />
       {leading}
-      <RowsInView as="li" rows={rules} rowKey={({ plane, id }) => `${plane} ${id}`} most={MOST_DRAWN}>
-        {(rule, marks) => (
-          <AlertRuleRow rule={rule} marks={marks} onTask={(task) => onOpen({ task, rule })} />
+      <RowsInView
+        as="li"
+        rows={rules}
+        rowKey={({ plane, id }) => `${plane} ${id}`}
+        maxRows={MAX_RENDERED_RULES}
+      >
+        {(rule, rowProps) => (
+          <AlertRuleRow rule={rule} rowProps={rowProps} onTask={(task) => onOpen({ task, rule })} />
         )}
       </RowsInView>
     </ul>
   );
 }
 
-type TaskProps = Opened & { onClose: () => void };
+type TaskProps = ActiveTask & { onClose: () => void };
 
 const RuleEditor = ({ task, rule, onClose }: TaskProps) => (
   <AlertRuleEditorSheet
@@ -102,7 +110,9 @@ const RuleEditor = ({ task, rule, onClose }: TaskProps) => (
     }
     onClose={onClose}
   >
-    {(wiring) => <AlertRuleForm inDrawer {...(task === "edit" ? { rule } : { copyOf: rule })} {...wiring} />}
+    {(callbacks) => (
+      <AlertRuleForm inDrawer {...(task === "edit" ? { rule } : { copyOf: rule })} {...callbacks} />
+    )}
   </AlertRuleEditorSheet>
 );
 
@@ -110,8 +120,8 @@ function DeleteRuleDialog({ rule, onClose }: TaskProps) {
   const { id, plane, name } = rule;
   const removal = useWrite({
     send: () => endpoints.deleteAlertRule(id, plane),
-    refreshes: [qk.alertRules],
-    says: "Rule deleted",
+    invalidates: [qk.alertRules],
+    successMessage: "Rule deleted",
   });
   return (
     <ConfirmDialog

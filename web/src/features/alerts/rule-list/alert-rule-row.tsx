@@ -6,14 +6,14 @@ import { TextLink } from "#ui/controls/text-link.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { TEXT_LINK } from "#ui/display/text-styles.ts";
 import { StatusText } from "#ui/display/tone.tsx";
-import { useChoices } from "#ui/hooks/use-choices.ts";
-import { Muted } from "#ui/status/quiet-line.tsx";
-import type { RowMarks } from "#ui/table/rows-in-view.tsx";
+import { useAutosave } from "#ui/hooks/use-autosave.ts";
+import { MutedText } from "#ui/status/muted-text.tsx";
+import type { RowElementProps } from "#ui/table/rows-in-view.tsx";
 import {
-  alertChannelsText,
   alertCooldownSummary,
   alertRuleProblem,
   alertRuleSummary,
+  formatAlertChannels,
   formatAlertValue,
 } from "../alert-rule-texts.ts";
 import type { PlaneAlertRule } from "../use-alert-rules.ts";
@@ -23,43 +23,43 @@ export type RuleTask = "edit" | "copy" | "delete";
 
 interface AlertRuleRowProps {
   rule: PlaneAlertRule;
-  marks: RowMarks;
+  rowProps: RowElementProps;
   onTask: (task: RuleTask) => void;
 }
 
-export function AlertRuleRow({ rule, marks, onTask }: AlertRuleRowProps) {
+export function AlertRuleRow({ rule, rowProps, onTask }: AlertRuleRowProps) {
   const { id, name, asin, plane } = rule;
-  const [{ enabled = true }, choices] = useChoices(rule, {
+  const [{ enabled = true }, autosave] = useAutosave(rule, {
     key: [...qk.alertRulesOf(plane), id],
     send: ({ enabled }: { enabled: boolean }) => endpoints.toggleAlertRule(id, enabled, plane),
-    refreshes: [qk.alertRules],
-    says: ({ name, enabled }) => `“${name}” ${enabled === false ? "paused" : "enabled"}`,
+    invalidates: [qk.alertRules],
+    successMessage: ({ name, enabled }) => `“${name}” ${enabled === false ? "paused" : "enabled"}`,
   });
-  const turn = (enabled: boolean) => choices.run({ enabled });
+  const setEnabled = (enabled: boolean) => autosave.run({ enabled });
   const { confirmNeeded, problem, tone, fix, product } = alertRuleProblem(rule);
-  const productPage = asin && researchLink(asin, plane === "keepa" ? "keepa" : undefined);
-  const edit = { label: "Edit rule", onSelect: () => onTask("edit") };
-  const copy = { label: "Duplicate", onSelect: () => onTask("copy") };
+  const productLink = asin && researchLink(asin, plane === "keepa" ? "keepa" : undefined);
+  const editAction = { label: "Edit rule", onSelect: () => onTask("edit") };
+  const copyAction = { label: "Duplicate", onSelect: () => onTask("copy") };
   return (
     <RuleRow
-      marks={marks}
+      rowProps={rowProps}
       name={name}
       enabled={enabled}
-      toggle={{ onCheckedChange: turn }}
+      toggle={{ onCheckedChange: setEnabled }}
       editTitle="Edit this rule"
-      onEdit={edit.onSelect}
+      onEdit={editAction.onSelect}
       status={confirmNeeded && <StatusText tone="warn">Amazon checks paused</StatusText>}
       result={<LastResult rule={rule} />}
       actions={{
         menu: [
-          edit,
-          copy,
-          { label: enabled ? "Pause rule" : "Enable rule", onSelect: () => turn(!enabled) },
-          productPage && { label: `Open ${asin}`, href: productPage },
+          editAction,
+          copyAction,
+          { label: enabled ? "Pause rule" : "Enable rule", onSelect: () => setEnabled(!enabled) },
+          productLink && { label: `Open ${asin}`, href: productLink },
         ],
         buttons: [
-          { ...edit, name: `Edit rule ${name}`, icon: Pencil, iconOnly: true },
-          { ...copy, name: `Duplicate rule ${name}`, icon: Copy, iconOnly: true },
+          { ...editAction, name: `Edit rule ${name}`, icon: Pencil, iconOnly: true },
+          { ...copyAction, name: `Duplicate rule ${name}`, icon: Copy, iconOnly: true },
           {
             label: "Delete",
             name: `Delete rule ${name}`,
@@ -77,8 +77,8 @@ export function AlertRuleRow({ rule, marks, onTask }: AlertRuleRowProps) {
             type="button"
             variant="amazon"
             size="xs"
-            disabled={choices.pending}
-            onClick={() => turn(true)}
+            disabled={autosave.pending}
+            onClick={() => setEnabled(true)}
           >
             Resume Amazon checks
           </Button>
@@ -88,14 +88,14 @@ export function AlertRuleRow({ rule, marks, onTask }: AlertRuleRowProps) {
         <span className={enabled ? "font-medium text-ink" : "font-medium"}>{alertRuleSummary(rule)}</span>
         {" · "}
         {(!asin || rule.product_title) && `${product} `}
-        {productPage && <TextLink href={productPage}>{asin}</TextLink>}
-        {` · ${alertChannelsText(rule.channels)} · ${alertCooldownSummary(rule)}`}
+        {productLink && <TextLink href={productLink}>{asin}</TextLink>}
+        {` · ${formatAlertChannels(rule.channels)} · ${alertCooldownSummary(rule)}`}
       </p>
       {problem && (
         <p role="status" className={tone === "error" ? "text-negative" : "text-warning"}>
           {problem}{" "}
           {fix === "edit" && (
-            <button type="button" className={TEXT_LINK} onClick={edit.onSelect}>
+            <button type="button" className={TEXT_LINK} onClick={editAction.onSelect}>
               Edit rule
             </button>
           )}
@@ -114,17 +114,17 @@ function LastResult({
   if (last_triggered_at) {
     return (
       <>
-        Fired <RelativeTime at={last_triggered_at} />
+        Fired <RelativeTime timestamp={last_triggered_at} />
         {last_value != null && (
           <span className="text-ink-3 @xl/rules:block"> at {formatAlertValue(metric, last_value)}</span>
         )}
       </>
     );
   }
-  if (!last_checked_at) return <Muted>Not checked yet</Muted>;
+  if (!last_checked_at) return <MutedText>Not checked yet</MutedText>;
   return (
-    <Muted>
-      Checked <RelativeTime at={last_checked_at} />, not triggered
-    </Muted>
+    <MutedText>
+      Checked <RelativeTime timestamp={last_checked_at} />, not triggered
+    </MutedText>
   );
 }

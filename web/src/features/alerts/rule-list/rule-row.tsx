@@ -4,13 +4,13 @@ import { Switch } from "#ui/controls/switch.tsx";
 import { LABEL_STYLE } from "#ui/display/text-styles.ts";
 import { StatusText } from "#ui/display/tone.tsx";
 import { type RowActionSet, RowActions, RowButtons } from "#ui/table/row-actions.tsx";
-import type { RowMarks } from "#ui/table/rows-in-view.tsx";
+import type { RowElementProps } from "#ui/table/rows-in-view.tsx";
 
-const COLUMNS =
+const GRID_STYLE =
   "grid grid-cols-[2.25rem_minmax(0,1fr)_auto] gap-x-3 px-panel @xl/rules:grid-cols-[2.25rem_minmax(0,1fr)_9rem] @3xl/rules:grid-cols-[2.25rem_minmax(0,1fr)_9rem_5rem]";
 
-export const RuleColumnHeads = () => (
-  <li aria-hidden="true" className={`${COLUMNS} ${LABEL_STYLE} pb-2 @max-xl/rules:hidden`}>
+export const RuleColumnHeaders = () => (
+  <li aria-hidden="true" className={`${GRID_STYLE} ${LABEL_STYLE} pb-2 @max-xl/rules:hidden`}>
     <span>On</span>
     <span>Rule</span>
     <span>Last result</span>
@@ -18,7 +18,7 @@ export const RuleColumnHeads = () => (
 );
 
 interface RuleRowProps {
-  marks?: RowMarks;
+  rowProps?: RowElementProps;
   name: string;
   enabled: boolean;
   toggle: Pick<ComponentProps<typeof Switch>, "onCheckedChange" | "disabled" | "title">;
@@ -33,7 +33,7 @@ interface RuleRowProps {
 }
 
 export const RuleRow = ({
-  marks,
+  rowProps,
   name,
   enabled,
   toggle,
@@ -47,9 +47,9 @@ export const RuleRow = ({
 }: RuleRowProps) => (
   <RowActions actions={{ heading: name, ...actions }}>
     <li
-      {...marks}
+      {...rowProps}
       data-testid={testId}
-      className={`${COLUMNS} group/rule grid-rows-[auto_1fr] items-start gap-y-1 border-rule border-t py-3 text-label hover:bg-row-hover ${enabled ? "text-ink-2" : "text-ink-3"}`}
+      className={`${GRID_STYLE} group/rule grid-rows-[auto_1fr] items-start gap-y-1 border-rule border-t py-3 text-label hover:bg-row-hover ${enabled ? "text-ink-2" : "text-ink-3"}`}
     >
       <Switch
         size="sm"

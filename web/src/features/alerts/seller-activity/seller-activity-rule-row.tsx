@@ -1,24 +1,24 @@
 import { Activity, Pencil, Trash2 } from "lucide-react";
 import { useState } from "react";
 import type { SellerActivityView } from "#features/seller-tracking/links.ts";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { TEXT_LINK } from "#ui/display/text-styles.ts";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
-import { alertChannelsText } from "../alert-rule-texts.ts";
+import { formatAlertChannels } from "../alert-rule-texts.ts";
 import { RuleRow } from "../rule-list/rule-row.tsx";
 import {
   useDeleteSellerActivityAlert,
   useOfferWatch,
-  useOfferWatchRights,
+  useOfferWatchPermissions,
   useSetSellerActivityEnabled,
 } from "./use-offer-watch.ts";
 import {
+  DEFAULT_NOTIFICATIONS_PER_DAY,
+  formatOrigins,
   offerWatchChannels,
-  originsText,
   sellerActivitySummary,
   SELLER_ACTIVITY_TITLE as TITLE,
-  USUAL_NOTIFICATIONS_PER_DAY,
 } from "./vocabulary.ts";
 
 interface SellerActivityRuleRowProps {
@@ -27,19 +27,19 @@ interface SellerActivityRuleRowProps {
 }
 
 export function SellerActivityRuleRow({ onEdit, onView }: SellerActivityRuleRowProps) {
-  const { data, inAlert, configured } = useOfferWatch();
-  const { canEdit, canConfigure } = useOfferWatchRights();
+  const { data, inAlert, isConfigured } = useOfferWatch();
+  const { canEdit, canConfigure } = useOfferWatchPermissions();
   const toggle = useSetSellerActivityEnabled();
   const removal = useDeleteSellerActivityAlert();
   const [isDeleting, setDeleting] = useState(false);
-  if (!data || !configured) return null;
+  if (!data || !isConfigured) return null;
 
   const { status, settings } = data;
   const enabled = settings.enabled === true;
   const { scope, events } = sellerActivitySummary(inAlert.length, status.monitored_asins, settings);
-  const unconfirmed = data.products.filter(({ amazon_authorized }) => !amazon_authorized);
-  const view = { label: "View activity", onSelect: () => onView("new") };
-  const edit = { label: "Edit alert", onSelect: onEdit };
+  const unconfirmedProducts = data.products.filter(({ amazon_authorized }) => !amazon_authorized);
+  const viewAction = { label: "View activity", onSelect: () => onView("new") };
+  const editAction = { label: "Edit alert", onSelect: onEdit };
   const closeDialog = () => setDeleting(false);
   return (
     <>
@@ -57,7 +57,7 @@ export function SellerActivityRuleRow({ onEdit, onView }: SellerActivityRuleRowP
         result={
           status.last_check ? (
             <>
-              Checked <RelativeTime at={status.last_check.started_at} />
+              Checked <RelativeTime timestamp={status.last_check.started_at} />
             </>
           ) : (
             "Not checked yet"
@@ -65,16 +65,16 @@ export function SellerActivityRuleRow({ onEdit, onView }: SellerActivityRuleRowP
         }
         actions={{
           menu: [
-            edit,
-            view,
+            editAction,
+            viewAction,
             canConfigure && {
               label: enabled ? "Pause alert" : "Enable alert",
               onSelect: () => toggle.run(!enabled),
             },
           ],
           buttons: [
-            { ...view, name: `View activity for ${TITLE}`, icon: Activity, iconOnly: true },
-            { ...edit, name: `Edit rule ${TITLE}`, icon: Pencil, iconOnly: true },
+            { ...viewAction, name: `View activity for ${TITLE}`, icon: Activity, iconOnly: true },
+            { ...editAction, name: `Edit rule ${TITLE}`, icon: Pencil, iconOnly: true },
             canEdit && {
               label: "Delete",
               name: `Delete rule ${TITLE}`,
@@ -87,17 +87,17 @@ export function SellerActivityRuleRow({ onEdit, onView }: SellerActivityRuleRowP
       >
         <p>
           <span className={enabled ? "font-medium text-ink" : "font-medium"}>{scope}</span>
-          {` · ${events} · ${alertChannelsText(offerWatchChannels(settings))} · up to ${settings.max_notifications_per_day ?? USUAL_NOTIFICATIONS_PER_DAY} a day`}
+          {` · ${events} · ${formatAlertChannels(offerWatchChannels(settings))} · up to ${settings.max_notifications_per_day ?? DEFAULT_NOTIFICATIONS_PER_DAY} a day`}
         </p>
         {status.reason && (
           <p role="status" className="text-warning">
             {status.reason}
           </p>
         )}
-        {!status.reason && unconfirmed.length > 0 && (
+        {!status.reason && unconfirmedProducts.length > 0 && (
           <p>
-            Not checked until confirmed: {countOf(unconfirmed.length, "product")} (
-            {originsText(unconfirmed.flatMap(({ origins }) => origins)).toLowerCase()}).{" "}
+            Not checked until confirmed: {formatCount(unconfirmedProducts.length, "product")} (
+            {formatOrigins(unconfirmedProducts.flatMap(({ origins }) => origins)).toLowerCase()}).{" "}
             <button type="button" className={TEXT_LINK} onClick={() => onView("products")}>
               Watched products
             </button>

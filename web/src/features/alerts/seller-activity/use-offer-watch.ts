@@ -1,14 +1,18 @@
 import { useQuery } from "@tanstack/react-query";
-import { after, endpoints, qk } from "#core/api/endpoints.ts";
-import type { OfferWatchChoices, OfferWatchSeller, OfferWatchSettings } from "#core/api/records/alerts.ts";
+import { affectedBy, endpoints, qk } from "#core/api/endpoints.ts";
+import type {
+  OfferWatchSeller,
+  OfferWatchSettings,
+  OfferWatchSettingsInput,
+} from "#core/api/records/alerts.ts";
 import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
 import { MINUTE_MS } from "#shared/durations.ts";
-import { sendWhole } from "#ui/form/read-then-write.ts";
+import { createPartialUpdate } from "#ui/form/read-then-write.ts";
 import { useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
 import { offerWatchBulkBody, sellersInAlert } from "./vocabulary.ts";
 
-export const OFFER_WATCH_READS = {
+export const OFFER_WATCH_QUERIES = {
   status: {
     queryKey: qk.competitorStatus,
     queryFn: () => endpoints.competitorStatus(),
@@ -24,59 +28,61 @@ export const OFFER_WATCH_READS = {
  * has a seller.
  */
 export function useOfferWatch() {
-  const reads = [
-    useQuery(OFFER_WATCH_READS.status),
-    useQuery(OFFER_WATCH_READS.sellers),
-    useQuery(OFFER_WATCH_READS.settings),
-    useQuery(OFFER_WATCH_READS.products),
+  const queries = [
+    useQuery(OFFER_WATCH_QUERIES.status),
+    useQuery(OFFER_WATCH_QUERIES.sellers),
+    useQuery(OFFER_WATCH_QUERIES.settings),
+    useQuery(OFFER_WATCH_QUERIES.products),
   ] as const;
-  const [{ data: status }, { data: sellers }, { data: settings }, { data: products }] = reads;
+  const [{ data: status }, { data: sellers }, { data: settings }, { data: products }] = queries;
   const inAlert = sellersInAlert(sellers);
-  const configured = inAlert.length > 0;
+  const isConfigured = inAlert.length > 0;
   return {
     data: status && sellers && settings && products && { status, sellers, settings, products },
-    isLoading: reads.some(({ isFetched, isLoading }) => isLoading && !isFetched),
+    isLoading: queries.some(({ isFetched, isLoading }) => isLoading && !isFetched),
     inAlert,
-    configured,
-    available: configured || status?.amazon_connected === true,
+    isConfigured,
+    isAvailable: isConfigured || status?.amazon_connected === true,
     /** The error of the first request that failed and has no cached data. */
-    error: reads.find(({ data, error }) => error && !data)?.error ?? null,
+    error: queries.find(({ data, error }) => error && !data)?.error ?? null,
     refetch() {
-      for (const read of reads) void read.refetch();
+      for (const query of queries) void query.refetch();
     },
   };
 }
 
-export function useOfferWatchRights() {
+export function useOfferWatchPermissions() {
   const role = useOptionalAuth()?.me?.role;
   return { canEdit: role !== "viewer", canConfigure: isOwnerOrAdmin(role) };
 }
 
-export const choicesOf = ({ max_daily_asin_budget: _, ...choices }: OfferWatchSettings): OfferWatchChoices =>
-  choices;
+export const toSettingsInput = ({
+  max_daily_asin_budget: _,
+  ...settings
+}: OfferWatchSettings): OfferWatchSettingsInput => settings;
 
 /** Every write refreshes everything that shows the alert or its sellers. */
-export const useOfferWatchWrite = <Input = void, Answer = unknown>(options: WriteOptions<Input, Answer>) =>
-  useWrite({ refreshes: after.trackedSeller, ...options });
+export const useOfferWatchWrite = <Input = void, Data = unknown>(options: WriteOptions<Input, Data>) =>
+  useWrite({ invalidates: affectedBy.trackedSeller, ...options });
 
-const changeSettings = sendWhole(
+const changeSettings = createPartialUpdate(
   "/competitors/settings",
-  () => endpoints.competitorSettings().then(choicesOf),
-  (choices) => endpoints.putCompetitorSettings(choices),
+  () => endpoints.competitorSettings().then(toSettingsInput),
+  (settings) => endpoints.putCompetitorSettings(settings),
 );
 
 export const useSetSellerActivityEnabled = () =>
   useOfferWatchWrite({
     send: (enabled: boolean) => changeSettings({ enabled }),
-    stores: qk.competitorSettings,
-    says: ({ enabled }) => `Seller activity alert ${enabled ? "enabled" : "paused"}`,
-    fails: "Couldn't change the alert",
+    updatesQuery: qk.competitorSettings,
+    successMessage: ({ enabled }) => `Seller activity alert ${enabled ? "enabled" : "paused"}`,
+    errorMessage: "Couldn't change the alert",
   });
 
 export const useDeleteSellerActivityAlert = () =>
   useOfferWatchWrite({
     send: (sellers: readonly OfferWatchSeller[]) =>
       endpoints.offerWatchBulk(offerWatchBulkBody(sellers, false)),
-    says: "Seller activity alert deleted",
-    fails: "Couldn't delete the alert",
+    successMessage: "Seller activity alert deleted",
+    errorMessage: "Couldn't delete the alert",
   });

@@ -2,19 +2,19 @@ import type {
   AlertChannel,
   MonitoredProduct,
   OfferWatchBulkRequest,
-  OfferWatchChoices,
   OfferWatchProduct,
   OfferWatchSeller,
+  OfferWatchSettingsInput,
 } from "#core/api/records/alerts.ts";
 import { clamp } from "#shared/arithmetic.ts";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 import type { BadgeVariant } from "#ui/display/badge.tsx";
 import type { Tone } from "#ui/display/tone.tsx";
 
 export const SELLER_ACTIVITY_TITLE = "Seller activity";
 
 /** Shown if the service doesn't return a value. */
-export const USUAL_NOTIFICATIONS_PER_DAY = 4;
+export const DEFAULT_NOTIFICATIONS_PER_DAY = 4;
 
 export const OFFER_WATCH_EVENTS = [
   {
@@ -80,7 +80,7 @@ const WATCHED_PRODUCT_ORIGINS: Partial<Record<string, string>> = {
   notification: "Offer notification",
 };
 
-export const originsText = (origins: readonly string[]) =>
+export const formatOrigins = (origins: readonly string[]) =>
   [...new Set(origins)].map((origin) => WATCHED_PRODUCT_ORIGINS[origin] ?? origin).join(", ");
 
 export const WATCHED_OFFER_STATES: Record<
@@ -127,7 +127,7 @@ type NamedSeller = Pick<OfferWatchSeller, "seller_id" | "display_name">;
 
 export const offerWatchSellerName = ({ display_name, seller_id }: NamedSeller) => display_name || seller_id;
 
-export const offerWatchChannels = ({ channels }: Partial<OfferWatchChoices>): AlertChannel[] =>
+export const offerWatchChannels = ({ channels }: Partial<OfferWatchSettingsInput>): AlertChannel[] =>
   channels?.length ? channels : ["in_app", "email"];
 
 export const sellersInAlert = (sellers: readonly OfferWatchSeller[] = []) =>
@@ -150,14 +150,14 @@ export const offerWatchBulkBody = (
 });
 
 export function sellerActivitySummary(
-  sellers: number,
-  products: number,
-  settings: Partial<OfferWatchChoices>,
+  sellerCount: number,
+  productCount: number,
+  settings: Partial<OfferWatchSettingsInput>,
 ) {
-  const words = OFFER_WATCH_EVENTS.filter(({ key }) => settings[key]).map(({ word }) => word);
+  const eventNames = OFFER_WATCH_EVENTS.filter(({ key }) => settings[key]).map(({ word }) => word);
   return {
-    scope: `${countOf(sellers, "seller")} on ${countOf(products, "product")}`,
-    events: words.join(", ") || "no events switched on",
+    scope: `${formatCount(sellerCount, "seller")} on ${formatCount(productCount, "product")}`,
+    events: eventNames.join(", ") || "no events switched on",
   };
 }
 

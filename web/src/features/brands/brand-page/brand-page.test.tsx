@@ -9,7 +9,7 @@ const RESEARCH = "POST /keepa/discover/brands/research";
 
 test("the research summary stays open when an unobserved brand gets its full page", async () => {
   const page = await openPage(brandLink(BRAND, "amazon"), {
-    before: ({ control }) => control.fault({ path: "/brands/*", status: 404, times: 1 }),
+    beforeRender: ({ control }) => control.fault({ path: "/brands/*", status: 404, times: 1 }),
   });
   await page.user.click(page.main.getByRole("button", { name: "Research this brand" }));
   await page.user.click(screen.getByRole("button", { name: "Research" }));
@@ -30,19 +30,21 @@ test("the research summary stays open when an unobserved brand gets its full pag
 
 test("opening a brand without Keepa research starts it once, and the button stays if it fails", async () => {
   const page = await openPage("/brands/100%25%20nobody", {
-    before: ({ control }) =>
+    beforeRender: ({ control }) =>
       control.fault({ path: "/keepa/discover/brands/research", status: 500, times: 1 }),
   });
   await page.cache.invalidateQueries({ queryKey: qk.brandProfile("100% nobody") });
-  await page.settled();
-  expect(page.sent(RESEARCH).map(({ body }) => body)).toEqual([{ brand: "100% nobody", confirm: false }]);
+  await page.waitUntilSettled();
+  expect(page.getRequests(RESEARCH).map(({ body }) => body)).toEqual([
+    { brand: "100% nobody", confirm: false },
+  ]);
   await page.user.click(await page.main.findByRole("button", { name: /^Research with Keepa/ }));
   await page.main.findByText("Keepa returned too little data to score this brand.");
 });
 
 test("leaving and returning during confirmed research doesn't pay for it twice, whatever the spelling", async () => {
   const page = await openPage(brandLink("nobody"), {
-    before: ({ control }) =>
+    beforeRender: ({ control }) =>
       control.fault({
         path: "/keepa/discover/brands/research",
         status: 409,
@@ -50,7 +52,7 @@ test("leaving and returning during confirmed research doesn't pay for it twice, 
         times: 1,
       }),
   });
-  const held = page.hold(RESEARCH);
+  const heldResponse = page.holdResponse(RESEARCH);
   await page.user.click(screen.getByRole("button", { name: "Run" }));
   await page.go("/brands");
   // The research hasn't finished yet.
@@ -58,15 +60,15 @@ test("leaving and returning during confirmed research doesn't pay for it twice, 
   await page.go(brandLink("NoBody"));
   const button = page.main.getByRole("button", { name: /^Research with Keepa/ });
   expect(button.getAttribute("aria-busy")).toBe("true");
-  await held.release();
+  await heldResponse.release();
   await page.main.findByText("Keepa returned too little data to score this brand.");
-  expect(page.sent(RESEARCH).map(({ body }) => Object(body).confirm)).toEqual([false, true]);
+  expect(page.getRequests(RESEARCH).map(({ body }) => Object(body).confirm)).toEqual([false, true]);
 });
 
 test("shows research for any spelling, sorts prices highest first, and names the file after the brand key", async () => {
   const page = await openPage(`${brandLink(BRAND.toUpperCase())}?tab=products`);
   await page.user.click(await page.main.findByRole("button", { name: /^Research again/ }));
-  await page.settled();
+  await page.waitUntilSettled();
   page.main.getByText(/researched just now/);
 
   await page.user.click(page.main.getByRole("button", { name: /^Buy Box/ }));

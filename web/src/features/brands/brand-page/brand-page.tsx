@@ -7,17 +7,17 @@ import { usePathname, useSearchParams } from "#core/page/router-hooks.ts";
 import { EntityHeaderContext } from "#features/sellers/entity-parts.tsx";
 import { Button } from "#ui/controls/button.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { unlessForbidden } from "#ui/status/failure-toasts.ts";
+import { messageUnlessForbidden } from "#ui/status/failure-toasts.ts";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 import { normalizeBrandKey } from "../brand-key.ts";
 import { KeepaBrandView } from "../keepa-view/keepa-brand-view.tsx";
 import { ObservedBrandView } from "../observed/observed-brand-view.tsx";
-import { WATCH_FAILED, watchHint } from "../parts/brand-actions.ts";
+import { getWatchHint, WATCH_ERROR_MESSAGE } from "../parts/brand-actions.ts";
 
 type BrandPageSource = "auto" | "keepa" | "observed";
 
-const BACK = { href: "/brands", label: "Brands" };
+const BACK_LINK = { href: "/brands", label: "Brands" };
 
 function decodeBrandParam(segment: string): string {
   try {
@@ -27,7 +27,7 @@ function decodeBrandParam(segment: string): string {
   }
 }
 
-function sourceOf(name: string | null): BrandPageSource {
+function parseSource(name: string | null): BrandPageSource {
   if (name === "keepa") return "keepa";
   return name === "amazon" || name === "observed" ? "observed" : "auto";
 }
@@ -37,11 +37,11 @@ export function BrandRoute() {
   // would be wrong.
   const brand = decodeBrandParam(usePathname().split("/")[2] ?? "");
   const query = useSearchParams();
-  const source = sourceOf(query.get("source"));
+  const source = parseSource(query.get("source"));
   return (
     <EntityHeaderContext
       key={`${source} ${brand}`}
-      value={{ back: BACK, actions: <BrandWatchButton brand={brand} /> }}
+      value={{ back: BACK_LINK, actions: <BrandWatchButton brand={brand} /> }}
     >
       <BrandPage brand={brand} source={source} initialTab={query.get("tab")} />
     </EntityHeaderContext>
@@ -50,42 +50,50 @@ export function BrandRoute() {
 
 function BrandPage({
   source,
-  ...view
+  ...viewProps
 }: {
   brand: string;
   source: BrandPageSource;
   initialTab: string | null;
 }) {
-  const status = useQuery({ ...discoverStatusQuery, enabled: source === "auto" });
-  if (source === "auto" && !status.data) {
-    const waiting = <TableSkeleton rows={6} />;
-    if (!status.isFetchedAfterMount) return waiting;
+  const statusQuery = useQuery({ ...discoverStatusQuery, enabled: source === "auto" });
+  if (source === "auto" && !statusQuery.data) {
+    const skeleton = <TableSkeleton rows={6} />;
+    if (!statusQuery.isFetchedAfterMount) return skeleton;
     // If the status couldn't be loaded, don't say that the brand was never observed, because Keepa may still know it.
-    const failure = isOutage(status.error) && (
-      <ErrorState thing="this brand" error={status.error} onRetry={status.refetch} />
+    const errorState = isOutage(statusQuery.error) && (
+      <ErrorState dataName="this brand" error={statusQuery.error} onRetry={statusQuery.refetch} />
     );
-    return <ObservedBrandView {...view} initialTab={null} ifUnobserved={status.error ? failure : waiting} />;
+    return (
+      <ObservedBrandView
+        {...viewProps}
+        initialTab={null}
+        unobservedContent={statusQuery.error ? errorState : skeleton}
+      />
+    );
   }
-  const isKeepa = source === "auto" ? status.data?.keepa.available : source === "keepa";
-  return isKeepa ? <KeepaBrandView {...view} /> : <ObservedBrandView {...view} />;
+  const isKeepa = source === "auto" ? statusQuery.data?.keepa.available : source === "keepa";
+  return isKeepa ? <KeepaBrandView {...viewProps} /> : <ObservedBrandView {...viewProps} />;
 }
 
 function BrandWatchButton({ brand }: { brand: string }) {
   const { data: watchlist } = useQuery(brandWatchlistQuery);
   const isWatched = watchlist?.some(({ brand_key }) => brand_key === normalizeBrandKey(brand)) ?? false;
-  const watch = useWrite({
-    send: (on: boolean) => (on ? endpoints.watchBrand(brand) : endpoints.unwatchBrand(brand)),
-    refreshes: [qk.brandWatchlist],
-    waitsForRefresh: true,
-    says: (_answer, on) => (on ? "Added to your Brand Watchlist" : "Removed from your Brand Watchlist"),
-    fails: unlessForbidden(WATCH_FAILED),
+  const setWatched = useWrite({
+    send: (shouldWatch: boolean) =>
+      shouldWatch ? endpoints.watchBrand(brand) : endpoints.unwatchBrand(brand),
+    invalidates: [qk.brandWatchlist],
+    awaitsRefetch: true,
+    successMessage: (_response, shouldWatch) =>
+      shouldWatch ? "Added to your Brand Watchlist" : "Removed from your Brand Watchlist",
+    errorMessage: messageUnlessForbidden(WATCH_ERROR_MESSAGE),
   });
   return (
     <Button
       aria-pressed={isWatched}
-      title={watchHint(isWatched)}
-      disabled={!watchlist || watch.pending}
-      onClick={() => watch.run(!isWatched)}
+      title={getWatchHint(isWatched)}
+      disabled={!watchlist || setWatched.pending}
+      onClick={() => setWatched.run(!isWatched)}
     >
       <Star aria-hidden="true" className={isWatched ? "fill-current" : undefined} />
       {isWatched ? "Watching" : "Watch"}

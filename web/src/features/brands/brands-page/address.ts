@@ -1,13 +1,14 @@
 /** Reads the URL of the brands page. The URL can fill in the forms, but never starts a search. */
-import { oneOf } from "#ui/controls/choices.ts";
+import { findKnownValue } from "#ui/controls/select-options.ts";
 import type { BrandDiscoverInitial } from "../discover/brand-search.ts";
 
 const BRAND_VIEWS = ["discover", "database", "recent", "watchlist", "saved"] as const;
 export type BrandView = (typeof BRAND_VIEWS)[number];
 
-export const toBrandView = (name: string | null): BrandView => oneOf(BRAND_VIEWS, name) ?? "discover";
+export const toBrandView = (name: string | null): BrandView =>
+  findKnownValue(BRAND_VIEWS, name) ?? "discover";
 
-export function discoverInitial(query: URLSearchParams): BrandDiscoverInitial {
+export function parseDiscoverForm(query: URLSearchParams): BrandDiscoverInitial {
   const id = Number(query.get("category_id"));
   return {
     source: (["keepa", "amazon"] as const).find((source) => source === query.get("source")),

@@ -3,13 +3,13 @@ import { useAppNavigate, useSearchParams } from "#core/page/router-hooks.ts";
 import { Tabs, TabsContent } from "#ui/controls/tabs.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { PlaneSwitch } from "#ui/product/data-plane.tsx";
-import { brandListAt, DEFAULT_BRAND_LIST } from "../database/brand-filters.ts";
+import { DEFAULT_BRAND_LIST_STATE, parseBrandListState } from "../database/brand-filters.ts";
 import { ObservedBrandsTab } from "../database/observed-brands-tab.tsx";
 import { BrandDiscoverTab } from "../discover/brand-discover-tab.tsx";
 import { KeepaResearchedBrandsTab, StarredBrandsTab } from "../lists/keepa-brand-tabs.tsx";
 import { SavedBrandSearchesTab } from "../lists/saved-brand-searches-tab.tsx";
 import { ViewTabsList } from "../parts/view-tabs.tsx";
-import { discoverInitial, toBrandView } from "./address.ts";
+import { parseDiscoverForm, toBrandView } from "./address.ts";
 
 const TABS = {
   discover: "Discover",
@@ -28,36 +28,38 @@ function BrandsPage({ search }: { search: string }) {
   const query = new URLSearchParams(search);
   const view = toBrandView(query.get("tab"));
   const [tab, setTab] = useState<string>(view === "database" || view === "recent" ? "researched" : view);
-  const [discover, setDiscover] = useState(() => discoverInitial(query));
-  const [plane, setPlane] = useState<"amazon" | "keepa">(view === "recent" ? "keepa" : "amazon");
-  const [list, setList] = useState(() => (view === "database" ? brandListAt(query) : DEFAULT_BRAND_LIST));
+  const [initialSearch, setInitialSearch] = useState(() => parseDiscoverForm(query));
+  const [dataSource, setDataSource] = useState<"amazon" | "keepa">(view === "recent" ? "keepa" : "amazon");
+  const [initialList, setInitialList] = useState(() =>
+    view === "database" ? parseBrandListState(query) : DEFAULT_BRAND_LIST_STATE,
+  );
 
-  function openSearch(link: string): void {
+  function openSavedSearch(link: string): void {
     if (link === `/brands?${search}`) {
-      setDiscover(discoverInitial(query));
+      setInitialSearch(parseDiscoverForm(query));
       setTab("discover");
     } else navigate(link);
   }
 
   const views: Record<keyof typeof TABS, ReactNode> = {
-    discover: <BrandDiscoverTab initial={discover} />,
+    discover: <BrandDiscoverTab initial={initialSearch} />,
     researched: (
       <>
         <PlaneSwitch
           label="Figures from"
           labels={{ amazon: "Your Amazon research", keepa: "Keepa research" }}
           className="justify-self-start"
-          value={plane}
+          value={dataSource}
           onChange={(next) => {
-            setPlane(next);
-            setList(DEFAULT_BRAND_LIST);
+            setDataSource(next);
+            setInitialList(DEFAULT_BRAND_LIST_STATE);
           }}
         />
-        {plane === "keepa" ? <KeepaResearchedBrandsTab /> : <ObservedBrandsTab initial={list} />}
+        {dataSource === "keepa" ? <KeepaResearchedBrandsTab /> : <ObservedBrandsTab initial={initialList} />}
       </>
     ),
     watchlist: <StarredBrandsTab />,
-    saved: <SavedBrandSearchesTab onOpen={openSearch} />,
+    saved: <SavedBrandSearchesTab onOpen={openSavedSearch} />,
   };
 
   return (
@@ -69,16 +71,24 @@ function BrandsPage({ search }: { search: string }) {
         tabs={<ViewTabsList aria-label="Brand views" labels={TABS} />}
       />
       {Object.entries(views).map(([value, content]) => (
-        <KeptTab key={value} value={value} isShown={value === tab}>
+        <PersistentTab key={value} value={value} isShown={value === tab}>
           {content}
-        </KeptTab>
+        </PersistentTab>
       ))}
     </Tabs>
   );
 }
 
 /** Mounts the tab when it is first shown, and then keeps it mounted, because its results may have cost tokens. */
-function KeptTab({ value, isShown, children }: { value: string; isShown: boolean; children: ReactNode }) {
+function PersistentTab({
+  value,
+  isShown,
+  children,
+}: {
+  value: string;
+  isShown: boolean;
+  children: ReactNode;
+}) {
   const [wasShown, setWasShown] = useState(isShown);
   if (isShown && !wasShown) setWasShown(true);
   return (

@@ -3,14 +3,14 @@ import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { Button } from "#ui/controls/button.tsx";
 import { FilterBar } from "#ui/filter/filter-bar.tsx";
 import { FilterChoice } from "#ui/filter/filter-choice.tsx";
-import { BRAND_SORT_OPTIONS, DEFAULT_BRAND_FILTERS, savedBrandList } from "./brand-filters.ts";
+import { BRAND_SORT_OPTIONS, DEFAULT_BRAND_FILTERS, toSavedBrandList } from "./brand-filters.ts";
 import { BrandFiltersPopover } from "./brand-filters-popover.tsx";
-import type { ObservedBrands } from "./use-observed-brands.ts";
+import type { ObservedBrandList } from "./use-observed-brands.ts";
 
 export function BrandFilterBar({
-  brands: { controls, list, canExport, exportPage },
+  brandList: { controls, list, canExport, exportPage },
 }: {
-  brands: ObservedBrands;
+  brandList: ObservedBrandList;
 }) {
   const { values, set } = controls;
   const { q, filters, sort, desc, page } = values;
@@ -26,7 +26,7 @@ export function BrandFilterBar({
       onClear={() => set({ q: "", filters: DEFAULT_BRAND_FILTERS })}
       actions={
         <>
-          <SaveToFolderButton label="Save search" item={savedBrandList(controls.asked)} />
+          <SaveToFolderButton label="Save search" item={toSavedBrandList(controls.debouncedValues)} />
           <Button size="sm" disabled={!canExport} onClick={exportPage}>
             <Download aria-hidden="true" />
             Export
@@ -49,8 +49,8 @@ export function BrandFilterBar({
         {desc ? <ArrowDown aria-hidden="true" /> : <ArrowUp aria-hidden="true" />}
       </Button>
       <BrandFiltersPopover
-        applied={filters}
-        categories={list.answer?.categories ?? []}
+        filters={filters}
+        categories={list.data?.categories ?? []}
         onApply={(filters) => set({ filters })}
       />
     </FilterBar>

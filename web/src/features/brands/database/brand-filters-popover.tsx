@@ -2,7 +2,7 @@ import { SlidersHorizontal } from "lucide-react";
 import { useId, useState } from "react";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
-import { NativeSelect, Options } from "#ui/controls/native-select.tsx";
+import { NativeSelect, SelectOptions } from "#ui/controls/native-select.tsx";
 import { isInvalidNumber, NUMBER_OR_BLANK_MESSAGE } from "#ui/controls/typed-number.ts";
 import { BarPopover } from "#ui/filter/bar-popover.tsx";
 import { FormField, fieldA11yProps } from "#ui/form/form-field.tsx";
@@ -30,14 +30,14 @@ const LABELS: BrandFilters = {
 };
 
 interface BrandFiltersProps {
-  applied: BrandFilters;
+  filters: BrandFilters;
   categories: readonly string[];
   onApply: (filters: BrandFilters) => void;
 }
 
-export function BrandFiltersPopover({ onApply, ...form }: BrandFiltersProps) {
+export function BrandFiltersPopover({ onApply, ...formProps }: BrandFiltersProps) {
   const [open, setOpen] = useState(false);
-  const count = countActiveBrandFilters(form.applied);
+  const activeCount = countActiveBrandFilters(formProps.filters);
   return (
     <BarPopover
       label="Filters"
@@ -45,14 +45,14 @@ export function BrandFiltersPopover({ onApply, ...form }: BrandFiltersProps) {
       onOpenChange={setOpen}
       className="flex max-h-(--radix-popover-content-available-height) w-104 flex-col"
       button={
-        <Button size="sm" variant={count > 0 ? "primary" : "quiet"}>
+        <Button size="sm" variant={activeCount > 0 ? "primary" : "quiet"}>
           <SlidersHorizontal aria-hidden="true" />
-          {count > 0 ? `Filters (${count})` : "Filters"}
+          {activeCount > 0 ? `Filters (${activeCount})` : "Filters"}
         </Button>
       }
     >
       <BrandFiltersForm
-        {...form}
+        {...formProps}
         onApply={(filters) => {
           onApply(filters);
           setOpen(false);
@@ -63,23 +63,23 @@ export function BrandFiltersPopover({ onApply, ...form }: BrandFiltersProps) {
 }
 
 /** Users can apply invalid numbers too, but the list doesn't update until the numbers are corrected. */
-function BrandFiltersForm({ applied, categories, onApply }: BrandFiltersProps) {
+function BrandFiltersForm({ filters, categories, onApply }: BrandFiltersProps) {
   const formId = useId();
-  const [draft, setDraft] = useState(applied);
-  const names = new Set([...categories, applied.category].filter(Boolean));
-  const choices: Partial<Record<keyof BrandFilters, readonly { value: string; label: string }[]>> = {
+  const [draft, setDraft] = useState(filters);
+  const categoryNames = new Set([...categories, filters.category].filter(Boolean));
+  const optionsByField: Partial<Record<keyof BrandFilters, readonly { value: string; label: string }[]>> = {
     category: [
       { value: "", label: "Any category" },
-      ...Array.from(names, (name) => ({ value: name, label: name })),
+      ...Array.from(categoryNames, (name) => ({ value: name, label: name })),
     ],
     amazon: AMAZON_OPTIONS,
   };
 
-  function field(key: keyof BrandFilters) {
+  function renderField(key: keyof BrandFilters) {
     const id = `${formId}-${key}`;
-    const options = choices[key];
+    const options = optionsByField[key];
     const error = !options && isInvalidNumber(draft[key]) ? NUMBER_OR_BLANK_MESSAGE : undefined;
-    const control = {
+    const controlProps = {
       ...fieldA11yProps(id, error),
       id,
       value: draft[key],
@@ -94,11 +94,11 @@ function BrandFiltersForm({ applied, categories, onApply }: BrandFiltersProps) {
         className={key === "category" ? "col-span-2" : undefined}
       >
         {options ? (
-          <NativeSelect {...control}>
-            <Options of={options} />
+          <NativeSelect {...controlProps}>
+            <SelectOptions options={options} />
           </NativeSelect>
         ) : (
-          <Input {...control} inputMode="decimal" autoComplete="off" />
+          <Input {...controlProps} inputMode="decimal" autoComplete="off" />
         )}
       </FormField>
     );
@@ -114,7 +114,7 @@ function BrandFiltersForm({ applied, categories, onApply }: BrandFiltersProps) {
       }}
     >
       <div className="-m-1 grid grid-cols-2 items-start gap-x-3 gap-y-2 overflow-y-auto p-1">
-        {BRAND_FILTER_KEYS.map(field)}
+        {BRAND_FILTER_KEYS.map(renderField)}
         <p className="col-span-2 text-ink-3 text-label">
           Sales, revenue and review filters aren't offered: no authorized data source provides them.
         </p>

@@ -39,21 +39,22 @@ export const BRAND_SORT_OPTIONS = {
   recent: "Recently observed",
 };
 
-export interface BrandList {
+export interface BrandListState {
   q: string;
   filters: BrandFilters;
   sort: string;
   desc: boolean;
 }
 
-export const DEFAULT_BRAND_LIST: BrandList = {
+export const DEFAULT_BRAND_LIST_STATE: BrandListState = {
   q: "",
   filters: DEFAULT_BRAND_FILTERS,
   sort: "opportunity",
   desc: true,
 };
 
-const amazonChoice = (text: string) => AMAZON_OPTIONS.find(({ value }) => value === text)?.value ?? "any";
+const parseAmazonOption = (text: string) =>
+  AMAZON_OPTIONS.find(({ value }) => value === text)?.value ?? "any";
 
 export const countActiveBrandFilters = (filters: BrandFilters) =>
   BRAND_FILTER_KEYS.filter((key) => filters[key] !== DEFAULT_BRAND_FILTERS[key]).length;
@@ -68,7 +69,7 @@ export const brandFiltersToQuery = (filters: BrandFilters): BrandListQuery => ({
   min_price: parseLimit(filters.minPrice),
   max_price: parseLimit(filters.maxPrice),
   max_avg_offers: parseLimit(filters.maxAvgOffers),
-  amazon: amazonChoice(filters.amazon),
+  amazon: parseAmazonOption(filters.amazon),
   min_fba_pct: parseLimit(filters.minFba),
   max_fba_pct: parseLimit(filters.maxFba),
   max_bsr: parseLimit(filters.maxBsr),
@@ -76,7 +77,7 @@ export const brandFiltersToQuery = (filters: BrandFilters): BrandListQuery => ({
   min_opportunity: parseLimit(filters.minOpportunity),
 });
 
-export const savedBrandList = ({ q, filters, sort, desc }: BrandList): SavedItemInput => ({
+export const toSavedBrandList = ({ q, filters, sort, desc }: BrandListState): SavedItemInput => ({
   entity_type: "search",
   entity_key: `brands:${JSON.stringify({ q, ...filters, sort, desc })}`,
   label: q ? `Brands search: ${q}` : "Brands search",
@@ -85,14 +86,14 @@ export const savedBrandList = ({ q, filters, sort, desc }: BrandList): SavedItem
 });
 
 /** Returns the list's initial filters from the link of a saved search. */
-export function brandListAt(query: URLSearchParams): BrandList {
+export function parseBrandListState(query: URLSearchParams): BrandListState {
   const filters = { ...DEFAULT_BRAND_FILTERS };
   for (const key of BRAND_FILTER_KEYS) filters[key] = query.get(key) ?? filters[key];
   const sort = query.get("sort") ?? "";
   return {
     q: query.get("q") ?? "",
-    filters: { ...filters, amazon: amazonChoice(filters.amazon) },
-    sort: Object.hasOwn(BRAND_SORT_OPTIONS, sort) ? sort : DEFAULT_BRAND_LIST.sort,
+    filters: { ...filters, amazon: parseAmazonOption(filters.amazon) },
+    sort: Object.hasOwn(BRAND_SORT_OPTIONS, sort) ? sort : DEFAULT_BRAND_LIST_STATE.sort,
     desc: query.get("desc") !== "false",
   };
 }

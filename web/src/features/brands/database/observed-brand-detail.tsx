@@ -10,9 +10,15 @@ import { brandLink } from "#frame/navigation/page-links.ts";
 import { formatPercent } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
-import { TimedText } from "#ui/display/relative-time.tsx";
-import { brandReportLink, savedBrand } from "../parts/brand-actions.ts";
-import { asSent, categoryLine, coveragePercent, priceOrUnknown, timeAgo } from "../parts/brand-format.ts";
+import { TimeDependentText } from "#ui/display/relative-time.tsx";
+import { getBrandReportUrl, toSavedBrand } from "../parts/brand-actions.ts";
+import {
+  formatCategories,
+  formatCoverage,
+  formatNumberOrUnknown,
+  formatTimeAgo,
+  priceOrUnknown,
+} from "../parts/brand-format.ts";
 import { BrandScore } from "../parts/brand-score.tsx";
 
 export function ObservedBrandDetail({
@@ -29,7 +35,7 @@ export function ObservedBrandDetail({
         <EntityImage src={row.image} name={brand} size={44} />
         <div className="min-w-0">
           <h3 className="wrap-anywhere font-semibold text-ink text-subhead">{brand}</h3>
-          <p className="text-ink-3 text-label">{categoryLine(row)}</p>
+          <p className="text-ink-3 text-label">{formatCategories(row)}</p>
         </div>
       </div>
       <BrandScore
@@ -40,14 +46,14 @@ export function ObservedBrandDetail({
         figures={{
           "Known ASINs": formatCountOrUnknown(row.products),
           "Avg price": priceOrUnknown(row.avg_price),
-          "Avg offers": asSent(row.avg_offers),
+          "Avg offers": formatNumberOrUnknown(row.avg_offers),
           "Amazon on listing": formatPercentOrUnknown(row.amazon_pct),
           "Median sales rank": formatRankOrUnknown(row.median_bsr),
           "Your eligibility": formatPercentOrUnknown(row.eligible_pct),
         }}
         footnote={
           typeof opportunity === "number"
-            ? `${coveragePercent(row.opportunity_coverage)} of the score's factors had data. A ranking aid, not a profit prediction.`
+            ? `${formatCoverage(row.opportunity_coverage)} of the score's factors had data. A ranking aid, not a profit prediction.`
             : "A ranking aid from observed data, not a profit prediction."
         }
       />
@@ -55,17 +61,17 @@ export function ObservedBrandDetail({
         <LinkButton variant="primary" size="sm" href={brandLink(brand)}>
           Open brand dashboard
         </LinkButton>
-        <SaveToFolderButton item={savedBrand(brand)} />
+        <SaveToFolderButton item={toSavedBrand(brand)} />
         <Button size="sm" onClick={() => onResearch(brand)}>
           Research again
         </Button>
-        <LinkButton size="sm" href={brandReportLink(brand)}>
+        <LinkButton size="sm" href={getBrandReportUrl(brand)}>
           Report
         </LinkButton>
       </div>
       <p className="text-ink-3 text-label">
-        Last observed <TimedText of={() => timeAgo(row.last_observed_at)} />. Price variation over 90 days:{" "}
-        {formatPercent(row.price_stability_pct) ?? "Unknown (needs 3+ prices)"}.
+        Last observed <TimeDependentText getText={() => formatTimeAgo(row.last_observed_at)} />. Price
+        variation over 90 days: {formatPercent(row.price_stability_pct) ?? "Unknown (needs 3+ prices)"}.
       </p>
     </>
   );

@@ -6,7 +6,7 @@ import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { NUMBER_OR_BLANK_MESSAGE } from "#ui/controls/typed-number.ts";
 import { Panel } from "#ui/page/panel.tsx";
-import { rowSteps, SplitView } from "#ui/page/split-view.tsx";
+import { getRowNavigation, SplitView } from "#ui/page/split-view.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { Skeleton } from "#ui/status/skeleton.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
@@ -14,78 +14,84 @@ import { pageRange } from "#ui/table/model.ts";
 import { PageButton } from "#ui/table/table-pagination.tsx";
 import { ResearchBrandDialog } from "../parts/research-brand-dialog.tsx";
 import { BrandFilterBar } from "./brand-filter-bar.tsx";
-import { BRAND_PAGE_SIZE, type BrandList } from "./brand-filters.ts";
+import { BRAND_PAGE_SIZE, type BrandListState } from "./brand-filters.ts";
 import { ObservedBrandDetail } from "./observed-brand-detail.tsx";
 import { ObservedBrandsTable } from "./observed-brands-table.tsx";
-import { type ObservedBrands, useObservedBrands } from "./use-observed-brands.ts";
+import { type ObservedBrandList, useObservedBrands } from "./use-observed-brands.ts";
 
-export function ObservedBrandsTab({ initial }: { initial: BrandList }) {
-  const brands = useObservedBrands(initial);
-  const { rows, updating, list } = brands;
-  const [selected, setSelected] = useState<string | null>(null);
-  const [inDialog, setInDialog] = useState<string | null>(null);
-  const open = rows.find(({ brand }) => brand === selected);
-  const listed = rows.length > 0 ? list.answer : undefined;
+export function ObservedBrandsTab({ initial }: { initial: BrandListState }) {
+  const brandList = useObservedBrands(initial);
+  const { rows, updating, list } = brandList;
+  const [selectedBrand, setSelectedBrand] = useState<string | null>(null);
+  const [dialogBrand, setDialogBrand] = useState<string | null>(null);
+  const selectedRow = rows.find(({ brand }) => brand === selectedBrand);
+  const pageWithRows = rows.length > 0 ? list.data : undefined;
 
   return (
     <>
-      {list.answer ? (
-        <Coverage answer={list.answer} />
+      {list.data ? (
+        <CoveragePanel data={list.data} />
       ) : (
-        brands.loading && <Skeleton className="h-25 rounded-panel aura:h-29" />
+        brandList.loading && <Skeleton className="h-25 rounded-panel aura:h-29" />
       )}
-      <BrandFilterBar brands={brands} />
+      <BrandFilterBar brandList={brandList} />
       <SplitView
         storageKey="brands-database"
-        inspectorLabel={open ? `${open.brand} · Amazon observations` : "Brand"}
+        inspectorLabel={selectedRow ? `${selectedRow.brand} · Amazon observations` : "Brand"}
         caption="Amazon observations"
-        fullPageHref={open && brandLink(open.brand)}
-        {...rowSteps(
+        fullPageHref={selectedRow && brandLink(selectedRow.brand)}
+        {...getRowNavigation(
           rows.map(({ brand }) => brand),
-          selected,
-          setSelected,
+          selectedBrand,
+          setSelectedBrand,
         )}
-        onClose={() => setSelected(null)}
-        inspector={open && <ObservedBrandDetail row={open} onResearch={setInDialog} />}
+        onClose={() => setSelectedBrand(null)}
+        inspector={selectedRow && <ObservedBrandDetail row={selectedRow} onResearch={setDialogBrand} />}
         list={
           <Panel
-            flush={Boolean(listed)}
+            flush={Boolean(pageWithRows)}
             data-scroll-anchor=""
             title="Observed by your Amazon connection"
             description={
-              listed &&
-              `${formatInteger(listed.total)} brands from ${formatInteger(listed.observed_products)} observed products${updating ? " · updating" : ""}`
+              pageWithRows &&
+              `${formatInteger(pageWithRows.total)} brands from ${formatInteger(pageWithRows.observed_products)} observed products${updating ? " · updating" : ""}`
             }
             actions={
-              <Button variant="amazon" size="sm" onClick={() => setInDialog("")}>
+              <Button variant="amazon" size="sm" onClick={() => setDialogBrand("")}>
                 <Search aria-hidden="true" />
                 Research a brand
               </Button>
             }
             footer={
-              listed && <BrandPages answer={listed} page={brands.page} onPage={brands.controls.setPage} />
+              pageWithRows && (
+                <BrandPagination
+                  data={pageWithRows}
+                  page={brandList.page}
+                  onPage={brandList.controls.setPage}
+                />
+              )
             }
           >
-            {listed ? (
+            {pageWithRows ? (
               <ObservedBrandsTable
                 rows={rows}
                 updating={updating}
-                selected={selected}
-                onSelect={setSelected}
-                onResearch={setInDialog}
+                selectedBrand={selectedBrand}
+                onSelect={setSelectedBrand}
+                onResearch={setDialogBrand}
               />
             ) : (
-              <NoBrands brands={brands} />
+              <BrandListFallback brandList={brandList} />
             )}
           </Panel>
         }
       />
-      <ResearchBrandDialog initial={inDialog} onClose={() => setInDialog(null)} />
+      <ResearchBrandDialog initial={dialogBrand} onClose={() => setDialogBrand(null)} />
     </>
   );
 }
 
-function Coverage({ answer }: { answer: BrandListPage }) {
+function CoveragePanel({ data }: { data: BrandListPage }) {
   const [isOpen, setOpen] = useState(false);
   const listId = useId();
   return (
@@ -105,21 +111,25 @@ function Coverage({ answer }: { answer: BrandListPage }) {
       }
       bodyClassName="pt-0! pb-3 text-label text-ink-3"
     >
-      <p>{answer.coverage_note}</p>
+      <p>{data.coverage_note}</p>
       <ul id={listId} hidden={!isOpen} className="mt-2 list-disc pl-5 text-copy text-ink-2">
-        {Object.entries(answer.unavailable).map(([key, sentence]) => (
-          <li key={key}>{sentence}</li>
+        {Object.entries(data.unavailable).map(([key, reason]) => (
+          <li key={key}>{reason}</li>
         ))}
       </ul>
     </Panel>
   );
 }
 
-function NoBrands({ brands: { list, loading, filtered, isInvalid } }: { brands: ObservedBrands }) {
-  if (list.error) return <ErrorState thing="the brands" error={list.error} onRetry={list.retry} />;
+function BrandListFallback({
+  brandList: { list, loading, isFiltered, isInvalid },
+}: {
+  brandList: ObservedBrandList;
+}) {
+  if (list.error) return <ErrorState dataName="the brands" error={list.error} onRetry={list.retry} />;
   if (isInvalid) return <EmptyState title="A filter isn't a number">{NUMBER_OR_BLANK_MESSAGE}</EmptyState>;
-  if (loading || !list.answer) return <TableSkeleton rows={8} />;
-  return filtered ? (
+  if (loading || !list.data) return <TableSkeleton rows={8} />;
+  return isFiltered ? (
     <EmptyState title="No brands match these filters">
       Clear the search or filters to see every brand.
     </EmptyState>
@@ -131,16 +141,16 @@ function NoBrands({ brands: { list, loading, filtered, isInvalid } }: { brands: 
   );
 }
 
-function BrandPages({
-  answer,
-  page: asked,
+function BrandPagination({
+  data,
+  page: requestedPage,
   onPage,
 }: {
-  answer: BrandListPage;
+  data: BrandListPage;
   page: number;
   onPage: (page: number) => void;
 }) {
-  const { page, pages, from, to, total } = pageRange(answer.total, asked, BRAND_PAGE_SIZE);
+  const { page, pages, from, to, total } = pageRange(data.total, requestedPage, BRAND_PAGE_SIZE);
   const steps = [
     ["First page", 0, ChevronsLeft],
     ["Previous page", Math.max(0, page - 1), ChevronLeft],
@@ -151,7 +161,7 @@ function BrandPages({
     <nav aria-label="Pages" className="flex w-full flex-wrap items-center gap-1 text-ink-3 text-label">
       <span className="mr-auto">
         {formatInteger(from)} to {formatInteger(to)} of {formatInteger(total)} ·{" "}
-        {formatInteger(answer.observed_products)} observed products
+        {formatInteger(data.observed_products)} observed products
       </span>
       <span className="mr-2">
         Page {page + 1} of {pages}

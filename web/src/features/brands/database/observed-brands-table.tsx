@@ -11,22 +11,22 @@ import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { brandLink } from "#frame/navigation/page-links.ts";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
 import { ACTIONS_COLUMN } from "#ui/table/row-actions.tsx";
-import { savedBrand } from "../parts/brand-actions.ts";
-import { asSent, coveragePercent, priceRange } from "../parts/brand-format.ts";
-import { headed, minor, PicturedName, twoLineFigureColumn } from "../parts/columns.tsx";
+import { toSavedBrand } from "../parts/brand-actions.ts";
+import { formatCoverage, formatNumberOrUnknown, formatPriceRange } from "../parts/brand-format.ts";
+import { createFigureColumn, createHeading, hideInNarrowTable, NameWithImage } from "../parts/columns.tsx";
 
 const COLUMNS: DataTableColumn<BrandRow>[] = [
   {
-    ...headed(["Brand name", "Main category"]),
+    ...createHeading(["Brand name", "Main category"]),
     className: "w-1/7 min-w-36 max-w-0",
     sticky: "start",
     cell: ({ brand, image, main_category }) => (
-      <PicturedName
+      <NameWithImage
         name={brand}
         href={brandLink(brand)}
         image={image}
@@ -35,69 +35,71 @@ const COLUMNS: DataTableColumn<BrandRow>[] = [
     ),
   },
   {
-    ...headed(["Opportunity", "0–10, data coverage"]),
+    ...createHeading(["Opportunity", "0–10, data coverage"]),
     numeric: true,
     cell: ({ opportunity, opportunity_coverage }) => (
       <TwoLineCell
         main={<OpportunityScoreBadge score={opportunity} />}
-        sub={typeof opportunity === "number" && `${coveragePercent(opportunity_coverage)} data`}
+        sub={typeof opportunity === "number" && `${formatCoverage(opportunity_coverage)} data`}
       />
     ),
   },
   {
-    ...headed("Primary subcategory"),
+    ...createHeading("Primary subcategory"),
     className: "whitespace-normal",
     priority: "medium",
-    cell: (row) => row.primary_subcategory ?? <Muted>Unclassified</Muted>,
+    cell: (row) => row.primary_subcategory ?? <MutedText>Unclassified</MutedText>,
   },
-  minor(
-    twoLineFigureColumn(
+  hideInNarrowTable(
+    createFigureColumn(
       ["Known ASINs", "With a price"],
       (row) => formatCountOrUnknown(row.products),
       undefined,
       (row) => formatCountOrUnknown(row.priced_products),
     ),
   ),
-  twoLineFigureColumn(
+  createFigureColumn(
     ["Avg price", "Range"],
     (row) => formatMoneyOrUnknown(row.avg_price),
     "No observed price",
-    (row) => priceRange(row) ?? "No range",
+    (row) => formatPriceRange(row) ?? "No range",
   ),
-  twoLineFigureColumn(
+  createFigureColumn(
     ["Avg offers", "FBA share"],
-    (row) => asSent(row.avg_offers),
+    (row) => formatNumberOrUnknown(row.avg_offers),
     "No offers checked",
     (row) => `${formatPercentOrUnknown(row.fba_pct)} FBA`,
   ),
-  twoLineFigureColumn(
+  createFigureColumn(
     ["Amazon on listing", "Share of products"],
     (row) => formatPercentOrUnknown(row.amazon_pct),
     "No offers checked",
   ),
-  twoLineFigureColumn(
+  createFigureColumn(
     ["Median sales rank", "Category BSR"],
     (row) => formatRankOrUnknown(row.median_bsr),
     "No sales rank observed",
   ),
-  minor(
-    twoLineFigureColumn(
+  hideInNarrowTable(
+    createFigureColumn(
       ["Price variation", "Median, 90 days"],
       (row) => formatPercentOrUnknown(row.price_stability_pct, 1),
       "Needs 3+ observed prices",
     ),
   ),
-  twoLineFigureColumn(
+  createFigureColumn(
     ["Your eligibility", "Eligible share"],
     (row) => formatPercentOrUnknown(row.eligible_pct),
     "Eligibility not checked",
   ),
   {
-    ...headed("Last observed"),
+    ...createHeading("Last observed"),
     className: "@max-5xl/table:hidden",
     headerClassName: "py-1 align-top @max-5xl/table:hidden",
     priority: "medium",
-    cell: (row) => <RelativeTime at={row.last_observed_at} fallback={<Muted>Unknown</Muted>} />,
+    cell: (row) => (
+      <RelativeTime timestamp={row.last_observed_at} fallback={<MutedText>Unknown</MutedText>} />
+    ),
   },
   ACTIONS_COLUMN,
 ];
@@ -105,7 +107,7 @@ const COLUMNS: DataTableColumn<BrandRow>[] = [
 interface ObservedBrandsTableProps {
   rows: BrandRow[];
   updating: boolean;
-  selected: string | null;
+  selectedBrand: string | null;
   onSelect: (brand: string) => void;
   onResearch: (brand: string) => void;
 }
@@ -113,24 +115,24 @@ interface ObservedBrandsTableProps {
 export function ObservedBrandsTable({
   rows,
   updating,
-  selected,
+  selectedBrand,
   onSelect,
   onResearch,
 }: ObservedBrandsTableProps) {
-  function actionsOf({ brand }: BrandRow): RowActionSet {
-    const details = { label: "Show details", onSelect: () => onSelect(brand) };
+  function getRowActions({ brand }: BrandRow): RowActionSet {
+    const detailsAction = { label: "Show details", onSelect: () => onSelect(brand) };
     return {
       heading: brand,
       menu: [
-        details,
+        detailsAction,
         { label: "Open brand dashboard", href: brandLink(brand) },
         "separator",
         { label: "Research again on Amazon", onSelect: () => onResearch(brand) },
       ],
       buttons: [
-        <SaveToFolderButton key="save" iconOnly variant="plain" size="xs" item={savedBrand(brand)} />,
+        <SaveToFolderButton key="save" iconOnly variant="plain" size="xs" item={toSavedBrand(brand)} />,
         {
-          ...details,
+          ...detailsAction,
           name: `Details for ${brand}`,
           title: "Show details beside the list",
           icon: PanelRight,
@@ -150,11 +152,11 @@ export function ObservedBrandsTable({
       rowKey={({ brand }) => brand}
       columns={COLUMNS}
       refetching={updating}
-      rowActions={actionsOf}
-      rowProps={({ brand }) => ({ "aria-current": brand === selected || undefined })}
+      rowActions={getRowActions}
+      rowProps={({ brand }) => ({ "aria-current": brand === selectedBrand || undefined })}
       onRowOpen={({ brand }) => onSelect(brand)}
       // While the details are open, they show the brand in the focused row.
-      onRowFocus={({ brand }) => selected && onSelect(brand)}
+      onRowFocus={({ brand }) => selectedBrand && onSelect(brand)}
     />
   );
 }

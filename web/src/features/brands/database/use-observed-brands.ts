@@ -1,21 +1,21 @@
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { buildBrandsCsv } from "#features/sellers/brands-csv.ts";
-import { useListAnswer, useListFilters } from "#ui/hooks/use-list.ts";
-import { useExistingPage } from "#ui/table/use-existing-page.ts";
+import { useListFilters, useListQuery } from "#ui/hooks/use-list.ts";
+import { useLastPageFallback } from "#ui/table/use-last-page-fallback.ts";
 import { saveCsvText } from "../parts/brand-actions.ts";
 import {
   BRAND_PAGE_SIZE,
-  type BrandList,
+  type BrandListState,
   brandFiltersToQuery,
   countActiveBrandFilters,
   hasInvalidBrandFilter,
 } from "./brand-filters.ts";
 
-export type ObservedBrands = ReturnType<typeof useObservedBrands>;
+export type ObservedBrandList = ReturnType<typeof useObservedBrands>;
 
-export function useObservedBrands(initial: BrandList) {
-  const controls = useListFilters(initial, { typed: ["q"] });
-  const { q, filters, sort, desc, page } = controls.asked;
+export function useObservedBrands(initial: BrandListState) {
+  const controls = useListFilters(initial, { typedFilters: ["q"] });
+  const { q, filters, sort, desc, page } = controls.debouncedValues;
   const isInvalid = hasInvalidBrandFilter(filters);
   const query = {
     q: q.trim() || undefined,
@@ -25,19 +25,19 @@ export function useObservedBrands(initial: BrandList) {
     page: page + 1,
     page_size: BRAND_PAGE_SIZE,
   };
-  const list = useListAnswer(controls.asked, {
+  const list = useListQuery(controls.debouncedValues, {
     // If a filter is invalid, this query is disabled, so the previous results stay on screen.
     queryKey: qk.brands(isInvalid ? { isInvalid } : query),
     queryFn: () => endpoints.brands(query),
     enabled: !isInvalid,
   });
-  const { answer, shown } = list;
-  const rows = answer?.items ?? [];
-  const pastEnd = useExistingPage({
+  const { data, shownFilters } = list;
+  const rows = data?.items ?? [];
+  const isPastEnd = useLastPageFallback({
     page,
     pageSize: BRAND_PAGE_SIZE,
-    total: answer?.total ?? 0,
-    count: rows.length,
+    total: data?.total ?? 0,
+    rowCount: rows.length,
     onPage: controls.setPage,
   });
   const updating = list.updating && !isInvalid;
@@ -48,12 +48,15 @@ export function useObservedBrands(initial: BrandList) {
     rows,
     isInvalid,
     updating,
-    loading: list.loading || pastEnd,
-    page: isInvalid ? shown.page : page,
-    filtered: shown.q !== "" || countActiveBrandFilters(shown.filters) > 0,
+    loading: list.loading || isPastEnd,
+    page: isInvalid ? shownFilters.page : page,
+    isFiltered: shownFilters.q !== "" || countActiveBrandFilters(shownFilters.filters) > 0,
     canExport: rows.length > 0 && !updating,
     exportPage: () =>
-      answer &&
-      saveCsvText(`zanquill-brands-page-${shown.page + 1}.csv`, buildBrandsCsv(rows, answer.coverage_note)),
+      data &&
+      saveCsvText(
+        `zanquill-brands-page-${shownFilters.page + 1}.csv`,
+        buildBrandsCsv(rows, data.coverage_note),
+      ),
   };
 }

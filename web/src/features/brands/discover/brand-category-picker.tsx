@@ -1,20 +1,20 @@
 import { Search } from "lucide-react";
 import { useState } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
-import type { PickedCategory } from "#features/sellers/keepa-category-picker.tsx";
+import type { SelectedCategory } from "#features/sellers/keepa-category-picker.tsx";
 import { categoryName } from "#features/sellers/keepa-category-picker.tsx";
 import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { PAGE_SEARCH_MARK } from "#ui/keyboard/page-keys.ts";
-import { failureText } from "#ui/status/failure-toasts.ts";
+import { getServiceMessage } from "#ui/status/failure-toasts.ts";
 
-const MOST_MATCHES = 12;
+const MAX_MATCHES = 12;
 
 interface BrandCategoryPickerProps {
-  value: PickedCategory | null;
-  onPick: (category: PickedCategory) => void;
+  value: SelectedCategory | null;
+  onPick: (category: SelectedCategory) => void;
   disabled: boolean;
 }
 
@@ -22,9 +22,9 @@ export function BrandCategoryPicker({ value, onPick, disabled }: BrandCategoryPi
   const [text, setText] = useState("");
   const search = useWrite({ send: (term: string) => endpoints.discoverCategories(term) });
   const term = text.trim();
-  const canFind = !disabled && term.length >= 2 && !search.running.includes(term);
-  const find = () => canFind && search.run(term);
-  const matches = search.answer?.categories.slice(0, MOST_MATCHES);
+  const canSearch = !disabled && term.length >= 2 && !search.running.includes(term);
+  const searchCategories = () => canSearch && search.run(term);
+  const matches = search.data?.categories.slice(0, MAX_MATCHES);
 
   return (
     <div className="grid gap-2.5">
@@ -36,10 +36,10 @@ export function BrandCategoryPicker({ value, onPick, disabled }: BrandCategoryPi
           disabled={disabled}
           value={text}
           onChange={({ target }) => setText(target.value)}
-          onKeyDown={({ key }) => key === "Enter" && find()}
+          onKeyDown={({ key }) => key === "Enter" && searchCategories()}
           {...PAGE_SEARCH_MARK}
         />
-        <Button size="lg" loading={search.pending} disabled={!canFind} onClick={find}>
+        <Button size="lg" loading={search.pending} disabled={!canSearch} onClick={searchCategories}>
           <Search aria-hidden="true" />
           Find category
         </Button>
@@ -52,7 +52,8 @@ export function BrandCategoryPicker({ value, onPick, disabled }: BrandCategoryPi
       )}
       {Boolean(search.error) && (
         <p role="alert" className="text-label text-negative">
-          {(failureText(search.error, "") || "Category search failed").replace(/\.$/, "")}. Try another word.
+          {(getServiceMessage(search.error, "") || "Category search failed").replace(/\.$/, "")}. Try another
+          word.
         </p>
       )}
       {matches && (

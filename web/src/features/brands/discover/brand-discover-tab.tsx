@@ -2,7 +2,7 @@ import { useState } from "react";
 import type { BrandSearchHit } from "#core/api/records/brands.ts";
 import { useAppNavigate } from "#core/page/router-hooks.ts";
 import { brandLink } from "#frame/navigation/page-links.ts";
-import { useIsShown } from "#ui/hooks/use-is-shown.ts";
+import { useIsMounted } from "#ui/hooks/use-is-mounted.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { SplitView } from "#ui/page/split-view.tsx";
 import { Surface } from "#ui/page/surface.tsx";
@@ -20,45 +20,45 @@ import { useBrandWatchToggle } from "./use-brand-watch-toggle.ts";
 
 export function BrandDiscoverTab({ initial }: { initial: BrandDiscoverInitial }) {
   const navigate = useAppNavigate();
-  const isShown = useIsShown();
+  const isMounted = useIsMounted();
   const search = useBrandSearch(initial);
-  const watch = useBrandWatchToggle();
-  const [selected, setSelected] = useState<string | null>(null);
-  const [inDialog, setInDialog] = useState<string | null>(null);
-  const keepa = useKeepaBrandResearch({
-    says: ({ brand }) => `Researched ${brand}`,
-    onDone: ({ brand }) => isShown() && navigate(brandLink(brand, "keepa")),
+  const watchToggle = useBrandWatchToggle();
+  const [selectedKey, setSelectedKey] = useState<string | null>(null);
+  const [dialogBrand, setDialogBrand] = useState<string | null>(null);
+  const keepaResearch = useKeepaBrandResearch({
+    successMessage: ({ brand }) => `Researched ${brand}`,
+    onDone: ({ brand }) => isMounted() && navigate(brandLink(brand, "keepa")),
   });
 
   const { source, hits } = search;
   const actions: HitActions = {
-    ...watch,
+    ...watchToggle,
     source,
-    researching: source === "keepa" && keepa.pending,
+    isResearching: source === "keepa" && keepaResearch.pending,
     research: ({ brand }: BrandSearchHit) =>
-      source === "keepa" ? void keepa.run(brand) : setInDialog(brand),
+      source === "keepa" ? void keepaResearch.run(brand) : setDialogBrand(brand),
   };
-  const hit = hits.find(({ brand_key }) => brand_key === selected);
+  const selectedHit = hits.find(({ brand_key }) => brand_key === selectedKey);
 
   return (
     <>
       <BrandSearchPanel search={search} />
-      <div ref={search.area} className="empty:hidden">
+      <div ref={search.resultsRef} className="empty:hidden">
         {hits.length === 0 ? (
-          <NoBrands search={search} />
+          <ResultsFallback search={search} />
         ) : (
           <SplitView
             storageKey="brands-discover"
-            inspectorLabel={hit ? `${hit.brand} · ${BRAND_SOURCE_LABELS[source]}` : "Brand"}
-            onClose={() => setSelected(null)}
-            inspector={hit && <BrandHitCard hit={hit} actions={actions} />}
+            inspectorLabel={selectedHit ? `${selectedHit.brand} · ${BRAND_SOURCE_LABELS[source]}` : "Brand"}
+            onClose={() => setSelectedKey(null)}
+            inspector={selectedHit && <BrandHitCard hit={selectedHit} actions={actions} />}
             list={
               <BrandResultsPanel search={search}>
                 <BrandHitsTable
                   hits={hits}
-                  searching={search.searching}
-                  selected={selected}
-                  onSelect={setSelected}
+                  isSearching={search.isSearching}
+                  selectedKey={selectedKey}
+                  onSelect={setSelectedKey}
                   actions={actions}
                 />
               </BrandResultsPanel>
@@ -77,29 +77,29 @@ export function BrandDiscoverTab({ initial }: { initial: BrandDiscoverInitial })
         </Panel>
       )}
       {search.tokenDialog}
-      {keepa.dialog}
+      {keepaResearch.dialog}
       <ResearchBrandDialog
-        initial={inDialog}
-        onClose={() => setInDialog(null)}
+        initial={dialogBrand}
+        onClose={() => setDialogBrand(null)}
         onDone={(brand) => navigate(brandLink(brand, "amazon"))}
       />
     </>
   );
 }
 
-function NoBrands({ search }: { search: BrandSearchState }) {
-  const { source, searching, answered, isAvailable } = search;
-  if (searching)
+function ResultsFallback({ search }: { search: BrandSearchState }) {
+  const { source, isSearching, shownQuery, isAvailable } = search;
+  if (isSearching)
     return (
       <Panel title="Brands found">
         <TableSkeleton rows={6} />
       </Panel>
     );
-  if (answered !== undefined)
+  if (shownQuery !== undefined)
     return (
       <BrandResultsPanel search={search}>
         <EmptyState title="No brands found">
-          Nothing matched “{answered}”. Try a shorter name, another spelling, or a category search.
+          Nothing matched “{shownQuery}”. Try a shorter name, another spelling, or a category search.
         </EmptyState>
       </BrandResultsPanel>
     );

@@ -11,12 +11,12 @@ import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { BrandInitial } from "../parts/columns.tsx";
-import { type HitActions, NO_TOTAL } from "./brand-hits-table.tsx";
+import { type HitActions, UNKNOWN_TOTAL_REASON } from "./brand-hits-table.tsx";
 import { brandSampleLink, RESEARCH_LABELS } from "./brand-search.ts";
 
 export function BrandHitCard({ hit, actions }: { hit: BrandSearchHit; actions: HitActions }) {
-  const { brand, sample, categories, observed_products: observed } = hit;
-  const { source, researching } = actions;
+  const { brand, sample, categories, observed_products: observedCount } = hit;
+  const { source, isResearching } = actions;
   const isWatched = actions.isWatched(hit);
   return (
     <>
@@ -27,16 +27,16 @@ export function BrandHitCard({ hit, actions }: { hit: BrandSearchHit; actions: H
       <KeyValueList>
         {source === "keepa" && (
           <KeyValueRow label="Products Keepa tracks">
-            <ValueOrUnknown v={formatCountOrUnknown(hit.asin_total)} reason={NO_TOTAL} />
+            <ValueOrUnknown v={formatCountOrUnknown(hit.asin_total)} reason={UNKNOWN_TOTAL_REASON} />
           </KeyValueRow>
         )}
         <KeyValueRow label="In this search">{formatCountOrUnknown(hit.in_results)}</KeyValueRow>
         <KeyValueRow label="Observed by you">
-          {observed ? `${formatInteger(observed)} products` : "None yet"}
+          {observedCount ? `${formatInteger(observedCount)} products` : "None yet"}
         </KeyValueRow>
         {source === "keepa" && (
           <KeyValueRow label="Researched">
-            <RelativeTime at={hit.researched_at} fallback="Not yet" />
+            <RelativeTime timestamp={hit.researched_at} fallback="Not yet" />
           </KeyValueRow>
         )}
       </KeyValueList>
@@ -44,8 +44,8 @@ export function BrandHitCard({ hit, actions }: { hit: BrandSearchHit; actions: H
         <Button
           variant={source}
           size="sm"
-          loading={researching}
-          disabled={researching}
+          loading={isResearching}
+          disabled={isResearching}
           onClick={() => actions.research(hit)}
         >
           <Search aria-hidden="true" />
@@ -54,7 +54,7 @@ export function BrandHitCard({ hit, actions }: { hit: BrandSearchHit; actions: H
         <LinkButton size="sm" href={brandLink(brand, source)}>
           Open brand view
         </LinkButton>
-        <Button size="sm" aria-pressed={isWatched} onClick={() => actions.toggle(hit)}>
+        <Button size="sm" aria-pressed={isWatched} onClick={() => actions.toggleWatch(hit)}>
           <Star aria-hidden="true" className={isWatched ? "fill-current" : undefined} />
           {isWatched ? "Stop watching" : "Watch"}
         </Button>
@@ -65,7 +65,7 @@ export function BrandHitCard({ hit, actions }: { hit: BrandSearchHit; actions: H
           <p className="text-ink-3">The search returned no sample products for this brand.</p>
         )}
         {sample.map(({ asin, title, image }) => {
-          const product = (
+          const content = (
             <span key={title} className="flex items-center gap-3 py-1">
               <EntityThumb src={productImageUrl(image)} alt={title || brand} size={40} />
               <span className="min-w-0">
@@ -78,10 +78,10 @@ export function BrandHitCard({ hit, actions }: { hit: BrandSearchHit; actions: H
           );
           return asin ? (
             <Link key={asin} href={brandSampleLink(asin, source)} className="group rounded-ctl">
-              {product}
+              {content}
             </Link>
           ) : (
-            product
+            content
           );
         })}
       </div>

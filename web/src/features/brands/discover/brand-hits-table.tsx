@@ -7,30 +7,30 @@ import { brandLink } from "#frame/navigation/page-links.ts";
 import { formatInteger } from "#shared/format.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
 import { ACTIONS_COLUMN } from "#ui/table/row-actions.tsx";
-import { watchHint } from "../parts/brand-actions.ts";
-import { BrandName, headed, twoLineFigureColumn } from "../parts/columns.tsx";
+import { getWatchHint } from "../parts/brand-actions.ts";
+import { BrandName, createFigureColumn, createHeading } from "../parts/columns.tsx";
 import { BRAND_SOURCE_LABELS, brandSampleLink, RESEARCH_LABELS } from "./brand-search.ts";
 
-export const NO_TOTAL = "Keepa returns a total only for an exact brand match";
+export const UNKNOWN_TOTAL_REASON = "Keepa returns a total only for an exact brand match";
 
 export interface HitActions {
   source: DataPlane;
   isWatched(hit: BrandSearchHit): boolean;
-  toggle(hit: BrandSearchHit): void;
+  toggleWatch(hit: BrandSearchHit): void;
   research(hit: BrandSearchHit): void;
-  researching: boolean;
+  isResearching: boolean;
 }
 
-const Samples = ({ hit, source }: { hit: BrandSearchHit; source: DataPlane }) => (
+const SampleProducts = ({ hit, source }: { hit: BrandSearchHit; source: DataPlane }) => (
   <span className="flex gap-1">
     {hit.sample.slice(0, 3).map(({ asin, title, image }) => {
       const name = title || asin || hit.brand;
-      const thumb = <EntityThumb key={name} src={productImageUrl(image)} alt={name} size={28} />;
+      const thumbnail = <EntityThumb key={name} src={productImageUrl(image)} alt={name} size={28} />;
       return asin ? (
         <Link
           key={asin}
@@ -39,105 +39,108 @@ const Samples = ({ hit, source }: { hit: BrandSearchHit; source: DataPlane }) =>
           aria-label={name}
           className="rounded-ctl"
         >
-          {thumb}
+          {thumbnail}
         </Link>
       ) : (
-        thumb
+        thumbnail
       );
     })}
-    {hit.sample.length === 0 && <Muted>None returned</Muted>}
+    {hit.sample.length === 0 && <MutedText>None returned</MutedText>}
   </span>
 );
 
-function columnsOf(source: DataPlane): DataTableColumn<BrandSearchHit>[] {
-  const keepaOnly = (column: DataTableColumn<BrandSearchHit>) => (source === "keepa" ? [column] : []);
+function createColumns(source: DataPlane): DataTableColumn<BrandSearchHit>[] {
+  const includeIfKeepa = (column: DataTableColumn<BrandSearchHit>) => (source === "keepa" ? [column] : []);
   return [
     {
-      ...headed(["Brand", BRAND_SOURCE_LABELS[source]]),
+      ...createHeading(["Brand", BRAND_SOURCE_LABELS[source]]),
       className: "w-2/5 min-w-40 max-w-0",
       cell: ({ brand }) => <BrandName name={brand} href={brandLink(brand, source)} />,
     },
-    ...keepaOnly(
-      twoLineFigureColumn(
+    ...includeIfKeepa(
+      createFigureColumn(
         ["Products", "Keepa tracks"],
         (hit) => formatCountOrUnknown(hit.asin_total),
-        NO_TOTAL,
+        UNKNOWN_TOTAL_REASON,
       ),
     ),
-    twoLineFigureColumn(["In results", "this search"], (hit) => formatCountOrUnknown(hit.in_results)),
-    { ...headed("Sample products"), cell: (hit) => <Samples hit={hit} source={source} /> },
+    createFigureColumn(["In results", "this search"], (hit) => formatCountOrUnknown(hit.in_results)),
+    { ...createHeading("Sample products"), cell: (hit) => <SampleProducts hit={hit} source={source} /> },
     {
-      ...headed("Categories"),
+      ...createHeading("Categories"),
       priority: "medium",
       truncate: true,
       className: "w-3/5 min-w-28 max-w-0 text-ink-2",
       title: ({ categories }) => categories.join(" · "),
-      cell: ({ categories }) => categories.join(" · ") || <Muted>None returned</Muted>,
+      cell: ({ categories }) => categories.join(" · ") || <MutedText>None returned</MutedText>,
     },
     {
-      ...headed(["Observed", "by you"]),
+      ...createHeading(["Observed", "by you"]),
       numeric: true,
-      cell: ({ observed_products: count }) => (count ? formatInteger(count) : <Muted>None</Muted>),
+      cell: ({ observed_products: count }) => (count ? formatInteger(count) : <MutedText>None</MutedText>),
     },
-    ...keepaOnly({
-      ...headed("Researched"),
-      cell: (hit) => <RelativeTime at={hit.researched_at} fallback={<Muted>Not yet</Muted>} />,
+    ...includeIfKeepa({
+      ...createHeading("Researched"),
+      cell: (hit) => <RelativeTime timestamp={hit.researched_at} fallback={<MutedText>Not yet</MutedText>} />,
     }),
     ACTIONS_COLUMN,
   ];
 }
 
-const COLUMNS = { keepa: columnsOf("keepa"), amazon: columnsOf("amazon") };
+const COLUMNS = { keepa: createColumns("keepa"), amazon: createColumns("amazon") };
 
 interface BrandHitsTableProps {
   hits: BrandSearchHit[];
-  searching: boolean;
+  isSearching: boolean;
   /** The `brand_key` of the selected brand. */
-  selected: string | null;
+  selectedKey: string | null;
   onSelect: (key: string) => void;
   actions: HitActions;
 }
 
-export function BrandHitsTable({ hits, searching, selected, onSelect, actions }: BrandHitsTableProps) {
+export function BrandHitsTable({ hits, isSearching, selectedKey, onSelect, actions }: BrandHitsTableProps) {
   const { source } = actions;
 
-  function actionsOf(hit: BrandSearchHit): RowActionSet {
+  function getRowActions(hit: BrandSearchHit): RowActionSet {
     const { brand, brand_key } = hit;
     const isWatched = actions.isWatched(hit);
-    const details = { label: "Show details", onSelect: () => onSelect(brand_key) };
-    const research = {
+    const detailsAction = { label: "Show details", onSelect: () => onSelect(brand_key) };
+    const researchAction = {
       label: RESEARCH_LABELS[source],
-      disabled: actions.researching,
+      disabled: actions.isResearching,
       onSelect: () => actions.research(hit),
     };
-    const watch = { label: isWatched ? "Stop watching" : "Watch brand", onSelect: () => actions.toggle(hit) };
+    const watchAction = {
+      label: isWatched ? "Stop watching" : "Watch brand",
+      onSelect: () => actions.toggleWatch(hit),
+    };
     return {
       heading: brand,
       menu: [
-        details,
+        detailsAction,
         { label: "Open brand view", href: brandLink(brand, source) },
         "separator",
-        research,
-        watch,
+        researchAction,
+        watchAction,
       ],
       buttons: [
         {
-          ...watch,
+          ...watchAction,
           name: isWatched ? `Remove ${brand} from watchlist` : `Watch ${brand}`,
-          title: watchHint(isWatched),
+          title: getWatchHint(isWatched),
           icon: Star,
           iconOnly: true,
           pressed: isWatched,
           className: "aria-pressed:[&_svg]:fill-current",
         },
         {
-          ...details,
+          ...detailsAction,
           name: `Details for ${brand}`,
           title: "Show details beside the list",
           icon: PanelRight,
           iconOnly: true,
         },
-        { ...research, label: "Research", variant: source },
+        { ...researchAction, label: "Research", variant: source },
       ],
     };
   }
@@ -151,9 +154,9 @@ export function BrandHitsTable({ hits, searching, selected, onSelect, actions }:
       rows={hits}
       rowKey={({ brand_key }) => brand_key}
       columns={COLUMNS[source]}
-      refetching={searching}
-      rowActions={actionsOf}
-      rowProps={({ brand_key }) => ({ "aria-current": brand_key === selected || undefined })}
+      refetching={isSearching}
+      rowActions={getRowActions}
+      rowProps={({ brand_key }) => ({ "aria-current": brand_key === selectedKey || undefined })}
       onRowOpen={({ brand_key }) => onSelect(brand_key)}
     />
   );

@@ -9,28 +9,28 @@ import { PAGE_SEARCH_MARK } from "#ui/keyboard/page-keys.ts";
 import { NAME_SEARCH_LIMIT } from "#ui/limits.ts";
 import { MENU_ITEM, MENU_LABEL, MENU_PANEL } from "#ui/overlay/menu-styles.ts";
 
-const CLOSE_MS = 150;
+const CLOSE_DELAY_MS = 150;
 /** The last entry of the list, which searches for the typed text. */
-const SEARCH = Symbol();
+const SEARCH_ENTRY_ID = Symbol();
 const SOURCE_LABELS = {
   researched: "Researched",
   watchlist: "On your watchlist",
   observed: "Observed by you",
 };
 
-const noteOf = ({ source, products }: BrandSuggestion) =>
+const describeSuggestion = ({ source, products }: BrandSuggestion) =>
   SOURCE_LABELS[source] + (typeof products === "number" ? ` · ${formatInteger(products)} products` : "");
 
 /** Returns no suggestions until those for the current text have loaded. */
 function useSuggestions(text: string, isOpen: boolean): BrandSuggestion[] {
-  const asked = useDebouncedValue(text, 250);
+  const debouncedText = useDebouncedValue(text, 250);
   const { data = [] } = useQuery({
-    queryKey: qk.brandAutocomplete(asked),
-    queryFn: () => endpoints.brandAutocomplete(asked),
-    enabled: isOpen && asked.length >= 2,
+    queryKey: qk.brandAutocomplete(debouncedText),
+    queryFn: () => endpoints.brandAutocomplete(debouncedText),
+    enabled: isOpen && debouncedText.length >= 2,
     staleTime: 60_000,
   });
-  return asked === text ? data : [];
+  return debouncedText === text ? data : [];
 }
 
 interface BrandNameSearchBoxProps {
@@ -43,31 +43,34 @@ interface BrandNameSearchBoxProps {
 export function BrandNameSearchBox({ value, onChange, onSubmit, sourceLabel }: BrandNameSearchBoxProps) {
   const text = value.trim();
   const [isOpen, setOpen] = useState(false);
-  /** The brand of the highlighted suggestion, `SEARCH`, or null. An index would be wrong once more suggestions load. */
-  const [marked, setMarked] = useState<string | symbol | null>(null);
-  const closing = useRef<ReturnType<typeof setTimeout>>(undefined);
+  /**
+   * The brand of the highlighted suggestion, `SEARCH_ENTRY_ID`, or null. An index would be wrong once more suggestions
+   * load.
+   */
+  const [highlightedId, setHighlightedId] = useState<string | symbol | null>(null);
+  const closeTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const suggestions = useSuggestions(text, isOpen);
-  const isListed = isOpen && text.length >= 2;
+  const isListVisible = isOpen && text.length >= 2;
   const entries = [
     ...suggestions.map((suggestion) => ({
       id: suggestion.brand,
       label: suggestion.brand,
-      note: noteOf(suggestion),
+      note: describeSuggestion(suggestion),
     })),
-    { id: SEARCH, label: `Search ${sourceLabel} for “${text}”`, note: null },
+    { id: SEARCH_ENTRY_ID, label: `Search ${sourceLabel} for “${text}”`, note: null },
   ];
-  const place = entries.findIndex(({ id }) => id === marked);
+  const highlightedIndex = entries.findIndex(({ id }) => id === highlightedId);
 
-  function show(open: boolean): void {
-    clearTimeout(closing.current);
-    setOpen(open);
-    setMarked(null);
+  function setListOpen(shouldOpen: boolean): void {
+    clearTimeout(closeTimer.current);
+    setOpen(shouldOpen);
+    setHighlightedId(null);
   }
 
-  function choose(entry: string | symbol | undefined): void {
-    const brand = typeof entry === "string" ? entry : undefined;
+  function submitEntry(entryId: string | symbol | undefined): void {
+    const brand = typeof entryId === "string" ? entryId : undefined;
     if (brand) onChange(brand);
-    show(false);
+    setListOpen(false);
     onSubmit(brand ?? value);
   }
 
@@ -75,11 +78,11 @@ export function BrandNameSearchBox({ value, onChange, onSubmit, sourceLabel }: B
     if (event.nativeEvent.isComposing) return;
     const { key } = event;
     const count = entries.length;
-    const mark = (index: number) => setMarked(entries[(index + count) % count]!.id);
-    if (key === "Enter") choose(isListed ? entries[place]?.id : undefined);
-    else if (key === "Escape" && isListed) show(false);
-    else if (key === "ArrowDown") mark(place + 1);
-    else if (key === "ArrowUp") mark(place < 0 ? count - 2 : place - 1);
+    const highlight = (index: number) => setHighlightedId(entries[(index + count) % count]!.id);
+    if (key === "Enter") submitEntry(isListVisible ? entries[highlightedIndex]?.id : undefined);
+    else if (key === "Escape" && isListVisible) setListOpen(false);
+    else if (key === "ArrowDown") highlight(highlightedIndex + 1);
+    else if (key === "ArrowUp") highlight(highlightedIndex < 0 ? count - 2 : highlightedIndex - 1);
     else return;
     if (key.startsWith("Arrow")) setOpen(true);
     event.preventDefault();
@@ -91,9 +94,11 @@ export function BrandNameSearchBox({ value, onChange, onSubmit, sourceLabel }: B
         role="combobox"
         aria-label="Brand name"
         aria-autocomplete="list"
-        aria-expanded={isListed}
+        aria-expanded={isListVisible}
         aria-controls="brand-suggestions"
-        aria-activedescendant={isListed && place >= 0 ? `brand-option-${place}` : undefined}
+        aria-activedescendant={
+          isListVisible && highlightedIndex >= 0 ? `brand-option-${highlightedIndex}` : undefined
+        }
         placeholder="Any brand name, even one you've never seen"
         autoComplete="off"
         maxLength={NAME_SEARCH_LIMIT}
@@ -101,16 +106,16 @@ export function BrandNameSearchBox({ value, onChange, onSubmit, sourceLabel }: B
         value={value}
         onChange={({ target }) => {
           onChange(target.value);
-          show(true);
+          setListOpen(true);
         }}
-        onFocus={() => show(true)}
+        onFocus={() => setListOpen(true)}
         onBlur={() => {
-          closing.current = setTimeout(() => show(false), CLOSE_MS);
+          closeTimer.current = setTimeout(() => setListOpen(false), CLOSE_DELAY_MS);
         }}
         onKeyDown={onKeyDown}
         {...PAGE_SEARCH_MARK}
       />
-      {isListed && (
+      {isListVisible && (
         <div
           id="brand-suggestions"
           role="listbox"
@@ -131,10 +136,10 @@ export function BrandNameSearchBox({ value, onChange, onSubmit, sourceLabel }: B
               id={`brand-option-${index}`}
               role="option"
               tabIndex={-1}
-              aria-selected={index === place}
-              data-highlighted={index === place ? "" : undefined}
+              aria-selected={index === highlightedIndex}
+              data-highlighted={index === highlightedIndex ? "" : undefined}
               className={`${MENU_ITEM} hover:bg-hover`}
-              onClick={() => choose(id)}
+              onClick={() => submitEntry(id)}
             >
               <span className="truncate">{label}</span>{" "}
               {note && <span className="ml-auto shrink-0 text-ink-3 text-label">{note}</span>}

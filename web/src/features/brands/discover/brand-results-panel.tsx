@@ -16,7 +16,7 @@ const BrandSearchTokenLine = ({ consumed, estimated, tokens_left }: KeepaBrandSe
   </p>
 );
 
-function headlineOf({ mode, brand_count, exact }: KeepaBrandSearchResult): string | null {
+function formatHeadline({ mode, brand_count, exact }: KeepaBrandSearchResult): string | null {
   if (mode === "category")
     return `Keepa counts ${formatCountOrUnknown(brand_count)} brands in this category. Below: the brands behind its best-ranked products on this page, plus Keepa's top brands.`;
   return (
@@ -26,14 +26,14 @@ function headlineOf({ mode, brand_count, exact }: KeepaBrandSearchResult): strin
 }
 
 export function BrandResultsPanel({ search, children }: { search: BrandSearchState; children: ReactNode }) {
-  const { keepaAnswer, hits } = search;
-  const headline = keepaAnswer && headlineOf(keepaAnswer);
+  const { keepaResult, hits } = search;
+  const headline = keepaResult && formatHeadline(keepaResult);
   return (
     <Panel
       flush
       data-scroll-anchor=""
       title="Brands found"
-      description={keepaAnswer ? `Page ${keepaAnswer.page + 1}` : `${formatInteger(hits.length)} brands`}
+      description={keepaResult ? `Page ${keepaResult.page + 1}` : `${formatInteger(hits.length)} brands`}
       footer={
         <div className="flex w-full items-center justify-between gap-6 text-ink-3 text-label">
           <KeepaFooter search={search} />
@@ -47,15 +47,15 @@ export function BrandResultsPanel({ search, children }: { search: BrandSearchSta
   );
 }
 
-function KeepaFooter({ search: { keepaAnswer, searching, goToPage } }: { search: BrandSearchState }) {
-  if (!keepaAnswer) return null;
-  const { page, has_more, tokens, coverage_note } = keepaAnswer;
-  const step = (label: string, to: number, exists: boolean) => (
+function KeepaFooter({ search: { keepaResult, isSearching, goToPage } }: { search: BrandSearchState }) {
+  if (!keepaResult) return null;
+  const { page, has_more, tokens, coverage_note } = keepaResult;
+  const renderPageButton = (label: string, targetPage: number, hasPage: boolean) => (
     <Button
       size="sm"
-      disabled={!exists || searching}
+      disabled={!hasPage || isSearching}
       onClick={({ currentTarget }) => {
-        goToPage(to);
+        goToPage(targetPage);
         scrollListToTop(currentTarget);
       }}
     >
@@ -69,25 +69,25 @@ function KeepaFooter({ search: { keepaAnswer, searching, goToPage } }: { search:
         <p>{coverage_note}</p>
       </div>
       <nav aria-label="Result pages" className="flex shrink-0 items-center gap-2.5">
-        {step("Previous", page - 1, page > 0)}
+        {renderPageButton("Previous", page - 1, page > 0)}
         <span>Page {page + 1}</span>
-        {step("Next page", page + 1, has_more)}
+        {renderPageButton("Next page", page + 1, has_more)}
       </nav>
     </>
   );
 }
 
-function CatalogFooter({ search: { catalogAnswer, searching, loadMore } }: { search: BrandSearchState }) {
-  if (!catalogAnswer) return null;
-  const { coverage_note, items, api_calls, next_page_token } = catalogAnswer;
-  const calls = sum(Object.values(api_calls));
+function CatalogFooter({ search: { catalogResult, isSearching, loadMore } }: { search: BrandSearchState }) {
+  if (!catalogResult) return null;
+  const { coverage_note, items, api_calls, next_page_token } = catalogResult;
+  const callCount = sum(Object.values(api_calls));
   return (
     <>
       <p>
-        {coverage_note} {formatInteger(items)} listings on the last page · {calls} catalog calls.
+        {coverage_note} {formatInteger(items)} listings on the last page · {callCount} catalog calls.
       </p>
       {next_page_token && (
-        <Button variant="amazon" size="sm" loading={searching} disabled={searching} onClick={loadMore}>
+        <Button variant="amazon" size="sm" loading={isSearching} disabled={isSearching} onClick={loadMore}>
           Load more
         </Button>
       )}

@@ -9,7 +9,7 @@ import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { BrandCategoryPicker } from "./brand-category-picker.tsx";
 import { BrandNameSearchBox } from "./brand-name-search-box.tsx";
-import { BRAND_SOURCE_NAMES, savedBrandSearch } from "./brand-search.ts";
+import { BRAND_SOURCE_NAMES, toSavedBrandSearch } from "./brand-search.ts";
 import type { BrandSearchState } from "./use-brand-search.ts";
 
 const DESCRIPTION = byLayout(
@@ -23,7 +23,7 @@ const MODES = [
 ] as const;
 
 export function BrandSearchPanel({ search }: { search: BrandSearchState }) {
-  const { status, source, isAvailable, form, change, submit, last, searching } = search;
+  const { status, source, isAvailable, form, updateForm, submit, lastSearch, isSearching } = search;
   const isKeepa = source === "keepa";
   return (
     <Panel
@@ -36,7 +36,7 @@ export function BrandSearchPanel({ search }: { search: BrandSearchState }) {
             label="Search by"
             items={MODES}
             value={form.mode}
-            onChange={(mode) => change({ mode })}
+            onChange={(mode) => updateForm({ mode })}
           />
         )
       }
@@ -48,28 +48,30 @@ export function BrandSearchPanel({ search }: { search: BrandSearchState }) {
             <BrandNameSearchBox
               value={form.text}
               sourceLabel={BRAND_SOURCE_NAMES[source]}
-              onChange={(text) => change({ text })}
+              onChange={(text) => updateForm({ text })}
               onSubmit={submit}
             />
           ) : (
             <BrandCategoryPicker
               value={form.category}
               disabled={!isAvailable}
-              onPick={(category) => change({ category })}
+              onPick={(category) => updateForm({ category })}
             />
           )}
         </div>
         <Button
           variant={source}
           size="lg"
-          loading={searching}
-          disabled={searching || !isAvailable}
+          loading={isSearching}
+          disabled={isSearching || !isAvailable}
           onClick={() => submit(form.text)}
         >
           <Search aria-hidden="true" />
           Search
         </Button>
-        {last && <SaveToFolderButton label="Save search" size="lg" item={savedBrandSearch(last)} />}
+        {lastSearch && (
+          <SaveToFolderButton label="Save search" size="lg" item={toSavedBrandSearch(lastSearch)} />
+        )}
         {isKeepa && status && (
           <p className="flex h-9 items-center pl-1 text-ink-3 text-label">
             About {status.costs[`brand_search_${form.mode}`] ?? "?"} tokens per search

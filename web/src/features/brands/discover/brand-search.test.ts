@@ -16,7 +16,7 @@ test.each([
 );
 
 test("another catalog page adds to the counts, keeps three samples and has a stable order", () => {
-  const hit = (brand: string, in_results: number): BrandSearchHit => ({
+  const createHit = (brand: string, in_results: number): BrandSearchHit => ({
     brand,
     brand_key: brand,
     in_results,
@@ -27,7 +27,7 @@ test("another catalog page adds to the counts, keeps three samples and has a sta
     researched_at: null,
     watched: false,
   });
-  const rows = mergeHits([hit("a", 3), hit("b", 2)], [hit("c", 3), hit("b", 2)]);
+  const rows = mergeHits([createHit("a", 3), createHit("b", 2)], [createHit("c", 3), createHit("b", 2)]);
   expect(rows.map((row) => [row.brand, row.in_results, row.sample.length])).toEqual([
     ["b", 4, 3],
     ["a", 3, 2],

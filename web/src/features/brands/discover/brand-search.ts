@@ -2,15 +2,15 @@
 import type { DataPlane } from "#core/api/plane.ts";
 import type { BrandSearchHit, KeepaBrandSearchResult } from "#core/api/records/brands.ts";
 import type { SavedItem, SavedItemInput } from "#core/api/records/sourcing.ts";
-import type { PickedCategory } from "#features/sellers/keepa-category-picker.tsx";
-import { keepaProductLink, productPageLink } from "#frame/navigation/page-links.ts";
+import type { SelectedCategory } from "#features/sellers/keepa-category-picker.tsx";
+import { getKeepaProductLink, getProductPageLink } from "#frame/navigation/page-links.ts";
 
 export type BrandSearchMode = "name" | "category";
 
 export interface BrandSearchForm {
   mode: BrandSearchMode;
   text: string;
-  category: PickedCategory | null;
+  category: SelectedCategory | null;
 }
 
 export interface BrandDiscoverInitial extends BrandSearchForm {
@@ -23,7 +23,7 @@ export interface LastBrandSearch {
   /** The typed name, or the name of the category. */
   query: string;
   /** Null for a search by name. */
-  category: PickedCategory | null;
+  category: SelectedCategory | null;
 }
 
 export const BRAND_SOURCE_LABELS = { keepa: "Keepa", amazon: "Amazon catalog" };
@@ -31,7 +31,8 @@ export const BRAND_SOURCE_LABELS = { keepa: "Keepa", amazon: "Amazon catalog" };
 export const BRAND_SOURCE_NAMES = { keepa: "Keepa", amazon: "the Amazon catalog" };
 export const RESEARCH_LABELS = { keepa: "Research with Keepa", amazon: "Research on Amazon" };
 
-export const modeOf = ({ category }: LastBrandSearch): BrandSearchMode => (category ? "category" : "name");
+export const getSearchMode = ({ category }: LastBrandSearch): BrandSearchMode =>
+  category ? "category" : "name";
 
 export function chooseSource(
   preferred: DataPlane | undefined,
@@ -41,10 +42,10 @@ export function chooseSource(
   return available.keepa || !available.amazon ? "keepa" : "amazon";
 }
 
-export const keepaHits = ({ exact, hits }: KeepaBrandSearchResult) =>
+export const getKeepaHits = ({ exact, hits }: KeepaBrandSearchResult) =>
   exact && !hits.some(({ brand_key }) => brand_key === exact.brand_key) ? [exact, ...hits] : hits;
 
-export const asCatalogHit = (hit: BrandSearchHit): BrandSearchHit => ({
+export const toCatalogHit = (hit: BrandSearchHit): BrandSearchHit => ({
   ...hit,
   asin_total: null,
   researched_at: null,
@@ -56,25 +57,25 @@ export function mergeHits(
   rows: readonly BrandSearchHit[],
   hits: readonly BrandSearchHit[],
 ): BrandSearchHit[] {
-  const merged = new Map(rows.map((row) => [row.brand_key, row]));
+  const hitByKey = new Map(rows.map((row) => [row.brand_key, row]));
   for (const hit of hits) {
-    const row = merged.get(hit.brand_key);
-    const both = row && {
+    const row = hitByKey.get(hit.brand_key);
+    const combinedHit = row && {
       ...row,
       in_results: (row.in_results ?? 0) + (hit.in_results ?? 0),
       sample: [...row.sample, ...hit.sample].slice(0, 3),
     };
-    merged.set(hit.brand_key, both ?? hit);
+    hitByKey.set(hit.brand_key, combinedHit ?? hit);
   }
-  return [...merged.values()].sort((a, b) => (b.in_results ?? 0) - (a.in_results ?? 0));
+  return [...hitByKey.values()].sort((a, b) => (b.in_results ?? 0) - (a.in_results ?? 0));
 }
 
 export const brandSampleLink = (asin: string, source: DataPlane) =>
-  source === "keepa" ? keepaProductLink(asin) : productPageLink(asin);
+  source === "keepa" ? getKeepaProductLink(asin) : getProductPageLink(asin);
 
-export function savedBrandSearch(search: LastBrandSearch): SavedItemInput {
+export function toSavedBrandSearch(search: LastBrandSearch): SavedItemInput {
   const { source, query, category } = search;
-  const mode = modeOf(search);
+  const mode = getSearchMode(search);
   return {
     entity_type: "search",
     entity_key: `brands:${source}:${mode}:${category?.id ?? query}`,

@@ -11,65 +11,65 @@ import { categoryName } from "#features/sellers/keepa-category-picker.tsx";
 import { useDiscoveryStatus } from "#features/sellers/use-discovery-status.ts";
 import { useKeepaRequest } from "#features/sellers/use-keepa-request.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { useResultsInSight } from "#ui/page/use-results-in-sight.ts";
+import { useScrollToResults } from "#ui/page/use-scroll-to-results.ts";
 import {
-  asCatalogHit,
   type BrandDiscoverInitial,
   type BrandSearchForm,
   chooseSource,
-  keepaHits,
+  getKeepaHits,
+  getSearchMode,
   type LastBrandSearch,
   mergeHits,
-  modeOf,
+  toCatalogHit,
 } from "./brand-search.ts";
 
 /** Keeps each response with its search. Paging continues that search, even if the form has changed. */
 function useKeepaSearch() {
-  const [shown, setShown] = useState<{ search: LastBrandSearch; answer: KeepaBrandSearchResult }>();
+  const [result, setResult] = useState<{ search: LastBrandSearch; response: KeepaBrandSearchResult }>();
   const request = useKeepaRequest(
     {
       key: ["brands", "search"],
       send: ({ search, page }: { search: LastBrandSearch; page: number }, confirm) =>
         endpoints.searchBrandsKeepa({
-          mode: modeOf(search),
+          mode: getSearchMode(search),
           query: search.category ? (search.category.name ?? "") : search.query,
           category_id: search.category?.id ?? null,
           page,
           confirm,
         }),
     },
-    (answer, { search }) => setShown({ search, answer }),
+    (response, { search }) => setResult({ search, response }),
   );
-  return { ...request, shown };
+  return { ...request, result };
 }
 
 function useCatalogSearch() {
-  const [shown, setShown] = useState<{
+  const [result, setResult] = useState<{
     query: string;
-    answer: AmazonBrandSearchResult;
+    response: AmazonBrandSearchResult;
     rows: BrandSearchHit[];
   }>();
-  const latest = useRef<AmazonBrandSearchRequest>(undefined);
+  const latestRequest = useRef<AmazonBrandSearchRequest>(undefined);
   const isLatest = ({ query, page_token }: AmazonBrandSearchRequest) =>
-    query === latest.current?.query && page_token === latest.current.page_token;
+    query === latestRequest.current?.query && page_token === latestRequest.current.page_token;
   const request = useWrite({
     send: endpoints.searchBrandsAmazon,
-    fails: "Amazon catalog search failed. Try again in a minute.",
-    onSuccess(answer, asked) {
-      if (!isLatest(asked)) return;
-      const hits = answer.hits.map(asCatalogHit);
-      setShown((before) => ({
-        query: asked.query,
-        answer,
-        rows: asked.page_token && before ? mergeHits(before.rows, hits) : hits,
+    errorMessage: "Amazon catalog search failed. Try again in a minute.",
+    onSuccess(response, sentRequest) {
+      if (!isLatest(sentRequest)) return;
+      const hits = response.hits.map(toCatalogHit);
+      setResult((previous) => ({
+        query: sentRequest.query,
+        response,
+        rows: sentRequest.page_token && previous ? mergeHits(previous.rows, hits) : hits,
       }));
     },
   });
   function run(query: string, page_token: string | null): void {
-    latest.current = { query, page_token };
-    request.run(latest.current);
+    latestRequest.current = { query, page_token };
+    request.run(latestRequest.current);
   }
-  return { run, shown, pending: request.running.some(isLatest) };
+  return { run, result, pending: request.running.some(isLatest) };
 }
 
 export type BrandSearchState = ReturnType<typeof useBrandSearch>;
@@ -80,35 +80,35 @@ export function useBrandSearch(initial: BrandDiscoverInitial) {
   const source = chooseSource(initial.source, available);
   const isKeepa = source === "keepa";
 
-  const [filled, setFilled] = useState({ initial, form: initial });
-  if (filled.initial !== initial) setFilled({ initial, form: initial });
-  const form: BrandSearchForm = { ...filled.form, mode: isKeepa ? filled.form.mode : "name" };
+  const [formState, setFormState] = useState({ initial, form: initial });
+  if (formState.initial !== initial) setFormState({ initial, form: initial });
+  const form: BrandSearchForm = { ...formState.form, mode: isKeepa ? formState.form.mode : "name" };
 
-  const [last, setLast] = useState<LastBrandSearch>();
-  const keepa = useKeepaSearch();
-  const catalog = useCatalogSearch();
+  const [lastSearch, setLastSearch] = useState<LastBrandSearch>();
+  const keepaSearch = useKeepaSearch();
+  const catalogSearch = useCatalogSearch();
 
-  const keepaAnswer = isKeepa ? keepa.shown?.answer : undefined;
-  const catalogAnswer = isKeepa ? undefined : catalog.shown?.answer;
-  const inSight = useResultsInSight<HTMLDivElement>(keepaAnswer ?? catalogAnswer);
+  const keepaResult = isKeepa ? keepaSearch.result?.response : undefined;
+  const catalogResult = isKeepa ? undefined : catalogSearch.result?.response;
+  const resultsScroll = useScrollToResults<HTMLDivElement>(keepaResult ?? catalogResult);
 
-  function send(search: LastBrandSearch, page = 0): void {
-    setLast(search);
-    if (search.source === "keepa") void keepa.run({ search, page });
-    else catalog.run(search.query, null);
+  function runSearch(search: LastBrandSearch, page = 0): void {
+    setLastSearch(search);
+    if (search.source === "keepa") void keepaSearch.run({ search, page });
+    else catalogSearch.run(search.query, null);
   }
 
   function submitBrandSearch(text: string): void {
     const { mode, category } = form;
     if (!available[source]) return;
-    function press(search: Parameters<typeof send>[0]): void {
-      inSight.expect(true);
-      send(search);
+    function startSearch(search: Parameters<typeof runSearch>[0]): void {
+      resultsScroll.expectResults(true);
+      runSearch(search);
     }
-    if (mode === "category" && category) press({ source, query: categoryName(category), category });
+    if (mode === "category" && category) startSearch({ source, query: categoryName(category), category });
     else if (mode === "category") toast.error("Choose a category first");
     else if (text.trim().length < 2) toast.error("Enter at least two characters");
-    else press({ source, query: text.trim(), category: null });
+    else startSearch({ source, query: text.trim(), category: null });
   }
 
   return {
@@ -116,20 +116,25 @@ export function useBrandSearch(initial: BrandDiscoverInitial) {
     source,
     isAvailable: available[source],
     form,
-    change: (changes: Partial<BrandSearchForm>) =>
-      setFilled((now) => ({ ...now, form: { ...now.form, ...changes } })),
+    updateForm: (changes: Partial<BrandSearchForm>) =>
+      setFormState((current) => ({ ...current, form: { ...current.form, ...changes } })),
     submit: submitBrandSearch,
-    last,
-    searching: isKeepa ? keepa.pending : catalog.pending,
+    lastSearch,
+    isSearching: isKeepa ? keepaSearch.pending : catalogSearch.pending,
     /** The search that the rows belong to, or undefined before the first response. */
-    answered: isKeepa ? keepa.shown?.search.query : catalog.shown?.query,
-    hits: (isKeepa ? keepa.shown && keepaHits(keepa.shown.answer) : catalog.shown?.rows) ?? [],
-    keepaAnswer,
-    catalogAnswer,
+    shownQuery: isKeepa ? keepaSearch.result?.search.query : catalogSearch.result?.query,
+    hits:
+      (isKeepa
+        ? keepaSearch.result && getKeepaHits(keepaSearch.result.response)
+        : catalogSearch.result?.rows) ?? [],
+    keepaResult,
+    catalogResult,
     /** The ref for the element around the results. */
-    area: inSight.area,
-    goToPage: (page: number) => keepa.shown && send(keepa.shown.search, page),
-    loadMore: () => catalog.shown && catalog.run(catalog.shown.query, catalog.shown.answer.next_page_token),
-    tokenDialog: keepa.dialog,
+    resultsRef: resultsScroll.resultsRef,
+    goToPage: (page: number) => keepaSearch.result && runSearch(keepaSearch.result.search, page),
+    loadMore: () =>
+      catalogSearch.result &&
+      catalogSearch.run(catalogSearch.result.query, catalogSearch.result.response.next_page_token),
+    tokenDialog: keepaSearch.dialog,
   };
 }

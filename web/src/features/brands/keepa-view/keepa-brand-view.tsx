@@ -12,19 +12,19 @@ import { brandLink } from "#frame/navigation/page-links.ts";
 import { formatInteger } from "#shared/format.ts";
 import { Tabs } from "#ui/controls/tabs.tsx";
 import { TextLink } from "#ui/controls/text-link.tsx";
-import { TimedText } from "#ui/display/relative-time.tsx";
+import { TimeDependentText } from "#ui/display/relative-time.tsx";
 import { Panel } from "#ui/page/panel.tsx";
-import { failureText, tellFailure } from "#ui/status/failure-toasts.ts";
+import { getServiceMessage, showErrorToast } from "#ui/status/failure-toasts.ts";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
-import { saveCsvText, savedBrand } from "../parts/brand-actions.ts";
-import { timeAgo } from "../parts/brand-format.ts";
-import { HEADER } from "../parts/brand-score.tsx";
+import { saveCsvText, toSavedBrand } from "../parts/brand-actions.ts";
+import { formatTimeAgo } from "../parts/brand-format.ts";
+import { BRAND_HEADER } from "../parts/brand-score.tsx";
 import { type KeepaBrandResearch, useKeepaBrandResearch } from "../parts/use-keepa-brand-research.ts";
 import { ViewSkeleton } from "../parts/view-skeleton.tsx";
-import { tabOrOverview, ViewTabsContent, ViewTabsList } from "../parts/view-tabs.tsx";
+import { getInitialTab, ViewTabsContent, ViewTabsList } from "../parts/view-tabs.tsx";
 import { HeaderFigures, OverviewTab } from "./overview-tab.tsx";
 import { CompetitionTab, PricingTab } from "./price-tabs.tsx";
-import { buildKeepaBrandProductsCsv, keepaBrandProductsFile } from "./products.ts";
+import { buildKeepaBrandProductsCsv, getCsvFileName } from "./products.ts";
 import { ProductsTab } from "./products-tab.tsx";
 import { ReportsTab } from "./reports-tab.tsx";
 import { KeepaBrandResearchButton } from "./research-button.tsx";
@@ -54,32 +54,33 @@ export function KeepaBrandView({ brand, initialTab }: KeepaBrandViewProps) {
     retry: false,
   });
   const research = useKeepaBrandResearch({ pageBrand: brand });
-  const refusal = isApiError(error) ? error : null;
-  const isMissing = refusal?.kind === "not_found";
+  const apiError = isApiError(error) ? error : null;
+  const isMissing = apiError?.kind === "not_found";
 
   // This costs tokens, so it only runs once per visit, even if the view rerenders or refetches.
   useAutoRun(brand, () => void research.run(brand), isMissing && !isFetching);
 
-  function waiting() {
-    if (refusal?.status === 424)
-      return <AwaitingAuthorization brand={brand} reason={refusal.reason || refusal.message} />;
-    if (isMissing) return <NotResearched brand={brand} research={research} />;
-    if (error) return <ErrorState thing="the Keepa research" error={error} onRetry={() => void refetch()} />;
+  function renderFallback() {
+    if (apiError?.status === 424)
+      return <AuthorizationPendingPanel brand={brand} reason={apiError.reason || apiError.message} />;
+    if (isMissing) return <NotResearchedPanel brand={brand} research={research} />;
+    if (error)
+      return <ErrorState dataName="the Keepa research" error={error} onRetry={() => void refetch()} />;
     return <ViewSkeleton rows={5} />;
   }
-  const hasFailed = error && !isMissing && refusal?.status !== 424;
+  const hasFailed = error && !isMissing && apiError?.status !== 424;
 
   return (
     <div>
       {data && (!error || isOutage(error)) ? (
-        <Researched initialTab={initialTab} profile={data} research={research} />
+        <ResearchedBrand initialTab={initialTab} profile={data} research={research} />
       ) : (
         <>
           <EntityHeader
             name={brand}
             meta={!hasFailed && "Keepa research across the products Keepa tracks."}
           />
-          {waiting()}
+          {renderFallback()}
         </>
       )}
       {research.dialog}
@@ -87,7 +88,7 @@ export function KeepaBrandView({ brand, initialTab }: KeepaBrandViewProps) {
   );
 }
 
-const AwaitingAuthorization = ({ brand, reason }: { brand: string; reason: string }) => (
+const AuthorizationPendingPanel = ({ brand, reason }: { brand: string; reason: string }) => (
   <Panel title="Keepa research is awaiting authorization" bodyClassName="grid gap-2 text-copy text-ink-2">
     <p>{reason}</p>
     <p>
@@ -99,7 +100,7 @@ const AwaitingAuthorization = ({ brand, reason }: { brand: string; reason: strin
   </Panel>
 );
 
-const NotResearched = ({ brand, research }: { brand: string; research: KeepaBrandResearch }) => (
+const NotResearchedPanel = ({ brand, research }: { brand: string; research: KeepaBrandResearch }) => (
   <Panel title="Keepa research">
     <EmptyState
       title="Not researched through Keepa yet"
@@ -112,36 +113,36 @@ const NotResearched = ({ brand, research }: { brand: string; research: KeepaBran
   </Panel>
 );
 
-function Researched({
+function ResearchedBrand({
   initialTab,
   profile,
   research,
 }: Pick<KeepaBrandViewProps, "initialTab"> & { profile: KeepaBrandProfile; research: KeepaBrandResearch }) {
-  const [tab, setTab] = useState(tabOrOverview(KEEPA_BRAND_TABS, initialTab));
-  const elig = useEligibilityCells(
+  const [tab, setTab] = useState(getInitialTab(KEEPA_BRAND_TABS, initialTab));
+  const eligibilityCells = useEligibilityCells(
     profile.products.map(({ asin }) => asin),
     {
-      onError: (error) => tellFailure(error, failureText(error, "Couldn't check eligibility")),
+      onError: (error) => showErrorToast(error, getServiceMessage(error, "Couldn't check eligibility")),
     },
   );
   const exportProducts = () =>
-    saveCsvText(keepaBrandProductsFile(profile), buildKeepaBrandProductsCsv(profile, elig.cell));
+    saveCsvText(getCsvFileName(profile), buildKeepaBrandProductsCsv(profile, eligibilityCells.cell));
 
   return (
     <>
       <EntityHeader
         name={profile.brand}
         meta={
-          <TimedText
-            of={() =>
-              `${profile.main_category ?? "Category unknown"} · researched ${timeAgo(profile.researched_at)} · ${formatInteger(profile.tokens)} Keepa tokens`
+          <TimeDependentText
+            getText={() =>
+              `${profile.main_category ?? "Category unknown"} · researched ${formatTimeAgo(profile.researched_at)} · ${formatInteger(profile.tokens)} Keepa tokens`
             }
           />
         }
-        stats={HEADER.hasFigures && <HeaderFigures profile={profile} />}
+        stats={BRAND_HEADER.hasFigures && <HeaderFigures profile={profile} />}
         actions={
           <>
-            <SaveToFolderButton size="md" item={savedBrand(profile.brand, { source: "keepa" })} />
+            <SaveToFolderButton size="md" item={toSavedBrand(profile.brand, { source: "keepa" })} />
             <KeepaBrandResearchButton label="Research again" brand={profile.brand} research={research} />
           </>
         }
@@ -158,7 +159,9 @@ function Researched({
         <ViewTabsContent
           views={{
             overview: <OverviewTab profile={profile} />,
-            products: <ProductsTab profile={profile} elig={elig} onExport={exportProducts} />,
+            products: (
+              <ProductsTab profile={profile} eligibilityCells={eligibilityCells} onExport={exportProducts} />
+            ),
             sellers: <SellersTab profile={profile} />,
             categories: <CategoriesTab profile={profile} />,
             pricing: <PricingTab profile={profile} />,

@@ -6,6 +6,6 @@ export interface ProfileProps {
   profile: KeepaBrandProfile;
 }
 
-export const KeepaStat = (stat: ComponentProps<typeof EntityStat>) => (
-  <EntityStat reason="Keepa had no value for this brand." {...stat} />
+export const KeepaStat = (props: ComponentProps<typeof EntityStat>) => (
+  <EntityStat reason="Keepa had no value for this brand." {...props} />
 );

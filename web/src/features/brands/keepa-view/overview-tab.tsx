@@ -7,12 +7,17 @@ import { OpportunityVerdict } from "#features/sellers/opportunity-score.tsx";
 import { StatGrid } from "#ui/display/stat-grid.tsx";
 import { FactorScore } from "#ui/money/score.tsx";
 import { Panel } from "#ui/page/panel.tsx";
-import { coveragePercent, describePriceChange, dollars, oneDecimal } from "../parts/brand-format.ts";
-import { BrandScore, HEADER } from "../parts/brand-score.tsx";
+import {
+  describePriceChange,
+  formatCoverage,
+  formatDecimalOrUnknown,
+  formatDollarsOrUnknown,
+} from "../parts/brand-format.ts";
+import { BRAND_HEADER, BrandScore } from "../parts/brand-score.tsx";
 import { KeepaStat, type ProfileProps } from "./keepa-stat.tsx";
 
-const NO_SCORE = "Keepa returned too little data to score this brand.";
-const PRICE_CHANGE =
+const UNKNOWN_SCORE_REASON = "Keepa returned too little data to score this brand.";
+const PRICE_CHANGE_HINT =
   "Keepa's average per-product Buy Box change. Keepa reports a positive value when the typical product became cheaper.";
 
 const MainFigures = ({ profile: { asin_total, insights } }: ProfileProps) => (
@@ -20,12 +25,12 @@ const MainFigures = ({ profile: { asin_total, insights } }: ProfileProps) => (
     <KeepaStat label="Products Keepa tracks" value={formatCountOrUnknown(asin_total)} />
     <KeepaStat
       label="Average Buy Box"
-      value={dollars(insights.avg_buy_box)}
-      note={`90 days ${dollars(insights.avg_buy_box_90d)} · 365 days ${dollars(insights.avg_buy_box_365d)}`}
+      value={formatDollarsOrUnknown(insights.avg_buy_box)}
+      note={`90 days ${formatDollarsOrUnknown(insights.avg_buy_box_90d)} · 365 days ${formatDollarsOrUnknown(insights.avg_buy_box_365d)}`}
     />
     <KeepaStat
       label="Average rating"
-      value={oneDecimal(insights.avg_rating, " / 5")}
+      value={formatDecimalOrUnknown(insights.avg_rating, " / 5")}
       note={`${formatCountOrUnknown(insights.avg_review_count)} reviews per product`}
     />
   </>
@@ -35,8 +40,8 @@ export const HeaderFigures = ({ profile }: ProfileProps) => (
   <>
     <KeepaStat
       label="Brand opportunity"
-      value={oneDecimal(profile.score.score, " / 10")}
-      reason={NO_SCORE}
+      value={formatDecimalOrUnknown(profile.score.score, " / 10")}
+      reason={UNKNOWN_SCORE_REASON}
       note={<OpportunityVerdict score={profile.score.score} />}
     />
     <MainFigures profile={profile} />
@@ -51,16 +56,16 @@ export function OverviewTab({ profile }: ProfileProps) {
         <BrandScore
           title="Brand opportunity score"
           score={score.score}
-          unknownReason={NO_SCORE}
+          unknownReason={UNKNOWN_SCORE_REASON}
           figures={{
-            "Factors with data": coveragePercent(score.coverage),
+            "Factors with data": formatCoverage(score.coverage),
             "Main category": profile.main_category ?? UNKNOWN_TEXT,
           }}
           footnote={score.note}
         />
         <Panel title="Brand at a glance">
           <StatGrid cols={3}>
-            {!HEADER.hasFigures && <MainFigures profile={profile} />}
+            {!BRAND_HEADER.hasFigures && <MainFigures profile={profile} />}
             <KeepaStat label="Sellers with offers" value={formatCountOrUnknown(insights.seller_count)} />
             <KeepaStat
               label="Buy Box fulfilled by Amazon"
@@ -75,12 +80,12 @@ export function OverviewTab({ profile }: ProfileProps) {
             <KeepaStat
               label="Price change, 30 days"
               value={describePriceChange(insights.price_change_30d_pct)}
-              hint={PRICE_CHANGE}
+              hint={PRICE_CHANGE_HINT}
             />
             <KeepaStat
               label="Price change, 90 days"
               value={describePriceChange(insights.price_change_90d_pct)}
-              hint={PRICE_CHANGE}
+              hint={PRICE_CHANGE_HINT}
             />
           </StatGrid>
           <p className="text-ink-3 text-label">

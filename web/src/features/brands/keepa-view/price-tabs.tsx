@@ -6,49 +6,49 @@ import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { StatGrid } from "#ui/display/stat-grid.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Panel } from "#ui/page/panel.tsx";
-import { dollars, oneDecimal } from "../parts/brand-format.ts";
+import { formatDecimalOrUnknown, formatDollarsOrUnknown } from "../parts/brand-format.ts";
 import { KeepaStat, type ProfileProps } from "./keepa-stat.tsx";
 
-const SENTENCE = byLayout({ endsFigures: true }, { endsFigures: false });
+const SUMMARY_POSITION = byLayout({ isInFirstPanel: true }, { isInFirstPanel: false });
 const COMPETITION_FACTORS = ["competition", "amazon", "reviews"];
 
-interface FiguresThenDetailProps {
+interface FiguresAndDetailsProps {
   titles: [figures: string, detail: string];
   figures: ReactNode;
   /**
    * Shown between the figures and the details: at the end of the first panel or the start of the second, depending on
    * the layout.
    */
-  sentence: string;
+  summary: string;
   children: ReactNode;
 }
 
-const FiguresThenDetail = ({ titles, figures, sentence, children }: FiguresThenDetailProps) => (
+const FiguresAndDetails = ({ titles, figures, summary, children }: FiguresAndDetailsProps) => (
   <>
     <Panel title={titles[0]}>
       <StatGrid cols={4} className="@2xl:@max-3xl:grid-cols-2">
         {figures}
       </StatGrid>
-      {SENTENCE.endsFigures && <p className="text-ink-3 text-label">{sentence}</p>}
+      {SUMMARY_POSITION.isInFirstPanel && <p className="text-ink-3 text-label">{summary}</p>}
     </Panel>
-    <Panel title={titles[1]} description={!SENTENCE.endsFigures && sentence}>
+    <Panel title={titles[1]} description={!SUMMARY_POSITION.isInFirstPanel && summary}>
       {children}
     </Panel>
   </>
 );
 
 export const PricingTab = ({ profile: { price_range: range, insights } }: ProfileProps) => (
-  <FiguresThenDetail
+  <FiguresAndDetails
     titles={["Buy Box prices", "Price distribution (sample)"]}
-    sentence={`Average Buy Box deviation over 30 days: ${dollars(insights.avg_buy_box_deviation)} (Keepa, all products).`}
+    summary={`Average Buy Box deviation over 30 days: ${formatDollarsOrUnknown(insights.avg_buy_box_deviation)} (Keepa, all products).`}
     figures={
       <>
-        <KeepaStat label="Lowest Buy Box (sample)" value={dollars(range.min)} />
-        <KeepaStat label="Median Buy Box (sample)" value={dollars(range.median)} />
-        <KeepaStat label="Highest Buy Box (sample)" value={dollars(range.max)} />
+        <KeepaStat label="Lowest Buy Box (sample)" value={formatDollarsOrUnknown(range.min)} />
+        <KeepaStat label="Median Buy Box (sample)" value={formatDollarsOrUnknown(range.median)} />
+        <KeepaStat label="Highest Buy Box (sample)" value={formatDollarsOrUnknown(range.max)} />
         <KeepaStat
           label="Average, all products"
-          value={dollars(range.avg_all_products)}
+          value={formatDollarsOrUnknown(range.avg_all_products)}
           hint="Keepa's average current Buy Box across every product it tracks for the brand."
         />
       </>
@@ -66,18 +66,18 @@ export const PricingTab = ({ profile: { price_range: range, insights } }: Profil
     ) : (
       <ChartEmptyNote>No current prices in the sample.</ChartEmptyNote>
     )}
-  </FiguresThenDetail>
+  </FiguresAndDetails>
 );
 
 export const CompetitionTab = ({ profile: { insights, score } }: ProfileProps) => (
-  <FiguresThenDetail
+  <FiguresAndDetails
     titles={["Offers", "Competition factors"]}
-    sentence={`Sales rank range across the brand: best ${formatRankOrUnknown(insights.best_rank)}, worst ${formatRankOrUnknown(insights.worst_rank)}.`}
+    summary={`Sales rank range across the brand: best ${formatRankOrUnknown(insights.best_rank)}, worst ${formatRankOrUnknown(insights.worst_rank)}.`}
     figures={
       <>
-        <KeepaStat label="New offers per product" value={oneDecimal(insights.avg_offers_new)} />
-        <KeepaStat label="FBA offers per product" value={oneDecimal(insights.avg_offers_fba)} />
-        <KeepaStat label="FBM offers per product" value={oneDecimal(insights.avg_offers_fbm)} />
+        <KeepaStat label="New offers per product" value={formatDecimalOrUnknown(insights.avg_offers_new)} />
+        <KeepaStat label="FBA offers per product" value={formatDecimalOrUnknown(insights.avg_offers_fba)} />
+        <KeepaStat label="FBM offers per product" value={formatDecimalOrUnknown(insights.avg_offers_fbm)} />
         <KeepaStat label="Sold by Amazon" value={formatPercentOrUnknown(insights.sold_by_amazon_pct, 1)} />
       </>
     }
@@ -87,9 +87,9 @@ export const CompetitionTab = ({ profile: { insights, score } }: ProfileProps) =
         .filter(({ key }) => COMPETITION_FACTORS.includes(key))
         .map(({ key, label, explanation, score, value }) => (
           <KeyValueRow key={key} label={label} hint={explanation} detail={value ?? "missing"}>
-            <ValueOrUnknown v={oneDecimal(score)} />
+            <ValueOrUnknown v={formatDecimalOrUnknown(score)} />
           </KeyValueRow>
         ))}
     </KeyValueList>
-  </FiguresThenDetail>
+  </FiguresAndDetails>
 );

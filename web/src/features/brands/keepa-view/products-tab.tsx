@@ -12,7 +12,7 @@ import {
   productImageUrl,
   UNKNOWN_TEXT,
 } from "#features/sellers/entity-format.ts";
-import { keepaProductLink } from "#frame/navigation/page-links.ts";
+import { getKeepaProductLink } from "#frame/navigation/page-links.ts";
 import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Panel } from "#ui/page/panel.tsx";
@@ -20,63 +20,89 @@ import { OpenOnAmazonMenuItem } from "#ui/product/product-links.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn, TableSort } from "#ui/table/model.ts";
-import { dollars, oneDecimal } from "../parts/brand-format.ts";
-import { headed, minor, NAME_COLUMN, PicturedName, twoLineFigureColumn } from "../parts/columns.tsx";
+import { formatDecimalOrUnknown, formatDollarsOrUnknown } from "../parts/brand-format.ts";
+import {
+  createFigureColumn,
+  createHeading,
+  hideInNarrowTable,
+  NAME_COLUMN,
+  NameWithImage,
+} from "../parts/columns.tsx";
 import type { ProfileProps } from "./keepa-stat.tsx";
-import { listedText, nextProductSort, sortKeepaBrandProducts } from "./products.ts";
+import { formatListedDate, getNextSort, sortKeepaBrandProducts } from "./products.ts";
 
 /** Returns the columns, by the key that sorts them. */
-const columnsOf = (elig: EligibilityCellsHandle): Record<string, DataTableColumn<KeepaBrandProduct>> => ({
+const createColumns = (
+  eligibilityCells: EligibilityCellsHandle,
+): Record<string, DataTableColumn<KeepaBrandProduct>> => ({
   title: {
-    ...headed("Product"),
+    ...createHeading("Product"),
     ...NAME_COLUMN,
     cell: ({ asin, title, image, category }) => (
-      <PicturedName
+      <NameWithImage
         name={title || asin}
         lines={2}
-        href={keepaProductLink(asin)}
+        href={getKeepaProductLink(asin)}
         image={productImageUrl(image)}
         sub={category ? `${asin} · ${category}` : asin}
       />
     ),
   },
   eligibility: {
-    ...headed(["Eligible to sell", "your Amazon account"]),
-    cell: ({ asin }) => <EligibilityCell ref={elig.observe(asin)} cell={elig.cell(asin)} />,
+    ...createHeading(["Eligible to sell", "your Amazon account"]),
+    cell: ({ asin }) => (
+      <EligibilityCell ref={eligibilityCells.observe(asin)} cell={eligibilityCells.cell(asin)} />
+    ),
   },
-  buy_box: twoLineFigureColumn(["Buy Box", "now"], (row) => dollars(row.buy_box), "No current Buy Box"),
-  bsr: twoLineFigureColumn("Sales rank", (row) => formatRankOrUnknown(row.bsr), "No sales rank"),
-  offers: twoLineFigureColumn(["Offers", "new"], (row) => formatCountOrUnknown(row.offers), "No offer count"),
-  rating: minor(twoLineFigureColumn("Rating", (row) => oneDecimal(row.rating), "No rating")),
-  reviews: minor(
-    twoLineFigureColumn("Reviews", (row) => formatCountOrUnknown(row.reviews), "No review count"),
+  buy_box: createFigureColumn(
+    ["Buy Box", "now"],
+    (row) => formatDollarsOrUnknown(row.buy_box),
+    "No current Buy Box",
   ),
-  monthly_sold: twoLineFigureColumn(
+  bsr: createFigureColumn("Sales rank", (row) => formatRankOrUnknown(row.bsr), "No sales rank"),
+  offers: createFigureColumn(["Offers", "new"], (row) => formatCountOrUnknown(row.offers), "No offer count"),
+  rating: hideInNarrowTable(
+    createFigureColumn("Rating", (row) => formatDecimalOrUnknown(row.rating), "No rating"),
+  ),
+  reviews: hideInNarrowTable(
+    createFigureColumn("Reviews", (row) => formatCountOrUnknown(row.reviews), "No review count"),
+  ),
+  monthly_sold: createFigureColumn(
     ["Bought past month", "Amazon's figure"],
     (row) => countOrUnknown(row.monthly_sold, "+"),
     "Amazon shows no figure for this product",
   ),
-  amazon_presence_90d_pct: twoLineFigureColumn(
+  amazon_presence_90d_pct: createFigureColumn(
     ["Amazon", "on listing, 90d"],
     (row) => formatPercentOrUnknown(row.amazon_presence_90d_pct),
     "No offer history",
   ),
-  listed_since: minor(twoLineFigureColumn("Listed", (row) => listedText(row.listed_since) ?? UNKNOWN_TEXT)),
+  listed_since: hideInNarrowTable(
+    createFigureColumn("Listed", (row) => formatListedDate(row.listed_since) ?? UNKNOWN_TEXT),
+  ),
 });
 
 function KeepaBrandProductsTable({
   rows,
-  elig,
+  eligibilityCells,
 }: {
   rows: KeepaBrandProduct[];
-  elig: EligibilityCellsHandle;
+  eligibilityCells: EligibilityCellsHandle;
 }) {
   const [sort, setSort] = useState<TableSort | null>(null);
   const columns = useMemo(
-    () => Object.entries(columnsOf(elig)).map(([id, column]) => ({ ...column, id, sortable: true })),
-    [elig],
+    () =>
+      Object.entries(createColumns(eligibilityCells)).map(([id, column]) => ({
+        ...column,
+        id,
+        sortable: true,
+      })),
+    [eligibilityCells],
   );
-  const sorted = useMemo(() => sortKeepaBrandProducts(rows, sort, elig.cell), [rows, sort, elig]);
+  const sortedRows = useMemo(
+    () => sortKeepaBrandProducts(rows, sort, eligibilityCells.cell),
+    [rows, sort, eligibilityCells],
+  );
   return (
     <DataTable
       id="brand-keepa-products"
@@ -85,8 +111,8 @@ function KeepaBrandProductsTable({
       frame="none"
       manualSort
       sort={sort}
-      onSortChange={(next) => next && setSort(nextProductSort(sort, next.id))}
-      rows={sorted}
+      onSortChange={(next) => next && setSort(getNextSort(sort, next.id))}
+      rows={sortedRows}
       rowKey={({ asin }) => asin}
       columns={columns}
       rowActions={({ asin, title }) => ({
@@ -102,9 +128,9 @@ function KeepaBrandProductsTable({
 
 export function ProductsTab({
   profile: { products, sample_note },
-  elig,
+  eligibilityCells,
   onExport,
-}: ProfileProps & { elig: EligibilityCellsHandle; onExport: () => void }) {
+}: ProfileProps & { eligibilityCells: EligibilityCellsHandle; onExport: () => void }) {
   const hasProducts = products.length > 0;
   return (
     <Panel
@@ -113,7 +139,7 @@ export function ProductsTab({
       description={sample_note}
       actions={
         <>
-          {hasProducts && <EligibilityRecheckBar elig={elig} />}
+          {hasProducts && <EligibilityRecheckBar elig={eligibilityCells} />}
           <Button size="sm" disabled={!hasProducts} onClick={onExport}>
             <Download aria-hidden="true" />
             Export CSV
@@ -122,7 +148,7 @@ export function ProductsTab({
       }
     >
       {hasProducts ? (
-        <KeepaBrandProductsTable rows={products} elig={elig} />
+        <KeepaBrandProductsTable rows={products} eligibilityCells={eligibilityCells} />
       ) : (
         <EmptyState title="Keepa returned no products">
           Keepa had no sampled products for this brand. Research it again later, or check the spelling of the

@@ -1,4 +1,4 @@
-import { csvLine } from "#core/api/csv.ts";
+import { formatCsvLine } from "#core/api/csv.ts";
 import type { KeepaBrandProduct, KeepaBrandProfile } from "#core/api/records/brands.ts";
 import {
   type EligibilityCellInfo,
@@ -9,12 +9,12 @@ import { toNumberOrNull } from "#shared/format.ts";
 import type { TableSort } from "#ui/table/model.ts";
 import { sortMissingLast } from "#ui/table/sort-missing-last.ts";
 
-type CellReader = (asin: string) => EligibilityCellInfo;
+type GetEligibilityCell = (asin: string) => EligibilityCellInfo;
 
-const ASCENDING_FIRST = ["title", "eligibility", "bsr", "listed_since"];
+const ASCENDING_BY_DEFAULT = ["title", "eligibility", "bsr", "listed_since"];
 
-export function nextProductSort(current: TableSort | null, id: string): TableSort {
-  const isAscending = current?.id === id ? current.dir === "desc" : ASCENDING_FIRST.includes(id);
+export function getNextSort(current: TableSort | null, id: string): TableSort {
+  const isAscending = current?.id === id ? current.dir === "desc" : ASCENDING_BY_DEFAULT.includes(id);
   return { id, dir: isAscending ? "asc" : "desc" };
 }
 
@@ -22,26 +22,26 @@ export function nextProductSort(current: TableSort | null, id: string): TableSor
 export function sortKeepaBrandProducts(
   rows: KeepaBrandProduct[],
   sort: TableSort | null,
-  cellOf: CellReader,
+  getCell: GetEligibilityCell,
 ) {
   if (!sort) return rows;
   const { id, dir } = sort;
-  function by(row: KeepaBrandProduct) {
+  function getSortValue(row: KeepaBrandProduct) {
     if (id === "title") return (row.title || row.asin).toLowerCase();
-    if (id === "eligibility") return eligibilityCellSortKey(cellOf(row.asin));
+    if (id === "eligibility") return eligibilityCellSortKey(getCell(row.asin));
     return toNumberOrNull(id === "listed_since" ? Date.parse(row.listed_since ?? "") : Reflect.get(row, id));
   }
-  return sortMissingLast(rows, by, dir, (a, b) => a.localeCompare(b));
+  return sortMissingLast(rows, getSortValue, dir, (a, b) => a.localeCompare(b));
 }
 
-const LISTED_DAY = new Intl.DateTimeFormat(undefined, { timeZone: "UTC" });
+const DAY_FORMAT = new Intl.DateTimeFormat(undefined, { timeZone: "UTC" });
 
 /**
  * Formats the day in UTC. A date without a time is parsed as midnight UTC, which is still the previous day in America.
  */
-export function listedText(day: string | null): string | null {
+export function formatListedDate(day: string | null): string | null {
   const date = new Date(day ?? "");
-  return Number.isNaN(date.getTime()) ? null : LISTED_DAY.format(date);
+  return Number.isNaN(date.getTime()) ? null : DAY_FORMAT.format(date);
 }
 
 const KEEPA_BRAND_PRODUCT_CSV_COLUMNS: [field: keyof KeepaBrandProduct, header: string][] = [
@@ -61,7 +61,7 @@ const KEEPA_BRAND_PRODUCT_CSV_COLUMNS: [field: keyof KeepaBrandProduct, header: 
 
 export const buildKeepaBrandProductsCsv = (
   { brand, products, sample_note }: KeepaBrandProfile,
-  cellOf: CellReader,
+  getCell: GetEligibilityCell,
 ) =>
   [
     [`${brand}: Keepa research. ${sample_note}`],
@@ -72,11 +72,11 @@ export const buildKeepaBrandProductsCsv = (
     ],
     ...products.map((row) => [
       ...KEEPA_BRAND_PRODUCT_CSV_COLUMNS.map(([field]) => row[field]),
-      ...eligibilityCsvPair(cellOf(row.asin)),
+      ...eligibilityCsvPair(getCell(row.asin)),
     ]),
   ]
-    .map(csvLine)
+    .map(formatCsvLine)
     .join("\n");
 
-export const keepaBrandProductsFile = ({ brand_key }: KeepaBrandProfile) =>
+export const getCsvFileName = ({ brand_key }: KeepaBrandProfile) =>
   `zanquill-${brand_key.replace(/\W+/g, "-")}-keepa-products.csv`;

@@ -4,7 +4,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { StatGrid } from "#ui/display/stat-grid.tsx";
 import { Panel } from "#ui/page/panel.tsx";
-import { brandReportLink } from "../parts/brand-actions.ts";
+import { getBrandReportUrl } from "../parts/brand-actions.ts";
 import type { KeepaBrandResearch } from "../parts/use-keepa-brand-research.ts";
 import { KeepaStat, type ProfileProps } from "./keepa-stat.tsx";
 import { KeepaBrandResearchButton } from "./research-button.tsx";
@@ -29,7 +29,7 @@ export function ReportsTab({
           <Download aria-hidden="true" />
           Export products (CSV)
         </Button>
-        <LinkButton href={brandReportLink(brand)}>
+        <LinkButton href={getBrandReportUrl(brand)}>
           <FileText aria-hidden="true" />
           Report on your Amazon observations
         </LinkButton>

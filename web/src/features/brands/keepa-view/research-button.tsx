@@ -15,9 +15,9 @@ export function KeepaBrandResearchButton({
   research: { run, isRunning },
 }: KeepaBrandResearchButtonProps) {
   const estimate = useDiscoveryStatus().status?.costs.brand_research;
-  const pending = isRunning(brand);
+  const isPending = isRunning(brand);
   return (
-    <Button variant="keepa" loading={pending} disabled={pending} onClick={() => void run(brand)}>
+    <Button variant="keepa" loading={isPending} disabled={isPending} onClick={() => void run(brand)}>
       <RefreshCw aria-hidden="true" />
       {label}{" "}
       {typeof estimate === "number" && (

@@ -6,20 +6,20 @@ import { Panel, PanelGrid } from "#ui/page/panel.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
-import { CutName, headed, twoLineFigureColumn } from "../parts/columns.tsx";
+import { createFigureColumn, createHeading, TruncatedNameLink } from "../parts/columns.tsx";
 import type { ProfileProps } from "./keepa-stat.tsx";
 
 const SELLER_COLUMNS: DataTableColumn<KeepaBrandProfile["sellers"][number]>[] = [
   {
-    ...headed("Seller"),
-    cell: ({ seller_id }) => <CutName name={seller_id} href={sellerLink(seller_id)} />,
+    ...createHeading("Seller"),
+    cell: ({ seller_id }) => <TruncatedNameLink name={seller_id} href={sellerLink(seller_id)} />,
   },
-  twoLineFigureColumn(
+  createFigureColumn(
     ["Buy Box products", "whole brand (Keepa)"],
     (row) => formatCountOrUnknown(row.buy_box_products_brand),
     "Not in Keepa's top five for the brand",
   ),
-  twoLineFigureColumn(["Buy Box products", "in sample"], (row) =>
+  createFigureColumn(["Buy Box products", "in sample"], (row) =>
     formatCountOrUnknown(row.buy_box_products_sample),
   ),
 ];
@@ -51,7 +51,7 @@ export const SellersTab = ({ profile: { sellers, insights } }: ProfileProps) =>
   );
 
 function CategoryCounts({ title, entries }: { title: string; entries: KeepaBrandProfile["categories"] }) {
-  const most = Math.max(1, ...entries.map(({ products }) => products));
+  const maxCount = Math.max(1, ...entries.map(({ products }) => products));
   return (
     <Panel title={title} bodyClassName="text-copy">
       {entries.length === 0 ? (
@@ -63,7 +63,7 @@ function CategoryCounts({ title, entries }: { title: string; entries: KeepaBrand
               <span className="text-ink">{category}</span>
               <span className="text-ink-3 tabular-nums">{formatInteger(products)} products</span>
               <span
-                style={{ width: `${(100 * products) / most}%` }}
+                style={{ width: `${(100 * products) / maxCount}%` }}
                 className="col-span-2 h-1.5 rounded-pill bg-chart-2 sleek:hidden"
               />
             </li>
@@ -75,7 +75,7 @@ function CategoryCounts({ title, entries }: { title: string; entries: KeepaBrand
 }
 
 export function CategoriesTab({ profile: { categories, insights } }: ProfileProps) {
-  const related = insights.related_categories ?? [];
+  const relatedCategories = insights.related_categories ?? [];
   return (
     <>
       <PanelGrid cols={2}>
@@ -88,9 +88,9 @@ export function CategoriesTab({ profile: { categories, insights } }: ProfileProp
           entries={categories.filter(({ level }) => level === "leaf")}
         />
       </PanelGrid>
-      {related.length > 0 && (
+      {relatedCategories.length > 0 && (
         <Panel title="Related categories" description="Keepa's related categories, by category id.">
-          <p className="text-copy text-ink-2 tabular-nums">{related.join(", ")}</p>
+          <p className="text-copy text-ink-2 tabular-nums">{relatedCategories.join(", ")}</p>
         </Panel>
       )}
     </>

@@ -1,18 +1,18 @@
 import { ChartEmptyNote, EntityAreaChart } from "#features/sellers/entity-charts.tsx";
 import { formatCountOrUnknown, formatRankOrUnknown } from "#features/sellers/entity-format.ts";
 import { Panel, PanelGrid } from "#ui/page/panel.tsx";
-import { dollars, oneDecimal } from "../parts/brand-format.ts";
+import { formatDecimalOrUnknown, formatDollarsOrUnknown } from "../parts/brand-format.ts";
 import type { ProfileProps } from "./keepa-stat.tsx";
 
 const TRENDS = [
-  { series: "buy_box_median", label: "Buy Box price (monthly median)", format: dollars },
+  { series: "buy_box_median", label: "Buy Box price (monthly median)", format: formatDollarsOrUnknown },
   {
     series: "sales_rank_median",
     label: "Sales rank (monthly median, lower is better)",
     format: formatRankOrUnknown,
     reversed: true,
   },
-  { series: "offers_median", label: "New offers (monthly median)", format: oneDecimal },
+  { series: "offers_median", label: "New offers (monthly median)", format: formatDecimalOrUnknown },
   {
     series: "bought_past_month_sum",
     label: "Bought in past month (sum over sample)",
@@ -51,10 +51,10 @@ const KeepaBrandTrendChart = ({ data, label, format, reversed }: KeepaBrandTrend
 export const TrendsTab = ({ profile: { trends } }: ProfileProps) => (
   <>
     <PanelGrid cols={2}>
-      {TRENDS.map(({ series, ...chart }) => (
+      {TRENDS.map(({ series, ...chartProps }) => (
         <KeepaBrandTrendChart
           key={series}
-          {...chart}
+          {...chartProps}
           data={(trends.months ?? []).map((month, i) => ({ month, value: trends[series]?.[i] ?? null }))}
         />
       ))}

@@ -2,29 +2,29 @@ import { useState } from "react";
 import type { KeepaBrandSummary } from "#core/api/records/brands.ts";
 import { ValueOrUnknown } from "#features/sellers/entity-parts.tsx";
 import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
-import { plural } from "#shared/format.ts";
+import { pluralize } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
-import { matching } from "#ui/controls/typed-text.ts";
+import { filterByText } from "#ui/controls/typed-text.ts";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { Age } from "#ui/display/relative-time.tsx";
 import { FilterBar } from "#ui/filter/filter-bar.tsx";
-import { rowSteps, SplitView } from "#ui/page/split-view.tsx";
+import { getRowNavigation, SplitView } from "#ui/page/split-view.tsx";
 import { NoMatches } from "#ui/status/states.tsx";
 
 import {
-  FIGURES,
+  FIGURE_FORMATTERS,
+  getKeepaBrandUrl,
+  getUnknownReason,
   type KeepaBrandListProps,
   KeepaBrandTable,
-  linkOf,
-  reasonOf,
 } from "./keepa-brand-table.tsx";
 
-export function KeepaBrandList({ rows, ...table }: KeepaBrandListProps) {
+export function KeepaBrandList({ rows, ...tableProps }: KeepaBrandListProps) {
   const [text, setText] = useState("");
-  const [selected, setSelected] = useState<string | null>(null);
-  const shown = matching(rows, text, (row) => [row.brand, row.main_category]);
-  const open = shown.find(({ brand_key }) => brand_key === selected);
+  const [selectedKey, setSelectedKey] = useState<string | null>(null);
+  const matchingRows = filterByText(rows, text, (row) => [row.brand, row.main_category]);
+  const selectedRow = matchingRows.find(({ brand_key }) => brand_key === selectedKey);
 
   return (
     <>
@@ -40,26 +40,33 @@ export function KeepaBrandList({ rows, ...table }: KeepaBrandListProps) {
         onClear={() => setText("")}
         actions={
           <span className="px-2 text-ink-3 text-label">
-            {shown.length} of {rows.length} {plural(rows.length, "brand")}
+            {matchingRows.length} of {rows.length} {pluralize(rows.length, "brand")}
           </span>
         }
       />
-      {shown.length === 0 ? (
+      {matchingRows.length === 0 ? (
         <NoMatches onClear={() => setText("")}>No brands match “{text.trim()}”.</NoMatches>
       ) : (
         <SplitView
           storageKey="brand-list-keepa"
-          inspectorLabel={open?.brand ?? "Brand"}
+          inspectorLabel={selectedRow?.brand ?? "Brand"}
           caption="Keepa research"
-          fullPageHref={open && linkOf(open)}
-          {...rowSteps(
-            shown.map(({ brand_key }) => brand_key),
-            selected,
-            setSelected,
+          fullPageHref={selectedRow && getKeepaBrandUrl(selectedRow)}
+          {...getRowNavigation(
+            matchingRows.map(({ brand_key }) => brand_key),
+            selectedKey,
+            setSelectedKey,
           )}
-          onClose={() => setSelected(null)}
-          inspector={open && <KeepaBrandDetail row={open} onRemove={table.onRemove} />}
-          list={<KeepaBrandTable {...table} rows={shown} selected={selected} onSelect={setSelected} />}
+          onClose={() => setSelectedKey(null)}
+          inspector={selectedRow && <KeepaBrandDetail row={selectedRow} onRemove={tableProps.onRemove} />}
+          list={
+            <KeepaBrandTable
+              {...tableProps}
+              rows={matchingRows}
+              selectedKey={selectedKey}
+              onSelect={setSelectedKey}
+            />
+          }
         />
       )}
     </>
@@ -75,16 +82,16 @@ const KeepaBrandDetail = ({
       <OpportunityScoreBadge score={row.score} />
     </p>
     <KeyValueList>
-      {Object.entries(FIGURES).map(([label, textOf]) => (
+      {Object.entries(FIGURE_FORMATTERS).map(([label, formatFigure]) => (
         <KeyValueRow key={label} label={label}>
-          <ValueOrUnknown v={textOf(row)} reason={reasonOf(row)} />
+          <ValueOrUnknown v={formatFigure(row)} reason={getUnknownReason(row)} />
         </KeyValueRow>
       ))}
     </KeyValueList>
     <p className="text-ink-3 text-label">
       {row.researched_at ? (
         <>
-          Researched <Age at={row.researched_at} />
+          Researched <Age timestamp={row.researched_at} />
         </>
       ) : (
         "Not researched yet"
@@ -92,7 +99,7 @@ const KeepaBrandDetail = ({
     </p>
     {row.notes && <p className="wrap-anywhere whitespace-pre-line text-copy text-ink-2">{row.notes}</p>}
     <div className="flex flex-wrap gap-2">
-      <LinkButton variant="keepa" size="sm" href={linkOf(row)}>
+      <LinkButton variant="keepa" size="sm" href={getKeepaBrandUrl(row)}>
         Open Keepa brand view
       </LinkButton>
       {onRemove && (

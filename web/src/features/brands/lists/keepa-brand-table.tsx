@@ -10,24 +10,24 @@ import { brandLink } from "#frame/navigation/page-links.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { Panel } from "#ui/page/panel.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
 import { ACTIONS_COLUMN } from "#ui/table/row-actions.tsx";
-import { dollars, oneDecimal } from "../parts/brand-format.ts";
-import { BrandName, headed, twoLineFigureColumn } from "../parts/columns.tsx";
+import { formatDecimalOrUnknown, formatDollarsOrUnknown } from "../parts/brand-format.ts";
+import { BrandName, createFigureColumn, createHeading } from "../parts/columns.tsx";
 
 type Row = KeepaBrandSummary;
 
-export const linkOf = ({ brand }: Row) => brandLink(brand, "keepa");
-export const reasonOf = (row: Row) =>
+export const getKeepaBrandUrl = ({ brand }: Row) => brandLink(brand, "keepa");
+export const getUnknownReason = (row: Row) =>
   row.researched_at ? "Keepa had no value for this brand" : "Not researched yet";
 
-export const FIGURES = {
+export const FIGURE_FORMATTERS = {
   "Products Keepa tracks": (row: Row) => formatCountOrUnknown(row.asin_total),
-  "Avg Buy Box": (row: Row) => dollars(row.avg_buy_box),
-  Rating: (row: Row) => oneDecimal(row.avg_rating, " / 5"),
+  "Avg Buy Box": (row: Row) => formatDollarsOrUnknown(row.avg_buy_box),
+  Rating: (row: Row) => formatDecimalOrUnknown(row.avg_rating, " / 5"),
   Sellers: (row: Row) => formatCountOrUnknown(row.seller_count),
   "Amazon sells": (row: Row) => formatPercentOrUnknown(row.sold_by_amazon_pct),
   "Main category": (row: Row) => row.main_category ?? UNKNOWN_TEXT,
@@ -35,34 +35,44 @@ export const FIGURES = {
 
 const COLUMNS: DataTableColumn<Row>[] = [
   {
-    ...headed("Brand"),
+    ...createHeading("Brand"),
     className: "w-1/7 min-w-32 max-w-0",
     sticky: "start",
-    cell: (row) => <BrandName name={row.brand} href={linkOf(row)} />,
+    cell: (row) => <BrandName name={row.brand} href={getKeepaBrandUrl(row)} />,
   },
   {
-    ...headed(["Opportunity", "0–10"]),
+    ...createHeading(["Opportunity", "0–10"]),
     numeric: true,
     cell: ({ score }) => <OpportunityScoreBadge score={score} />,
   },
-  twoLineFigureColumn(["Products", "Keepa tracks"], FIGURES["Products Keepa tracks"], reasonOf),
-  twoLineFigureColumn(["Avg Buy Box", "all products"], FIGURES["Avg Buy Box"], reasonOf),
-  twoLineFigureColumn(["Rating", "average"], FIGURES.Rating, reasonOf),
-  twoLineFigureColumn("Sellers", FIGURES.Sellers, reasonOf),
-  twoLineFigureColumn(["Amazon sells", "share of products"], FIGURES["Amazon sells"], reasonOf),
+  createFigureColumn(
+    ["Products", "Keepa tracks"],
+    FIGURE_FORMATTERS["Products Keepa tracks"],
+    getUnknownReason,
+  ),
+  createFigureColumn(["Avg Buy Box", "all products"], FIGURE_FORMATTERS["Avg Buy Box"], getUnknownReason),
+  createFigureColumn(["Rating", "average"], FIGURE_FORMATTERS.Rating, getUnknownReason),
+  createFigureColumn("Sellers", FIGURE_FORMATTERS.Sellers, getUnknownReason),
+  createFigureColumn(
+    ["Amazon sells", "share of products"],
+    FIGURE_FORMATTERS["Amazon sells"],
+    getUnknownReason,
+  ),
   {
-    ...twoLineFigureColumn("Main category", FIGURES["Main category"], reasonOf),
+    ...createFigureColumn("Main category", FIGURE_FORMATTERS["Main category"], getUnknownReason),
     numeric: false,
     className: "w-1/7 min-w-24 max-w-0",
     priority: "medium",
   },
   {
-    ...headed("Researched"),
+    ...createHeading("Researched"),
     priority: "medium",
-    cell: (row) => <RelativeTime at={row.researched_at} fallback={<Muted>Not researched</Muted>} />,
+    cell: (row) => (
+      <RelativeTime timestamp={row.researched_at} fallback={<MutedText>Not researched</MutedText>} />
+    ),
   },
   {
-    ...headed("Notes"),
+    ...createHeading("Notes"),
     truncate: true,
     className: "w-1/7 min-w-16 max-w-0",
     priority: "medium",
@@ -71,7 +81,7 @@ const COLUMNS: DataTableColumn<Row>[] = [
   },
   ACTIONS_COLUMN,
 ];
-const WITHOUT_NOTES = COLUMNS.filter(({ id }) => id !== "Notes");
+const COLUMNS_WITHOUT_NOTES = COLUMNS.filter(({ id }) => id !== "Notes");
 
 export interface KeepaBrandListProps {
   title: string;
@@ -82,7 +92,7 @@ export interface KeepaBrandListProps {
 
 interface KeepaBrandTableProps extends KeepaBrandListProps {
   /** The `brand_key` of the selected brand. */
-  selected: string | null;
+  selectedKey: string | null;
   onSelect: (key: string) => void;
 }
 
@@ -91,19 +101,23 @@ export function KeepaBrandTable({
   description,
   rows,
   onRemove,
-  selected,
+  selectedKey,
   onSelect,
 }: KeepaBrandTableProps) {
-  function actionsOf(row: Row): RowActionSet {
+  function getRowActions(row: Row): RowActionSet {
     const { brand, brand_key } = row;
-    const remove = onRemove && {
+    const removeAction = onRemove && {
       label: "Remove from watchlist",
       destructive: true,
       onSelect: () => onRemove(brand),
     };
     return {
       heading: brand,
-      menu: [{ label: "Open Keepa brand view", href: linkOf(row) }, remove && "separator", remove],
+      menu: [
+        { label: "Open Keepa brand view", href: getKeepaBrandUrl(row) },
+        removeAction && "separator",
+        removeAction,
+      ],
       buttons: [
         <Button
           key="details"
@@ -115,10 +129,10 @@ export function KeepaBrandTable({
         >
           <PanelRight aria-hidden="true" />
         </Button>,
-        remove && {
-          ...remove,
+        removeAction && {
+          ...removeAction,
           name: `Remove ${brand} from watchlist`,
-          title: remove.label,
+          title: removeAction.label,
           icon: StarOff,
           iconOnly: true,
         },
@@ -135,9 +149,9 @@ export function KeepaBrandTable({
         frame="none"
         rows={rows}
         rowKey={({ brand_key }) => brand_key}
-        columns={rows.some(({ notes }) => notes) ? COLUMNS : WITHOUT_NOTES}
-        rowActions={actionsOf}
-        rowProps={({ brand_key }) => ({ "aria-current": brand_key === selected || undefined })}
+        columns={rows.some(({ notes }) => notes) ? COLUMNS : COLUMNS_WITHOUT_NOTES}
+        rowActions={getRowActions}
+        rowProps={({ brand_key }) => ({ "aria-current": brand_key === selectedKey || undefined })}
       />
     </Panel>
   );

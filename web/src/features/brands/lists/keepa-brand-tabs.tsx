@@ -5,35 +5,39 @@ import { brandWatchlistQuery } from "#core/api/queries.ts";
 import type { KeepaBrandSummary } from "#core/api/records/brands.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { Panel } from "#ui/page/panel.tsx";
-import { unlessForbidden } from "#ui/status/failure-toasts.ts";
+import { messageUnlessForbidden } from "#ui/status/failure-toasts.ts";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { KeepaBrandList } from "./keepa-brand-list.tsx";
 
-interface ReadListProps extends Omit<ComponentProps<typeof KeepaBrandList>, "rows"> {
-  read: UseQueryResult<KeepaBrandSummary[]>;
+interface BrandListContentProps extends Omit<ComponentProps<typeof KeepaBrandList>, "rows"> {
+  query: UseQueryResult<KeepaBrandSummary[]>;
   empty: { title: string; text: string };
 }
 
-function ReadList({ read: { data, error, refetch }, empty, ...list }: ReadListProps) {
+function BrandListContent({ query: { data, error, refetch }, empty, ...listProps }: BrandListContentProps) {
   if (!data && error)
     return (
-      <ErrorState thing={`your ${list.title.toLowerCase()}`} error={error} onRetry={() => void refetch()} />
+      <ErrorState
+        dataName={`your ${listProps.title.toLowerCase()}`}
+        error={error}
+        onRetry={() => void refetch()}
+      />
     );
   if (!data) return <TableSkeleton rows={4} />;
-  if (data.length > 0) return <KeepaBrandList {...list} rows={data} />;
+  if (data.length > 0) return <KeepaBrandList {...listProps} rows={data} />;
   return (
-    <Panel title={list.title}>
+    <Panel title={listProps.title}>
       <EmptyState title={empty.title}>{empty.text}</EmptyState>
     </Panel>
   );
 }
 
 export function KeepaResearchedBrandsTab() {
-  const read = useQuery({ queryKey: qk.recentBrands, queryFn: endpoints.recentBrands });
+  const query = useQuery({ queryKey: qk.recentBrands, queryFn: endpoints.recentBrands });
   return (
-    <ReadList
-      read={read}
+    <BrandListContent
+      query={query}
       title="Researched brands"
       description="Figures over the products tracked under each brand name, kept for 30 days."
       empty={{
@@ -45,22 +49,22 @@ export function KeepaResearchedBrandsTab() {
 }
 
 export function StarredBrandsTab() {
-  const read = useQuery(brandWatchlistQuery);
-  const removal = useWrite({
+  const query = useQuery(brandWatchlistQuery);
+  const removeBrand = useWrite({
     send: endpoints.unwatchBrand,
-    refreshes: [qk.brandWatchlist],
-    fails: unlessForbidden("Couldn't remove the brand. Check your connection and try again."),
+    invalidates: [qk.brandWatchlist],
+    errorMessage: messageUnlessForbidden("Couldn't remove the brand. Check your connection and try again."),
   });
   return (
-    <ReadList
-      read={read}
+    <BrandListContent
+      query={query}
       title="Starred brands"
       description="Figures from each brand's latest research; a brand you haven't researched shows Unknown."
       empty={{
         title: "Your Brand Watchlist is empty",
         text: "Star a brand in Discover or on a brand page to keep it here. Figures appear once the brand is researched.",
       }}
-      onRemove={removal.run}
+      onRemove={removeBrand.run}
     />
   );
 }

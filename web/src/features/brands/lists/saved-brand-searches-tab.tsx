@@ -14,48 +14,52 @@ import type { DataTableColumn } from "#ui/table/model.ts";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
 import { ACTIONS_COLUMN } from "#ui/table/row-actions.tsx";
 import { savedBrandSearchLink } from "../discover/brand-search.ts";
-import { headed, NAME_COLUMN } from "../parts/columns.tsx";
+import { createHeading, NAME_COLUMN } from "../parts/columns.tsx";
 
-const SEARCHES = { entity_type: "search" } as const;
+const SEARCH_FILTER = { entity_type: "search" } as const;
 const TITLE = "Saved brand searches";
 
-const nameOf = ({ label, entity_key }: SavedItem) => label || entity_key;
+const getSearchName = ({ label, entity_key }: SavedItem) => label || entity_key;
 
 const COLUMNS: DataTableColumn<SavedItem>[] = [
-  { ...headed("Search"), ...NAME_COLUMN, truncate: true, title: nameOf, cell: nameOf },
-  { ...headed("Source"), cell: ({ data }) => (data?.mode === "category" ? "by category" : "by name") },
-  { ...headed("Saved"), cell: ({ created_at }) => <RelativeTime at={created_at} /> },
+  { ...createHeading("Search"), ...NAME_COLUMN, truncate: true, title: getSearchName, cell: getSearchName },
+  { ...createHeading("Source"), cell: ({ data }) => (data?.mode === "category" ? "by category" : "by name") },
+  { ...createHeading("Saved"), cell: ({ created_at }) => <RelativeTime timestamp={created_at} /> },
   ACTIONS_COLUMN,
 ];
 
 const useSavedBrandSearches = (plane: DataPlane) =>
   useQuery({
-    ...savedItemsQuery(SEARCHES, plane),
+    ...savedItemsQuery(SEARCH_FILTER, plane),
     select: (items) =>
       items.filter(({ data }) => data?.scope === "brands").map((item) => ({ ...item, plane })),
   });
 
 export function SavedBrandSearchesTab({ onOpen }: { onOpen: (link: string) => void }) {
-  const amazon = useSavedBrandSearches("amazon");
-  const keepa = useSavedBrandSearches("keepa");
-  const removal = useWrite({
+  const amazonSearches = useSavedBrandSearches("amazon");
+  const keepaSearches = useSavedBrandSearches("keepa");
+  const deleteSearch = useWrite({
     send: ({ id, plane }: SavedItem) => endpoints.deleteSaved(id, plane),
-    refreshes: [qk.savedItemsAll],
-    waitsForRefresh: true,
+    invalidates: [qk.savedItemsAll],
+    awaitsRefetch: true,
   });
 
-  function actionsOf(item: SavedItem): RowActionSet {
-    const open = { label: "Open in Discover", onSelect: () => onOpen(savedBrandSearchLink(item)) };
-    const remove = { label: "Delete saved search", destructive: true, onSelect: () => removal.run(item) };
+  function getRowActions(item: SavedItem): RowActionSet {
+    const openAction = { label: "Open in Discover", onSelect: () => onOpen(savedBrandSearchLink(item)) };
+    const deleteAction = {
+      label: "Delete saved search",
+      destructive: true,
+      onSelect: () => deleteSearch.run(item),
+    };
     return {
-      heading: nameOf(item),
-      menu: [open, item.mine && "separator", item.mine && remove],
+      heading: getSearchName(item),
+      menu: [openAction, item.mine && "separator", item.mine && deleteAction],
       buttons: [
-        { ...open, label: "Open" },
+        { ...openAction, label: "Open" },
         item.mine && {
-          ...remove,
-          name: `${remove.label} ${nameOf(item)}`,
-          title: remove.label,
+          ...deleteAction,
+          name: `${deleteAction.label} ${getSearchName(item)}`,
+          title: deleteAction.label,
           icon: Trash2,
           iconOnly: true,
         },
@@ -63,17 +67,17 @@ export function SavedBrandSearchesTab({ onOpen }: { onOpen: (link: string) => vo
     };
   }
 
-  const failed = [amazon, keepa].find(({ error, data }) => error && !data);
-  if (failed)
+  const failedQuery = [amazonSearches, keepaSearches].find(({ error, data }) => error && !data);
+  if (failedQuery)
     return (
       <ErrorState
-        thing="your saved brand searches"
-        error={failed.error}
-        onRetry={() => void failed.refetch()}
+        dataName="your saved brand searches"
+        error={failedQuery.error}
+        onRetry={() => void failedQuery.refetch()}
       />
     );
-  if (!amazon.data || !keepa.data) return <TableSkeleton rows={3} />;
-  const items: SavedItem[] = [...keepa.data, ...amazon.data];
+  if (!amazonSearches.data || !keepaSearches.data) return <TableSkeleton rows={3} />;
+  const items: SavedItem[] = [...keepaSearches.data, ...amazonSearches.data];
   if (items.length === 0)
     return (
       <Panel title={TITLE}>
@@ -95,7 +99,7 @@ export function SavedBrandSearchesTab({ onOpen }: { onOpen: (link: string) => vo
         rows={items}
         rowKey={({ plane, id }) => `${plane} ${id}`}
         columns={COLUMNS}
-        rowActions={actionsOf}
+        rowActions={getRowActions}
       />
     </Panel>
   );

@@ -1,5 +1,5 @@
 import { RefreshCw } from "lucide-react";
-import { after, endpoints, qk } from "#core/api/endpoints.ts";
+import { affectedBy, endpoints, qk } from "#core/api/endpoints.ts";
 import type { ObservedBrandProduct } from "#core/api/records/brands.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { maxCostNoneReason, maxCostState, maxCostTargetHint } from "#features/profit/max-cost.ts";
@@ -12,7 +12,7 @@ import { VerdictFigure } from "#ui/product/verdict-figure.tsx";
 import { LoadingBlock } from "#ui/status/loading.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
-import { productName } from "./observed-products.ts";
+import { getProductName } from "./observed-products.ts";
 
 const ELIGIBILITY_VERDICTS = new Map([
   ["eligible", { level: "up", text: "You can sell it" }],
@@ -31,7 +31,7 @@ export function EligibilityFeesInspector({
     read: () => endpoints.product(asin),
     run: () => endpoints.analyze(asin),
     // Refetch the table too, because the analysis adds an observation and updates the eligibility in the product's row.
-    refreshes: after.analysis,
+    invalidates: affectedBy.analysis,
     runKey: [...qk.productAll(asin), "analyze"],
     runOnOpen: { vars: undefined },
   });
@@ -40,7 +40,7 @@ export function EligibilityFeesInspector({
   return (
     <>
       <p className="text-copy text-ink-2">
-        {productName(product)}: from your own seller account, never shared with another workspace.
+        {getProductName(product)}: from your own seller account, never shared with another workspace.
       </p>
       <div>
         <Button
@@ -64,15 +64,15 @@ export function EligibilityFeesInspector({
           <LoadingBlock className="h-10" />
         </div>
       ) : runError ? (
-        <ErrorState thing="the analysis" error={runError} />
+        <ErrorState dataName="the analysis" error={runError} />
       ) : (
-        data && <Result analysis={data} />
+        data && <AnalysisResult analysis={data} />
       )}
     </>
   );
 }
 
-function Result({ analysis }: { analysis: ProductAnalysis }) {
+function AnalysisResult({ analysis }: { analysis: ProductAnalysis }) {
   const { quick_info, profit, settings_used, eligibility } = analysis;
   const { max_cost, sale_price } = quick_info;
   const otherCosts =

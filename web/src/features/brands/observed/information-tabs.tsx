@@ -5,23 +5,23 @@ import type { ObservedBrandProduct } from "#core/api/records/brands.ts";
 import { formatCountOrUnknown } from "#features/sellers/entity-format.ts";
 import { TwoLineCell } from "#features/sellers/entity-parts.tsx";
 import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
-import { competitionLink } from "#frame/navigation/page-links.ts";
-import { dotted, formatCurrency } from "#shared/format.ts";
+import { getCompetitionLink } from "#frame/navigation/page-links.ts";
+import { formatCurrency, joinWithDots } from "#shared/format.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { getHomeMarketplace, marketplaceHost } from "#ui/product/product-links.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
-import { productName } from "./observed-products.ts";
+import { getProductName } from "./observed-products.ts";
 
-const COMPETITION = byLayout(
+const COMPETITION_PANEL = byLayout(
   { title: "Pricing & competition", hasFigures: false },
   { title: "Pricing & Competition", hasFigures: true },
 );
 
 export const CompetitionTab = ({ products }: { products: readonly ObservedBrandProduct[] }) => (
   <Panel
-    title={COMPETITION.title}
+    title={COMPETITION_PANEL.title}
     description={
       products.length > 0 && "Open the Buy Box & competition analysis for this brand's top products."
     }
@@ -37,13 +37,13 @@ export const CompetitionTab = ({ products }: { products: readonly ObservedBrandP
           const facts = [
             asin,
             `${formatCountOrUnknown(offers)} offers`,
-            COMPETITION.hasFigures && formatCurrency(price),
+            COMPETITION_PANEL.hasFigures && formatCurrency(price),
           ];
           return (
             <li key={asin} className="flex items-center gap-4 py-2">
-              {COMPETITION.hasFigures && <OpportunityScoreBadge score={opportunity} />}
-              <TwoLineCell main={productName(product)} sub={dotted(...facts)} />
-              <LinkButton size="sm" className="ml-auto" href={competitionLink(asin)}>
+              {COMPETITION_PANEL.hasFigures && <OpportunityScoreBadge score={opportunity} />}
+              <TwoLineCell main={getProductName(product)} sub={joinWithDots(...facts)} />
+              <LinkButton size="sm" className="ml-auto" href={getCompetitionLink(asin)}>
                 Competition
               </LinkButton>
             </li>
@@ -54,53 +54,53 @@ export const CompetitionTab = ({ products }: { products: readonly ObservedBrandP
   </Panel>
 );
 
-const Notice = ({
-  panel,
-  ...state
+const NoticePanel = ({
+  panelTitle,
+  ...emptyStateProps
 }: {
-  panel: string;
+  panelTitle: string;
   title: string;
   actions?: ReactNode;
   children: ReactNode;
 }) => (
-  <Panel title={panel}>
-    <EmptyState {...state} />
+  <Panel title={panelTitle}>
+    <EmptyState {...emptyStateProps} />
   </Panel>
 );
 
 export const SearchTermsTab = () => (
-  <Notice
-    panel="Search terms"
+  <NoticePanel
+    panelTitle="Search terms"
     title="Search terms need Amazon Brand Analytics"
     actions={<LinkButton href="/market?tab=keywords">Open keyword tools</LinkButton>}
   >
     Search term data (search frequency rank, clicks, purchases) comes from Amazon Brand Analytics, which is
     only available to brand-registered sellers whose app has the Brand Analytics role. Marketplace-wide search
     volumes for other brands aren't available from any authorized source, so none are shown.
-  </Notice>
+  </NoticePanel>
 );
 
 export function MarketplacesTab() {
-  const store = marketplaceHost(getHomeMarketplace()).replace("amazon", "Amazon");
+  const storeName = marketplaceHost(getHomeMarketplace()).replace("amazon", "Amazon");
   return (
-    <Notice panel="Marketplaces" title={`Only ${store} is covered`}>
-      This workspace is connected to {store === "Amazon.com" ? "the United States" : "one"} marketplace, so
-      every observation shown is from {store}. Other marketplaces would need a seller authorization of their
-      own.
-    </Notice>
+    <NoticePanel panelTitle="Marketplaces" title={`Only ${storeName} is covered`}>
+      This workspace is connected to {storeName === "Amazon.com" ? "the United States" : "one"} marketplace,
+      so every observation shown is from {storeName}. Other marketplaces would need a seller authorization of
+      their own.
+    </NoticePanel>
   );
 }
 
 export const PromotionsTab = () => (
-  <Notice panel="Promotions" title="Promotions aren't available">
+  <NoticePanel panelTitle="Promotions" title="Promotions aren't available">
     No authorized data source provides a brand's promotions, coupons or deals on Amazon, so this view stays
     empty rather than guessing.
-  </Notice>
+  </NoticePanel>
 );
 
 export const ReportsTab = ({ brand, href }: { brand: string; href: string }) => (
-  <Notice
-    panel="Reports"
+  <NoticePanel
+    panelTitle="Reports"
     title="Brand research report"
     actions={
       <LinkButton variant="primary" href={href}>
@@ -109,5 +109,5 @@ export const ReportsTab = ({ brand, href }: { brand: string; href: string }) => 
     }
   >
     Opportunity score, products, observed sellers and data gaps for {brand}, as CSV, Excel or PDF.
-  </Notice>
+  </NoticePanel>
 );

@@ -14,10 +14,10 @@ import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { FactorScore } from "#ui/money/score.tsx";
 import { Panel, PanelGrid } from "#ui/page/panel.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
-import { asSent, dollars, priceOrUnknown } from "../parts/brand-format.ts";
-import { BrandScore, HEADER } from "../parts/brand-score.tsx";
-import { CHART } from "./chart-tone.ts";
+import { MutedText } from "#ui/status/muted-text.tsx";
+import { formatDollarsOrUnknown, formatNumberOrUnknown, priceOrUnknown } from "../parts/brand-format.ts";
+import { BRAND_HEADER, BrandScore } from "../parts/brand-score.tsx";
+import { CHART_STYLE } from "./chart-tone.ts";
 import { ObservedSubcategoriesTable } from "./observed-categories.tsx";
 import { ObservedProductsList } from "./observed-products-list.tsx";
 import { ObservedSellersTable } from "./observed-sellers.tsx";
@@ -29,10 +29,10 @@ const UNAVAILABLE_FIGURE_LABELS = new Map([
   ["market_share", "Market share"],
 ]);
 
-type Blocks = Record<"score" | "products" | "tables" | "trends", ReactNode>;
+type OverviewSections = Record<"score" | "products" | "tables" | "trends", ReactNode>;
 
-const Arranged = byLayout(
-  ({ score, products, tables, trends }: Blocks) => (
+const OverviewLayout = byLayout(
+  ({ score, products, tables, trends }: OverviewSections) => (
     <>
       <div className="@container">
         <div className="grid gap-4 @5xl:grid-cols-[18rem_minmax(0,1fr)]">
@@ -44,7 +44,7 @@ const Arranged = byLayout(
       <PanelGrid cols={2}>{trends}</PanelGrid>
     </>
   ),
-  ({ score, products, tables, trends }: Blocks) => (
+  ({ score, products, tables, trends }: OverviewSections) => (
     <>
       {products}
       <PanelGrid cols={2}>
@@ -65,23 +65,23 @@ const ViewAllButton = ({ count, onClick }: { count?: number; onClick: () => void
 
 export function ObservedBrandOverview({
   record,
-  onTab,
+  onTabChange,
 }: {
   record: ObservedBrand;
-  onTab: (tab: string) => void;
+  onTabChange: (tab: string) => void;
 }) {
   const { summary, products, sellers } = record;
   return (
     <>
-      <Arranged
-        score={<Score summary={summary} />}
+      <OverviewLayout
+        score={<OpportunityScore summary={summary} />}
         products={
           <ObservedProductsList
             compact
             title="Product opportunities"
             brand={summary.brand}
             products={products}
-            actions={<ViewAllButton count={products.length} onClick={() => onTab("products")} />}
+            actions={<ViewAllButton count={products.length} onClick={() => onTabChange("products")} />}
           />
         }
         tables={
@@ -89,7 +89,7 @@ export function ObservedBrandOverview({
             <Panel
               flush
               title="Subcategories"
-              actions={<ViewAllButton onClick={() => onTab("subcategories")} />}
+              actions={<ViewAllButton onClick={() => onTabChange("subcategories")} />}
             >
               <ObservedSubcategoriesTable record={record} limit={5} />
             </Panel>
@@ -97,7 +97,7 @@ export function ObservedBrandOverview({
               flush
               title="Top sellers observed"
               description={record.sellers_note}
-              actions={<ViewAllButton count={sellers.length} onClick={() => onTab("sellers")} />}
+              actions={<ViewAllButton count={sellers.length} onClick={() => onTabChange("sellers")} />}
             >
               <ObservedSellersTable record={record} limit={5} />
             </Panel>
@@ -127,9 +127,9 @@ export function ObservedBrandOverview({
         <div className="grid gap-4">
           <Panel title="Not available for this brand">
             <KeyValueList>
-              {Object.entries(record.unavailable).map(([key, why]) => (
-                <KeyValueRow key={key} label={UNAVAILABLE_FIGURE_LABELS.get(key) ?? key} hint={why}>
-                  <Muted>Unavailable</Muted>
+              {Object.entries(record.unavailable).map(([key, reason]) => (
+                <KeyValueRow key={key} label={UNAVAILABLE_FIGURE_LABELS.get(key) ?? key} hint={reason}>
+                  <MutedText>Unavailable</MutedText>
                 </KeyValueRow>
               ))}
             </KeyValueList>
@@ -143,21 +143,21 @@ export function ObservedBrandOverview({
   );
 }
 
-const Score = ({ summary }: { summary: BrandRow }) => (
+const OpportunityScore = ({ summary }: { summary: BrandRow }) => (
   <BrandScore
     title="Opportunity score"
     score={summary.opportunity}
     unknownReason="Not enough observations to score this brand yet. Research it to observe more listings."
     figures={{
-      ...(!HEADER.hasFigures && {
+      ...(!BRAND_HEADER.hasFigures && {
         "Products observed": formatCountOrUnknown(summary.products),
         "Average price": priceOrUnknown(summary.avg_price),
-        "Avg competing offers": asSent(summary.avg_offers),
+        "Avg competing offers": formatNumberOrUnknown(summary.avg_offers),
       }),
       "Amazon on listings": formatPercentOrUnknown(summary.amazon_pct),
       "Median sales rank": formatRankOrUnknown(summary.median_bsr),
       "Your eligibility": formatPercentOrUnknown(summary.eligible_pct),
-      ...(HEADER.hasFigures && {
+      ...(BRAND_HEADER.hasFigures && {
         "Price variation, 90d": formatPercentOrUnknown(summary.price_stability_pct, 1),
       }),
     }}
@@ -186,8 +186,8 @@ const ObservedTrendChart = ({
       data={data}
       xKey="week"
       name={label}
-      tone={CHART.tone}
-      fmt={money ? dollars : String}
+      tone={CHART_STYLE.tone}
+      fmt={money ? formatDollarsOrUnknown : String}
       height={CHART_HEIGHT}
       ariaLabel={`${label}, weekly median of Zanquill observations`}
     />

@@ -13,23 +13,23 @@ import { formatPercent } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { Tabs } from "#ui/controls/tabs.tsx";
-import { TimedText } from "#ui/display/relative-time.tsx";
+import { TimeDependentText } from "#ui/display/relative-time.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
-import { brandReportLink, savedBrand } from "../parts/brand-actions.ts";
+import { getBrandReportUrl, toSavedBrand } from "../parts/brand-actions.ts";
 import {
-  asSent,
-  categoryLine,
-  oneDecimal,
+  formatCategories,
+  formatDecimalOrUnknown,
+  formatNumberOrUnknown,
+  formatPriceRange,
+  formatTimeAgo,
   priceOrUnknown,
-  priceRange,
-  timeAgo,
 } from "../parts/brand-format.ts";
-import { HEADER } from "../parts/brand-score.tsx";
+import { BRAND_HEADER } from "../parts/brand-score.tsx";
 import { ResearchBrandDialog } from "../parts/research-brand-dialog.tsx";
 import { ViewSkeleton } from "../parts/view-skeleton.tsx";
-import { tabOrOverview, ViewTabsContent, ViewTabsList } from "../parts/view-tabs.tsx";
+import { getInitialTab, ViewTabsContent, ViewTabsList } from "../parts/view-tabs.tsx";
 import {
   CompetitionTab,
   MarketplacesTab,
@@ -54,45 +54,46 @@ const OBSERVED_BRAND_TABS = {
   reports: "Reports",
 };
 
-const NOT_OBSERVED = byLayout("", "Observed through your Amazon connection");
+const UNOBSERVED_SUBTITLE = byLayout("", "Observed through your Amazon connection");
 
 interface ObservedBrandViewProps {
   brand: string;
   initialTab: string | null;
   /** Shown instead of the message that no products were observed. */
-  ifUnobserved?: ReactNode;
+  unobservedContent?: ReactNode;
 }
 
-export function ObservedBrandView({ brand, initialTab, ifUnobserved }: ObservedBrandViewProps) {
+export function ObservedBrandView({ brand, initialTab, unobservedContent }: ObservedBrandViewProps) {
   const { data, error, refetch } = useQuery({
     queryKey: qk.brand(brand),
     queryFn: () => endpoints.brand(brand),
     retry: false,
   });
-  const [tab, setTab] = useState(tabOrOverview(OBSERVED_BRAND_TABS, initialTab));
-  const [inDialog, setInDialog] = useState<string | null>(null);
+  const [tab, setTab] = useState(getInitialTab(OBSERVED_BRAND_TABS, initialTab));
+  const [dialogBrand, setDialogBrand] = useState<string | null>(null);
   const isUnobserved = isApiError(error) && error.kind === "not_found";
 
   return (
     <div>
       {data && (!error || isOutage(error)) ? (
         <>
-          <Header brand={brand} summary={data.summary} onResearch={setInDialog} />
-          <BrandTabs brand={brand} record={data} tab={tab} onTab={setTab} />
+          <ObservedBrandHeader brand={brand} summary={data.summary} onResearch={setDialogBrand} />
+          <BrandTabs brand={brand} record={data} tab={tab} onTabChange={setTab} />
         </>
       ) : (
         <>
-          <EntityHeader name={brand} meta={isUnobserved && String(NOT_OBSERVED)} />
+          <EntityHeader name={brand} meta={isUnobserved && String(UNOBSERVED_SUBTITLE)} />
           {!error && <ViewSkeleton rows={7} />}
-          {isUnobserved && (ifUnobserved || <NotObserved brand={brand} onResearch={setInDialog} />)}
+          {isUnobserved &&
+            (unobservedContent || <NotObservedPanel brand={brand} onResearch={setDialogBrand} />)}
           {error && !isUnobserved && (
-            <ErrorState thing="this brand" error={error} onRetry={() => void refetch()} />
+            <ErrorState dataName="this brand" error={error} onRetry={() => void refetch()} />
           )}
         </>
       )}
       {/* Rendered outside both views, so that the dialog's summary stays open when the research replaces one view
          with the other. */}
-      <ResearchBrandDialog initial={inDialog} onClose={() => setInDialog(null)} />
+      <ResearchBrandDialog initial={dialogBrand} onClose={() => setDialogBrand(null)} />
     </div>
   );
 }
@@ -103,7 +104,7 @@ interface ResearchProps {
   onResearch: (brand: string) => void;
 }
 
-const NotObserved = ({ brand, onResearch }: ResearchProps) => (
+const NotObservedPanel = ({ brand, onResearch }: ResearchProps) => (
   <Panel title="Brand overview">
     <EmptyState
       title={`No observed products for “${brand}” yet`}
@@ -120,22 +121,22 @@ const NotObserved = ({ brand, onResearch }: ResearchProps) => (
   </Panel>
 );
 
-const Header = ({ brand, summary, onResearch }: ResearchProps & { summary: BrandRow }) => (
+const ObservedBrandHeader = ({ brand, summary, onResearch }: ResearchProps & { summary: BrandRow }) => (
   <EntityHeader
     name={summary.brand}
     image={summary.image}
     meta={
-      <TimedText
-        of={() =>
-          `${categoryLine(summary)} · ${formatCountOrUnknown(summary.products)} observed products · last observed ${timeAgo(summary.last_observed_at)}`
+      <TimeDependentText
+        getText={() =>
+          `${formatCategories(summary)} · ${formatCountOrUnknown(summary.products)} observed products · last observed ${formatTimeAgo(summary.last_observed_at)}`
         }
       />
     }
-    stats={HEADER.hasFigures && <HeaderFigures summary={summary} />}
+    stats={BRAND_HEADER.hasFigures && <HeaderFigures summary={summary} />}
     actions={
       <>
-        <SaveToFolderButton size="md" item={savedBrand(summary.brand)} />
-        <LinkButton href={brandReportLink(brand)}>
+        <SaveToFolderButton size="md" item={toSavedBrand(summary.brand)} />
+        <LinkButton href={getBrandReportUrl(brand)}>
           <FileText aria-hidden="true" />
           Report
         </LinkButton>
@@ -149,13 +150,13 @@ const Header = ({ brand, summary, onResearch }: ResearchProps & { summary: Brand
 );
 
 function HeaderFigures({ summary }: { summary: BrandRow }) {
-  const range = priceRange(summary);
-  const fba = formatPercent(summary.fba_pct, 0);
+  const range = formatPriceRange(summary);
+  const fbaPercent = formatPercent(summary.fba_pct, 0);
   return (
     <>
       <EntityStat
         label="Opportunity"
-        value={oneDecimal(summary.opportunity, " / 10")}
+        value={formatDecimalOrUnknown(summary.opportunity, " / 10")}
         reason="Not enough observations to score yet"
         note={<OpportunityVerdict score={summary.opportunity} />}
       />
@@ -172,9 +173,9 @@ function HeaderFigures({ summary }: { summary: BrandRow }) {
       />
       <EntityStat
         label="Avg competing offers"
-        value={asSent(summary.avg_offers)}
+        value={formatNumberOrUnknown(summary.avg_offers)}
         reason="Offers not checked"
-        note={fba && `${fba} fulfilled by Amazon`}
+        note={fbaPercent && `${fbaPercent} fulfilled by Amazon`}
       />
     </>
   );
@@ -184,15 +185,15 @@ interface BrandTabsProps {
   brand: string;
   record: ObservedBrand;
   tab: string;
-  onTab: (tab: string) => void;
+  onTabChange: (tab: string) => void;
 }
 
-const BrandTabs = ({ brand, record, tab, onTab }: BrandTabsProps) => (
-  <Tabs mode="tabs" value={tab} onValueChange={onTab}>
+const BrandTabs = ({ brand, record, tab, onTabChange }: BrandTabsProps) => (
+  <Tabs mode="tabs" value={tab} onValueChange={onTabChange}>
     <ViewTabsList aria-label="Brand views" labels={OBSERVED_BRAND_TABS} />
     <ViewTabsContent
       views={{
-        overview: <ObservedBrandOverview record={record} onTab={onTab} />,
+        overview: <ObservedBrandOverview record={record} onTabChange={onTabChange} />,
         products: <ObservedProductsList brand={record.summary.brand} products={record.products} />,
         sellers: <SellersTab record={record} />,
         subcategories: <CategoriesTab record={record} />,
@@ -200,7 +201,7 @@ const BrandTabs = ({ brand, record, tab, onTab }: BrandTabsProps) => (
         "search-terms": <SearchTermsTab />,
         marketplaces: <MarketplacesTab />,
         promotions: <PromotionsTab />,
-        reports: <ReportsTab brand={record.summary.brand} href={brandReportLink(brand)} />,
+        reports: <ReportsTab brand={record.summary.brand} href={getBrandReportUrl(brand)} />,
       }}
     />
   </Tabs>

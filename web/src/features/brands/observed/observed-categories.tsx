@@ -11,36 +11,42 @@ import { TwoLineCell } from "#features/sellers/entity-parts.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
-import { asSent } from "../parts/brand-format.ts";
-import { CutName, headed, OPPORTUNITY_COLUMN, PanelNote, twoLineFigureColumn } from "../parts/columns.tsx";
-import { CHART } from "./chart-tone.ts";
+import { formatNumberOrUnknown } from "../parts/brand-format.ts";
+import {
+  createFigureColumn,
+  createHeading,
+  OPPORTUNITY_COLUMN,
+  PanelNote,
+  TruncatedNameLink,
+} from "../parts/columns.tsx";
+import { CHART_STYLE } from "./chart-tone.ts";
 
 type Row = ObservedBrandSubcategory;
 
-const nameOf = ({ subcategory }: Row) => subcategory ?? "Unclassified";
+const getSubcategoryName = ({ subcategory }: Row) => subcategory ?? "Unclassified";
 
 const subcategoryBrandLink = (brand: string, { category, subcategory }: Row) =>
   `/subcategories?${new URLSearchParams({ ...(category && { category }), ...(subcategory && { subcategory }), brand })}`;
 
-const FURTHER_COLUMNS: DataTableColumn<Row>[] = [
-  twoLineFigureColumn("Avg offers", (row) => asSent(row.avg_offers), "Offers not checked"),
-  twoLineFigureColumn("Amazon %", (row) => formatPercentOrUnknown(row.amazon_pct), "Offers not checked"),
-  twoLineFigureColumn("Median rank", (row) => formatRankOrUnknown(row.median_bsr), "No sales rank observed"),
+const DETAIL_COLUMNS: DataTableColumn<Row>[] = [
+  createFigureColumn("Avg offers", (row) => formatNumberOrUnknown(row.avg_offers), "Offers not checked"),
+  createFigureColumn("Amazon %", (row) => formatPercentOrUnknown(row.amazon_pct), "Offers not checked"),
+  createFigureColumn("Median rank", (row) => formatRankOrUnknown(row.median_bsr), "No sales rank observed"),
 ];
 
-const columnsOf = (brand: string, isWhole: boolean): DataTableColumn<Row>[] => [
+const createColumns = (brand: string, isFullTable: boolean): DataTableColumn<Row>[] => [
   {
-    ...headed("Subcategory"),
+    ...createHeading("Subcategory"),
     cell: (row) => (
       <TwoLineCell
-        main={<CutName name={nameOf(row)} href={subcategoryBrandLink(brand, row)} />}
+        main={<TruncatedNameLink name={getSubcategoryName(row)} href={subcategoryBrandLink(brand, row)} />}
         sub={row.category ?? "Category unknown"}
       />
     ),
   },
-  twoLineFigureColumn("Products", (row) => formatCountOrUnknown(row.products)),
-  twoLineFigureColumn("Avg price", (row) => formatMoneyOrUnknown(row.avg_price), "No observed price"),
-  ...(isWhole ? FURTHER_COLUMNS : []),
+  createFigureColumn("Products", (row) => formatCountOrUnknown(row.products)),
+  createFigureColumn("Avg price", (row) => formatMoneyOrUnknown(row.avg_price), "No observed price"),
+  ...(isFullTable ? DETAIL_COLUMNS : []),
   OPPORTUNITY_COLUMN,
 ];
 
@@ -51,7 +57,7 @@ export function ObservedSubcategoriesTable({
   record: ObservedBrand;
   limit?: number;
 }) {
-  const columns = useMemo(() => columnsOf(summary.brand, !limit), [summary.brand, limit]);
+  const columns = useMemo(() => createColumns(summary.brand, !limit), [summary.brand, limit]);
   return subcategories.length === 0 ? (
     <PanelNote>
       No category data observed. Categories appear once Amazon returns catalog details for the brand's
@@ -72,7 +78,7 @@ export function ObservedSubcategoriesTable({
 export function CategoriesTab({ record }: { record: ObservedBrand }) {
   const bars = record.subcategories
     .slice(0, 12)
-    .map((row) => ({ name: nameOf(row), products: row.products }));
+    .map((row) => ({ name: getSubcategoryName(row), products: row.products }));
   return (
     <>
       {bars.length > 0 && (
@@ -86,7 +92,7 @@ export function CategoriesTab({ record }: { record: ObservedBrand }) {
             xKey="name"
             yKey="products"
             name="Products"
-            tone={CHART.tone}
+            tone={CHART_STYLE.tone}
             height={40 + 28 * bars.length}
             ariaLabel="Observed products per subcategory"
           />

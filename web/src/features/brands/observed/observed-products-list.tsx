@@ -4,11 +4,11 @@ import { Panel } from "#ui/page/panel.tsx";
 import { SplitView } from "#ui/page/split-view.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
 import { EligibilityFeesInspector } from "./eligibility-fees-inspector.tsx";
-import { filterProducts, isFiltered, NO_PRODUCT_FILTERS, sortProducts } from "./observed-products.ts";
+import { filterProducts, hasActiveFilters, NO_PRODUCT_FILTERS, sortProducts } from "./observed-products.ts";
 import { ObservedProductsTable } from "./observed-products-table.tsx";
 import { ProductFilterBar } from "./product-filter-bar.tsx";
 
-const COMPACT_ROWS = 8;
+const MAX_COMPACT_ROWS = 8;
 
 interface ObservedProductsListProps {
   brand: string;
@@ -29,12 +29,12 @@ export function ObservedProductsList({
   const [filters, setFilters] = useState(NO_PRODUCT_FILTERS);
   const [sort, setSort] = useState("opportunity");
   // Store the product itself, so that its details stay open when a filter hides its row.
-  const [chosen, setChosen] = useState<ObservedBrandProduct | null>(null);
+  const [selectedProduct, setSelectedProduct] = useState<ObservedBrandProduct | null>(null);
   const rows = sortProducts(filterProducts(products, filters), sort).slice(
     0,
-    compact ? COMPACT_ROWS : undefined,
+    compact ? MAX_COMPACT_ROWS : undefined,
   );
-  const count =
+  const countText =
     rows.length === products.length
       ? `${rows.length} products`
       : `${rows.length} of ${products.length} products match`;
@@ -54,25 +54,27 @@ export function ObservedProductsList({
         storageKey="brand-products-check"
         defaultWidth={380}
         inspectorLabel="Eligibility & fees"
-        caption={<span className="tabular-nums">{chosen?.asin}</span>}
-        onClose={() => setChosen(null)}
-        inspector={chosen && <EligibilityFeesInspector key={chosen.asin} product={chosen} />}
+        caption={<span className="tabular-nums">{selectedProduct?.asin}</span>}
+        onClose={() => setSelectedProduct(null)}
+        inspector={
+          selectedProduct && <EligibilityFeesInspector key={selectedProduct.asin} product={selectedProduct} />
+        }
         list={
           <Panel
             flush
             title={title}
             actions={actions}
-            description={!compact && rows.length > 0 && `${count}. Right-click a row for its actions.`}
+            description={!compact && rows.length > 0 && `${countText}. Right-click a row for its actions.`}
           >
             {rows.length > 0 ? (
               <ObservedProductsTable
                 brand={brand}
                 rows={rows}
                 compact={compact}
-                chosen={chosen?.asin}
-                onCheck={setChosen}
+                selectedAsin={selectedProduct?.asin}
+                onCheck={setSelectedProduct}
               />
-            ) : isFiltered(filters) ? (
+            ) : hasActiveFilters(filters) ? (
               <EmptyState title="No products match these filters">
                 Clear the filters to see every product.
               </EmptyState>

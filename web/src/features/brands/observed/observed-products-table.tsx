@@ -1,6 +1,6 @@
 import type { ObservedBrandProduct } from "#core/api/records/brands.ts";
 import type { NewLead } from "#core/api/records/sourcing.ts";
-import { observedEligibilityTone } from "#features/eligibility/vocabulary.ts";
+import { getObservedEligibilityTone } from "#features/eligibility/vocabulary.ts";
 import {
   fbaText,
   formatCountOrUnknown,
@@ -9,82 +9,85 @@ import {
   formatRankOrUnknown,
 } from "#features/sellers/entity-format.ts";
 import { AddToWatchlistPopover } from "#features/sourcing/add-to-watchlist.tsx";
-import { useSaveLead } from "#features/sourcing/lead-saved.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
-import { competitionLink, productPageLink } from "#frame/navigation/page-links.ts";
+import { useSaveLead } from "#features/sourcing/use-save-lead.ts";
+import { getCompetitionLink, getProductPageLink } from "#frame/navigation/page-links.ts";
 import { humanizeLabel } from "#shared/format.ts";
 import { StatusText } from "#ui/display/tone.tsx";
 import { OpenOnAmazonMenuItem } from "#ui/product/product-links.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
 import { ACTIONS_COLUMN } from "#ui/table/row-actions.tsx";
 import {
-  headed,
-  minor,
+  createFigureColumn,
+  createHeading,
+  hideInNarrowTable,
   NAME_COLUMN,
+  NameWithImage,
   OPPORTUNITY_COLUMN,
-  PicturedName,
-  twoLineFigureColumn,
 } from "../parts/columns.tsx";
-import { productName } from "./observed-products.ts";
+import { getProductName } from "./observed-products.ts";
 
 const SOURCE = "amazon_research";
 
 function ObservedEligibilityBadge({ value }: { value: string | null }) {
-  if (!value) return <Muted>Not checked</Muted>;
-  return <StatusText tone={observedEligibilityTone(value)}>{humanizeLabel(value)}</StatusText>;
+  if (!value) return <MutedText>Not checked</MutedText>;
+  return <StatusText tone={getObservedEligibilityTone(value)}>{humanizeLabel(value)}</StatusText>;
 }
 
 const COLUMNS: DataTableColumn<ObservedBrandProduct>[] = [
   {
-    ...headed("Product"),
+    ...createHeading("Product"),
     ...NAME_COLUMN,
     cell: (row) => (
-      <PicturedName
-        name={productName(row)}
-        href={productPageLink(row.asin)}
+      <NameWithImage
+        name={getProductName(row)}
+        href={getProductPageLink(row.asin)}
         image={row.image}
         sub={row.asin}
       />
     ),
   },
   {
-    ...headed("Subcategory"),
+    ...createHeading("Subcategory"),
     className: "min-w-32 whitespace-normal",
     priority: "medium",
-    cell: (row) => row.subcategory ?? <Muted>Unclassified</Muted>,
+    cell: (row) => row.subcategory ?? <MutedText>Unclassified</MutedText>,
   },
-  twoLineFigureColumn(
+  createFigureColumn(
     ["Price", "Featured Offer"],
     (row) => formatMoneyOrUnknown(row.price),
     "No Featured Offer price observed",
   ),
-  twoLineFigureColumn(
+  createFigureColumn(
     ["Offers", "FBA / FBM"],
     (row) => formatCountOrUnknown(row.offers),
     "Offers not checked",
     (row) => `${row.fba_offers ?? "?"} / ${row.fbm_offers ?? "?"}`,
   ),
-  twoLineFigureColumn("Amazon sells", (row) => fbaText(row.amazon_present), "Offers not checked"),
-  twoLineFigureColumn("Sales rank", (row) => formatRankOrUnknown(row.bsr), "No sales rank observed"),
-  minor(
-    twoLineFigureColumn(
+  createFigureColumn("Amazon sells", (row) => fbaText(row.amazon_present), "Offers not checked"),
+  createFigureColumn("Sales rank", (row) => formatRankOrUnknown(row.bsr), "No sales rank observed"),
+  hideInNarrowTable(
+    createFigureColumn(
       ["Price variation", "90 days"],
       (row) => formatPercentOrUnknown(row.price_variation_pct, 1),
       "Needs 3+ observed prices",
     ),
   ),
-  { ...headed("Your eligibility"), cell: (row) => <ObservedEligibilityBadge value={row.eligibility} /> },
+  {
+    ...createHeading("Your eligibility"),
+    cell: (row) => <ObservedEligibilityBadge value={row.eligibility} />,
+  },
   OPPORTUNITY_COLUMN,
   ACTIONS_COLUMN,
 ];
-const FEW_COLUMNS = COLUMNS.filter(
+const COMPACT_COLUMNS = COLUMNS.filter(
   ({ id }) => !["Subcategory", "Amazon sells", "Sales rank", "actions"].includes(id),
 );
 
-const leadOf = ({ asin, title }: ObservedBrandProduct, brand: string): NewLead => ({
+const toNewLead = ({ asin, title }: ObservedBrandProduct, brand: string): NewLead => ({
   asin,
   title: title ?? null,
   brand,
@@ -100,24 +103,30 @@ interface ObservedProductsTableProps {
   rows: ObservedBrandProduct[];
   compact: boolean;
   /** The ASIN in the side panel. */
-  chosen?: string;
+  selectedAsin?: string;
   onCheck: (product: ObservedBrandProduct) => void;
 }
 
-export function ObservedProductsTable({ brand, rows, compact, chosen, onCheck }: ObservedProductsTableProps) {
-  const lead = useSaveLead({ fails: "Couldn't save the lead. Try again." });
+export function ObservedProductsTable({
+  brand,
+  rows,
+  compact,
+  selectedAsin,
+  onCheck,
+}: ObservedProductsTableProps) {
+  const saveLead = useSaveLead({ errorMessage: "Couldn't save the lead. Try again." });
 
-  function actionsOf(product: ObservedBrandProduct): RowActionSet {
+  function getRowActions(product: ObservedBrandProduct): RowActionSet {
     const { asin } = product;
-    const label = productName(product);
+    const label = getProductName(product);
     return {
       heading: label,
       menuLabel: `Actions for ${asin}`,
       menu: [
-        { label: "Open in Product Research", href: productPageLink(asin) },
-        { label: "Buy Box & competition", href: competitionLink(asin) },
+        { label: "Open in Product Research", href: getProductPageLink(asin) },
+        { label: "Buy Box & competition", href: getCompetitionLink(asin) },
         "separator",
-        { label: "Save to Leads", onSelect: () => lead.run(leadOf(product, brand)) },
+        { label: "Save to Leads", onSelect: () => saveLead.run(toNewLead(product, brand)) },
         { label: "Eligibility & fees", onSelect: () => onCheck(product) },
         <OpenOnAmazonMenuItem key="amazon" asin={asin} />,
       ],
@@ -148,9 +157,9 @@ export function ObservedProductsTable({ brand, rows, compact, chosen, onCheck }:
       frame="none"
       rows={rows}
       rowKey={({ asin }) => asin}
-      columns={compact ? FEW_COLUMNS : COLUMNS}
-      rowActions={actionsOf}
-      rowProps={({ asin }) => ({ "aria-current": asin === chosen || undefined })}
+      columns={compact ? COMPACT_COLUMNS : COLUMNS}
+      rowActions={getRowActions}
+      rowProps={({ asin }) => ({ "aria-current": asin === selectedAsin || undefined })}
     />
   );
 }

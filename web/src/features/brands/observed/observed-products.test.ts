@@ -44,7 +44,7 @@ const PRODUCTS = [
     eligibility: "eligible",
   },
 ];
-const asins = (products: ObservedBrandProduct[]) => products.map(({ asin }) => asin).join("");
+const joinAsins = (products: ObservedBrandProduct[]) => products.map(({ asin }) => asin).join("");
 
 test.each<[Partial<ProductFilters>, string]>([
   [{ amazon: "no" }, "B"],
@@ -54,11 +54,11 @@ test.each<[Partial<ProductFilters>, string]>([
   [{ minPrice: "abc", search: "  " }, "ABC"],
   [{ maxOffers: "0" }, "B"],
 ])("the filters %o keep %s", (filters, left) => {
-  expect(asins(filterProducts(PRODUCTS, { ...NO_PRODUCT_FILTERS, ...filters }))).toBe(left);
+  expect(joinAsins(filterProducts(PRODUCTS, { ...NO_PRODUCT_FILTERS, ...filters }))).toBe(left);
 });
 
 test.each([
   ["opportunity", "BCA"],
   ["price", "CBA"],
   ["title", "ACB"],
-])("sorts by %s: %s", (sort, order) => expect(asins(sortProducts(PRODUCTS, sort))).toBe(order));
+])("sorts by %s: %s", (sort, order) => expect(joinAsins(sortProducts(PRODUCTS, sort))).toBe(order));

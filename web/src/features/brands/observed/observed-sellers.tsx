@@ -8,34 +8,34 @@ import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
-import { priceRange } from "../parts/brand-format.ts";
-import { CutName, headed, PanelNote, twoLineFigureColumn } from "../parts/columns.tsx";
+import { formatPriceRange } from "../parts/brand-format.ts";
+import { createFigureColumn, createHeading, PanelNote, TruncatedNameLink } from "../parts/columns.tsx";
 
-const PERIOD = "Offers observed in the last 30 days.";
+const PERIOD_NOTE = "Offers observed in the last 30 days.";
 
-function feedbackText({ feedback_pct: percent, feedback_count: count }: ObservedBrandSeller): string {
+function formatFeedback({ feedback_pct: percent, feedback_count: count }: ObservedBrandSeller): string {
   if (typeof percent !== "number") return UNKNOWN_TEXT;
   return count ? `${percent}% (${formatInteger(count)})` : `${percent}%`;
 }
 
 const COLUMNS: DataTableColumn<ObservedBrandSeller>[] = [
   {
-    ...headed("Seller ID"),
+    ...createHeading("Seller ID"),
     cell: ({ seller_id, is_amazon }) => (
       <span className="flex items-center gap-2 tabular-nums">
-        <CutName name={seller_id} href={sellerLink(seller_id)} />
+        <TruncatedNameLink name={seller_id} href={sellerLink(seller_id)} />
         {is_amazon && <Badge variant="caution">Amazon</Badge>}
       </span>
     ),
   },
-  twoLineFigureColumn("Products", (row) => formatCountOrUnknown(row.products)),
-  twoLineFigureColumn("Offers", (row) => formatCountOrUnknown(row.offers)),
-  twoLineFigureColumn("FBA / FBM", (row) => `${row.fba_offers} / ${row.fbm_offers}`),
-  twoLineFigureColumn("Price range", (row) => priceRange(row) ?? UNKNOWN_TEXT, "No prices"),
-  twoLineFigureColumn("Featured Offer", (row) => formatCountOrUnknown(row.featured_offers)),
-  twoLineFigureColumn("Feedback", feedbackText, "Amazon returned no feedback rating"),
+  createFigureColumn("Products", (row) => formatCountOrUnknown(row.products)),
+  createFigureColumn("Offers", (row) => formatCountOrUnknown(row.offers)),
+  createFigureColumn("FBA / FBM", (row) => `${row.fba_offers} / ${row.fbm_offers}`),
+  createFigureColumn("Price range", (row) => formatPriceRange(row) ?? UNKNOWN_TEXT, "No prices"),
+  createFigureColumn("Featured Offer", (row) => formatCountOrUnknown(row.featured_offers)),
+  createFigureColumn("Feedback", formatFeedback, "Amazon returned no feedback rating"),
 ];
-const FEW_COLUMNS = COLUMNS.filter(({ id }) => !["FBA / FBM", "Price range", "Feedback"].includes(id));
+const COMPACT_COLUMNS = COLUMNS.filter(({ id }) => !["FBA / FBM", "Price range", "Feedback"].includes(id));
 
 export const ObservedSellersTable = ({
   record: { sellers },
@@ -56,7 +56,7 @@ export const ObservedSellersTable = ({
       frame="none"
       rows={sellers.slice(0, limit)}
       rowKey={({ seller_id }) => seller_id}
-      columns={limit ? FEW_COLUMNS : COLUMNS}
+      columns={limit ? COMPACT_COLUMNS : COLUMNS}
     />
   );
 
@@ -84,7 +84,7 @@ function FeaturedOffersChart({ sellers }: Pick<ObservedBrand, "sellers">) {
 
 export const SellersTab = byLayout(
   ({ record }: { record: ObservedBrand }) => (
-    <Panel flush title="Observed sellers only" description={PERIOD}>
+    <Panel flush title="Observed sellers only" description={PERIOD_NOTE}>
       <PanelNote>{record.sellers_note}</PanelNote>
       <ObservedSellersTable record={record} />
     </Panel>
@@ -95,7 +95,7 @@ export const SellersTab = byLayout(
         <p className="text-copy text-ink-2">{record.sellers_note}</p>
       </Panel>
       {record.sellers.length > 1 && <FeaturedOffersChart sellers={record.sellers} />}
-      <Panel flush title="Sellers observed" description={PERIOD}>
+      <Panel flush title="Sellers observed" description={PERIOD_NOTE}>
         <ObservedSellersTable record={record} />
       </Panel>
     </>

@@ -9,7 +9,7 @@ import { FilterSearch } from "#ui/filter/filter-search.tsx";
 import { Toolbar } from "#ui/page/toolbar.tsx";
 import {
   ANY_FILTER_VALUE,
-  isFiltered,
+  hasActiveFilters,
   NO_PRODUCT_FILTERS,
   PRODUCT_SORTS,
   type ProductFilters,
@@ -28,7 +28,7 @@ const ELIGIBILITY_CHOICES = [
   ["unchecked", "Not checked"],
 ] as const;
 
-const LIMITS = [
+const LIMIT_FIELDS = [
   { key: "minPrice", label: "Minimum price", placeholder: "Min $", inputMode: "decimal" },
   { key: "maxPrice", label: "Maximum price", placeholder: "Max $", inputMode: "decimal" },
   { key: "maxOffers", label: "Maximum offers", placeholder: "Max offers", inputMode: "numeric" },
@@ -44,7 +44,7 @@ interface ProductFilterBarProps {
 
 export function ProductFilterBar({ products, filters, onFilters, sort, onSort }: ProductFilterBarProps) {
   const id = useId();
-  const set = (changes: Partial<ProductFilters>) => onFilters({ ...filters, ...changes });
+  const updateFilters = (changes: Partial<ProductFilters>) => onFilters({ ...filters, ...changes });
   const subcategories = [...new Set(products.flatMap(({ subcategory }) => subcategory || []))].sort();
   return (
     <Toolbar role="group" label="Filter products">
@@ -53,7 +53,7 @@ export function ProductFilterBar({ products, filters, onFilters, sort, onSort }:
           label="Search products"
           placeholder="Search title or ASIN"
           value={filters.search}
-          onChange={(search) => set({ search })}
+          onChange={(search) => updateFilters({ search })}
         />
         <FilterChoice
           label="Subcategory"
@@ -62,37 +62,37 @@ export function ProductFilterBar({ products, filters, onFilters, sort, onSort }:
             ...subcategories.map((name) => [name, name] as const),
           ]}
           value={filters.subcategory}
-          onChange={(subcategory) => set({ subcategory })}
+          onChange={(subcategory) => updateFilters({ subcategory })}
         />
         <FilterChoice
           label="Amazon presence"
           options={AMAZON_CHOICES}
           value={filters.amazon}
-          onChange={(amazon) => set({ amazon })}
+          onChange={(amazon) => updateFilters({ amazon })}
         />
         <FilterChoice
           label="Your eligibility"
           options={ELIGIBILITY_CHOICES}
           value={filters.eligibility}
-          onChange={(eligibility) => set({ eligibility })}
+          onChange={(eligibility) => updateFilters({ eligibility })}
         />
       </div>
       <div className="flex basis-full flex-wrap items-center gap-1">
-        {LIMITS.map(({ key, label, ...field }) => (
+        {LIMIT_FIELDS.map(({ key, label, ...inputProps }) => (
           <Input
             key={key}
-            {...field}
+            {...inputProps}
             aria-label={label}
             className={key === "maxOffers" ? "h-8 w-27 rounded-pill" : "h-8 w-20 rounded-pill"}
             value={filters[key]}
-            onChange={({ target }) => set({ [key]: target.value })}
+            onChange={({ target }) => updateFilters({ [key]: target.value })}
           />
         ))}
         <label htmlFor={id} className="flex items-center gap-2 px-2 text-control text-ink-2">
           <Checkbox
             id={id}
             checked={filters.hasHistory}
-            onCheckedChange={(checked) => set({ hasHistory: checked === true })}
+            onCheckedChange={(checked) => updateFilters({ hasHistory: checked === true })}
           />
           Has price history
         </label>
@@ -102,7 +102,7 @@ export function ProductFilterBar({ products, filters, onFilters, sort, onSort }:
           value={sort}
           onChange={onSort}
         />
-        {isFiltered(filters) && (
+        {hasActiveFilters(filters) && (
           <Button variant="plain" size="sm" onClick={() => onFilters(NO_PRODUCT_FILTERS)}>
             <X aria-hidden="true" />
             Clear

@@ -1,12 +1,12 @@
 import { downloadBlob } from "#core/api/files.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
 
-export const WATCH_FAILED = "Couldn't update the watchlist. Try again.";
+export const WATCH_ERROR_MESSAGE = "Couldn't update the watchlist. Try again.";
 
-export const watchHint = (isWatched: boolean) =>
+export const getWatchHint = (isWatched: boolean) =>
   isWatched ? "On your Brand Watchlist" : "Add to your Brand Watchlist";
 
-export const savedBrand = (brand: string, data: SavedItemInput["data"] = {}): SavedItemInput => ({
+export const toSavedBrand = (brand: string, data: SavedItemInput["data"] = {}): SavedItemInput => ({
   entity_type: "brand",
   entity_key: brand,
   label: brand,
@@ -14,7 +14,7 @@ export const savedBrand = (brand: string, data: SavedItemInput["data"] = {}): Sa
   shared: false,
 });
 
-export const brandReportLink = (brand: string) =>
+export const getBrandReportUrl = (brand: string) =>
   `/reports?type=brand&brand=${encodeURIComponent(brand.toWellFormed())}`;
 
 export const saveCsvText = (name: string, text: string) =>

@@ -7,7 +7,7 @@ import { Panel } from "#ui/page/panel.tsx";
 import { VerdictFigure } from "#ui/product/verdict-figure.tsx";
 
 /** Whether the layout shows a brand's main figures in the page header. If so, they aren't repeated below. */
-export const HEADER = byLayout({ hasFigures: false }, { hasFigures: true });
+export const BRAND_HEADER = byLayout({ hasFigures: false }, { hasFigures: true });
 
 interface BrandScoreProps {
   title: string;
@@ -20,7 +20,7 @@ interface BrandScoreProps {
   flat?: boolean;
 }
 
-const statsOf = (figures: BrandScoreProps["figures"]) =>
+const toStats = (figures: BrandScoreProps["figures"]) =>
   Object.entries(figures).map(([label, value]) => ({ label, value: value === UNKNOWN_TEXT ? null : value }));
 
 function ScoreAsVerdict({ title, score, figures, flat, ...texts }: BrandScoreProps) {
@@ -30,7 +30,7 @@ function ScoreAsVerdict({ title, score, figures, flat, ...texts }: BrandScorePro
       caption={flat ? `${title}, out of 10` : "Out of 10"}
       size={flat ? "md" : "lg"}
       value={score?.toFixed(1)}
-      stats={statsOf(figures)}
+      stats={toStats(figures)}
       verdict={opportunityLevel(score)}
       verdictText={opportunityVerdictText(score)}
     />
@@ -39,7 +39,7 @@ function ScoreAsVerdict({ title, score, figures, flat, ...texts }: BrandScorePro
 }
 
 const ScoreWithMeter = ({ title, figures, ...rest }: BrandScoreProps) => (
-  <OpportunityScorePanel {...rest} caption={`${title}, out of 10`} stats={statsOf(figures)} />
+  <OpportunityScorePanel {...rest} caption={`${title}, out of 10`} stats={toStats(figures)} />
 );
 
 export const BrandScore = byLayout<(props: BrandScoreProps) => ReactNode>(ScoreAsVerdict, ScoreWithMeter);

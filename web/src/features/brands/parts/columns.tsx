@@ -9,7 +9,7 @@ import type { DataTableColumn } from "#ui/table/model.ts";
 type Heading = string | readonly [main: string, sub: string];
 
 /** Returns the column options for a heading of one or two lines. */
-export function headed(heading: Heading) {
+export function createHeading(heading: Heading) {
   const [main, sub] = typeof heading === "string" ? [heading] : heading;
   return {
     id: sub ? `${main} ${sub}` : main,
@@ -23,25 +23,30 @@ export function headed(heading: Heading) {
   };
 }
 
-/** Shows a right-aligned figure, or "Unknown" with a reason. `under` returns the second line. */
-export const twoLineFigureColumn = <Row,>(
+/** Shows a right-aligned figure, or "Unknown" with a reason. `getSecondLine` returns the second line. */
+export const createFigureColumn = <Row,>(
   heading: Heading,
-  text: (row: Row) => string,
-  reason?: string | ((row: Row) => string),
-  under?: (row: Row) => ReactNode,
+  getText: (row: Row) => string,
+  unknownReason?: string | ((row: Row) => string),
+  getSecondLine?: (row: Row) => ReactNode,
 ): DataTableColumn<Row> => ({
-  ...headed(heading),
+  ...createHeading(heading),
   numeric: true,
   cell: (row) => (
     <TwoLineCell
-      main={<ValueOrUnknown v={text(row)} reason={typeof reason === "function" ? reason(row) : reason} />}
-      sub={under?.(row)}
+      main={
+        <ValueOrUnknown
+          v={getText(row)}
+          reason={typeof unknownReason === "function" ? unknownReason(row) : unknownReason}
+        />
+      }
+      sub={getSecondLine?.(row)}
     />
   ),
 });
 
 export const OPPORTUNITY_COLUMN: DataTableColumn<{ opportunity: number | null }> = {
-  ...headed("Opportunity"),
+  ...createHeading("Opportunity"),
   numeric: true,
   cell: ({ opportunity }) => <OpportunityScoreBadge score={opportunity} />,
 };
@@ -53,7 +58,7 @@ export const NAME_COLUMN = {
 } as const;
 
 /** Hides a column in narrow tables, to make room for more important ones. */
-export const minor = <Row,>(column: DataTableColumn<Row>): DataTableColumn<Row> => ({
+export const hideInNarrowTable = <Row,>(column: DataTableColumn<Row>): DataTableColumn<Row> => ({
   ...column,
   priority: "medium",
 });
@@ -63,7 +68,7 @@ interface NameProps {
   href: string;
 }
 
-export const CutName = ({ name, href, lines = 1 }: NameProps & { lines?: 1 | 2 }) => (
+export const TruncatedNameLink = ({ name, href, lines = 1 }: NameProps & { lines?: 1 | 2 }) => (
   <NameLink
     href={href}
     title={name}
@@ -73,15 +78,15 @@ export const CutName = ({ name, href, lines = 1 }: NameProps & { lines?: 1 | 2 }
   </NameLink>
 );
 
-export const PicturedName = ({
+export const NameWithImage = ({
   image,
   sub,
   lines,
-  ...link
+  ...linkProps
 }: NameProps & { image?: string | null; sub: ReactNode; lines?: 1 | 2 }) => (
   <span className="flex items-center gap-2.5">
-    <EntityThumb src={image} alt={link.name} />
-    <TwoLineCell main={<CutName {...link} lines={lines} />} sub={sub} />
+    <EntityThumb src={image} alt={linkProps.name} />
+    <TwoLineCell main={<TruncatedNameLink {...linkProps} lines={lines} />} sub={sub} />
   </span>
 );
 
@@ -92,10 +97,10 @@ export const BrandInitial = ({ name, size = 32 }: { name: string; size?: number 
   </span>
 );
 
-export const BrandName = (link: NameProps) => (
+export const BrandName = (linkProps: NameProps) => (
   <span className="flex items-center gap-2.5">
-    <BrandInitial name={link.name} />
-    <CutName {...link} />
+    <BrandInitial name={linkProps.name} />
+    <TruncatedNameLink {...linkProps} />
   </span>
 );
 

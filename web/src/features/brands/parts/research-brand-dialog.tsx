@@ -1,12 +1,12 @@
 import { Search } from "lucide-react";
 import { type FormEvent, useId, useState } from "react";
-import { after, endpoints } from "#core/api/endpoints.ts";
+import { affectedBy, endpoints } from "#core/api/endpoints.ts";
 import type { BrandResearchResult } from "#core/api/records/brands.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
-import { Bullets } from "#ui/display/bullets.tsx";
+import { BulletList } from "#ui/display/bullet-list.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
-import { useIsShown } from "#ui/hooks/use-is-shown.ts";
+import { useIsMounted } from "#ui/hooks/use-is-mounted.ts";
 import { useWrite, type Write } from "#ui/hooks/use-write.ts";
 import {
   Dialog,
@@ -18,7 +18,7 @@ import {
   DialogTitle,
 } from "#ui/overlay/dialog.tsx";
 import { Callout } from "#ui/status/callout.tsx";
-import { failureText } from "#ui/status/failure-toasts.ts";
+import { getServiceMessage } from "#ui/status/failure-toasts.ts";
 
 interface ResearchBrandDialogProps {
   /** The initial value of the name field, or null while the dialog is closed. */
@@ -31,14 +31,14 @@ interface ResearchBrandDialogProps {
 }
 
 export function ResearchBrandDialog({ initial, onClose, onDone }: ResearchBrandDialogProps) {
-  const isShown = useIsShown();
+  const isMounted = useIsMounted();
   const research = useWrite({
     // The number of runs is limited. The key prevents a second run if the user leaves the page and returns.
     key: ["brands", "research", "amazon"],
     send: endpoints.researchBrand,
-    refreshes: after.analysis,
-    says: ({ brand }) => (isShown() ? undefined : `Researched ${brand}`),
-    onSuccess: ({ brand }) => isShown() && onDone?.(brand),
+    invalidates: affectedBy.analysis,
+    successMessage: ({ brand }) => (isMounted() ? undefined : `Researched ${brand}`),
+    onSuccess: ({ brand }) => isMounted() && onDone?.(brand),
   });
   return (
     <Dialog open={initial !== null} onOpenChange={onClose}>
@@ -50,24 +50,24 @@ export function ResearchBrandDialog({ initial, onClose, onDone }: ResearchBrandD
             offers with your seller account. Results are stored for this workspace only. Limited runs per day.
           </DialogDescription>
         </DialogHeader>
-        <ResearchForm initial={initial ?? ""} research={research} />
+        <ResearchForm initialName={initial ?? ""} research={research} />
       </DialogContent>
     </Dialog>
   );
 }
 
 function ResearchForm({
-  initial,
+  initialName,
   research,
 }: {
-  initial: string;
+  initialName: string;
   research: Write<string, BrandResearchResult>;
 }) {
   const id = useId();
-  const [name, setName] = useState(initial);
+  const [name, setName] = useState(initialName);
   // Hides the result of a run that finished before the dialog was opened.
   const [hasRun, setHasRun] = useState(research.pending);
-  const { answer, error } = hasRun && !research.pending ? research : { answer: undefined, error: null };
+  const { data, error } = hasRun && !research.pending ? research : { data: undefined, error: null };
   const canRun = name.trim().length >= 2 && !research.pending;
 
   function submit(event: FormEvent): void {
@@ -91,21 +91,21 @@ function ResearchForm({
       </FormField>
       {Boolean(error) && (
         <p role="alert" className="text-copy text-negative">
-          {failureText(error, "Brand research failed. Try again later.")}
+          {getServiceMessage(error, "Brand research failed. Try again later.")}
         </p>
       )}
-      {answer && (
+      {data && (
         <Callout role="status">
           <p className="text-ink">
-            {answer.brand_matches} listings matched “{answer.brand}” ({answer.catalog_items} catalog results),
-            offers checked for {answer.offers_checked}.
+            {data.brand_matches} listings matched “{data.brand}” ({data.catalog_items} catalog results),
+            offers checked for {data.offers_checked}.
           </p>
-          <Bullets items={answer.notes} className="mt-1 text-ink-2" />
+          <BulletList items={data.notes} className="mt-1 text-ink-2" />
         </Callout>
       )}
       <DialogFooter>
         <DialogClose asChild>
-          <Button type="button">{answer ? "Close" : "Cancel"}</Button>
+          <Button type="button">{data ? "Close" : "Cancel"}</Button>
         </DialogClose>
         <Button type="submit" variant="amazon" loading={research.pending} disabled={!canRun}>
           <Search aria-hidden="true" />

@@ -3,13 +3,13 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import { keepaErrorText, keepaTokenEstimate } from "#core/api/keepa-errors.ts";
 import type { KeepaBrandProfile } from "#core/api/records/brands.ts";
 import { useKeepaTokenConfirm } from "#features/keepa/use-keepa-token-confirm.tsx";
-import { storeAnswer } from "#ui/hooks/use-write.ts";
+import { replaceQueryData } from "#ui/hooks/use-write.ts";
 import { normalizeBrandKey } from "../brand-key.ts";
 
 interface ResearchOptions {
   /** The name under which the page loads the profile. The response may spell it differently. */
   pageBrand?: string;
-  says?: (profile: KeepaBrandProfile) => string;
+  successMessage?: (profile: KeepaBrandProfile) => string;
   onDone?: (profile: KeepaBrandProfile) => void;
 }
 
@@ -21,24 +21,24 @@ export type KeepaBrandResearch = ReturnType<typeof useKeepaBrandResearch>;
  */
 export function useKeepaBrandResearch({
   pageBrand,
-  says = ({ brand }) => `Researched ${brand} through Keepa`,
+  successMessage = ({ brand }) => `Researched ${brand} through Keepa`,
   onDone,
 }: ResearchOptions) {
-  const cache = useQueryClient();
-  const keep = (name: string, profile: KeepaBrandProfile) =>
-    storeAnswer(cache, qk.brandProfile(name), profile);
+  const queryClient = useQueryClient();
+  const cacheProfile = (name: string, profile: KeepaBrandProfile) =>
+    replaceQueryData(queryClient, qk.brandProfile(name), profile);
   return useKeepaTokenConfirm(
     {
       key: ["brands", "research"],
       send: endpoints.researchBrandKeepa,
-      isSameThing: (a, b) => normalizeBrandKey(a) === normalizeBrandKey(b),
-      refreshes: [qk.recentBrands, qk.brandWatchlist],
-      says,
-      fails: (error) => keepaTokenEstimate(error) === null && keepaErrorText(error),
-      onSuccess: (profile) => keep(profile.brand, profile),
+      isSameArgs: (a, b) => normalizeBrandKey(a) === normalizeBrandKey(b),
+      invalidates: [qk.recentBrands, qk.brandWatchlist],
+      successMessage,
+      errorMessage: (error) => keepaTokenEstimate(error) === null && keepaErrorText(error),
+      onSuccess: (profile) => cacheProfile(profile.brand, profile),
     },
     (profile) => {
-      if (pageBrand) keep(pageBrand, profile);
+      if (pageBrand) cacheProfile(pageBrand, profile);
       onDone?.(profile);
     },
   );

@@ -3,9 +3,9 @@ import { TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
 
 export const ViewTabsList = ({
   labels,
-  ...list
+  ...listProps
 }: { labels: Record<string, string> } & ComponentProps<typeof TabsList>) => (
-  <TabsList {...list}>
+  <TabsList {...listProps}>
     {Object.entries(labels).map(([value, label]) => (
       <TabsTrigger key={value} value={value}>
         {label}
@@ -14,7 +14,7 @@ export const ViewTabsList = ({
   </TabsList>
 );
 
-export const tabOrOverview = (labels: Record<string, string>, name: string | null) =>
+export const getInitialTab = (labels: Record<string, string>, name: string | null) =>
   name !== null && Object.hasOwn(labels, name) ? name : "overview";
 
 export const ViewTabsContent = ({ views }: { views: Record<string, ReactNode> }) =>

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import type { ProfitBreakdownRow, ProfitFigures, ProfitTrend } from "#core/api/records/business-analytics.ts";
-import { scalesOnOneZero } from "../parts/money-axis.tsx";
+import { createAlignedScales } from "../parts/money-axis.tsx";
 import { allowedProductImageUrl, sortBreakdownRows } from "./breakdown/breakdown-rows.ts";
 import { bestCompareIndex, bestCompareKey } from "./breakdown/comparison.ts";
-import { placeSpark } from "./overview/sparkline.tsx";
+import { calculateSparkline } from "./overview/sparkline.tsx";
 import { buildStatementLines } from "./overview/statement-lines.ts";
 import { reportPeriodOf } from "./profit-exports.ts";
 import { formatKpiDelta } from "./profit-format.ts";
@@ -68,7 +68,7 @@ test.each([
 });
 
 test("the statement adds up cents, and only hides an optional line if neither period has it", () => {
-  const figures = (more: object) =>
+  const createFigures = (more: object) =>
     ({
       revenue: "1000.00",
       cogs: 300,
@@ -76,8 +76,8 @@ test("the statement adds up cents, and only hides an optional line if neither pe
       ...more,
     }) as ProfitFigures;
   const lines = buildStatementLines(
-    figures({ promotions: 0, other: 0.004, cogs_complete: false, missing_cost_units: 1 }),
-    figures({ promotions: "-12.00", fees: { closing: -1 } }),
+    createFigures({ promotions: 0, other: 0.004, cogs_complete: false, missing_cost_units: 1 }),
+    createFigures({ promotions: "-12.00", fees: { closing: -1 } }),
   );
   const byId = Object.fromEntries(lines.map((line) => [line.id, line]));
   expect(byId).toMatchObject({
@@ -87,19 +87,26 @@ test("the statement adds up cents, and only hides an optional line if neither pe
     cogs: { value: "-300.00", share: 30, partial: true, note: expect.stringMatching(/^1 sold unit has/) },
   });
   expect(byId.other).toBeUndefined();
-  const uncounted = buildStatementLines(figures({ cogs_complete: false, missing_cost_units: null }), null);
+  const uncounted = buildStatementLines(
+    createFigures({ cogs_complete: false, missing_cost_units: null }),
+    null,
+  );
   expect(uncounted.find(({ id }) => id === "cogs")?.note).toMatch(/^Some sold units have no buy cost/);
 });
 
 test("buckets after the last posted day are gaps, and the bucket that contains it is partial", () => {
-  const point = (day: string, end = day) => ({
+  const createPoint = (day: string, end = day) => ({
     bucket_start: day,
     bucket_end: end,
     revenue: "5",
     net_profit: null,
     net_profit_partial: "12.50",
   });
-  const points = [point("2025-02-24", "2025-03-02"), point("2025-03-01"), point("2025-03-02")];
+  const points = [
+    createPoint("2025-02-24", "2025-03-02"),
+    createPoint("2025-03-01"),
+    createPoint("2025-03-02"),
+  ];
   const provenance = { transactions_through: "2025-03-02T03:00:00Z", timezone: "America/Los_Angeles" };
   expect(trendChartPoints({ points, provenance } as ProfitTrend)).toMatchObject([
     { notPosted: false, partial: true, revenue: 5 },
@@ -127,7 +134,7 @@ test.each<[string, (number | null)[][]]>([
   ],
   ["only a loss", [[-500], [null]]],
 ])("both axes have zero at the same height: %s", (_, series) => {
-  const scales = scalesOnOneZero(series);
+  const scales = createAlignedScales(series);
   const zeros = scales.map(({ domain: [low, top] }) => -low! / top!);
   expect(zeros[1]).toBeCloseTo(zeros[0]!);
   for (const [i, { domain, ticks }] of scales.entries()) {
@@ -138,15 +145,18 @@ test.each<[string, (number | null)[][]]>([
 });
 
 test("negative margins take up at most a third of the chart, and a single bad day is cut off", () => {
-  const marginsWith = (...margins: number[]) => scalesOnOneZero([[120, 30], margins]);
-  expect(marginsWith(20, 25, -335)).toMatchObject([{ domain: [-62.5, 125] }, { domain: [-12.5, 25] }]);
-  expect(marginsWith(-40, -45, -41)[1]!.domain[0]).toBeLessThanOrEqual(-45);
+  const createScalesWithMargins = (...margins: number[]) => createAlignedScales([[120, 30], margins]);
+  expect(createScalesWithMargins(20, 25, -335)).toMatchObject([
+    { domain: [-62.5, 125] },
+    { domain: [-12.5, 25] },
+  ]);
+  expect(createScalesWithMargins(-40, -45, -41)[1]!.domain[0]).toBeLessThanOrEqual(-45);
 });
 
 test("a sparkline breaks at gaps, and only marks zero if it crosses it", () => {
-  expect(placeSpark([5, null, 7, 9], false)).toMatchObject({
+  expect(calculateSparkline([5, null, 7, 9], false)).toMatchObject({
     runs: [[{ x: "0.0", y: "30.0" }], [{ x: "80.0" }, { x: "120.0", y: "2.0" }]],
     zero: null,
   });
-  expect(placeSpark([-20, 20], true).zero).toBe("16.0");
+  expect(calculateSparkline([-20, 20], true).zero).toBe("16.0");
 });

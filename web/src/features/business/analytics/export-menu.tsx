@@ -12,28 +12,28 @@ import {
 } from "#ui/overlay/dropdown-menu.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";
 import {
-  askForExport,
-  exportFailureText,
+  fetchExport,
+  getExportErrorMessage,
+  getPerformanceReportUrl,
   PROFIT_EXPORTS,
   type ProfitExport,
-  performanceReportLink,
 } from "./profit-exports.ts";
-import type { ProfitChoice } from "./profit-tabs.ts";
+import type { PeriodSelection } from "./profit-tabs.ts";
 import { useOverviewDashboard } from "./use-profit-queries.ts";
 
-export function ProfitExportMenu(choice: ProfitChoice) {
-  const dashboard = useOverviewDashboard(choice);
+export function ProfitExportMenu(selection: PeriodSelection) {
+  const dashboard = useOverviewDashboard(selection);
   // Ignore the previous period's data, which the query still returns while another period loads.
-  const answer = dashboard.isPlaceholderData ? undefined : dashboard.data;
-  const isEmpty = answer?.has_data === false;
+  const data = dashboard.isPlaceholderData ? undefined : dashboard.data;
+  const isEmpty = data?.has_data === false;
   const download = useExport({
-    send: (entry: ProfitExport) => askForExport(entry, choice, answer?.period),
-    name: ({ table }) => (table ? `profit-${table}.csv` : "zanquill-product-profitability.csv"),
-    fails: (error) => exportFailureText(error),
+    send: (entry: ProfitExport) => fetchExport(entry, selection, data?.period),
+    getFileName: ({ table }) => (table ? `profit-${table}.csv` : "zanquill-product-profitability.csv"),
+    errorMessage: (error) => getExportErrorMessage(error),
   });
   return (
     <DropdownMenu>
-      <DropdownMenuTrigger asChild disabled={download.pending || !isValidProfitPeriod(choice.range)}>
+      <DropdownMenuTrigger asChild disabled={download.pending || !isValidProfitPeriod(selection.range)}>
         <Button variant="secondary" size="sm" aria-busy={download.pending || undefined}>
           {download.pending ? <Spinner /> : <Download aria-hidden="true" />}
           <span className="@max-3xl/main:sr-only">Export</span>
@@ -46,7 +46,7 @@ export function ProfitExportMenu(choice: ProfitChoice) {
             Nothing posted in this period, so there is nothing to export yet.
           </p>
         ) : (
-          answer?.period.data_incomplete && (
+          data?.period.data_incomplete && (
             <p className="px-2 py-1.5 text-ink-3 text-label">
               Leaves out the last days of the period, which Amazon hasn't posted yet.
             </p>
@@ -59,7 +59,7 @@ export function ProfitExportMenu(choice: ProfitChoice) {
         ))}
         <DropdownMenuSeparator />
         <DropdownMenuItem asChild>
-          <Link href={performanceReportLink(choice.range, answer?.period)}>
+          <Link href={getPerformanceReportUrl(selection.range, data?.period)}>
             <FileText aria-hidden="true" />
             Seller performance report…
           </Link>

@@ -7,10 +7,11 @@ import { type OpenPage, openPage } from "#testing/open-page.tsx";
 
 async function choose(page: OpenPage, ...names: string[]) {
   for (const name of names) await page.user.click(screen.getByRole("radio", { name }));
-  await page.settled();
+  await page.waitUntilSettled();
 }
 
-const lastAsked = (page: OpenPage, view: string) => page.sent(`GET /analytics/profit/${view}`).at(-1)?.query;
+const getLastQuery = (page: OpenPage, view: string) =>
+  page.getRequests(`GET /analytics/profit/${view}`).at(-1)?.query;
 
 test.each([
   ["/business?tab=products", "/profit-analytics?tab=products", "Products"],
@@ -18,7 +19,7 @@ test.each([
   ["/profit-analytics?tab=cash", "/profit-analytics?tab=cash", "Payouts & cash"],
 ])("%s opens %s", async (opened, address, tab) => {
   const page = await openPage(opened);
-  expect([page.address(), page.main.getByRole("tab", { selected: true }).textContent]).toEqual([
+  expect([page.getAddress(), page.main.getByRole("tab", { selected: true }).textContent]).toEqual([
     address,
     tab,
   ]);
@@ -32,31 +33,31 @@ test.each([
   async (layout, step, dashboardStep) => {
     const page = await openPage("/profit-analytics", { layout });
     await choose(page, "Weekly", "Custom", "7D", "90D");
-    expect(lastAsked(page, "trend")).toEqual({ preset: "90d", granularity: step, compare: "previous" });
-    expect(lastAsked(page, "dashboard")?.granularity).toBe(dashboardStep);
+    expect(getLastQuery(page, "trend")).toEqual({ preset: "90d", granularity: step, compare: "previous" });
+    expect(getLastQuery(page, "dashboard")?.granularity).toBe(dashboardStep);
   },
 );
 
 test("while another period loads, exports and links don't use the dates of the one on screen", async () => {
   const page = await openPage("/profit-analytics");
-  const answer = page.hold("GET /analytics/profit/dashboard");
+  const answer = page.holdResponse("GET /analytics/profit/dashboard");
   await choose(page, "MTD");
   const openMenu = () => page.user.click(page.main.getByRole("button", { name: "Export" }));
   const exportProducts = async () => {
     await page.user.click(screen.getByRole("menuitem", { name: /^Products: profit/ }));
-    await page.settled();
+    await page.waitUntilSettled();
   };
   await openMenu();
   expect(screen.getByRole("menuitem", { name: /^Seller performance/ }).getAttribute("href")).toBe(
     "/reports?type=seller_performance",
   );
   await exportProducts();
-  expect([page.toasts(), page.files]).toEqual([["Choose a valid period first."], []]);
+  expect([page.getToasts(), page.files]).toEqual([["Choose a valid period first."], []]);
 
   await answer.release();
   await openMenu();
   await exportProducts();
-  expect(page.sent("POST /reports/*").map(({ body }) => body)).toEqual([
+  expect(page.getRequests("POST /reports/*").map(({ body }) => body)).toEqual([
     { period: "custom", start: "2026-03-01", end: "2026-03-11" },
   ]);
   expect(page.files).toHaveLength(1);
@@ -67,7 +68,7 @@ test("the name of an export ends with the last posted day", async () => {
   await choose(page, "MTD");
   await page.user.click(page.main.getByRole("button", { name: "Export" }));
   await page.user.click(screen.getByRole("menuitem", { name: "Key figures (CSV)" }));
-  await page.settled();
+  await page.waitUntilSettled();
   expect(page.files.map(({ name }) => name)).toEqual([
     "profit-kpis-harbor-lane-2026-03-01-to-2026-03-08.csv",
   ]);
@@ -80,30 +81,30 @@ test.each([
   "doesn't save an export if the user has switched workspaces in the meantime: %s",
   async (name, request) => {
     const page = await openPage("/profit-analytics");
-    const answer = page.hold(request);
+    const answer = page.holdResponse(request);
     await page.user.click(page.main.getByRole("button", { name: "Export" }));
     await page.user.click(screen.getByRole("menuitem", { name }));
     act(() => chooseWorkspace(WORKSPACES.quiet.id));
     await answer.release();
-    await page.settled();
-    expect([page.files, page.toasts()]).toEqual([[], []]);
+    await page.waitUntilSettled();
+    expect([page.files, page.getToasts()]).toEqual([[], []]);
   },
 );
 
 test("the arrow keys read the trend, which has no figures for unposted days", async () => {
   const page = await openPage("/profit-analytics");
   const chart = page.main.getByRole("group", { name: /^Revenue and net profit per day, 30 points/ });
-  const after = (key: string, modifiers = {}) => [
+  const pressKey = (key: string, modifiers = {}) => [
     fireEvent.keyDown(chart, { key, ...modifiers }),
     page.main.getByTestId("trend-readout").textContent,
   ];
-  expect(after("ArrowLeft", { altKey: true }), "Back").toEqual([true, ""]);
-  expect(after("ArrowLeft")).toEqual([
+  expect(pressKey("ArrowLeft", { altKey: true }), "Back").toEqual([true, ""]);
+  expect(pressKey("ArrowLeft")).toEqual([
     false,
     "Mar 11: revenue Unknown, net profit Unknown, margin Unknown, unknown units",
   ]);
-  expect(after("Home")[1]).toMatch(/^Feb 10: revenue \$/);
-  expect([after("Escape"), after("Escape")]).toEqual([
+  expect(pressKey("Home")[1]).toMatch(/^Feb 10: revenue \$/);
+  expect([pressKey("Escape"), pressKey("Escape")]).toEqual([
     [false, ""],
     [true, ""],
   ]);
@@ -111,26 +112,28 @@ test("the arrow keys read the trend, which has no figures for unposted days", as
 
 test("searches and sorts products without asking the service again", async () => {
   const page = await openPage("/profit-analytics?tab=products");
-  const firstRow = () => page.main.getByRole("table").querySelector("tbody tr")!.textContent;
+  const getFirstRowText = () => page.main.getByRole("table").querySelector("tbody tr")!.textContent;
   await page.user.click(page.main.getByText("Net profit"));
-  expect(firstRow()).toContain("-$");
+  expect(getFirstRowText()).toContain("-$");
   fireEvent.change(page.main.getByLabelText("Search products"), { target: { value: " zzz " } });
-  await page.settled();
-  expect(firstRow()).toBe("No products match “ zzz ”. Search by seller SKU, ASIN or a word from the title.");
-  expect(page.sent("GET /business/products")).toHaveLength(1);
+  await page.waitUntilSettled();
+  expect(getFirstRowText()).toBe(
+    "No products match “ zzz ”. Search by seller SKU, ASIN or a word from the title.",
+  );
+  expect(page.getRequests("GET /business/products")).toHaveLength(1);
 });
 
 test("compares up to four rows in the order in which they were selected", async () => {
   const page = await openPage("/profit-analytics?tab=breakdown");
   await choose(page, "Category");
   const boxes = page.main.getAllByRole("checkbox");
-  const ticked = [3, 0, 2, 1, 4].map((place) => boxes[place]!);
-  for (const box of ticked) fireEvent.click(box);
-  expect(lastAsked(page, "compare")).toBeUndefined();
+  const clickedBoxes = [3, 0, 2, 1, 4].map((place) => boxes[place]!);
+  for (const box of clickedBoxes) fireEvent.click(box);
+  expect(getLastQuery(page, "compare")).toBeUndefined();
   await page.user.click(page.main.getByRole("button", { name: "Compare (4)" }));
-  await page.settled();
-  expect(lastAsked(page, "compare")?.keys).toEqual(
-    ticked.slice(0, 4).map((box) => box.getAttribute("aria-label")!.replace("Compare ", "")),
+  await page.waitUntilSettled();
+  expect(getLastQuery(page, "compare")?.keys).toEqual(
+    clickedBoxes.slice(0, 4).map((box) => box.getAttribute("aria-label")!.replace("Compare ", "")),
   );
   within(screen.getByRole("dialog")).getByRole("table", { name: "Comparison of 4 categories" });
 });
@@ -138,8 +141,8 @@ test("compares up to four rows in the order in which they were selected", async 
 test("in aura, the service searches the breakdown once the user stops typing", async () => {
   const page = await openPage("/profit-analytics?tab=breakdown", { layout: "aura" });
   fireEvent.change(page.main.getByLabelText("Search SKUs"), { target: { value: " zzz " } });
-  await page.pass(300);
-  expect(lastAsked(page, "breakdown")).toMatchObject({
+  await page.advanceTime(300);
+  expect(getLastQuery(page, "breakdown")).toMatchObject({
     q: "zzz",
     sort: "revenue",
     order: "desc",
@@ -152,32 +155,33 @@ test("top movers have a comparison period even if the user has chosen none", asy
   const page = await openPage("/profit-analytics?tab=sales");
   await page.user.selectOptions(page.main.getByLabelText("Compare with"), "none");
   await choose(page, "Units");
-  expect(lastAsked(page, "sales")).toMatchObject({ compare: "previous", metric: "units" });
+  expect(getLastQuery(page, "sales")).toMatchObject({ compare: "previous", metric: "units" });
   expect(page.main.getByTestId("gainers").textContent).not.toContain("$");
 });
 
 test("only requests the earlier statement if the chosen period has one", async () => {
   const page = await openPage("/profit-analytics?tab=payouts");
-  const asked = () => page.sent("GET /finance/pnl").map(({ query }) => `${query.start} ${query.end}`);
-  expect(asked()).toEqual(["2026-02-10 2026-03-11", "2026-01-11 2026-02-06"]);
+  const getStatementPeriods = () =>
+    page.getRequests("GET /finance/pnl").map(({ query }) => `${query.start} ${query.end}`);
+  expect(getStatementPeriods()).toEqual(["2026-02-10 2026-03-11", "2026-01-11 2026-02-06"]);
   page.main.getAllByText("vs Jan 11 – Feb 6, 2026");
   await choose(page, "Today");
-  expect(asked().slice(2)).toEqual(["2026-03-11 2026-03-11"]);
+  expect(getStatementPeriods().slice(2)).toEqual(["2026-03-11 2026-03-11"]);
   page.main.getByText("Nothing posted yet in this period");
 });
 
 test("cash flow warns if purchases already count but sales aren't posted yet", async () => {
   const page = await openPage("/profit-analytics?tab=payouts");
-  const warning = () => page.main.queryByText(/^Amazon hasn't posted the last days' sales yet/);
-  expect(warning()).not.toBeNull();
+  const findWarning = () => page.main.queryByText(/^Amazon hasn't posted the last days' sales yet/);
+  expect(findWarning()).not.toBeNull();
   await choose(page, "Last yr");
-  expect(warning()).toBeNull();
+  expect(findWarning()).toBeNull();
 });
 
 test("can show all products that lost money", async () => {
   const page = await openPage("/profit-analytics?tab=sales");
   await choose(page, "YTD");
-  const { losing } = await page.ask<ProfitSales>("GET /analytics/profit/sales?preset=ytd");
+  const { losing } = await page.callService<ProfitSales>("GET /analytics/profit/sales?preset=ytd");
   expect(losing.length).toBeGreaterThan(10);
   const panel = within(page.main.getByRole("region", { name: "Losing money" }));
   await page.user.click(panel.getByRole("button", { name: `Show all ${losing.length}` }));
@@ -189,7 +193,7 @@ test("profit and cash only show a change in profit if the overview does", async 
   await choose(page, "7D");
   expect(page.main.getAllByText("Nothing to compare with")).not.toEqual([]);
   await page.user.click(screen.getByRole("tab", { name: "Payouts & cash" }));
-  await page.settled();
+  await page.waitUntilSettled();
   expect(page.main.getByLabelText("Sales, profit and units").textContent).toMatch(
     /Revenue€[\d,.]+\+[\d.]+%vs .*Net profit€[\d,.]+No change to compare vs /,
   );
@@ -209,7 +213,7 @@ test.each([
 test("while another dimension loads, the old rows keep their names and can't be selected", async () => {
   const page = await openPage("/profit-analytics?tab=breakdown");
   await choose(page, "Channel");
-  const answer = page.hold("GET /analytics/profit/breakdown");
+  const answer = page.holdResponse("GET /analytics/profit/breakdown");
   await choose(page, "Category");
   page.main.getByText("All channels");
   fireEvent.click(page.main.getByRole("checkbox", { name: "Compare FBA" }));

@@ -5,23 +5,23 @@ import type { ProfitTable } from "#core/api/records/business-analytics.ts";
 import { isValidProfitPeriod, type ProfitPeriod } from "#ui/money/profit-period.ts";
 import { REPORT_PERIODS, reportUrl } from "../report-definition.ts";
 import { BREAKDOWN_DIMENSIONS, dimensionInSentence } from "./breakdown/breakdown-rows.ts";
-import type { ProfitChoice } from "./profit-tabs.ts";
+import type { PeriodSelection } from "./profit-tabs.ts";
 
 /** The dates of the period, as calculated by the service. */
-type Resolved = { start: string; end: string } | undefined;
+type ResolvedPeriod = { start: string; end: string } | undefined;
 
 /**
  * Converts a period for reports. Reports only support some of the presets. The others need the dates from the service.
  */
-export function reportPeriodOf(range: ProfitPeriod, resolved?: Resolved): PeriodQuery | null {
-  if (resolved) return { period: "custom", start: resolved.start, end: resolved.end };
+export function reportPeriodOf(range: ProfitPeriod, resolvedPeriod?: ResolvedPeriod): PeriodQuery | null {
+  if (resolvedPeriod) return { period: "custom", start: resolvedPeriod.start, end: resolvedPeriod.end };
   const { preset: period, start, end } = range;
   if (period === "custom") return isValidProfitPeriod(range) ? { period, start, end } : null;
   return REPORT_PERIODS.some(({ value }) => value === period) ? { period, start: null, end: null } : null;
 }
 
-export function performanceReportLink(range: ProfitPeriod, resolved: Resolved): string {
-  const period = reportPeriodOf(range, resolved);
+export function getPerformanceReportUrl(range: ProfitPeriod, resolvedPeriod: ResolvedPeriod): string {
+  const period = reportPeriodOf(range, resolvedPeriod);
   return period ? reportUrl("seller_performance", period) : "/reports?type=seller_performance";
 }
 
@@ -30,50 +30,54 @@ export interface ProfitExport {
   label: string;
   /** The table to export. Undefined for the product profitability report. */
   table?: ProfitTable;
-  options?: (choice: ProfitChoice) => object;
+  getOptions?: (selection: PeriodSelection) => object;
 }
 
-const table = (id: ProfitTable, label: string, options: ProfitExport["options"]): ProfitExport => ({
+const createTableExport = (
+  id: ProfitTable,
+  label: string,
+  getOptions: ProfitExport["getOptions"],
+): ProfitExport => ({
   id,
   label,
   table: id,
-  options,
+  getOptions,
 });
 
-const charted = ({ compare, step }: ProfitChoice) => ({ compare, granularity: step });
-const ofSales = ({ compare }: ProfitChoice) => ({
+const getTrendOptions = ({ compare, step }: PeriodSelection) => ({ compare, granularity: step });
+const getSalesOptions = ({ compare }: PeriodSelection) => ({
   compare: compare === "none" ? "previous" : compare,
   metric: "revenue",
 });
 
 export const PROFIT_EXPORTS: ProfitExport[] = [
-  table("kpis", "Key figures (CSV)", charted),
-  table("trend", "Trend (CSV)", charted),
+  createTableExport("kpis", "Key figures (CSV)", getTrendOptions),
+  createTableExport("trend", "Trend (CSV)", getTrendOptions),
   { id: "products", label: "Products: profit per SKU (CSV)" },
   ...BREAKDOWN_DIMENSIONS.filter(({ value }) => value !== "sku").map(({ value, label }) => ({
-    ...table("breakdown", `Profit by ${dimensionInSentence(label)} (CSV)`, () => ({
+    ...createTableExport("breakdown", `Profit by ${dimensionInSentence(label)} (CSV)`, () => ({
       dimension: value,
       sort: "revenue",
       order: "desc",
     })),
     id: `breakdown-${value}`,
   })),
-  table("periods", "Sales by period (CSV)", ofSales),
-  table("movers", "Top movers (CSV)", ofSales),
-  table("losing", "Products losing money (CSV)", ofSales),
-  table("missing_costs", "Products missing a buy cost (CSV)", ofSales),
+  createTableExport("periods", "Sales by period (CSV)", getSalesOptions),
+  createTableExport("movers", "Top movers (CSV)", getSalesOptions),
+  createTableExport("losing", "Products losing money (CSV)", getSalesOptions),
+  createTableExport("missing_costs", "Products missing a buy cost (CSV)", getSalesOptions),
 ];
 
-export async function askForExport(
-  { table, options }: ProfitExport,
-  choice: ProfitChoice,
-  resolved: Resolved,
+export async function fetchExport(
+  { table, getOptions }: ProfitExport,
+  selection: PeriodSelection,
+  resolvedPeriod: ResolvedPeriod,
 ): ReturnType<typeof endpoints.exportReport> {
-  if (table) return profitAnalyticsApi.exportCsv(table, choice.range, options?.(choice));
-  const period = reportPeriodOf(choice.range, resolved);
+  if (table) return profitAnalyticsApi.exportCsv(table, selection.range, getOptions?.(selection));
+  const period = reportPeriodOf(selection.range, resolvedPeriod);
   if (!period) throw new Error("Choose a valid period first.");
   return endpoints.exportReport("product_profitability", period, "csv");
 }
 
-export const exportFailureText = (error: unknown, otherwise = "The export failed. Try again.") =>
-  (error instanceof Error && error.message) || otherwise;
+export const getExportErrorMessage = (error: unknown, fallback = "The export failed. Try again.") =>
+  (error instanceof Error && error.message) || fallback;

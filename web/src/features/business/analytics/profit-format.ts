@@ -26,11 +26,11 @@ export const formatKpiValue = ({ unit, value }: Pick<ProfitKpi, "unit" | "value"
   formatFigure(unit, value, currency);
 
 /** Formats a change with its sign. A change that rounds to zero gets the sign "±". */
-function signed(value: unknown, sizeText: (size: number) => string | null): string | null {
+function formatSigned(value: unknown, formatAbsolute: (size: number) => string | null): string | null {
   const change = toNumberOrNull(value);
   if (change === null) return null;
-  const size = sizeText(Math.abs(change));
-  return `${size === sizeText(0) ? "±" : change > 0 ? "+" : "−"}${size}`;
+  const absoluteText = formatAbsolute(Math.abs(change));
+  return `${absoluteText === formatAbsolute(0) ? "±" : change > 0 ? "+" : "−"}${absoluteText}`;
 }
 
 /** Formats the change in a figure. If the figure is a percentage, the change is in percentage points. */
@@ -38,13 +38,13 @@ export const formatKpiDelta = (
   { unit, delta_abs }: Pick<ProfitKpi, "unit" | "delta_abs">,
   currency?: string,
 ) =>
-  signed(delta_abs, (size) =>
+  formatSigned(delta_abs, (size) =>
     unit === "pct" ? `${size.toFixed(1)} pts` : formatFigure(unit, size, currency),
   );
 
-export const hasRoundedAway = (kpi: ProfitKpi) => Boolean(formatKpiDelta(kpi)?.startsWith("±"));
+export const isRoundedToZero = (kpi: ProfitKpi) => Boolean(formatKpiDelta(kpi)?.startsWith("±"));
 
-export const formatKpiDeltaPct = (percent: unknown) => signed(percent, formatPercent);
+export const formatKpiDeltaPct = (percent: unknown) => formatSigned(percent, formatPercent);
 
 export function changeTone(value: unknown, higherIsBetter = true): ChangeTone {
   const change = toNumberOrNull(value);
@@ -53,6 +53,6 @@ export function changeTone(value: unknown, higherIsBetter = true): ChangeTone {
 }
 
 export const kpiChangeTone = (kpi: ProfitKpi) =>
-  hasRoundedAway(kpi) ? "neutral" : changeTone(kpi.delta_abs, kpi.higher_is_better ?? true);
+  isRoundedToZero(kpi) ? "neutral" : changeTone(kpi.delta_abs, kpi.higher_is_better ?? true);
 
 export const isBelowZero = (value: unknown) => Number(value) < 0;

@@ -1,4 +1,4 @@
-import { oneOf } from "#ui/controls/choices.ts";
+import { findKnownValue } from "#ui/controls/select-options.ts";
 import type { ChartStep, Comparison, ProfitPeriod } from "#ui/money/profit-period.ts";
 
 export const PROFIT_TABS = ["overview", "products", "breakdown", "sales", "payouts"] as const;
@@ -13,7 +13,7 @@ export const PROFIT_TAB_LABELS: Record<ProfitTab, string> = {
 };
 
 /** The choices in the period bar. */
-export interface ProfitChoice {
+export interface PeriodSelection {
   range: ProfitPeriod;
   compare: Comparison;
   step: ChartStep;
@@ -21,7 +21,8 @@ export interface ProfitChoice {
 
 /** Returns the tab that a URL refers to. Older links use other names for the Payouts tab. */
 export const resolveProfitTab = (value: string | null): ProfitTab =>
-  oneOf(PROFIT_TABS, value) ?? (["ledger", "pnl", "cash"].includes(value ?? "") ? "payouts" : "overview");
+  findKnownValue(PROFIT_TABS, value) ??
+  (["ledger", "pnl", "cash"].includes(value ?? "") ? "payouts" : "overview");
 
 /** Returns the current URL for an old link to /business. */
 export function businessTabRoute(tab: string | null): string {

@@ -21,11 +21,11 @@ export function provenanceAsOfText({ settlement_through, transactions_through }:
 
 /** Returns the last posted day in the marketplace's time zone, which the buckets also use. */
 export function latestPostedDay(provenance: ProfitProvenance): string | null {
-  const moments = [provenance.settlement_through, provenance.transactions_through]
+  const timestamps = [provenance.settlement_through, provenance.transactions_through]
     .map((time) => parseServerTime(time ?? ""))
     .filter(Number.isFinite);
-  if (moments.length === 0) return null;
-  const latest = new Date(Math.max(...moments));
+  if (timestamps.length === 0) return null;
+  const latest = new Date(Math.max(...timestamps));
   try {
     // The Swedish locale formats dates as YYYY-MM-DD.
     return latest.toLocaleDateString("sv", { timeZone: provenance.timezone || "UTC" });
@@ -34,5 +34,5 @@ export function latestPostedDay(provenance: ProfitProvenance): string | null {
   }
 }
 
-export const isAfterLatestPostedDay = (day: string, latest: string | null) =>
-  latest !== null && day.slice(0, 10) > latest;
+export const isAfterLatestPostedDay = (day: string, latestDay: string | null) =>
+  latestDay !== null && day.slice(0, 10) > latestDay;

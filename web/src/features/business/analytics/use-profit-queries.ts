@@ -12,20 +12,20 @@ import {
   isValidProfitPeriod,
   type ProfitPeriod,
 } from "#ui/money/profit-period.ts";
-import type { ProfitChoice } from "./profit-tabs.ts";
+import type { PeriodSelection } from "./profit-tabs.ts";
 
 const PROFIT_QUERY_STALE_MS = 60_000;
 
-const useProfitQuery = <Answer>(
+const useProfitQuery = <Data>(
   range: ProfitPeriod,
   queryKey: QueryKey,
-  queryFn: () => Promise<Answer>,
-  on = true,
+  queryFn: () => Promise<Data>,
+  isEnabled = true,
 ) =>
   useQuery({
     queryKey,
     queryFn,
-    enabled: on && isValidProfitPeriod(range),
+    enabled: isEnabled && isValidProfitPeriod(range),
     placeholderData: keepPreviousData,
     staleTime: PROFIT_QUERY_STALE_MS,
   });
@@ -33,11 +33,11 @@ const useProfitQuery = <Answer>(
 export const useProfitDashboard = (range: ProfitPeriod, compare: Comparison, step?: ChartStep) =>
   useProfitQuery(range, keys.dashboard(range, compare, step), () => api.dashboard(range, compare, step));
 
-const DASHBOARD = byLayout({ followsStep: false }, { followsStep: true });
+const LAYOUT_OPTIONS = byLayout({ usesStep: false }, { usesStep: true });
 
 /** Shared by the overview and the export menu. */
-export const useOverviewDashboard = ({ range, compare, step }: ProfitChoice) =>
-  useProfitDashboard(range, compare, DASHBOARD.followsStep ? step : undefined);
+export const useOverviewDashboard = ({ range, compare, step }: PeriodSelection) =>
+  useProfitDashboard(range, compare, LAYOUT_OPTIONS.usesStep ? step : undefined);
 
 export const useProfitTrend = (range: ProfitPeriod, step: ChartStep, compare: Comparison) =>
   useProfitQuery(range, keys.trend(range, step, compare), () => api.trend(range, step, compare));
@@ -54,13 +54,13 @@ export const useProfitBreakdown = (
 export const useProfitCompare = (
   range: ProfitPeriod,
   dimension: BreakdownDimension,
-  picked: readonly string[],
+  rowKeys: readonly string[],
 ) =>
   useProfitQuery(
     range,
-    keys.compare(range, dimension, picked),
-    () => api.compare(range, dimension, picked),
-    picked.length >= 2 && picked.length <= 4,
+    keys.compare(range, dimension, rowKeys),
+    () => api.compare(range, dimension, rowKeys),
+    rowKeys.length >= 2 && rowKeys.length <= 4,
   );
 
 export const useProfitSales = (range: ProfitPeriod, compare: Comparison, metric: MoverMetric) =>

@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { readStorage, writeStorage } from "#core/page/storage.ts";
-import { oneOf } from "#ui/controls/choices.ts";
+import { findKnownValue } from "#ui/controls/select-options.ts";
 import { Surface } from "#ui/page/surface.tsx";
-import { Contained } from "#ui/status/contained.tsx";
+import { RetryErrorBoundary } from "#ui/status/retry-error-boundary.tsx";
 import { HOME_PERIODS, type HomePeriod, useHomeDashboardData } from "./data/use-home-dashboard-data.ts";
 import { HomeHeader } from "./header/home-header.tsx";
 import { NamePrompt } from "./header/name-prompt.tsx";
@@ -20,31 +20,33 @@ import { WorkQueueTile } from "./work/work-queue-tile.tsx";
 const PERIOD_KEY = "zq.home.period";
 
 function useHomePageModel() {
-  const [period, keepPeriod] = useState(() => oneOf(HOME_PERIODS, readStorage(PERIOD_KEY)) ?? "30d");
-  const d = useHomeDashboardData(period);
+  const [period, setPeriodState] = useState(
+    () => findKnownValue(HOME_PERIODS, readStorage(PERIOD_KEY)) ?? "30d",
+  );
+  const dashboard = useHomeDashboardData(period);
 
   function setPeriod(next: HomePeriod) {
-    keepPeriod(next);
+    setPeriodState(next);
     writeStorage(PERIOD_KEY, next);
   }
 
-  return { d, setPeriod };
+  return { dashboard, setPeriod };
 }
 
 export function HomeDashboard() {
-  const { d, setPeriod } = useHomePageModel();
+  const { dashboard, setPeriod } = useHomePageModel();
   return (
     <div className="@container grid gap-4">
-      <HomeHeader d={d} setPeriod={setPeriod} />
+      <HomeHeader dashboard={dashboard} setPeriod={setPeriod} />
       <NamePrompt />
-      <SetupChecklist d={d} />
-      <Contained thing="your profit figures">
-        <HomeKeyFiguresTile d={d} setPeriod={setPeriod} />
-      </Contained>
+      <SetupChecklist dashboard={dashboard} />
+      <RetryErrorBoundary contentName="your profit figures">
+        <HomeKeyFiguresTile dashboard={dashboard} setPeriod={setPeriod} />
+      </RetryErrorBoundary>
       <div data-testid="ov-grid" className="grid gap-4 *:col-span-full @5xl:grid-cols-12">
-        <ProfitOverTimeTile d={d} className="@5xl:col-span-8" />
+        <ProfitOverTimeTile dashboard={dashboard} className="@5xl:col-span-8" />
         <WorkQueueTile
-          d={d}
+          dashboard={dashboard}
           className="px-4 py-2 aura:px-5 @5xl:col-span-4 @5xl:pt-4 @5xl:pr-2! @5xl:pb-0 @5xl:pl-3! @5xl:aura:pt-5"
         />
         <Surface
@@ -52,13 +54,13 @@ export function HomeDashboard() {
           padding="none"
           className="grid divide-rule @max-4xl:divide-y @4xl:grid-cols-3 @4xl:divide-x"
         >
-          <LeadPipelineTile d={d} />
-          <InventoryHealthTile d={d} />
-          <SalesSplitTile d={d} />
+          <LeadPipelineTile dashboard={dashboard} />
+          <InventoryHealthTile dashboard={dashboard} />
+          <SalesSplitTile dashboard={dashboard} />
         </Surface>
-        <RecentLeadsTile d={d} className="@5xl:col-span-7" />
-        <TopProductsTile d={d} className="@5xl:col-span-5" />
-        <DataConnectionsTile d={d} className="px-4 pt-2 aura:px-5" />
+        <RecentLeadsTile dashboard={dashboard} className="@5xl:col-span-7" />
+        <TopProductsTile dashboard={dashboard} className="@5xl:col-span-5" />
+        <DataConnectionsTile dashboard={dashboard} className="px-4 pt-2 aura:px-5" />
       </div>
     </div>
   );

@@ -7,19 +7,19 @@ import { WORKSPACES } from "#service/kernel/samples.ts";
 import { MINUTE_MS } from "#shared/durations.ts";
 import { NOW, openPage } from "#testing/open-page.tsx";
 
-const region = (name: string) => within(screen.getByRole("region", { name }));
+const getRegion = (name: string) => within(screen.getByRole("region", { name }));
 
 test("the arrow keys choose a period, which is saved and compared by its posted days", async () => {
   localStorage.setItem("zq.home.period", "90d");
   const page = await openPage("/");
   page.main.getByRole("radio", { name: "90 days", checked: true }).focus();
   await page.user.keyboard("{ArrowDown}");
-  await page.settled();
+  await page.waitUntilSettled();
   expect([document.activeElement?.textContent, localStorage.getItem("zq.home.period")]).toEqual([
     "7 days",
     "7d",
   ]);
-  expect(page.sent("GET /business/analytics").at(-1)?.query).toMatchObject({
+  expect(page.getRequests("GET /business/analytics").at(-1)?.query).toMatchObject({
     start: "2026-02-26",
     end: "2026-03-11",
   });
@@ -36,13 +36,13 @@ test("if a week has no postings, shows the date of the last one and offers a lon
     /^Last posted day: Mar 1, 10 days ago\. Amazon hasn't posted sales or fees for the last 7 days/,
   );
   await page.user.click(page.main.getByText("Show the last 30 days"));
-  await page.settled();
+  await page.waitUntilSettled();
   page.main.getByTestId("ov-net-profit");
 });
 
 test("a failed request only affects its own tiles", async () => {
   const page = await openPage("/", {
-    before: ({ control }) => control.fault({ path: "/leads", status: 500 }),
+    beforeRender: ({ control }) => control.fault({ path: "/leads", status: 500 }),
   });
   expect(page.main.getAllByText("Couldn't load your leads")).toHaveLength(3);
   expect(page.main.queryByText("Get set up")).toBeNull();
@@ -52,14 +52,14 @@ test("a failed request only affects its own tiles", async () => {
 
 test("shows the leads from Keepa research if there are no others", async () => {
   const page = await openPage("/", {
-    before: ({ control }) =>
+    beforeRender: ({ control }) =>
       control.fault({
         path: "/leads",
         status: 200,
         body: { items: [], total: 0, stage_counts: {}, roi_count: 0 },
       }),
   });
-  region("Recent leads").getByRole("table");
+  getRegion("Recent leads").getByRole("table");
   page.main.getByText("2 of 3 done");
 });
 
@@ -74,7 +74,7 @@ test("alerts only link to pages of the application", async () => {
     link,
   }));
   const page = await openPage("/", {
-    before: ({ control }) =>
+    beforeRender: ({ control }) =>
       control.fault({ path: "/notifications", status: 200, body: { items, unread: 3 } }),
   });
   const links = page.main.getAllByRole("link", { name: /^Info, unread: Look/ });
@@ -90,8 +90,8 @@ test("opening an alert marks it as read", async () => {
   const alerts = within(await screen.findByRole("list", { name: "Latest alerts" }));
   const [unread] = alerts.getAllByRole("link", { name: /, unread: / });
   await page.user.click(unread!);
-  await page.settled();
-  expect(page.sent("POST *read")).toHaveLength(1);
+  await page.waitUntilSettled();
+  expect(page.getRequests("POST *read")).toHaveLength(1);
 });
 
 test("a new alert appears in the list as soon as it's counted", async () => {
@@ -103,9 +103,9 @@ test("a new alert appears in the list as soon as it's counted", async () => {
     operator: "gt",
     threshold: 1,
   };
-  await page.ask("POST /alerts/rules", rule);
-  await page.ask("POST /alerts/evaluate");
-  await page.pass(MINUTE_MS);
+  await page.callService("POST /alerts/rules", rule);
+  await page.callService("POST /alerts/evaluate");
+  await page.advanceTime(MINUTE_MS);
   page.main.getByRole("link", { name: /^Warning, unread: Any price/ });
 });
 
@@ -122,14 +122,14 @@ test.each([
 
 test("each workspace has its own setup step for profit targets", async () => {
   const page = await openPage("/");
-  const step = () => page.main.queryByRole("link", { name: "Set your profit targets" });
-  await page.user.click(step()!);
-  await page.settled();
+  const findStep = () => page.main.queryByRole("link", { name: "Set your profit targets" });
+  await page.user.click(findStep()!);
+  await page.waitUntilSettled();
   await page.go("/");
   expect(page.main.queryByText("Get set up")).toBeNull();
   act(() => chooseWorkspace(WORKSPACES.quiet.id));
-  await page.settled();
-  expect(step()).not.toBeNull();
+  await page.waitUntilSettled();
+  expect(findStep()).not.toBeNull();
 });
 
 test.each([
@@ -138,8 +138,8 @@ test.each([
 ])("searching for %j opens %s", async (typed, address) => {
   const page = await openPage("/");
   await page.user.type(page.main.getByPlaceholderText("ASIN, UPC or keyword"), `${typed}{Enter}`);
-  await page.settled();
-  expect(page.address()).toBe(address);
+  await page.waitUntilSettled();
+  expect(page.getAddress()).toBe(address);
 });
 
 test("validates the user's name, and then uses it in the greeting", async () => {
@@ -149,8 +149,8 @@ test("validates the user's name, and then uses it in the greeting", async () => 
   page.main.getByText(/^Enter the name people know you by/);
   await page.user.clear(field);
   await page.user.type(field, "Ada Byron{Enter}");
-  await page.settled();
-  expect([page.toasts(), page.sent("PATCH /me/profile").length]).toEqual([["Thanks, Ada."], 1]);
+  await page.waitUntilSettled();
+  expect([page.getToasts(), page.getRequests("PATCH /me/profile").length]).toEqual([["Thanks, Ada."], 1]);
   page.main.getByRole("heading", { name: /^Good \w+, Ada$/ });
 });
 
@@ -165,26 +165,26 @@ test.each([
 
 test("the template picker keeps the focus while it saves, and doesn't change other settings", async () => {
   const page = await openPage("/", { workspace: "setup" });
-  const stored = () => page.ask<SourcingSettings>("GET /settings/sourcing");
-  await page.ask("PUT /settings/sourcing", { ...(await stored()), excluded_brands: ["Acme"] });
-  const save = page.hold("PUT /settings/sourcing");
+  const fetchSettings = () => page.callService<SourcingSettings>("GET /settings/sourcing");
+  await page.callService("PUT /settings/sourcing", { ...(await fetchSettings()), excluded_brands: ["Acme"] });
+  const save = page.holdResponse("PUT /settings/sourcing");
   page.main.getByRole("radio", { checked: true }).focus();
   await page.user.keyboard("{ArrowRight}");
-  await page.settled();
+  await page.waitUntilSettled();
   await page.user.keyboard("{ArrowRight}");
   await save.release();
   await page.user.keyboard("{ArrowRight}");
-  await page.settled();
-  expect(page.sent("PUT /settings/sourcing")).toHaveLength(2);
+  await page.waitUntilSettled();
+  expect(page.getRequests("PUT /settings/sourcing")).toHaveLength(2);
   expect(document.activeElement).toBe(page.main.getByRole("radio", { name: "Wholesale", checked: true }));
-  expect((await stored()).excluded_brands).toEqual(["Acme"]);
+  expect((await fetchSettings()).excluded_brands).toEqual(["Acme"]);
 });
 
 test("doesn't offer templates to users who have entered their own targets and costs", async () => {
   const page = await openPage("/", {
-    async before({ ask }) {
-      await ask("PUT /settings/sourcing", { min_roi_pct: "62" });
-      await ask("POST /integrations/amazon_spapi/revoke");
+    async beforeRender({ callService }) {
+      await callService("PUT /settings/sourcing", { min_roi_pct: "62" });
+      await callService("POST /integrations/amazon_spapi/revoke");
     },
   });
   page.main.getByText("Authorize Zanquill in Seller Central");
@@ -194,11 +194,11 @@ test("doesn't offer templates to users who have entered their own targets and co
 const openConnecting = (path: string) =>
   openPage(path, {
     workspace: "setup",
-    async before({ ask }) {
-      const { authorize_url } = await ask<{ authorize_url: string }>(
+    async beforeRender({ callService }) {
+      const { authorize_url } = await callService<{ authorize_url: string }>(
         "GET /integrations/amazon_spapi/authorize",
       );
-      await ask("POST /integrations/amazon_spapi/complete", {
+      await callService("POST /integrations/amazon_spapi/complete", {
         link_code: new URL(authorize_url).searchParams.get("link"),
       });
     },
@@ -208,7 +208,7 @@ test("another page shows its figures as soon as Amazon is connected", async () =
   const page = await openConnecting("/profit-analytics");
   screen.getByRole("note", { name: "Amazon connection notice" });
   page.control.advance(30_000);
-  await page.pass(5000);
+  await page.advanceTime(5000);
   expect(screen.queryByRole("note", { name: "Amazon connection notice" })).toBeNull();
   page.main.getByTestId("kpi-net_profit");
 });
@@ -216,32 +216,38 @@ test("another page shows its figures as soon as Amazon is connected", async () =
 test("the dashboard appears as soon as Amazon is connected, without the empty figures from before", async () => {
   const page = await openConnecting("/");
   page.main.getByText("Finishing your Amazon connection");
-  page.cache.setQueryData(qk.businessOverview({ period: "30d" }), await page.ask("GET /business/overview"));
+  page.cache.setQueryData(
+    qk.businessOverview({ period: "30d" }),
+    await page.callService("GET /business/overview"),
+  );
   await page.go("/calculator");
   await page.go("/");
   page.control.advance(30_000);
-  await page.pass(5000);
+  await page.advanceTime(5000);
   page.main.getByTestId("ov-net-profit");
 });
 
 test("counts the watched products of Keepa research if Amazon research has no watchlists", async () => {
   const page = await openPage("/", {
-    async before({ ask }) {
-      for (const { id } of await ask<Watchlist[]>("GET /watchlists")) await ask(`DELETE /watchlists/${id}`);
+    async beforeRender({ callService }) {
+      for (const { id } of await callService<Watchlist[]>("GET /watchlists"))
+        await callService(`DELETE /watchlists/${id}`);
     },
   });
-  const watched = (await page.ask<Watchlist[]>("GET /keepa/watchlists")).flatMap(({ items }) => items);
-  expect(watched).not.toHaveLength(0);
-  page.main.getByRole("link", { name: `${watched.length} watched products` });
+  const watchedProducts = (await page.callService<Watchlist[]>("GET /keepa/watchlists")).flatMap(
+    ({ items }) => items,
+  );
+  expect(watchedProducts).not.toHaveLength(0);
+  page.main.getByRole("link", { name: `${watchedProducts.length} watched products` });
 });
 
 test("a single retry reloads all five tiles after a failed request", async () => {
   const page = await openPage("/", {
-    before: ({ control }) => control.fault({ path: "/business/overview", status: 500, times: 2 }),
+    beforeRender: ({ control }) => control.fault({ path: "/business/overview", status: 500, times: 2 }),
   });
-  const failures = () => page.main.queryAllByText(/^Couldn't load/);
-  expect(failures()).toHaveLength(5);
+  const findFailures = () => page.main.queryAllByText(/^Couldn't load/);
+  expect(findFailures()).toHaveLength(5);
   await page.user.click(page.main.getAllByText("Try again")[0]!);
-  await page.settled();
-  expect(failures()).toEqual([]);
+  await page.waitUntilSettled();
+  expect(findFailures()).toEqual([]);
 });

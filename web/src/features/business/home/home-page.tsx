@@ -11,13 +11,13 @@ export function HomePage() {
   const mode = resolveDataMode(useDataMode(), me?.data_mode);
   // Wait until we know whether the user has to choose a layout. Otherwise, the prompt for the layout would push the
   // dashboard down when it appears.
-  const mayBeAsked = useLayout().record === null && meLoading;
-  const screen =
+  const isLayoutChoicePending = useLayout().record === null && meLoading;
+  const content =
     mode === "setup" || mode === "connecting" ? <HomeOnboarding mode={mode} /> : <HomeDashboard />;
   return (
     <div className="grid gap-page">
       <LayoutChooserGate />
-      {mayBeAsked ? <RowsSkeleton /> : screen}
+      {isLayoutChoicePending ? <RowsSkeleton /> : content}
     </div>
   );
 }

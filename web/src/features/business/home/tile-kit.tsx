@@ -1,17 +1,17 @@
 /** The parts that the dashboard's tiles share. */
 
 import { type ComponentProps, type ReactNode, useId } from "react";
-import { sumOf } from "#shared/arithmetic.ts";
+import { sumBy } from "#shared/arithmetic.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { LABEL_STYLE } from "#ui/display/text-styles.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { Surface } from "#ui/page/surface.tsx";
-import { Contained, thingTitled } from "#ui/status/contained.tsx";
+import { getContentName, RetryErrorBoundary } from "#ui/status/retry-error-boundary.tsx";
 import { ArrowLink } from "../parts/arrow-link.tsx";
 import type { HomeDashboardData } from "./data/use-home-dashboard-data.ts";
 
 export interface TileProps {
-  d: HomeDashboardData;
+  dashboard: HomeDashboardData;
   className?: string;
 }
 
@@ -22,7 +22,7 @@ interface HomeTileProps extends Omit<ComponentProps<"section">, "title"> {
   description?: string;
   /** A small figure next to the title. */
   context?: ReactNode;
-  action?: { href: string; label: string } | false;
+  link?: { href: string; label: string } | false;
   actions?: ReactNode;
   /** Whether the tile has its own surface, none at all, or shares one with other tiles. */
   tier?: HomeTileTier;
@@ -32,7 +32,7 @@ export function HomeTile({
   title,
   description,
   context,
-  action,
+  link,
   actions,
   tier = "surface",
   className,
@@ -61,11 +61,11 @@ export function HomeTile({
         </div>
         <div className="-my-0.5 flex aura:my-0">
           {actions}
-          {action && <ArrowLink href={action.href}>{action.label}</ArrowLink>}
+          {link && <ArrowLink href={link.href}>{link.label}</ArrowLink>}
         </div>
         {description && <p className="col-span-2 line-clamp-2 text-ink-3 text-label">{description}</p>}
       </div>
-      <Contained thing={thingTitled(title)}>{children}</Contained>
+      <RetryErrorBoundary contentName={getContentName(title)}>{children}</RetryErrorBoundary>
     </Frame>
   );
 }
@@ -80,23 +80,23 @@ export const HomeFigures = ({ className, ...attributes }: ComponentProps<"dl">) 
 interface HomeFigureProps {
   label: string;
   value: string | null;
-  sub?: string;
+  detail?: string;
   /** The CSS class for the color. */
-  tone?: string | false;
+  colorClass?: string | false;
 }
 
-export const HomeFigure = ({ label, value, sub, tone }: HomeFigureProps) => (
+export const HomeFigure = ({ label, value, detail, colorClass }: HomeFigureProps) => (
   <div>
     <dt className="whitespace-nowrap text-ink-3 text-label">{label}</dt>
     <dd
       className={mergeClasses(
         "whitespace-nowrap text-title tracking-tight",
-        value === null ? "text-ink-3" : `font-semibold ${tone || ""}`,
+        value === null ? "text-ink-3" : `font-semibold ${colorClass || ""}`,
       )}
     >
       {value ?? "Unknown"}
     </dd>
-    {sub && <dd className="text-ink-3 text-meta">{sub}</dd>}
+    {detail && <dd className="text-ink-3 text-meta">{detail}</dd>}
   </div>
 );
 
@@ -113,16 +113,16 @@ export function HomePartsBar({
   className,
   children,
 }: ComponentProps<"div"> & { parts: readonly BarPart[] }) {
-  const drawn = parts.filter(({ value }) => value > 0);
-  const whole = sumOf(drawn, ({ value }) => value);
+  const visibleParts = parts.filter(({ value }) => value > 0);
+  const total = sumBy(visibleParts, ({ value }) => value);
   return (
     <div aria-hidden="true" className={mergeClasses("relative flex h-2 shrink-0 gap-0.75", className)}>
-      {drawn.length === 0 && <span className="flex-1 rounded-pill bg-track" />}
-      {drawn.map(({ key, value, color }, index) => (
+      {visibleParts.length === 0 && <span className="flex-1 rounded-pill bg-track" />}
+      {visibleParts.map(({ key, value, color }, index) => (
         <span
           key={key}
           className={`min-w-1 origin-left rounded-pill duration-150 ease-out motion-safe:transition-[scale,opacity] starting:scale-x-0 ${color}`}
-          style={{ flex: `${(100 * value) / whole} 1 0`, transitionDuration: `${400 + 80 * index}ms, 150ms` }}
+          style={{ flex: `${(100 * value) / total} 1 0`, transitionDuration: `${400 + 80 * index}ms, 150ms` }}
         />
       ))}
       {children}
@@ -150,27 +150,30 @@ export const HomeEmptyNote = ({
   </div>
 );
 
-/** The lower part of a tile, with a line and a small heading at the top. `end` is shown at the end of the heading. */
+/**
+ * The lower part of a tile, with a line and a small heading at the top. `headingNote` is shown at the end of the
+ * heading.
+ */
 export const TileSection = ({
   title,
-  end,
+  headingNote,
   children,
 }: {
   title: string;
-  end?: ReactNode;
+  headingNote?: ReactNode;
   children: ReactNode;
 }) => (
   <div className="border-rule border-t pt-3">
     <div className="mb-1 flex items-baseline justify-between gap-3">
       <h3 className={LABEL_STYLE}>{title}</h3>
-      <span className="text-ink-3 text-meta">{end}</span>
+      <span className="text-ink-3 text-meta">{headingNote}</span>
     </div>
     {children}
   </div>
 );
 
 /** A row with a hover effect. It's slightly wider than the text around it. */
-export const TILE_ROW =
+export const TILE_ROW_STYLE =
   "-mx-2 flex items-center gap-3 rounded-ctl px-2 py-1.5 transition-colors hover:bg-hover";
 
 /** A tile row that is a link. Screen readers read its `name` instead of its parts. */
@@ -180,7 +183,7 @@ export const RowLink = ({
   children,
   ...attributes
 }: ComponentProps<typeof Link> & { name: string }) => (
-  <Link className={mergeClasses("relative", TILE_ROW, className)} {...attributes}>
+  <Link className={mergeClasses("relative", TILE_ROW_STYLE, className)} {...attributes}>
     <span className="sr-only">{name}</span>
     <span aria-hidden="true" className="contents">
       {children}
@@ -188,9 +191,9 @@ export const RowLink = ({
   </Link>
 );
 
-export const profitColor = (amount: number) => (amount < 0 ? "text-negative" : "text-positive");
+export const getProfitColor = (amount: number) => (amount < 0 ? "text-negative" : "text-positive");
 
-const STEP_LOOKS = {
+const STEP_STYLES = {
   done: "bg-positive-soft text-positive dark:bg-positive/10",
   now: "bg-accent text-on-accent",
   waiting: "bg-well text-ink-2",
@@ -198,13 +201,13 @@ const STEP_LOOKS = {
   unavailable: "text-ink-3 inset-ring inset-ring-rule",
 };
 
-export type StepState = keyof typeof STEP_LOOKS;
+export type StepState = keyof typeof STEP_STYLES;
 
-export const StepNumber = ({ n, state }: { n: number; state: StepState }) => (
+export const StepNumber = ({ number, state }: { number: number; state: StepState }) => (
   <span
     aria-hidden="true"
-    className={`grid size-6 shrink-0 place-items-center rounded-pill font-semibold text-small ${STEP_LOOKS[state]}`}
+    className={`grid size-6 shrink-0 place-items-center rounded-pill font-semibold text-small ${STEP_STYLES[state]}`}
   >
-    {n}
+    {number}
   </span>
 );

@@ -1,13 +1,15 @@
 import { toNumberOrNull } from "#shared/format.ts";
 
 /** Rounds to two decimals, like the service does. Otherwise, the text could differ from the service's figures. */
-export const percentOf = (part: number, whole: number) => Math.round((part / whole) * 10_000) / 100;
+export const getPercentage = (part: number, whole: number) => Math.round((part / whole) * 10_000) / 100;
 
 /**
  * Returns the percentage change, relative to the absolute value of the previous amount. This makes a smaller loss an
  * increase. Returns null if the previous amount is zero or unknown.
  */
 export function pctChange(current: unknown, previous: unknown): number | null {
-  const [now, before] = [toNumberOrNull(current), toNumberOrNull(previous)];
-  return now === null || !before ? null : percentOf(now - before, Math.abs(before));
+  const [currentAmount, previousAmount] = [toNumberOrNull(current), toNumberOrNull(previous)];
+  return currentAmount === null || !previousAmount
+    ? null
+    : getPercentage(currentAmount - previousAmount, Math.abs(previousAmount));
 }

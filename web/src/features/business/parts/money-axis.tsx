@@ -1,28 +1,28 @@
 import { ChartYAxis } from "#ui/chart/chart-parts.tsx";
-import { extentOf } from "#ui/chart/chart-series.ts";
+import { getExtent } from "#ui/chart/chart-series.ts";
 import { niceTicks } from "#ui/chart/value-axis.ts";
 import { formatCompactMoney } from "#ui/money/money-currency.tsx";
 
 /** How far an axis can extend below zero, as a fraction of its maximum. At 0.5, a third of the chart is below zero. */
-const MOST_BELOW = 0.5;
+const MAX_NEGATIVE_RATIO = 0.5;
 
 /**
  * Returns the scales for several axes of one chart, with zero at the same height. The first axis gets all the space it
  * needs below zero. The others get at most a third of the chart for their negative values, so a few very bad days can
  * be cut off.
  */
-export function scalesOnOneZero(series: readonly (readonly (number | null)[])[]) {
+export function createAlignedScales(series: readonly (readonly (number | null)[])[]) {
   const extents = series.map((values, i) => {
-    const known = values.filter((value) => value !== null).toSorted((a, b) => a - b);
-    const [low, high] = extentOf([0, ...known]);
+    const knownValues = values.filter((value) => value !== null).toSorted((a, b) => a - b);
+    const [low, high] = getExtent([0, ...knownValues]);
     // Even an axis that only has losses needs a positive maximum.
-    const losses = i === 0 ? low / 4 : (known[known.length >> 1] ?? 0) / MOST_BELOW;
-    return { low, top: niceTicks(0, Math.max(high, -losses, 5), 6).at(-1)! };
+    const scaledLosses = i === 0 ? low / 4 : (knownValues[knownValues.length >> 1] ?? 0) / MAX_NEGATIVE_RATIO;
+    return { low, top: niceTicks(0, Math.max(high, -scaledLosses, 5), 6).at(-1)! };
   });
-  const [first = 0, ...others] = extents.map(({ low, top }) => -low / top);
-  const below = Math.max(first, Math.min(MOST_BELOW, Math.max(0, ...others)));
+  const [firstRatio = 0, ...otherRatios] = extents.map(({ low, top }) => -low / top);
+  const negativeRatio = Math.max(firstRatio, Math.min(MAX_NEGATIVE_RATIO, Math.max(0, ...otherRatios)));
   return extents.map(({ top }) => {
-    const domain = [-below * top, top] as const;
+    const domain = [-negativeRatio * top, top] as const;
     const ticks = niceTicks(...domain, 6).filter((tick) => tick >= domain[0] && tick <= top);
     return { domain: [...domain], ticks };
   });
@@ -39,7 +39,7 @@ interface MoneyAxisProps {
  * up a lot of space.
  */
 export function MoneyAxis({ values, currency, width }: MoneyAxisProps) {
-  const [low, high] = extentOf([0, ...values.filter((value) => value !== null)]);
+  const [low, high] = getExtent([0, ...values.filter((value) => value !== null)]);
   const ticks = niceTicks(low, Math.max(high, low + 5), 6).filter((tick) => tick >= low);
   return (
     <ChartYAxis

@@ -3,23 +3,23 @@ import { CHART_COLORS, CHART_TICK_STYLE } from "#ui/chart/chart-style.tsx";
 
 interface NotPostedBandProps {
   /** The x-axis labels of the days that aren't posted yet. */
-  places: readonly string[];
+  labels: readonly string[];
   /** The total number of days on the axis. */
-  of: number;
+  dayCount: number;
 }
 
 /** Shades the days that Amazon hasn't posted yet. Only a wide band has room for a label. */
-export const NotPostedBand = ({ places, of }: NotPostedBandProps) =>
-  places.length > 0 && (
+export const NotPostedBand = ({ labels, dayCount }: NotPostedBandProps) =>
+  labels.length > 0 && (
     <ReferenceArea
-      x1={places[0]}
-      x2={places.at(-1)}
+      x1={labels[0]}
+      x2={labels.at(-1)}
       fill={CHART_COLORS.axis}
       fillOpacity={0.08}
       stroke="none"
       ifOverflow="visible"
       label={
-        places.length >= Math.max(3, of / 8) && {
+        labels.length >= Math.max(3, dayCount / 8) && {
           value: "Not posted yet",
           position: "insideTop",
           ...CHART_TICK_STYLE,

@@ -1,16 +1,16 @@
-export type Order = "asc" | "desc";
+export type SortOrder = "asc" | "desc";
 
 export interface RowSort<Key extends string> {
   key: Key;
-  order: Order;
+  order: SortOrder;
 }
 
 /** Returns the sort order after a click on a column heading. Clicking the sorted column reverses its order. */
 export const nextSort = <Key extends string>(
-  now: RowSort<Key>,
+  current: RowSort<Key>,
   key: Key,
-  first: Order = "desc",
+  initialOrder: SortOrder = "desc",
 ): RowSort<Key> => ({
   key,
-  order: key !== now.key ? first : now.order === "asc" ? "desc" : "asc",
+  order: key !== current.key ? initialOrder : current.order === "asc" ? "desc" : "asc",
 });

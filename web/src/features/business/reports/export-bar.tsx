@@ -17,18 +17,18 @@ const FORMATS = [
  * Sets the window's title, because it's the suggested name for the PDF file. The desktop shell restores the title
  * afterward.
  */
-function print({ params, report: { title, subtitle, generated_at } }: ReportSnapshot): void {
-  const day = !params.period && formatDate(generated_at);
-  document.title = [title, subtitle, day].filter(Boolean).join(" · ").replaceAll(":", ",");
+function printReport({ params, report: { title, subtitle, generated_at } }: ReportSnapshot): void {
+  const date = !params.period && formatDate(generated_at);
+  document.title = [title, subtitle, date].filter(Boolean).join(" · ").replaceAll(":", ",");
   window.print();
 }
 
-export function ExportBar({ snapshot, isOff }: { snapshot: ReportSnapshot; isOff?: boolean }) {
+export function ExportBar({ snapshot, isDisabled }: { snapshot: ReportSnapshot; isDisabled?: boolean }) {
   const { type, params, report } = snapshot;
   const download = useExport({
     send: (format: "csv" | "xlsx") => endpoints.exportReport(type, params, format),
-    name: (format) => `zanquill-${type}.${format}`,
-    fails: "Export failed",
+    getFileName: (format) => `zanquill-${type}.${format}`,
+    errorMessage: "Export failed",
   });
   const key = reportSavedKey(type, params);
   const item: SavedReportItem = {
@@ -47,20 +47,20 @@ export function ExportBar({ snapshot, isOff }: { snapshot: ReportSnapshot; isOff
           key={format}
           size="sm"
           loading={download.running.includes(format)}
-          disabled={isOff || download.pending}
+          disabled={isDisabled || download.pending}
           onClick={() => download.run(format)}
         >
           <Download aria-hidden="true" />
           {label}
         </Button>
       ))}
-      <Button size="sm" disabled={isOff} onClick={() => print(snapshot)}>
+      <Button size="sm" disabled={isDisabled} onClick={() => printReport(snapshot)}>
         <Printer aria-hidden="true" />
         Save as PDF
       </Button>
       <SaveToFolderButton
         key={key}
-        disabled={isOff}
+        disabled={isDisabled}
         item={item}
         existingKeys={legacyKey ? [legacyKey] : []}
       />

@@ -2,22 +2,28 @@ import { SelectField } from "#ui/form/choice-fields.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { DateField, TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { Panel } from "#ui/page/panel.tsx";
-import { REPORT_PERIODS, REPORT_TYPE_FIELDS, type ReportPrefill, reportTakes } from "../report-definition.ts";
+import {
+  hasReportOption,
+  REPORT_PERIODS,
+  REPORT_TYPE_FIELDS,
+  type ReportPrefill,
+} from "../report-definition.ts";
 import { REPORT_CATALOGUE } from "./report-catalogue.ts";
 import { reportFormDefaults, restoredPeriodText } from "./report-form-values.ts";
 import type { ReportState } from "./use-report.ts";
 
-function restoredText({ type, values }: ReportState, prefill: ReportPrefill): string | null {
-  const linked = reportFormDefaults(prefill);
+function describeRestoredPeriod({ type, values }: ReportState, prefill: ReportPrefill): string | null {
+  const prefilledValues = reportFormDefaults(prefill);
   const fields = values.period === "custom" ? (["period", "start", "end"] as const) : (["period"] as const);
-  const isAsLinked = reportTakes(type, "period") && fields.every((field) => values[field] === linked[field]);
-  return isAsLinked ? restoredPeriodText(prefill) : null;
+  const isUnchanged =
+    hasReportOption(type, "period") && fields.every((field) => values[field] === prefilledValues[field]);
+  return isUnchanged ? restoredPeriodText(prefill) : null;
 }
 
 export function ReportOptionsForm({ state, prefill }: { state: ReportState; prefill: ReportPrefill }) {
   const { type, form, values, isBuilding } = state;
   const { label, description } = REPORT_CATALOGUE[type];
-  const restored = restoredText(state, prefill);
+  const restoredPeriod = describeRestoredPeriod(state, prefill);
   return (
     <Panel title={label} description={description}>
       <Form
@@ -27,7 +33,7 @@ export function ReportOptionsForm({ state, prefill }: { state: ReportState; pref
         className="grid justify-items-start gap-4"
       >
         <div className="flex w-full flex-wrap items-start gap-3">
-          {reportTakes(type, "period") && (
+          {hasReportOption(type, "period") && (
             <>
               <SelectField
                 form={form}
@@ -44,10 +50,10 @@ export function ReportOptionsForm({ state, prefill }: { state: ReportState; pref
               )}
             </>
           )}
-          {reportTakes(type, "brand") && (
+          {hasReportOption(type, "brand") && (
             <TextField form={form} name="brand" label="Brand" placeholder="e.g. Dremel" className="w-80" />
           )}
-          {reportTakes(type, "category") && (
+          {hasReportOption(type, "category") && (
             <>
               <TextField
                 form={form}
@@ -59,7 +65,7 @@ export function ReportOptionsForm({ state, prefill }: { state: ReportState; pref
               <TextField form={form} name="subcategory" label="Subcategory (optional)" className="w-56" />
             </>
           )}
-          {reportTakes(type, "asins") && (
+          {hasReportOption(type, "asins") && (
             <TextareaField
               form={form}
               name="asins"
@@ -77,9 +83,9 @@ export function ReportOptionsForm({ state, prefill }: { state: ReportState; pref
           Generate report
         </SubmitButton>
       </Form>
-      {restored && (
+      {restoredPeriod && (
         <p data-testid="restored-period" className="mt-3 text-ink-3 text-label">
-          {restored}
+          {restoredPeriod}
         </p>
       )}
     </Panel>

@@ -1,28 +1,28 @@
 import type { FieldError } from "#core/api/api-error.ts";
 import { DAY_MS } from "#shared/durations.ts";
 import { formatDate } from "#shared/format.ts";
-import { oneOf } from "#ui/controls/choices.ts";
-import { blankToNull, piecesOf } from "#ui/controls/typed-text.ts";
+import { findKnownValue } from "#ui/controls/select-options.ts";
+import { blankToNull, splitAndTrim } from "#ui/controls/typed-text.ts";
 import {
+  hasReportOption,
+  parseReportPeriod,
   type ReportOptions,
   type ReportType,
   reportPeriodLabel,
-  reportPeriodOr30d,
-  reportTakes,
 } from "../report-definition.ts";
 
 /** All report types share these values, so they are kept when the user chooses another type. */
 export type ReportFormValues = Record<keyof ReportOptions, string>;
 
-export const splitReportAsins = (text: string): string[] => piecesOf(text.toUpperCase(), /[\s,;]+/);
+export const splitReportAsins = (text: string): string[] => splitAndTrim(text.toUpperCase(), /[\s,;]+/);
 
 export function reportFormDefaults(prefill?: ReportOptions | null): ReportFormValues {
-  const period = reportPeriodOr30d(prefill?.period);
-  const days = period === "custom" ? prefill : undefined;
+  const period = parseReportPeriod(prefill?.period);
+  const customRange = period === "custom" ? prefill : undefined;
   return {
     period,
-    start: days?.start ?? "",
-    end: days?.end ?? "",
+    start: customRange?.start ?? "",
+    end: customRange?.end ?? "",
     brand: prefill?.brand ?? "",
     category: prefill?.category ?? "",
     subcategory: prefill?.subcategory ?? "",
@@ -32,16 +32,16 @@ export function reportFormDefaults(prefill?: ReportOptions | null): ReportFormVa
 
 /** Returns the request body. Don't change the order of its keys, because older saved reports depend on it. */
 export const reportRequestParams = (type: ReportType, values: ReportFormValues): ReportOptions => ({
-  ...(reportTakes(type, "period") && {
+  ...(hasReportOption(type, "period") && {
     period: values.period,
     ...(values.period === "custom" && { start: values.start || null, end: values.end || null }),
   }),
-  ...(reportTakes(type, "brand") && { brand: blankToNull(values.brand) }),
-  ...(reportTakes(type, "category") && {
+  ...(hasReportOption(type, "brand") && { brand: blankToNull(values.brand) }),
+  ...(hasReportOption(type, "category") && {
     category: blankToNull(values.category),
     subcategory: blankToNull(values.subcategory),
   }),
-  ...(reportTakes(type, "asins") && { asins: splitReportAsins(values.asins) }),
+  ...(hasReportOption(type, "asins") && { asins: splitReportAsins(values.asins) }),
 });
 
 const ISSUE_FIELDS = ["start", "end", "brand", "asins", "category"] as const;
@@ -51,7 +51,7 @@ export interface ReportFieldIssue {
   message: string;
 }
 
-const LONGEST_PERIOD_DAYS = 730;
+const MAX_PERIOD_DAYS = 730;
 
 export function validateReportForm(type: ReportType, values: ReportFormValues): ReportFieldIssue | null {
   const { period, start, end, brand, asins } = reportRequestParams(type, values);
@@ -59,7 +59,7 @@ export function validateReportForm(type: ReportType, values: ReportFormValues): 
     if (!start) return { field: "start", message: "Choose a start date." };
     if (!end) return { field: "end", message: "Choose an end date." };
     if (start > end) return { field: "end", message: "The end date is before the start date." };
-    if (Date.parse(end) - Date.parse(start) > LONGEST_PERIOD_DAYS * DAY_MS) {
+    if (Date.parse(end) - Date.parse(start) > MAX_PERIOD_DAYS * DAY_MS) {
       return { field: "end", message: "A custom period can be at most two years." };
     }
   }
@@ -71,8 +71,8 @@ export function validateReportForm(type: ReportType, values: ReportFormValues): 
 /** Returns the first error from the service that belongs to a field of the form. */
 export function serverReportFieldIssue(fieldErrors: readonly FieldError[] = []): ReportFieldIssue | null {
   for (const { loc, msg } of fieldErrors) {
-    const named = loc.find((part) => part !== "body");
-    const field = oneOf(ISSUE_FIELDS, named);
+    const fieldName = loc.find((part) => part !== "body");
+    const field = findKnownValue(ISSUE_FIELDS, fieldName);
     if (field) return { field, message: msg };
   }
   return null;

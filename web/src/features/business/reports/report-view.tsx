@@ -3,10 +3,10 @@ import { memo } from "react";
 import type { Report, ReportSection } from "#core/api/records/business.ts";
 import { formatDateTime } from "#shared/format.ts";
 import { Badge } from "#ui/display/badge.tsx";
-import { Bullets } from "#ui/display/bullets.tsx";
+import { BulletList } from "#ui/display/bullet-list.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { Surface } from "#ui/page/surface.tsx";
-import { truncationNote } from "../report-cells.ts";
+import { describeTruncation } from "../report-cells.ts";
 import REPORT_PRINT_STYLE from "./report-print.css?inline";
 import { SectionTable } from "./section-table.tsx";
 
@@ -39,14 +39,14 @@ export const ReportView = memo(({ report }: { report: Report }) => (
 
 function ReportSectionView({ section }: { section: ReportSection }) {
   const { title, source, kind, columns, rows, notes } = section;
-  const cut = truncationNote(section);
+  const truncation = describeTruncation(section);
   return (
     <section aria-label={title} className="space-y-2">
       <div className="flex break-after-avoid flex-wrap items-center justify-between gap-x-3 gap-y-1">
         <h3 className="font-semibold text-section">{title}</h3>
         {source && <Badge>Source: {source}</Badge>}
       </div>
-      {cut && <p className="text-label text-warning">{cut}</p>}
+      {truncation && <p className="text-label text-warning">{truncation}</p>}
       {kind !== "notes" &&
         Boolean(columns?.length) &&
         (rows?.length ? (
@@ -54,7 +54,7 @@ function ReportSectionView({ section }: { section: ReportSection }) {
         ) : (
           <p className="text-copy text-ink-3">{section.empty_message || "No rows for these options."}</p>
         ))}
-      <Bullets items={notes ?? []} className="text-ink-2 text-label" />
+      <BulletList items={notes ?? []} className="text-ink-2 text-label" />
     </section>
   );
 }

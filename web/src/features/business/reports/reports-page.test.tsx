@@ -4,7 +4,7 @@ import { type OpenPage, openPage } from "#testing/open-page.tsx";
 
 async function press(page: OpenPage, name: string) {
   await page.user.click(page.main.getByRole("button", { name }));
-  await page.pass(1);
+  await page.advanceTime(1);
 }
 
 test("disables the preview's actions while the options are different", async () => {
@@ -20,7 +20,10 @@ test("disables the preview's actions while the options are different", async () 
 
   await page.user.selectOptions(page.main.getByLabelText("Period"), "7d");
   await press(page, "Export CSV");
-  expect(page.sent("POST /reports/*").map(({ body }) => body)).toEqual([{ period: "7d" }, { period: "7d" }]);
+  expect(page.getRequests("POST /reports/*").map(({ body }) => body)).toEqual([
+    { period: "7d" },
+    { period: "7d" },
+  ]);
   expect(page.files.map(({ name }) => name)).toEqual([
     "zanquill-product-profitability-harbor-lane-2026-03-05-to-2026-03-08.csv",
   ]);
@@ -30,14 +33,14 @@ test.each(["release", "lose"] as const)(
   "ignores the result of a report if the user has chosen another type: %s",
   async (end) => {
     const page = await openPage("/reports");
-    const build = page.hold("POST /reports/seller_performance");
+    const build = page.holdResponse("POST /reports/seller_performance");
     await press(page, "Generate report");
     page.main.getByText("Building the report…");
     await page.user.click(page.main.getByRole("radio", { name: /^Inventory/ }));
     await build[end]();
-    await page.settled();
+    await page.waitUntilSettled();
     page.main.getByText("Choose a report, then Generate report");
-    expect(page.toasts()).toEqual([]);
+    expect(page.getToasts()).toEqual([]);
   },
 );
 
@@ -45,7 +48,7 @@ test("shows errors from the page and the service at their field until the next e
   const page = await openPage("/reports?type=brand");
   await press(page, "Generate report");
   page.main.getByText("Choose a brand.");
-  expect(page.sent("POST /reports/*")).toEqual([]);
+  expect(page.getRequests("POST /reports/*")).toEqual([]);
 
   await page.user.type(page.main.getByLabelText("Brand"), "Nobody");
   expect(page.main.queryByRole("alert")).toBeNull();

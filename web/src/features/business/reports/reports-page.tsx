@@ -2,7 +2,7 @@ import { useState } from "react";
 import { useSearchParams } from "react-router";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { Surface } from "#ui/page/surface.tsx";
-import { Contained } from "#ui/status/contained.tsx";
+import { RetryErrorBoundary } from "#ui/status/retry-error-boundary.tsx";
 import { Skeleton } from "#ui/status/skeleton.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { reportParamsFromUrl } from "../report-definition.ts";
@@ -34,14 +34,14 @@ function ReportBuilder({ query }: { query: URLSearchParams }) {
       <ReportTypePicker value={state.type} onChange={state.chooseType} />
       <div className="grid gap-4">
         <ReportOptionsForm state={state} prefill={prefill} />
-        {state.failure !== undefined && <ErrorState error={state.failure} thing="the report" />}
-        <Preview {...state} />
+        {state.failure !== undefined && <ErrorState error={state.failure} dataName="the report" />}
+        <ReportPreview {...state} />
       </div>
     </div>
   );
 }
 
-function statusOf({ isBuilding, isStale, failure }: ReportState): string | undefined {
+function describePreview({ isBuilding, isStale, failure }: ReportState): string | undefined {
   if (isBuilding) {
     return "Generating the updated report… The preview below is the previous one; export, save and print are off until it's ready.";
   }
@@ -52,18 +52,18 @@ function statusOf({ isBuilding, isStale, failure }: ReportState): string | undef
     return "Couldn't generate the updated report. The preview below is the previous one.";
 }
 
-function Preview(state: ReportState) {
+function ReportPreview(state: ReportState) {
   const { snapshot, isBuilding, isStale, failure } = state;
   if (snapshot) {
     return (
       <>
-        <ExportBar snapshot={snapshot} isOff={isBuilding || isStale} />
+        <ExportBar snapshot={snapshot} isDisabled={isBuilding || isStale} />
         <p role="status" className="text-copy text-warning empty:absolute">
-          {statusOf(state)}
+          {describePreview(state)}
         </p>
-        <Contained thing="the report">
+        <RetryErrorBoundary contentName="the report">
           <ReportView report={snapshot.report} />
-        </Contained>
+        </RetryErrorBoundary>
       </>
     );
   }

@@ -4,14 +4,14 @@ import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { formatReportCell, NUMERIC_REPORT_CELL_TYPES, reportCellType } from "../report-cells.ts";
 
-interface OfSection {
+interface SectionTableProps {
   section: ReportSection;
 }
 
-export const SectionTable = ({ section }: OfSection) =>
-  useIsPrinting() ? <PaperTable section={section} /> : <ScreenTable section={section} />;
+export const SectionTable = ({ section }: SectionTableProps) =>
+  useIsPrinting() ? <PrintTable section={section} /> : <ScreenTable section={section} />;
 
-const ScreenTable = ({ section }: OfSection) => (
+const ScreenTable = ({ section }: SectionTableProps) => (
   <Table density="compact" resizableColumns={false} aria-label={section.title}>
     <TableHeader>
       <TableRow>
@@ -27,10 +27,10 @@ const ScreenTable = ({ section }: OfSection) => (
       </TableRow>
     </TableHeader>
     <TableBody>
-      <RowsInView as="tr" rows={rowNumbers(section)} rowKey={String}>
-        {(row, marks) => (
-          <TableRow {...marks}>
-            {cellsOf(section, row).map(({ key, ...cell }) => (
+      <RowsInView as="tr" rows={getRowIndexes(section)} rowKey={String}>
+        {(row, rowProps) => (
+          <TableRow {...rowProps}>
+            {getCells(section, row).map(({ key, ...cell }) => (
               <TableCell key={key} {...cell} />
             ))}
           </TableRow>
@@ -45,7 +45,7 @@ const ScreenTable = ({ section }: OfSection) => (
  * cells, the UI kit's components would slow down printing. The outer box keeps the page from getting shorter while it
  * prints.
  */
-const PaperTable = ({ section }: OfSection) => (
+const PrintTable = ({ section }: SectionTableProps) => (
   <div className="h-112 print:h-auto">
     <table aria-label={section.title} className="hidden print:table">
       <thead>
@@ -58,9 +58,9 @@ const PaperTable = ({ section }: OfSection) => (
         </tr>
       </thead>
       <tbody>
-        {rowNumbers(section).map((row) => (
+        {getRowIndexes(section).map((row) => (
           <tr key={row}>
-            {cellsOf(section, row).map(({ key, numeric, ...cell }) => (
+            {getCells(section, row).map(({ key, numeric, ...cell }) => (
               <td key={key} data-numeric={numeric || undefined} {...cell} />
             ))}
           </tr>
@@ -70,12 +70,12 @@ const PaperTable = ({ section }: OfSection) => (
   </div>
 );
 
-const rowNumbers = ({ rows }: ReportSection) => [...(rows ?? []).keys()];
+const getRowIndexes = ({ rows }: ReportSection) => [...(rows ?? []).keys()];
 
 const isNumeric = (section: ReportSection, row: number, column: number) =>
   NUMERIC_REPORT_CELL_TYPES.includes(reportCellType(section, row, column));
 
-function cellsOf(section: ReportSection, row: number) {
+function getCells(section: ReportSection, row: number) {
   const { kind, columns, rows } = section;
   return (columns ?? []).map((key, column) => {
     const value = rows?.[row]?.[column];

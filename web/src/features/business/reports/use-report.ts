@@ -2,10 +2,10 @@ import { useRef, useState } from "react";
 import { z } from "zod";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { Report } from "#core/api/records/business.ts";
-import { fieldErrorsOf } from "#ui/form/messages.ts";
+import { getFieldErrors } from "#ui/form/messages.ts";
 import { useForm } from "#ui/form/use-form.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { failureText } from "#ui/status/failure-toasts.ts";
+import { getServiceMessage } from "#ui/status/failure-toasts.ts";
 import { type ReportOptions, type ReportPrefill, type ReportType, sameReport } from "../report-definition.ts";
 import {
   type ReportFieldIssue,
@@ -16,14 +16,14 @@ import {
   validateReportForm,
 } from "./report-form-values.ts";
 
-interface Build {
+interface ReportRequest {
   type: ReportType;
   params: ReportOptions;
   /** Identifies the request, because only the result of the latest one is used. */
-  number: number;
+  id: number;
 }
 
-export interface ReportSnapshot extends Omit<Build, "number"> {
+export interface ReportSnapshot extends Omit<ReportRequest, "id"> {
   report: Report;
 }
 
@@ -36,46 +36,46 @@ export function useReport(prefill: ReportPrefill) {
   const [type, setType] = useState(prefill.type ?? "seller_performance");
   const [snapshot, setSnapshot] = useState<ReportSnapshot>();
   const [{ isBuilding, failure }, setProgress] = useState<{ isBuilding?: true; failure?: unknown }>({});
-  const latest = useRef(0);
-  const isLatest = ({ number }: Build) => number === latest.current;
+  const latestRequestId = useRef(0);
+  const isLatest = ({ id }: ReportRequest) => id === latestRequestId.current;
 
   const build = useWrite({
-    send: ({ type, params }: Build) => endpoints.buildReport(type, params),
-    fails: (error, input) => isLatest(input) && failureText(error),
-    onSuccess(report, input) {
-      if (!isLatest(input)) return;
-      setSnapshot({ ...input, report });
+    send: ({ type, params }: ReportRequest) => endpoints.buildReport(type, params),
+    errorMessage: (error, request) => isLatest(request) && getServiceMessage(error),
+    onSuccess(report, request) {
+      if (!isLatest(request)) return;
+      setSnapshot({ ...request, report });
       setProgress({});
     },
-    onError(error, input) {
-      if (!isLatest(input)) return;
-      const issue = serverReportFieldIssue(fieldErrorsOf(error));
-      if (issue) show(issue);
+    onError(error, request) {
+      if (!isLatest(request)) return;
+      const issue = serverReportFieldIssue(getFieldErrors(error));
+      if (issue) showIssue(issue);
       setProgress(issue ? {} : { failure: error });
     },
   });
 
   const form = useForm({
-    unsaved: false,
+    unsavedName: false,
     schema: anyValues,
     defaults: reportFormDefaults(prefill),
     onSubmit(values) {
       if (isBuilding) return;
       const issue = validateReportForm(type, values);
       // Show the message after a delay, because the form clears its messages when this handler returns.
-      if (issue) return void setTimeout(() => show(issue));
+      if (issue) return void setTimeout(() => showIssue(issue));
       setProgress({ isBuilding: true });
-      build.run({ type, params: reportRequestParams(type, values), number: ++latest.current });
+      build.run({ type, params: reportRequestParams(type, values), id: ++latestRequestId.current });
     },
   });
 
-  function show({ field, message }: ReportFieldIssue): void {
+  function showIssue({ field, message }: ReportFieldIssue): void {
     form.setError(field, { type: "service", message });
-    form.places.focusFirst([field]);
+    form.fieldElements.focusFirst([field]);
   }
 
   function chooseType(next: ReportType) {
-    latest.current++;
+    latestRequestId.current++;
     setType(next);
     setSnapshot(undefined);
     setProgress({});

@@ -12,13 +12,13 @@ import { SelectField } from "#ui/form/choice-fields.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { DateField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
-import { useAsTimePasses } from "#ui/hooks/use-age.ts";
+import { useTimeBasedValue } from "#ui/hooks/use-age.ts";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { optionalDay } from "./approval-form.ts";
-import { dayOf, daysUntil } from "./approval-record.ts";
-import { APPROVAL_READERS } from "./use-approvals.ts";
+import { optionalDate } from "./approval-form.ts";
+import { daysUntil, removeTime } from "./approval-record.ts";
+import { APPROVAL_QUERIES } from "./use-approvals.ts";
 
 const DOCUMENT_KINDS = ["invoice", "loa", "other"] as const;
 
@@ -65,8 +65,8 @@ export function ApprovalDocuments({ record }: { record: ApprovalRecord }) {
 
 function DocumentFacts({ document }: { document: ApprovalDocument }) {
   const { original_filename, kind, size_bytes, supplier_name, document_date, expires_on, sha256 } = document;
-  const expiry = formatDate(dayOf(expires_on));
-  const isExpired = useAsTimePasses(() => (daysUntil(expires_on) ?? 0) < 0);
+  const expiry = formatDate(removeTime(expires_on));
+  const isExpired = useTimeBasedValue(() => (daysUntil(expires_on) ?? 0) < 0);
   return (
     <div className="min-w-0 flex-1">
       <p title={original_filename} className="truncate font-medium text-ink">
@@ -76,7 +76,7 @@ function DocumentFacts({ document }: { document: ApprovalDocument }) {
         <span>{DOCUMENT_KIND_LABELS[kind] ?? kind}</span>
         <span>{formatBytes(size_bytes)}</span>
         {supplier_name && <span>{supplier_name}</span>}
-        {document_date && <span>Dated {formatDate(dayOf(document_date))}</span>}
+        {document_date && <span>Dated {formatDate(removeTime(document_date))}</span>}
         {expiry &&
           (isExpired ? <StatusText tone="fail">Expired {expiry}</StatusText> : <span>Expires {expiry}</span>)}
         <span title={`SHA-256 ${sha256}`}>sha256 {sha256.slice(0, 10)}…</span>
@@ -88,35 +88,35 @@ function DocumentFacts({ document }: { document: ApprovalDocument }) {
 const uploadSchema = z.object({
   kind: z.enum(DOCUMENT_KINDS),
   supplier_name: z.string().trim(),
-  document_date: optionalDay,
-  expires_on: optionalDay,
+  document_date: optionalDate,
+  expires_on: optionalDate,
 });
 
-const NO_DETAILS = { supplier_name: "", document_date: "", expires_on: "" };
+const EMPTY_DETAILS = { supplier_name: "", document_date: "", expires_on: "" };
 
 const KIND_OPTIONS = DOCUMENT_KINDS.map((value) => ({ value, label: DOCUMENT_KIND_LABELS[value] }));
 
-const UNSAVED = "this document";
+const UNSAVED_LABEL = "this document";
 
 function UploadForm({ recordId }: { recordId: string }) {
   const [file, setFile] = useState<File>();
-  const [uploads, setUploads] = useState(0);
-  useLeaveGuard(file !== undefined, UNSAVED);
+  const [uploadCount, setUploadCount] = useState(0);
+  useLeaveGuard(file !== undefined, UNSAVED_LABEL);
 
   const form = useForm({
-    unsaved: UNSAVED,
-    record: recordId,
+    unsavedName: UNSAVED_LABEL,
+    recordId,
     schema: uploadSchema,
-    defaults: { kind: "invoice", ...NO_DETAILS },
+    defaults: { kind: "invoice", ...EMPTY_DETAILS },
     key: ["approvals", recordId, "upload"],
     send: (details) => endpoints.uploadApprovalDocument(recordId, { ...details, file: file! }),
-    says: ({ original_filename }) => `Uploaded ${original_filename}`,
-    fails: "Upload failed",
-    refreshes: APPROVAL_READERS,
-    empties: ({ kind }) => ({ kind, ...NO_DETAILS }),
+    successMessage: ({ original_filename }) => `Uploaded ${original_filename}`,
+    errorMessage: "Upload failed",
+    invalidates: APPROVAL_QUERIES,
+    getNextValues: ({ kind }) => ({ kind, ...EMPTY_DETAILS }),
     onSuccess() {
       setFile(undefined);
-      setUploads((count) => count + 1);
+      setUploadCount((count) => count + 1);
     },
   });
 
@@ -124,7 +124,7 @@ function UploadForm({ recordId }: { recordId: string }) {
     <Form form={form} className="grid gap-3 border-rule border-t pt-4">
       <h4 className="font-semibold text-ink">Add a document</h4>
       <FileDrop
-        key={uploads}
+        key={uploadCount}
         accept=".pdf,.png,.jpg,.jpeg"
         label="Drop an invoice or letter here, or browse"
         hint="PDF, PNG or JPEG, up to 10 MB"

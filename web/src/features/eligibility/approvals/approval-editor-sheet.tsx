@@ -3,8 +3,8 @@ import { endpoints } from "#core/api/endpoints.ts";
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
-import { useNewerNotes } from "#ui/form/newer-notes.tsx";
-import { readListed, saveListed } from "#ui/form/read-then-write.ts";
+import { useNotesConflict } from "#ui/form/notes-conflict.tsx";
+import { createRecordReader, createRecordSaver } from "#ui/form/read-then-write.ts";
 import { type FormHandle, useForm } from "#ui/form/use-form.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { DiscardDialog } from "#ui/overlay/discard-dialog.tsx";
@@ -25,60 +25,60 @@ import {
   approvalFormSchema,
   approvalPatchBody,
 } from "./approval-form.ts";
-import { APPROVAL_READERS } from "./use-approvals.ts";
+import { APPROVAL_QUERIES } from "./use-approvals.ts";
 
-interface EditorProps {
+interface ApprovalEditorProps {
   /** Undefined for a new record. */
   record?: ApprovalRecord;
   onClose: () => void;
 }
 
-const approvalSaver = (opened?: string) =>
-  saveListed(opened, {
-    list: endpoints.approvals,
-    wholeOf: approvalFormFromRecord,
+const createApprovalSaver = (recordId?: string) =>
+  createRecordSaver(recordId, {
+    fetchAll: endpoints.approvals,
+    toFullRecord: approvalFormFromRecord,
     create: (values) => endpoints.createApproval(approvalBody(values)),
     update: (id, values) => endpoints.patchApproval(id, approvalPatchBody(values)),
-    parts: { idOf: ({ label }: ApprovalFormValues["checklist"][number]) => label },
+    mergeOptions: { getId: ({ label }: ApprovalFormValues["checklist"][number]) => label },
   });
 
 /**
  * Creates a new form whenever the sheet opens, so an earlier save or a refetched list can't change what the user types.
  */
-export const ApprovalEditorSheet = ({ open, ...editor }: EditorProps & { open: boolean }) =>
-  open && <Editor key={editor.record?.id} {...editor} />;
+export const ApprovalEditorSheet = ({ open, ...editorProps }: ApprovalEditorProps & { open: boolean }) =>
+  open && <ApprovalEditor key={editorProps.record?.id} {...editorProps} />;
 
-function Editor({ record, onClose }: EditorProps) {
+function ApprovalEditor({ record, onClose }: ApprovalEditorProps) {
   const formId = useId();
   const [defaults] = useState(record ? approvalFormFromRecord(record) : APPROVAL_FORM_DEFAULTS);
-  const [isAsking, setAsking] = useState(false);
-  const save = approvalSaver(record?.id);
+  const [isConfirming, setConfirming] = useState(false);
+  const save = createApprovalSaver(record?.id);
 
   const form: FormHandle<ApprovalFormValues> = useForm({
-    unsaved: "this approval",
-    record: record?.id,
+    unsavedName: "this approval",
+    recordId: record?.id,
     schema: approvalFormSchema,
     defaults,
-    send: (edited, before) =>
+    send: (edited, original) =>
       record
-        ? newerNotes.send(
+        ? notesConflict.send(
             edited,
-            before,
-            readListed(endpoints.approvals, record.id, ({ notes }) => notes),
-            () => save({ edited, before }),
+            original,
+            createRecordReader(endpoints.approvals, record.id, ({ notes }) => notes),
+            () => save({ edited, original }),
           )
-        : save({ edited, before }),
-    says: record ? "Approval updated" : "Approval request added",
-    fails: "Couldn't save",
-    refreshes: APPROVAL_READERS,
-    closes: onClose,
+        : save({ edited, original }),
+    successMessage: record ? "Approval updated" : "Approval request added",
+    errorMessage: "Couldn't save",
+    invalidates: APPROVAL_QUERIES,
+    closeView: onClose,
   });
-  const newerNotes = useNewerNotes(form.watch("notes"));
+  const notesConflict = useNotesConflict(form.watch("notes"));
   useUnsavedChanges(form.isDirty, record ? "Approval" : "New approval");
-  const close = () => (form.isDirty && !form.saving ? setAsking(true) : onClose());
+  const requestClose = () => (form.isDirty && !form.saving ? setConfirming(true) : onClose());
 
   return (
-    <Sheet open onOpenChange={close}>
+    <Sheet open onOpenChange={requestClose}>
       <SheetContent size="sm">
         <SheetHeader>
           <SheetTitle>{record ? "Edit approval" : "Track an approval"}</SheetTitle>
@@ -87,10 +87,10 @@ function Editor({ record, onClose }: EditorProps) {
           </SheetDescription>
         </SheetHeader>
         <Form id={formId} form={form} className="grid gap-4 p-5 aura:p-6">
-          <ApprovalFields form={form} isNew={!record} notesHint={newerNotes.hint} />
+          <ApprovalFields form={form} isNew={!record} notesHint={notesConflict.hint} />
         </Form>
         <SheetFooter>
-          <Button type="button" onClick={close}>
+          <Button type="button" onClick={requestClose}>
             Cancel
           </Button>
           <SubmitButton form={form} formId={formId}>
@@ -98,12 +98,12 @@ function Editor({ record, onClose }: EditorProps) {
           </SubmitButton>
         </SheetFooter>
         <DiscardDialog
-          open={isAsking}
+          open={isConfirming}
           title="Discard your changes?"
           description="You've changed this approval record without saving."
           confirmLabel="Discard"
           onConfirm={onClose}
-          onCancel={() => setAsking(false)}
+          onCancel={() => setConfirming(false)}
         />
       </SheetContent>
     </Sheet>

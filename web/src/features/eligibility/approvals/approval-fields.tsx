@@ -7,11 +7,11 @@ import { DateField, TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import type { FormHandle } from "#ui/form/use-form.ts";
 import { getHomeMarketplace, marketplaceHost } from "#ui/product/product-links.tsx";
 import type { ApprovalFormValues } from "./approval-form.ts";
-import { APPROVAL_STATE_BADGES, APPROVAL_STATES, scopeLabel } from "./approval-record.ts";
+import { APPROVAL_STATE_BADGES, APPROVAL_STATES, getScopeLabel } from "./approval-record.ts";
 
 const APPROVAL_SCOPE_OPTIONS = (["asin", "brand", "category"] as const).map((value) => ({
   value,
-  label: scopeLabel(value),
+  label: getScopeLabel(value),
 }));
 
 const STATE_OPTIONS = APPROVAL_STATES.map((value) => ({ value, label: APPROVAL_STATE_BADGES[value].label }));
@@ -30,13 +30,13 @@ interface ApprovalFieldsProps {
 
 export function ApprovalFields({ form, isNew, notesHint }: ApprovalFieldsProps) {
   const [scope, checklist] = useWatch({ control: form.control, name: ["scope", "checklist"] });
-  const shop = marketplaceHost(getHomeMarketplace());
-  const fixed = { form, disabled: !isNew };
+  const marketplaceDomain = marketplaceHost(getHomeMarketplace());
+  const scopeFieldProps = { form, disabled: !isNew };
   return (
     <>
       <div className="grid grid-cols-[9rem_1fr] gap-3">
-        <SelectField {...fixed} name="scope" label="Scope" options={APPROVAL_SCOPE_OPTIONS} />
-        <TextField {...fixed} name="scope_value" {...SCOPE_VALUE_TEXTS[scope]} />
+        <SelectField {...scopeFieldProps} name="scope" label="Scope" options={APPROVAL_SCOPE_OPTIONS} />
+        <TextField {...scopeFieldProps} name="scope_value" {...SCOPE_VALUE_TEXTS[scope]} />
       </div>
       <p className="text-ink-2 text-label">
         <strong className="font-medium text-ink">Approval never transfers between scopes.</strong> Approval
@@ -50,7 +50,7 @@ export function ApprovalFields({ form, isNew, notesHint }: ApprovalFieldsProps) 
         type="url"
         label="Seller Central link"
         optional
-        placeholder={`https://sellercentral.${shop}/…`}
+        placeholder={`https://sellercentral.${marketplaceDomain}/…`}
         hint="The approval request page in Seller Central, so you can jump back to it."
       />
       <div className="grid grid-cols-2 gap-3">
@@ -64,20 +64,20 @@ export function ApprovalFields({ form, isNew, notesHint }: ApprovalFieldsProps) 
             Leave empty to start with the recommended steps, or add your own.
           </p>
         )}
-        <FieldRows form={form} name="checklist" item="step" newRow={{ label: "", done: false }} hideLabels>
-          {(row) => (
+        <FieldRows form={form} name="checklist" rowName="step" newRow={{ label: "", done: false }} hideLabels>
+          {(index) => (
             <div className="col-span-2 flex items-start">
               <CheckboxField
                 form={form}
-                name={`checklist.${row}.done`}
-                label={`Step ${row + 1} done`}
+                name={`checklist.${index}.done`}
+                label={`Step ${index + 1} done`}
                 hideLabel
                 className="mt-2"
               />
               <TextareaField
                 form={form}
-                name={`checklist.${row}.label`}
-                label={`Step ${row + 1}`}
+                name={`checklist.${index}.label`}
+                label={`Step ${index + 1}`}
                 hideLabel
                 rows={1}
                 onKeyDown={(event) => event.key === "Enter" && event.preventDefault()}

@@ -18,7 +18,7 @@ interface ApprovalFiltersProps {
 
 export function ApprovalFilters({ records, filter, onChange }: ApprovalFiltersProps) {
   const today = useToday();
-  const button = (value: ApprovalFilter, label: string, next = value) => {
+  const renderButton = (value: ApprovalFilter, label: string, filterOnClick = value) => {
     const count = filterApprovals(records, value, today).length;
     return (
       count > 0 && (
@@ -26,26 +26,30 @@ export function ApprovalFilters({ records, filter, onChange }: ApprovalFiltersPr
           key={value}
           aria-pressed={filter === value}
           count={formatInteger(count)}
-          onClick={() => onChange(next)}
+          onClick={() => onChange(filterOnClick)}
         >
           {label}
         </ToolbarButton>
       )
     );
   };
-  const expiring = button("expiring", "Expiring in 30 days", filter === "expiring" ? "all" : "expiring");
+  const expiringButton = renderButton(
+    "expiring",
+    "Expiring in 30 days",
+    filter === "expiring" ? "all" : "expiring",
+  );
   return (
     <Toolbar label="Approval filters">
       <ToolbarGroup label="Filter by state" className="contents">
-        {button("all", "All")}
-        {APPROVAL_STATES.map((state) => button(state, APPROVAL_STATE_BADGES[state].label))}
+        {renderButton("all", "All")}
+        {APPROVAL_STATES.map((state) => renderButton(state, APPROVAL_STATE_BADGES[state].label))}
       </ToolbarGroup>
-      {expiring && (
+      {expiringButton && (
         <>
           <div className="max-xl:hidden">
             <ToolbarSeparator />
           </div>
-          <ToolbarGroup label="Dates">{expiring}</ToolbarGroup>
+          <ToolbarGroup label="Dates">{expiringButton}</ToolbarGroup>
         </>
       )}
     </Toolbar>

@@ -2,9 +2,9 @@ import { z } from "zod";
 import type { ApprovalChanges, ApprovalInput, ApprovalRecord } from "#core/api/records/eligibility.ts";
 import { normalizeAsin } from "#features/listings/offer-terms.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
-import { APPROVAL_STATES, dayOf, normalizeChecklist, stateOf } from "./approval-record.ts";
+import { APPROVAL_STATES, getApprovalState, normalizeChecklist, removeTime } from "./approval-record.ts";
 
-export const optionalDay = z.string().regex(/^(\d{4}-\d\d-\d\d)?$/, "Use a valid date");
+export const optionalDate = z.string().regex(/^(\d{4}-\d\d-\d\d)?$/, "Use a valid date");
 
 export const approvalFormSchema = z
   .object({
@@ -19,8 +19,8 @@ export const approvalFormSchema = z
       .string()
       .trim()
       .regex(/^(https:\/\/\S+)?$/i, "Enter a full https:// link from Seller Central"),
-    expires_on: optionalDay,
-    remind_on: optionalDay,
+    expires_on: optionalDate,
+    remind_on: optionalDate,
     notes: z.string().max(5000, "Use at most 5,000 characters"),
     checklist: z.array(z.object({ label: z.string().trim().min(1, "Describe the step"), done: z.boolean() })),
   })
@@ -49,10 +49,10 @@ export const APPROVAL_FORM_DEFAULTS: ApprovalFormValues = {
 export const approvalFormFromRecord = (record: ApprovalRecord): ApprovalFormValues => ({
   scope: record.scope,
   scope_value: record.scope_value,
-  state: stateOf(record),
+  state: getApprovalState(record),
   approval_link: record.approval_link ?? "",
-  expires_on: dayOf(record.expires_on),
-  remind_on: dayOf(record.remind_on),
+  expires_on: removeTime(record.expires_on),
+  remind_on: removeTime(record.remind_on),
   notes: record.notes ?? "",
   checklist: normalizeChecklist(record.checklist),
 });

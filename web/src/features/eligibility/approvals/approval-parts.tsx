@@ -1,8 +1,8 @@
 import type { ApprovalRecord, ApprovalState } from "#core/api/records/eligibility.ts";
-import { countOf, formatDate } from "#shared/format.ts";
+import { formatCount, formatDate } from "#shared/format.ts";
 import { StatusText } from "#ui/display/tone.tsx";
-import { useAsTimePasses } from "#ui/hooks/use-age.ts";
-import { APPROVAL_STATE_BADGES, checklistProgress, dayOf, daysUntil } from "./approval-record.ts";
+import { useTimeBasedValue } from "#ui/hooks/use-age.ts";
+import { APPROVAL_STATE_BADGES, daysUntil, getChecklistProgress, removeTime } from "./approval-record.ts";
 
 export const ApprovalStateBadge = ({ state, className }: { state: ApprovalState; className?: string }) => (
   <StatusText tone={APPROVAL_STATE_BADGES[state].tone} data-state={state} className={className}>
@@ -12,24 +12,24 @@ export const ApprovalStateBadge = ({ state, className }: { state: ApprovalState;
 
 interface ApprovalDateCellProps {
   label: string;
-  iso: string | null;
+  date: string | null;
   /** The cell starts to warn about the date this many days before it. */
   warnWithin: number;
 }
 
-export function ApprovalDateCell({ label, iso, warnWithin }: ApprovalDateCellProps) {
-  const days = useAsTimePasses(() => daysUntil(iso));
+export function ApprovalDateCell({ label, date, warnWithin }: ApprovalDateCellProps) {
+  const days = useTimeBasedValue(() => daysUntil(date));
   if (days === null) return <span className="whitespace-nowrap text-ink-3">Not set</span>;
   const tone = days < 0 ? "fail" : days <= warnWithin ? "warn" : "neutral";
   return (
     <StatusText tone={tone} className={tone === "neutral" ? "font-normal" : undefined}>
       <span className="sr-only">{label} </span>
-      <span className="whitespace-nowrap">{formatDate(dayOf(iso))}</span>
+      <span className="whitespace-nowrap">{formatDate(removeTime(date))}</span>
       {tone !== "neutral" && (
         <>
           {" "}
           <span className="whitespace-nowrap">
-            ({tone === "fail" ? "passed" : `in ${countOf(days, "day")}`})
+            ({tone === "fail" ? "passed" : `in ${formatCount(days, "day")}`})
           </span>
         </>
       )}
@@ -38,7 +38,7 @@ export function ApprovalDateCell({ label, iso, warnWithin }: ApprovalDateCellPro
 }
 
 export function ChecklistProgress({ record }: { record: ApprovalRecord }) {
-  const { done, total } = checklistProgress(record);
+  const { done, total } = getChecklistProgress(record);
   return (
     <span title="Checklist steps done" className="flex items-center gap-2 whitespace-nowrap">
       <span

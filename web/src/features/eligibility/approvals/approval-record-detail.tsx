@@ -14,14 +14,14 @@ import { Eyebrow, Fact, FactsList } from "#ui/page/surface.tsx";
 import { ApprovalDocuments } from "./approval-documents.tsx";
 import { ApprovalDateCell, ApprovalStateBadge } from "./approval-parts.tsx";
 import {
-  checklistProgress,
   EXPIRY_WARNING_DAYS,
+  getApprovalState,
+  getChecklistProgress,
+  getScopeLabel,
   normalizeChecklist,
   REMINDER_WARNING_DAYS,
-  scopeLabel,
-  stateOf,
 } from "./approval-record.ts";
-import { APPROVAL_READERS, useChecklistTick } from "./use-approvals.ts";
+import { APPROVAL_QUERIES, useChecklistToggle } from "./use-approvals.ts";
 
 interface ApprovalRecordDetailProps {
   record: ApprovalRecord;
@@ -30,20 +30,20 @@ interface ApprovalRecordDetailProps {
 
 export function ApprovalRecordDetail(props: ApprovalRecordDetailProps) {
   const { record } = props;
-  const { done, total } = checklistProgress(record);
+  const { done, total } = getChecklistProgress(record);
   return (
     <>
       <div>
         <h3 className="wrap-anywhere font-semibold text-ink text-title">{record.scope_value}</h3>
         <p className="text-ink-3 text-label">
-          {scopeLabel(record.scope)} approval · updated <Age at={record.updated_at} />
+          {getScopeLabel(record.scope)} approval · updated <Age timestamp={record.updated_at} />
         </p>
       </div>
       <div className="flex flex-wrap gap-x-10 gap-y-3">
         <div>
           <Eyebrow>State</Eyebrow>
           <p className="mt-1 text-stat">
-            <ApprovalStateBadge state={stateOf(record)} className="font-semibold text-title" />
+            <ApprovalStateBadge state={getApprovalState(record)} className="font-semibold text-title" />
           </p>
         </div>
         <div>
@@ -61,10 +61,10 @@ export function ApprovalRecordDetail(props: ApprovalRecordDetailProps) {
       <Section eyebrow="Dates">
         <FactsList>
           <Fact label="Expires">
-            <ApprovalDateCell label="Expires" iso={record.expires_on} warnWithin={EXPIRY_WARNING_DAYS} />
+            <ApprovalDateCell label="Expires" date={record.expires_on} warnWithin={EXPIRY_WARNING_DAYS} />
           </Fact>
           <Fact label="Reminder">
-            <ApprovalDateCell label="Reminder" iso={record.remind_on} warnWithin={REMINDER_WARNING_DAYS} />
+            <ApprovalDateCell label="Reminder" date={record.remind_on} warnWithin={REMINDER_WARNING_DAYS} />
           </Fact>
         </FactsList>
       </Section>
@@ -88,8 +88,8 @@ function RecordActions({ record, onEdit }: ApprovalRecordDetailProps) {
   const canEdit = useCanEdit();
   const remove = useWrite({
     send: endpoints.deleteApproval,
-    says: "Approval record deleted",
-    refreshes: APPROVAL_READERS,
+    successMessage: "Approval record deleted",
+    invalidates: APPROVAL_QUERIES,
   });
   return (
     <div className="flex flex-wrap items-center gap-2">
@@ -116,7 +116,7 @@ function RecordActions({ record, onEdit }: ApprovalRecordDetailProps) {
             }
             title={
               <span className="wrap-anywhere">
-                Delete the {scopeLabel(scope).toLowerCase()} approval for “{scope_value}”?
+                Delete the {getScopeLabel(scope).toLowerCase()} approval for “{scope_value}”?
               </span>
             }
             description="This removes the record, its checklist and every uploaded document. Nothing changes in Seller Central."
@@ -135,7 +135,7 @@ function RecordActions({ record, onEdit }: ApprovalRecordDetailProps) {
 
 function Checklist({ record }: { record: ApprovalRecord }) {
   const canEdit = useCanEdit();
-  const { tick, pending } = useChecklistTick(record);
+  const { toggleStep, pending } = useChecklistToggle(record);
   const steps = normalizeChecklist(record.checklist);
   if (steps.length === 0) return <p className="text-ink-3">No steps. Edit the record to add some.</p>;
   return (
@@ -147,7 +147,7 @@ function Checklist({ record }: { record: ApprovalRecord }) {
             <Checkbox
               checked={done}
               disabled={!canEdit || pending}
-              onCheckedChange={() => tick(index)}
+              onCheckedChange={() => toggleStep(index)}
               className="mt-px"
             />
             <span className={done ? "wrap-anywhere text-ink-3 line-through" : "wrap-anywhere"}>{label}</span>

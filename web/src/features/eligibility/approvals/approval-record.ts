@@ -6,7 +6,7 @@ import type {
 } from "#core/api/records/eligibility.ts";
 import { DAY_MS } from "#shared/durations.ts";
 import { humanizeLabel } from "#shared/format.ts";
-import { oneOf } from "#ui/controls/choices.ts";
+import { findKnownValue } from "#ui/controls/select-options.ts";
 import type { Tone } from "#ui/display/tone.tsx";
 
 const SCOPE_LABELS: Record<ApprovalScope, string> = {
@@ -15,7 +15,7 @@ const SCOPE_LABELS: Record<ApprovalScope, string> = {
   category: "Category",
 };
 
-export const scopeLabel = (scope: ApprovalScope): string => SCOPE_LABELS[scope] ?? humanizeLabel(scope);
+export const getScopeLabel = (scope: ApprovalScope): string => SCOPE_LABELS[scope] ?? humanizeLabel(scope);
 
 export const APPROVAL_STATES = [
   "not_started",
@@ -39,8 +39,8 @@ export const APPROVAL_STATE_BADGES: Record<ApprovalState, { label: string; tone:
 export const EXPIRY_WARNING_DAYS = 30;
 export const REMINDER_WARNING_DAYS = 7;
 
-export const stateOf = (record: ApprovalRecord): ApprovalState =>
-  oneOf(APPROVAL_STATES, record.state) ?? "not_started";
+export const getApprovalState = (record: ApprovalRecord): ApprovalState =>
+  findKnownValue(APPROVAL_STATES, record.state) ?? "not_started";
 
 export const normalizeChecklist = (
   steps?: readonly ({ label?: unknown; done?: unknown } | null)[] | null,
@@ -50,18 +50,19 @@ export const normalizeChecklist = (
     done: step?.done === true,
   }));
 
-export function checklistProgress(record: ApprovalRecord) {
+export function getChecklistProgress(record: ApprovalRecord) {
   const steps = normalizeChecklist(record.checklist);
   return { done: steps.filter((step) => step.done).length, total: steps.length };
 }
 
 /** Returns only the date, because the service may add a time. */
-export const dayOf = (date?: string | null) => date?.slice(0, 10) ?? "";
+export const removeTime = (date?: string | null) => date?.slice(0, 10) ?? "";
 
 /** Counts days in the user's time zone. The result is rounded, because a day can have 23 or 25 hours. */
 export function daysUntil(date?: string | null, today = new Date()): number | null {
-  if (!/^\d{4}-\d\d-\d\d$/.test(dayOf(date))) return null;
-  const days = (new Date(`${dayOf(date)}T00:00`).getTime() - new Date(today).setHours(0, 0, 0, 0)) / DAY_MS;
+  if (!/^\d{4}-\d\d-\d\d$/.test(removeTime(date))) return null;
+  const days =
+    (new Date(`${removeTime(date)}T00:00`).getTime() - new Date(today).setHours(0, 0, 0, 0)) / DAY_MS;
   return Number.isNaN(days) ? null : Math.round(days);
 }
 
@@ -76,5 +77,5 @@ export const filterApprovals = (records: readonly ApprovalRecord[], filter: Appr
   records.filter(
     (record) =>
       filter === "all" ||
-      (filter === "expiring" ? isExpiringSoon(record, today) : stateOf(record) === filter),
+      (filter === "expiring" ? isExpiringSoon(record, today) : getApprovalState(record) === filter),
   );

@@ -5,20 +5,25 @@ import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import { ContextMenuItem } from "#ui/overlay/context-menu.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { RowActions, RowMenuTrigger } from "#ui/table/row-actions.tsx";
-import type { RowMarks } from "#ui/table/rows-in-view.tsx";
+import type { RowElementProps } from "#ui/table/rows-in-view.tsx";
 import { Table, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
 import { ApprovalDateCell, ApprovalStateBadge, ChecklistProgress } from "./approval-parts.tsx";
-import { EXPIRY_WARNING_DAYS, REMINDER_WARNING_DAYS, scopeLabel, stateOf } from "./approval-record.ts";
+import {
+  EXPIRY_WARNING_DAYS,
+  getApprovalState,
+  getScopeLabel,
+  REMINDER_WARNING_DAYS,
+} from "./approval-record.ts";
 
 interface ApprovalsTableProps {
   records: ApprovalRecord[];
-  selected: string | null;
+  selectedId: string | null;
   onOpen: (record: ApprovalRecord) => void;
   onEdit: (record: ApprovalRecord) => void;
 }
 
-export const ApprovalsTable = ({ records, selected, onOpen, onEdit }: ApprovalsTableProps) => (
+export const ApprovalsTable = ({ records, selectedId, onOpen, onEdit }: ApprovalsTableProps) => (
   <Panel as="div" className="overflow-clip">
     <Table aria-label="Approval records" className="min-w-160">
       <TableHeader>
@@ -38,11 +43,11 @@ export const ApprovalsTable = ({ records, selected, onOpen, onEdit }: ApprovalsT
         </TableRow>
       </TableHeader>
       <TableRows rows={records} rowKey={({ id }) => id} onRowOpen={onOpen}>
-        {(record, marks) => (
+        {(record, rowProps) => (
           <ApprovalRecordRow
             record={record}
-            marks={marks}
-            selected={record.id === selected}
+            rowProps={rowProps}
+            isSelected={record.id === selectedId}
             onOpen={() => onOpen(record)}
             onEdit={() => onEdit(record)}
           />
@@ -54,15 +59,15 @@ export const ApprovalsTable = ({ records, selected, onOpen, onEdit }: ApprovalsT
 
 interface ApprovalRecordRowProps {
   record: ApprovalRecord;
-  marks: RowMarks;
-  selected: boolean;
+  rowProps: RowElementProps;
+  isSelected: boolean;
   onOpen: () => void;
   onEdit: () => void;
 }
 
-function ApprovalRecordRow({ record, marks, selected, onOpen, onEdit }: ApprovalRecordRowProps) {
+function ApprovalRecordRow({ record, rowProps, isSelected, onOpen, onEdit }: ApprovalRecordRowProps) {
   const canEdit = useCanEdit();
-  const documents = record.documents?.length ?? 0;
+  const documentCount = record.documents?.length ?? 0;
   const menu = [
     { label: "Checklist and documents", icon: ListChecks, onSelect: onOpen },
     canEdit && { label: "Edit record", icon: Pencil, onSelect: onEdit },
@@ -77,42 +82,42 @@ function ApprovalRecordRow({ record, marks, selected, onOpen, onEdit }: Approval
   ];
   return (
     <RowActions actions={{ heading: record.scope_value, menu }}>
-      <TableRow {...marks} data-state={selected ? "selected" : undefined}>
+      <TableRow {...rowProps} data-state={isSelected ? "selected" : undefined}>
         <TableCell sticky>
           <button
             type="button"
             data-by-key=""
-            aria-pressed={selected}
+            aria-pressed={isSelected}
             title={record.scope_value}
             onClick={onOpen}
             className="block max-w-name truncate rounded-tag text-left font-medium text-ink"
           >
             {record.scope_value}
           </button>
-          <span className="block text-ink-3 text-label">{scopeLabel(record.scope)}</span>
+          <span className="block text-ink-3 text-label">{getScopeLabel(record.scope)}</span>
         </TableCell>
         <TableCell>
-          <ApprovalStateBadge state={stateOf(record)} className="in-data-snug:whitespace-normal" />
+          <ApprovalStateBadge state={getApprovalState(record)} className="in-data-snug:whitespace-normal" />
         </TableCell>
         <TableCell>
           <ChecklistProgress record={record} />
         </TableCell>
         <TableCell className="whitespace-normal">
-          <ApprovalDateCell label="Expires" iso={record.expires_on} warnWithin={EXPIRY_WARNING_DAYS} />
+          <ApprovalDateCell label="Expires" date={record.expires_on} warnWithin={EXPIRY_WARNING_DAYS} />
         </TableCell>
         <TableCell className="whitespace-normal">
-          <ApprovalDateCell label="Reminder" iso={record.remind_on} warnWithin={REMINDER_WARNING_DAYS} />
+          <ApprovalDateCell label="Reminder" date={record.remind_on} warnWithin={REMINDER_WARNING_DAYS} />
         </TableCell>
         <TableCell numeric priority="medium">
           <span className="flex items-center justify-end gap-1 text-ink-2">
             <Paperclip aria-hidden="true" className="size-3.5 text-ink-3" />
-            {documents}
-            <span className="sr-only">{documents === 1 ? " document" : " documents"}</span>
+            {documentCount}
+            <span className="sr-only">{documentCount === 1 ? " document" : " documents"}</span>
           </span>
         </TableCell>
         <TableCell numeric>
           <span data-by-key="" className="flex items-center justify-end gap-1 text-ink-2">
-            <RelativeTime at={record.updated_at} />
+            <RelativeTime timestamp={record.updated_at} />
             <RowMenuTrigger label={`Actions for ${record.scope_value}`} />
           </span>
         </TableCell>

@@ -3,20 +3,20 @@ import { Plus } from "lucide-react";
 import { useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
-import { mayClose } from "#core/session/leaving.ts";
+import { confirmClose } from "#core/session/leaving.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { type AddressForm, useAddressState } from "#ui/hooks/use-address-state.ts";
 import { useToday } from "#ui/hooks/use-age.ts";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
-import { InClosingPart, useClosingPart } from "#ui/hooks/use-leave-guard.ts";
+import { ClosingPartContext, useClosingPart } from "#ui/hooks/use-leave-guard.ts";
+import { type UrlFormat, useUrlState } from "#ui/hooks/use-url-state.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
-import { rowSteps, SplitView } from "#ui/page/split-view.tsx";
+import { getRowNavigation, SplitView } from "#ui/page/split-view.tsx";
 import { SubNav, UNGATING_SUB_NAV } from "#ui/page/sub-nav.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { ApprovalEditorSheet } from "./approval-editor-sheet.tsx";
 import { ApprovalFilters } from "./approval-filters.tsx";
-import { type ApprovalFilter, filterApprovals, scopeLabel } from "./approval-record.ts";
+import { type ApprovalFilter, filterApprovals, getScopeLabel } from "./approval-record.ts";
 import { ApprovalRecordDetail } from "./approval-record-detail.tsx";
 import { ApprovalsTable } from "./approvals-table.tsx";
 import { InvoiceRouteGuide } from "./invoice-route-guide.tsx";
@@ -29,7 +29,7 @@ export function UngatingPage() {
     refetch,
   } = useQuery({ queryKey: qk.approvals, queryFn: endpoints.approvals });
   const [editor, setEditor] = useState<{ open: boolean; record?: ApprovalRecord }>({ open: false });
-  const trackButton = (label: string, variant?: "primary") =>
+  const renderTrackButton = (label: string, variant?: "primary") =>
     canEdit && (
       <Button variant={variant} size={variant ? "md" : "sm"} onClick={() => setEditor({ open: true })}>
         <Plus aria-hidden="true" />
@@ -43,7 +43,7 @@ export function UngatingPage() {
         title="Ungating"
         description="Your records of brand, category and product approvals: steps left, documents and expiry dates."
         about="Keep track of the brands, categories and products you've asked Amazon to approve you for. Choose a record to see its checklist and documents beside the list; each row's ⋯ button (or a right-click) shows its actions."
-        primaryAction={trackButton("Track an approval", "primary")}
+        primaryAction={renderTrackButton("Track an approval", "primary")}
         tabs={<SubNav label="Ungating views" items={UNGATING_SUB_NAV} />}
       />
       <div className="grid gap-3">
@@ -56,12 +56,15 @@ export function UngatingPage() {
         </p>
         {!records ? (
           error ? (
-            <ErrorState thing="your approvals" error={error} onRetry={refetch} />
+            <ErrorState dataName="your approvals" error={error} onRetry={refetch} />
           ) : (
             <TableSkeleton rows={5} />
           )
         ) : records.length === 0 ? (
-          <EmptyState title="No approvals tracked yet" actions={trackButton("Track your first approval")}>
+          <EmptyState
+            title="No approvals tracked yet"
+            actions={renderTrackButton("Track your first approval")}
+          >
             When a product shows <strong className="font-medium text-ink">Restricted</strong> in research, add
             its brand, category or ASIN here. You get a checklist of the usual steps, expiry reminders and a
             place to keep invoices and letters of authorization.
@@ -75,14 +78,14 @@ export function UngatingPage() {
   );
 }
 
-interface View {
+interface ViewState {
   filter: ApprovalFilter;
-  selected: string | null;
+  selectedId: string | null;
 }
 
 /** A link can select a record, but the URL doesn't change when the user selects another one. */
-const ADDRESS: AddressForm<View> = {
-  read: (query) => ({ selected: query.get("record") }),
+const URL_FORMAT: UrlFormat<ViewState> = {
+  read: (query) => ({ selectedId: query.get("record") }),
   write: () => ({}),
 };
 
@@ -93,45 +96,53 @@ function ApprovalList({
   records: ApprovalRecord[];
   onEdit: (record: ApprovalRecord) => void;
 }) {
-  const [{ filter, selected }, change] = useAddressState<View>({ filter: "all", selected: null }, ADDRESS);
+  const [{ filter, selectedId }, changeView] = useUrlState<ViewState>(
+    { filter: "all", selectedId: null },
+    URL_FORMAT,
+  );
   /** If the user is adding a document to a record, asks the user before closing the record. */
-  const details = useClosingPart((query) => query.get("record") !== selected);
-  const select = async (id: string | null) => (await mayClose(details)) && change({ selected: id });
-  const shown = filterApprovals(records, filter, useToday());
-  const record = records.find(({ id }) => id === selected);
+  const closingPart = useClosingPart((query) => query.get("record") !== selectedId);
+  const selectRecord = async (id: string | null) =>
+    (await confirmClose(closingPart)) && changeView({ selectedId: id });
+  const visibleRecords = filterApprovals(records, filter, useToday());
+  const selectedRecord = records.find(({ id }) => id === selectedId);
 
   return (
     <>
-      <ApprovalFilters records={records} filter={filter} onChange={(next) => change({ filter: next })} />
+      <ApprovalFilters records={records} filter={filter} onChange={(next) => changeView({ filter: next })} />
       <SplitView
         storageKey="ungating"
         defaultWidth={460}
-        inspectorLabel={record ? `Approval: ${record.scope_value}` : "Approval"}
-        caption={record && scopeLabel(record.scope)}
-        onClose={() => select(null)}
-        {...rowSteps(
-          shown.map(({ id }) => id),
-          selected,
-          select,
+        inspectorLabel={selectedRecord ? `Approval: ${selectedRecord.scope_value}` : "Approval"}
+        caption={selectedRecord && getScopeLabel(selectedRecord.scope)}
+        onClose={() => selectRecord(null)}
+        {...getRowNavigation(
+          visibleRecords.map(({ id }) => id),
+          selectedId,
+          selectRecord,
         )}
         list={
-          shown.length === 0 ? (
+          visibleRecords.length === 0 ? (
             <EmptyState title="Nothing in this state">Pick another state to see more records.</EmptyState>
           ) : (
             <ApprovalsTable
-              records={shown}
-              selected={selected}
-              onOpen={({ id }) => select(id === selected ? null : id)}
+              records={visibleRecords}
+              selectedId={selectedId}
+              onOpen={({ id }) => selectRecord(id === selectedId ? null : id)}
               onEdit={onEdit}
             />
           )
         }
         inspector={
-          record && (
-            <InClosingPart value={details}>
-              <ApprovalRecordDetail key={record.id} record={record} onEdit={() => onEdit(record)} />
+          selectedRecord && (
+            <ClosingPartContext value={closingPart}>
+              <ApprovalRecordDetail
+                key={selectedRecord.id}
+                record={selectedRecord}
+                onEdit={() => onEdit(selectedRecord)}
+              />
               <InvoiceRouteGuide />
-            </InClosingPart>
+            </ClosingPartContext>
           )
         }
       />

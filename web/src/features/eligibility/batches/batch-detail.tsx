@@ -16,20 +16,20 @@ import { InventoryEligibilityCell } from "../inventory-eligibility-cell.tsx";
 import type { BulkCheckRun } from "../use-bulk-eligibility-run.ts";
 import { useOpenApprovalRecord } from "../use-open-approval-record.ts";
 import { countByEligibility, type EligibilityFilter, eligibilityStateOf } from "../vocabulary.ts";
-import { batchSource, batchTitle } from "./batch-words.ts";
+import { getBatchTitle, getSourceLabel } from "./batch-labels.ts";
 import { useEligibilityBatch, useEligibilityBatchActions } from "./use-batches.ts";
 
-interface Controls {
+interface BatchControls {
   canRun: boolean;
   run: BulkCheckRun;
   onRemoved: (id: string) => void;
 }
 
-export function BatchDetail({ id, ...controls }: Controls & { id: string }) {
+export function BatchDetail({ id, ...controls }: BatchControls & { id: string }) {
   const { data: batch, error, refetch } = useEligibilityBatch(id);
   if (!batch)
     return error ? (
-      <ErrorState thing="this check" error={error} onRetry={refetch} retriesMissing />
+      <ErrorState dataName="this check" error={error} onRetry={refetch} canRetryNotFound />
     ) : (
       <TableSkeleton rows={6} />
     );
@@ -37,9 +37,9 @@ export function BatchDetail({ id, ...controls }: Controls & { id: string }) {
     <>
       <section aria-label="Check results" className="grid gap-4">
         <div>
-          <h3 className="wrap-anywhere font-semibold text-ink text-title">{batchTitle(batch)}</h3>
+          <h3 className="wrap-anywhere font-semibold text-ink text-title">{getBatchTitle(batch)}</h3>
           <p className="text-ink-3 text-label">
-            {batchSource(batch)} · started {formatDateTime(batch.created_at)}
+            {getSourceLabel(batch)} · started {formatDateTime(batch.created_at)}
             {batch.recheck && " · asked Amazon again"}
           </p>
         </div>
@@ -63,10 +63,10 @@ function BatchActions({
   canRun,
   run,
   onRemoved,
-}: Controls & { batch: EligibilityBatch }) {
+}: BatchControls & { batch: EligibilityBatch }) {
   const { exportCsv, remove } = useEligibilityBatchActions(onRemoved);
   const remaining = total > checked ? formatInteger(total - checked) : null;
-  function resumeHint(): string {
+  function getResumeHint(): string {
     if (!canRun) return "Analysts and above can run checks";
     return run.isRunning(id) ? "This check is running" : `Checks the ${remaining} not checked yet`;
   }
@@ -77,7 +77,7 @@ function BatchActions({
           variant="primary"
           size="sm"
           disabled={!canRun || run.busy || run.isRunning(id)}
-          title={resumeHint()}
+          title={getResumeHint()}
           onClick={() => run.resume(id)}
         >
           <Play aria-hidden="true" />
@@ -113,8 +113,8 @@ function BatchActions({
 
 function BatchProducts({ items, canTrack }: { items: EligibilityBatchItem[]; canTrack: boolean }) {
   const [filter, setFilter] = useState<EligibilityFilter>("all");
-  const track = useOpenApprovalRecord(useAppNavigate());
-  const shown = items.filter((item) => filter === "all" || eligibilityStateOf(item) === filter);
+  const openRecord = useOpenApprovalRecord(useAppNavigate());
+  const visibleItems = items.filter((item) => filter === "all" || eligibilityStateOf(item) === filter);
   return (
     <section aria-label="Products in this check" className="grid gap-2 border-rule border-t pt-4">
       <EligibilityFilterChips
@@ -122,7 +122,7 @@ function BatchProducts({ items, canTrack }: { items: EligibilityBatchItem[]; can
         onChange={setFilter}
         counts={countByEligibility(items, eligibilityStateOf)}
       />
-      {shown.length === 0 ? (
+      {visibleItems.length === 0 ? (
         <EmptyState title="Nothing with this result">Pick another result to see more products.</EmptyState>
       ) : (
         <Table aria-label="Products in this check">
@@ -133,9 +133,9 @@ function BatchProducts({ items, canTrack }: { items: EligibilityBatchItem[]; can
             </TableRow>
           </TableHeader>
           <TableBody>
-            <RowsInView as="tr" rows={shown} rowKey={({ asin }) => asin}>
-              {(item, marks) => (
-                <TableRow {...marks} className="*:py-2 *:align-top">
+            <RowsInView as="tr" rows={visibleItems} rowKey={({ asin }) => asin}>
+              {(item, rowProps) => (
+                <TableRow {...rowProps} className="*:py-2 *:align-top">
                   <TableCell>
                     <span className="font-mono">{item.asin}</span>
                     {item.seller_sku && (
@@ -149,8 +149,8 @@ function BatchProducts({ items, canTrack }: { items: EligibilityBatchItem[]; can
                     <InventoryEligibilityCell
                       item={{ ...item, fresh: true }}
                       canTrack={canTrack}
-                      tracking={track.pending}
-                      onTrack={track.run}
+                      tracking={openRecord.pending}
+                      onTrack={openRecord.run}
                     />
                   </TableCell>
                 </TableRow>

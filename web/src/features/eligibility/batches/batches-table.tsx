@@ -4,53 +4,54 @@ import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { Table, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
 import { ELIGIBILITY_STATE_LABELS, ELIGIBILITY_STATES } from "../vocabulary.ts";
-import { batchSource, batchTitle } from "./batch-words.ts";
+import { getBatchTitle, getSourceLabel } from "./batch-labels.ts";
 
 interface BatchesTableProps {
   batches: EligibilityBatch[];
-  selected: string | null;
+  selectedId: string | null;
   onOpen: (batch: EligibilityBatch) => void;
 }
 
 /** Hides the column in a narrow table, because the results need the space. */
-const WHERE_ROOM = "@max-md:hidden";
+const HIDDEN_IF_NARROW = "@max-md:hidden";
 
-export const BatchesTable = ({ batches, selected, onOpen }: BatchesTableProps) => (
+export const BatchesTable = ({ batches, selectedId, onOpen }: BatchesTableProps) => (
   <Table aria-label="Bulk eligibility checks">
     <TableHeader>
       <TableRow>
         <TableHead>Check</TableHead>
-        <TableHead numeric className={WHERE_ROOM}>
+        <TableHead numeric className={HIDDEN_IF_NARROW}>
           Products
         </TableHead>
         <TableHead className="w-1/2">Results</TableHead>
       </TableRow>
     </TableHeader>
     <TableRows rows={batches} rowKey={({ id }) => id} onRowOpen={onOpen}>
-      {(batch, marks) => (
+      {(batch, rowProps) => (
         <TableRow
-          {...marks}
-          data-state={batch.id === selected ? "selected" : undefined}
+          {...rowProps}
+          data-state={batch.id === selectedId ? "selected" : undefined}
           className="cursor-pointer"
         >
           <TableCell className="w-2/5 min-w-36 max-w-0">
             <button
               type="button"
               data-by-key=""
-              aria-pressed={batch.id === selected}
-              title={batchTitle(batch)}
+              aria-pressed={batch.id === selectedId}
+              title={getBatchTitle(batch)}
               onClick={() => onOpen(batch)}
               className="block max-w-full truncate rounded-tag text-left font-medium text-ink"
             >
-              {batchTitle(batch)}
+              {getBatchTitle(batch)}
             </button>
             <span className="block whitespace-normal text-ink-3 text-label">
-              {batchSource(batch)}&nbsp;· <RelativeTime at={batch.created_at} className="whitespace-nowrap" />
+              {getSourceLabel(batch)}&nbsp;·{" "}
+              <RelativeTime timestamp={batch.created_at} className="whitespace-nowrap" />
               {batch.checked < batch.total &&
                 `\u00a0· ${formatInteger(batch.total - batch.checked)}\u00a0not\u00a0checked`}
             </span>
           </TableCell>
-          <TableCell numeric className={WHERE_ROOM}>
+          <TableCell numeric className={HIDDEN_IF_NARROW}>
             {formatInteger(batch.total)}
           </TableCell>
           <TableCell>
@@ -71,18 +72,18 @@ const ELIGIBILITY_BAR_TONES: Record<EligibilityState, string> = {
 };
 
 function BatchCountsBar({ batch: { counts, total } }: { batch: EligibilityBatch }) {
-  const present = ELIGIBILITY_STATES.filter((state) => counts[state]);
-  const count = (state: EligibilityState) => formatInteger(counts[state] ?? 0);
-  const more = (state: EligibilityState, words: string) => (
+  const presentStates = ELIGIBILITY_STATES.filter((state) => counts[state]);
+  const formatStateCount = (state: EligibilityState) => formatInteger(counts[state] ?? 0);
+  const renderCount = (state: EligibilityState, label: string) => (
     <>
       {"\u00a0· "}
-      <span>{`${count(state)} ${words}`}</span>
+      <span>{`${formatStateCount(state)} ${label}`}</span>
     </>
   );
   return (
     <div className="relative grid min-w-28 gap-1.5">
       <div aria-hidden="true" className="flex h-1 overflow-hidden rounded-pill bg-track aura:h-1.5">
-        {present.map((state) => (
+        {presentStates.map((state) => (
           <span
             key={state}
             className={ELIGIBILITY_BAR_TONES[state]}
@@ -91,15 +92,15 @@ function BatchCountsBar({ batch: { counts, total } }: { batch: EligibilityBatch 
         ))}
       </div>
       <span className="sr-only">
-        {present
-          .map((state) => `${count(state)} ${ELIGIBILITY_STATE_LABELS[state].toLowerCase()}`)
+        {presentStates
+          .map((state) => `${formatStateCount(state)} ${ELIGIBILITY_STATE_LABELS[state].toLowerCase()}`)
           .join(", ")}
       </span>
       <p aria-hidden="true" className="whitespace-normal text-ink-3 text-label *:whitespace-nowrap">
-        <span className="font-medium text-ink">{count("eligible")} can sell</span>
-        {more("approval_required", "need approval")}
-        {present.includes("not_eligible") && more("not_eligible", "can't sell")}
-        {present.includes("unknown") && more("unknown", "unknown")}
+        <span className="font-medium text-ink">{formatStateCount("eligible")} can sell</span>
+        {renderCount("approval_required", "need approval")}
+        {presentStates.includes("not_eligible") && renderCount("not_eligible", "can't sell")}
+        {presentStates.includes("unknown") && renderCount("unknown", "unknown")}
       </p>
     </div>
   );

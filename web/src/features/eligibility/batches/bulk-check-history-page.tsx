@@ -1,17 +1,17 @@
 import { ListPlus } from "lucide-react";
 import { useState } from "react";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
-import { countOf, formatInteger } from "#shared/format.ts";
+import { formatCount, formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { type AddressForm, useAddressState } from "#ui/hooks/use-address-state.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
+import { type UrlFormat, useUrlState } from "#ui/hooks/use-url-state.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { Panel, PanelFooter } from "#ui/page/panel.tsx";
-import { rowSteps, SplitView } from "#ui/page/split-view.tsx";
+import { getRowNavigation, SplitView } from "#ui/page/split-view.tsx";
 import { SubNav, UNGATING_SUB_NAV } from "#ui/page/sub-nav.tsx";
 import { Toolbar, ToolbarButton, ToolbarGroup, ToolbarSpacer } from "#ui/page/toolbar.tsx";
 import { hasRole } from "#ui/roles.ts";
-import { tellFailure } from "#ui/status/failure-toasts.ts";
+import { showErrorToast } from "#ui/status/failure-toasts.ts";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { BulkCheckProgress } from "../bulk-check-progress.tsx";
@@ -21,13 +21,13 @@ import { BatchDetail } from "./batch-detail.tsx";
 import { BatchesTable } from "./batches-table.tsx";
 import { useEligibilityBatches } from "./use-batches.ts";
 
-type History = ReturnType<typeof useEligibilityBatches>;
+type BatchesQuery = ReturnType<typeof useEligibilityBatches>;
 
 export function BulkCheckHistoryPage() {
   const canRun = hasRole(useAuth().me?.role, "analyst");
   const history = useEligibilityBatches();
   const run = useBulkEligibilityRun("history");
-  const [isListOpen, setListOpen] = useState(false);
+  const [isDialogOpen, setDialogOpen] = useState(false);
   return (
     <>
       <PageHeader
@@ -39,11 +39,15 @@ export function BulkCheckHistoryPage() {
       <div className="grid gap-3">
         <Toolbar label="Bulk checks">
           <ToolbarGroup label="Listed" className="px-3 text-control text-ink-2">
-            {listedText(history)}
+            {describeHistory(history)}
           </ToolbarGroup>
           <ToolbarSpacer />
           <ToolbarGroup label="Actions" className="ml-auto">
-            <ToolbarButton variant="primary" disabled={!canRun || run.busy} onClick={() => setListOpen(true)}>
+            <ToolbarButton
+              variant="primary"
+              disabled={!canRun || run.busy}
+              onClick={() => setDialogOpen(true)}
+            >
               <ListPlus aria-hidden="true" />
               Check a list of ASINs
             </ToolbarButton>
@@ -52,38 +56,46 @@ export function BulkCheckHistoryPage() {
         <BulkCheckProgress run={run} />
         <BatchHistory history={history} run={run} canRun={canRun} />
       </div>
-      <CheckAsinListDialog open={isListOpen} onOpenChange={setListOpen} run={run} canRun={canRun} />
+      <CheckAsinListDialog open={isDialogOpen} onOpenChange={setDialogOpen} run={run} canRun={canRun} />
     </>
   );
 }
 
-function listedText({ data, total, retention }: History): string {
+function describeHistory({ data, total, retention }: BatchesQuery): string {
   if (!data) return "";
   if (data.length === 0) return "No checks yet";
-  const kept = retention ? ` · the newest ${formatInteger(retention)} are kept` : "";
-  return `Showing ${formatInteger(data.length)} of ${countOf(total, "check")}${kept}`;
+  const retentionNote = retention ? ` · the newest ${formatInteger(retention)} are kept` : "";
+  return `Showing ${formatInteger(data.length)} of ${formatCount(total, "check")}${retentionNote}`;
 }
 
-const ADDRESS: AddressForm<{ batch: string | null }> = {
+const URL_FORMAT: UrlFormat<{ batch: string | null }> = {
   read: (query) => ({ batch: query.get("batch") || null }),
   write: (values) => values,
 };
 
-function BatchHistory({ history, run, canRun }: { history: History; run: BulkCheckRun; canRun: boolean }) {
-  const [{ batch: selected }, setAddress] = useAddressState<{ batch: string | null }>(
+function BatchHistory({
+  history,
+  run,
+  canRun,
+}: {
+  history: BatchesQuery;
+  run: BulkCheckRun;
+  canRun: boolean;
+}) {
+  const [{ batch: selectedId }, setUrlState] = useUrlState<{ batch: string | null }>(
     { batch: null },
-    ADDRESS,
+    URL_FORMAT,
   );
-  const select = (batch: string | null) => setAddress({ batch });
-  const forget = useLatestCallback((id: string) => {
-    if (id === selected) select(null);
+  const selectBatch = (batch: string | null) => setUrlState({ batch });
+  const handleRemoved = useLatestCallback((id: string) => {
+    if (id === selectedId) selectBatch(null);
     if (id === run.state.batchId && !run.busy) run.reset();
   });
 
   const { data: batches, error, isFetchingNextPage } = history;
   if (!batches) {
     return error ? (
-      <ErrorState thing="your bulk checks" error={error} onRetry={history.refetch} />
+      <ErrorState dataName="your bulk checks" error={error} onRetry={history.refetch} />
     ) : (
       <TableSkeleton rows={5} />
     );
@@ -99,8 +111,8 @@ function BatchHistory({ history, run, canRun }: { history: History; run: BulkChe
   }
 
   async function loadMore() {
-    const next = await history.fetchNextPage();
-    if (next.isFetchNextPageError) tellFailure(next.error);
+    const result = await history.fetchNextPage();
+    if (result.isFetchNextPageError) showErrorToast(result.error);
   }
 
   return (
@@ -108,18 +120,18 @@ function BatchHistory({ history, run, canRun }: { history: History; run: BulkChe
       storageKey="ungating-batches"
       defaultWidth={520}
       inspectorLabel="Check results"
-      onClose={() => select(null)}
-      {...rowSteps(
+      onClose={() => selectBatch(null)}
+      {...getRowNavigation(
         batches.map(({ id }) => id),
-        selected,
-        select,
+        selectedId,
+        selectBatch,
       )}
       list={
         <Panel as="div" className="@container overflow-clip">
           <BatchesTable
             batches={batches}
-            selected={selected}
-            onOpen={({ id }) => select(id === selected ? null : id)}
+            selectedId={selectedId}
+            onOpen={({ id }) => selectBatch(id === selectedId ? null : id)}
           />
           {history.hasNextPage && (
             <PanelFooter className="text-center">
@@ -131,7 +143,9 @@ function BatchHistory({ history, run, canRun }: { history: History; run: BulkChe
         </Panel>
       }
       inspector={
-        selected && <BatchDetail key={selected} id={selected} canRun={canRun} run={run} onRemoved={forget} />
+        selectedId && (
+          <BatchDetail key={selectedId} id={selectedId} canRun={canRun} run={run} onRemoved={handleRemoved} />
+        )
       }
     />
   );

@@ -21,21 +21,21 @@ export const useEligibilityBatch = (id: string | null) =>
   useQuery({ queryKey: ungatingKeys.batch(id ?? ""), queryFn: id ? () => ungatingApi.batch(id) : skipToken });
 
 export function useEligibilityBatchActions(onRemoved: (id: string) => void) {
-  const cache = useQueryClient();
+  const queryClient = useQueryClient();
   return {
     exportCsv: useExport({
       send: ungatingApi.exportBatch,
-      name: () => "zanquill-eligibility.csv",
-      fails: "Export failed",
+      getFileName: () => "zanquill-eligibility.csv",
+      errorMessage: "Export failed",
     }),
     remove: useWrite({
       send: ungatingApi.deleteBatch,
-      says: "Check removed from history",
-      fails: "Couldn't delete it",
-      refreshes: [ungatingKeys.batches],
+      successMessage: "Check removed from history",
+      errorMessage: "Couldn't delete it",
+      invalidates: [ungatingKeys.batches],
       onSuccess(_, id) {
         onRemoved(id);
-        cache.removeQueries({ queryKey: ungatingKeys.batch(id) });
+        queryClient.removeQueries({ queryKey: ungatingKeys.batch(id) });
       },
     }),
   };

@@ -1,4 +1,4 @@
-import { countOf, formatInteger } from "#shared/format.ts";
+import { formatCount, formatInteger } from "#shared/format.ts";
 import { BULK_CHECK_MAX } from "../vocabulary.ts";
 import type { AsinCheckList } from "./asin-list.ts";
 
@@ -11,12 +11,12 @@ export function AsinListSummary({ list, fileName }: { list: AsinCheckList; fileN
         <p>No ASINs yet.</p>
       ) : (
         <p className="font-medium text-ink">
-          {countOf(items.length, "ASIN")} ready to check{fileName && ` from ${fileName}`}.
+          {formatCount(items.length, "ASIN")} ready to check{fileName && ` from ${fileName}`}.
         </p>
       )}
       {identifiers.length > 0 && (
         <p>
-          {countOf(identifiers.length, "UPC/EAN code")} left out ({identifiers.slice(0, 3).join(", ")}
+          {formatCount(identifiers.length, "UPC/EAN code")} left out ({identifiers.slice(0, 3).join(", ")}
           {identifiers.length > 3 && "…"}). Eligibility is checked by ASIN only: look the product up in
           Product Research to find its ASIN.
         </p>

@@ -1,4 +1,4 @@
-import { csvRows, separatorOf } from "#core/api/read-csv.ts";
+import { detectSeparator, parseCsvRows } from "#core/api/read-csv.ts";
 import type { BulkCheckItem } from "#core/api/records/eligibility.ts";
 import { ASIN_PATTERN } from "#features/listings/offer-terms.ts";
 import { BULK_CHECK_MAX } from "../vocabulary.ts";
@@ -12,35 +12,37 @@ export interface AsinCheckList {
   overflow: number;
 }
 
-const ASIN = "[Bb]0[A-Za-z0-9]{8}|[0-9]{9}[0-9Xx]";
-const BARCODE = /^\d{12,14}$/;
+const ASIN_REGEX_SOURCE = "[Bb]0[A-Za-z0-9]{8}|[0-9]{9}[0-9Xx]";
+const BARCODE_PATTERN = /^\d{12,14}$/;
 
 /** Parses a pasted list of ASINs, or a table with an "asin" column. */
-export function parseAsinCheckList(text: string, cap = BULK_CHECK_MAX): AsinCheckList {
+export function parseAsinCheckList(text: string, maxItems = BULK_CHECK_MAX): AsinCheckList {
   const items: BulkCheckItem[] = [];
   const asins = new Set<string>();
   const identifiers = new Set<string>();
   const invalid = new Set<string>();
-  for (const [written, seller_sku] of tokensOf(text.replace(/^\uFEFF/, ""))) {
-    const token = written.toUpperCase();
+  for (const [originalToken, seller_sku] of parseTokens(text.replace(/^\uFEFF/, ""))) {
+    const token = originalToken.toUpperCase();
     if (ASIN_PATTERN.test(token)) {
-      if (!asins.has(token) && items.length < cap) items.push({ asin: token, seller_sku });
+      if (!asins.has(token) && items.length < maxItems) items.push({ asin: token, seller_sku });
       asins.add(token);
-    } else if (BARCODE.test(token)) identifiers.add(token);
-    else if (token !== "" && token !== "ASIN") invalid.add(written);
+    } else if (BARCODE_PATTERN.test(token)) identifiers.add(token);
+    else if (token !== "" && token !== "ASIN") invalid.add(originalToken);
   }
   return { items, identifiers: [...identifiers], invalid: [...invalid], overflow: asins.size - items.length };
 }
 
-const plainName = (heading: string) => heading.toLowerCase().replace(/\([^()]*\)|[^a-z]/g, "");
+const normalizeHeading = (heading: string) => heading.toLowerCase().replace(/\([^()]*\)|[^a-z]/g, "");
 
-function tokensOf(text: string): [token: string, sku: string | null][] {
-  const separator = separatorOf(text, (heading) => /^(asin|(seller)?sku)$/.test(plainName(heading)));
-  const [names = [], ...lines] = csvRows(text, separator, ASIN);
-  const headings = names.map(plainName);
+function parseTokens(text: string): [token: string, sku: string | null][] {
+  const separator = detectSeparator(text, (heading) =>
+    /^(asin|(seller)?sku)$/.test(normalizeHeading(heading)),
+  );
+  const [headerCells = [], ...lines] = parseCsvRows(text, separator, ASIN_REGEX_SOURCE);
+  const headings = headerCells.map(normalizeHeading);
   const asinColumn = headings.indexOf("asin");
   if (asinColumn < 0) return text.split(/[\s,;|]+/).map((piece) => [piece.replace(/^"|"$/g, ""), null]);
 
-  const skuColumn = ["sellersku", "sku"].map((name) => headings.indexOf(name)).find((at) => at >= 0);
+  const skuColumn = ["sellersku", "sku"].map((name) => headings.indexOf(name)).find((index) => index >= 0);
   return lines.map((cells) => [cells[asinColumn] ?? "", cells[skuColumn ?? -1] || null]);
 }

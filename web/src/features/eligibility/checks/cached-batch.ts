@@ -5,26 +5,26 @@ import type {
   EligibilityBatchDetail,
   EligibilityBatchPage,
 } from "#core/api/records/eligibility.ts";
-import { amendAnswer, storeAnswer } from "#ui/hooks/use-write.ts";
+import { patchQueryData, replaceQueryData } from "#ui/hooks/use-write.ts";
 import { countByEligibility, eligibilityStateOf } from "../vocabulary.ts";
 
 /** Adds a chunk's results to a bulk check, so the check matches what the service would return. */
-export function withAnswers(batch: EligibilityBatchDetail, answer: ChunkResult): EligibilityBatchDetail {
-  const answers = new Map(answer.items.map(({ fresh: _, ...item }) => [item.asin, item]));
-  const items = batch.items.map((item) => ({ ...item, ...answers.get(item.asin) }));
+export function addResults(batch: EligibilityBatchDetail, response: ChunkResult): EligibilityBatchDetail {
+  const resultByAsin = new Map(response.items.map(({ fresh: _, ...item }) => [item.asin, item]));
+  const items = batch.items.map((item) => ({ ...item, ...resultByAsin.get(item.asin) }));
   const { all: _, ...counts } = countByEligibility(items, eligibilityStateOf);
-  return { ...batch, items, counts, checked: answer.batch.checked };
+  return { ...batch, items, counts, checked: response.batch.checked };
 }
 
 /** Updates the cached bulk check, because refetching a long check after every chunk would be slow. */
-export function writeBatch(cache: QueryClient, batch: EligibilityBatchDetail): void {
-  storeAnswer(cache, ungatingKeys.batch(batch.id), batch);
+export function updateCachedBatch(queryClient: QueryClient, batch: EligibilityBatchDetail): void {
+  replaceQueryData(queryClient, ungatingKeys.batch(batch.id), batch);
   const { items: _, ...summary } = batch;
-  amendAnswer<InfiniteData<EligibilityBatchPage>>(cache, ungatingKeys.batches, (history) => ({
+  patchQueryData<InfiniteData<EligibilityBatchPage>>(queryClient, ungatingKeys.batches, (history) => ({
     ...history,
     pages: history.pages.map((page) => ({
       ...page,
-      items: page.items.map((listed) => (listed.id === batch.id ? summary : listed)),
+      items: page.items.map((cachedBatch) => (cachedBatch.id === batch.id ? summary : cachedBatch)),
     })),
   }));
 }

@@ -1,9 +1,9 @@
 import type { EligibilityCheckResult } from "#core/api/records/eligibility.ts";
 import { createStore } from "#core/page/store.ts";
-import { rememberSession } from "#core/session/session-store.ts";
+import { createSessionCheck } from "#core/session/session-store.ts";
 import type { EligibilityCellInfo, EligibilityCellStatus } from "../cell-status.ts";
 import { eligibilityStateOf } from "../vocabulary.ts";
-import { CHECK_DELAY_MS, CHECK_FAILED, chunkList, createPause } from "./pacing.ts";
+import { CHECK_DELAY_MS, CHECK_FAILED_MESSAGE, chunkList, createDebounceTimer } from "./pacing.ts";
 import { createRowWatcher } from "./row-watcher.ts";
 
 export interface EligibilityCellsApi {
@@ -20,107 +20,108 @@ export interface EligibilitySweepProgress {
   checkRest(): void;
 }
 
-const STORED_CHUNK = 100;
+const STORED_CHUNK_SIZE = 100;
 const STORED_DELAY_MS = 120;
 
-const bare = (status: EligibilityCellStatus, reason: string | null = null): EligibilityCellInfo => ({
+const createCell = (status: EligibilityCellStatus, reason: string | null = null): EligibilityCellInfo => ({
   status,
   reason,
   approvalUrl: null,
   checkedAt: null,
 });
-const LOADING = bare("loading");
-const CHECKING = bare("checking");
-const NOT_CONNECTED = bare("unknown", "Amazon not connected");
-const NOT_LOADED = bare("unknown", "Couldn't load eligibility; reload the page to try again");
-const NOT_ANSWERED = bare("unknown", CHECK_FAILED);
+const LOADING_CELL = createCell("loading");
+const CHECKING_CELL = createCell("checking");
+const NOT_CONNECTED_CELL = createCell("unknown", "Amazon not connected");
+const LOAD_FAILED_CELL = createCell("unknown", "Couldn't load eligibility; reload the page to try again");
+const CHECK_FAILED_CELL = createCell("unknown", CHECK_FAILED_MESSAGE);
 
 /**
  * Loads the eligibility of a table's products. Each one is checked automatically only once. ASINs must be uppercase.
  */
 export function createCellStore(api: EligibilityCellsApi, onError: (error: unknown) => void) {
-  const answers = new Map<string, EligibilityCellInfo>();
-  const storedAsked = new Set<string>();
-  const liveTried = new Set<string>();
-  const liveAnswered = new Set<string>();
-  const inFlight = new Set<string>();
+  const cellByAsin = new Map<string, EligibilityCellInfo>();
+  const requestedAsins = new Set<string>();
+  const attemptedAsins = new Set<string>();
+  const liveResultAsins = new Set<string>();
+  const checkingAsins = new Set<string>();
   let connection: { connected: boolean | null; reason: string | null } = { connected: null, reason: null };
   let sweep: { asins: readonly string[]; cap: number; sent: number } | null = null;
-  let isGone = false;
+  let isClosed = false;
 
-  const isSameSession = rememberSession();
-  const isShown = () => !isGone && isSameSession();
-  const mayAsk = () => connection.connected !== false && isSameSession();
+  const isSameSession = createSessionCheck();
+  const isActive = () => !isClosed && isSameSession();
+  const canRequest = () => connection.connected !== false && isSameSession();
 
   const version = createStore(0);
-  const redraw = () => version.set(version.get() + 1);
+  const rerender = () => version.set(version.get() + 1);
 
-  const pauses = {
-    stored: createPause(STORED_DELAY_MS),
-    rows: createPause(CHECK_DELAY_MS),
-    sweep: createPause(CHECK_DELAY_MS),
+  const timers = {
+    stored: createDebounceTimer(STORED_DELAY_MS),
+    rows: createDebounceTimer(CHECK_DELAY_MS),
+    sweep: createDebounceTimer(CHECK_DELAY_MS),
   };
-  const planStored = () => pauses.stored.restart(readStored);
-  const planRows = () => pauses.rows.restart(() => void checkLive(stillToCheck(rows.seen), false));
-  const planSweep = () => pauses.sweep.restart(checkSweep);
+  const scheduleLoad = () => timers.stored.restart(loadStored);
+  const scheduleSeenRowsCheck = () =>
+    timers.rows.restart(() => void checkLive(getUncheckedAsins(rowWatcher.seenAsins), false));
+  const scheduleSweepCheck = () => timers.sweep.restart(checkSweep);
 
-  const rows = createRowWatcher(() => {
-    planStored();
-    planRows();
+  const rowWatcher = createRowWatcher(() => {
+    scheduleLoad();
+    scheduleSeenRowsCheck();
   });
 
-  const isUnchecked = (asin: string) => answers.get(asin)?.status === "not_checked";
-  const isKnown = (asin: string) => answers.has(asin) && !isUnchecked(asin);
-  const stillToCheck = (asins: Iterable<string>) =>
-    connection.connected ? [...asins].filter((asin) => isUnchecked(asin) && !liveTried.has(asin)) : [];
+  const isUnchecked = (asin: string) => cellByAsin.get(asin)?.status === "not_checked";
+  const hasResult = (asin: string) => cellByAsin.has(asin) && !isUnchecked(asin);
+  const getUncheckedAsins = (asins: Iterable<string>) =>
+    connection.connected ? [...asins].filter((asin) => isUnchecked(asin) && !attemptedAsins.has(asin)) : [];
 
-  function apply({ items, amazon_connected, reason }: EligibilityCheckResult, isLive: boolean): void {
-    if (!isShown()) return;
-    if (connection.connected === false && amazon_connected) planStored();
+  function applyResult({ items, amazon_connected, reason }: EligibilityCheckResult, isLive: boolean): void {
+    if (!isActive()) return;
+    if (connection.connected === false && amazon_connected) scheduleLoad();
     connection = { connected: amazon_connected, reason };
     for (const item of items) {
       const asin = item.asin.toUpperCase();
       const status = eligibilityStateOf(item);
-      if (isLive) for (const set of [storedAsked, liveTried, liveAnswered]) set.add(asin);
-      else if (liveAnswered.has(asin) || (status === "not_checked" && isKnown(asin))) continue;
-      answers.set(asin, {
+      if (isLive) for (const set of [requestedAsins, attemptedAsins, liveResultAsins]) set.add(asin);
+      else if (liveResultAsins.has(asin) || (status === "not_checked" && hasResult(asin))) continue;
+      cellByAsin.set(asin, {
         status,
         reason: item.reason,
         approvalUrl: item.approval_url,
         checkedAt: item.checked_at,
       });
     }
-    planRows();
-    planSweep();
+    scheduleSeenRowsCheck();
+    scheduleSweepCheck();
   }
 
-  function fail(asins: string[], error: unknown, shown: EligibilityCellInfo): void {
+  function applyError(asins: string[], error: unknown, errorCell: EligibilityCellInfo): void {
     if (isSameSession()) onError(error);
-    if (!isShown()) return;
+    if (!isActive()) return;
     for (const asin of asins) {
-      liveTried.add(asin);
-      if (!isKnown(asin)) answers.set(asin, shown);
+      attemptedAsins.add(asin);
+      if (!hasResult(asin)) cellByAsin.set(asin, errorCell);
     }
   }
 
-  function readStored(): void {
-    if (!mayAsk()) return;
-    const wanted = [...new Set([...rows.seen, ...(sweep?.asins ?? [])])].filter(
-      (asin) => !storedAsked.has(asin),
+  function loadStored(): void {
+    if (!canRequest()) return;
+    const missingAsins = [...new Set([...rowWatcher.seenAsins, ...(sweep?.asins ?? [])])].filter(
+      (asin) => !requestedAsins.has(asin),
     );
-    for (const asin of wanted) storedAsked.add(asin);
-    for (const piece of chunkList(wanted, STORED_CHUNK)) {
+    for (const asin of missingAsins) requestedAsins.add(asin);
+    for (const chunk of chunkList(missingAsins, STORED_CHUNK_SIZE)) {
       api
-        .stored(piece)
-        .then((result) => apply(result, false))
-        .catch((error) => fail(piece, error, NOT_LOADED))
-        .finally(redraw);
+        .stored(chunk)
+        .then((result) => applyResult(result, false))
+        .catch((error) => applyError(chunk, error, LOAD_FAILED_CELL))
+        .finally(rerender);
     }
   }
 
   function checkSweep(): void {
     if (!sweep) return;
-    const asins = stillToCheck(sweep.asins).slice(0, Math.max(0, sweep.cap - sweep.sent));
+    const asins = getUncheckedAsins(sweep.asins).slice(0, Math.max(0, sweep.cap - sweep.sent));
     sweep.sent += asins.length;
     void checkLive(asins, false);
   }
@@ -128,35 +129,35 @@ export function createCellStore(api: EligibilityCellsApi, onError: (error: unkno
   async function checkLive(asins: string[], fresh: boolean): Promise<void> {
     if (asins.length === 0) return;
     for (const asin of asins) {
-      inFlight.add(asin);
-      liveTried.add(asin);
+      checkingAsins.add(asin);
+      attemptedAsins.add(asin);
     }
-    redraw();
-    for (const piece of chunkList(asins)) {
+    rerender();
+    for (const chunk of chunkList(asins)) {
       try {
-        if (mayAsk()) apply(await api.check(piece, fresh), true);
+        if (canRequest()) applyResult(await api.check(chunk, fresh), true);
       } catch (error) {
-        fail(piece, error, NOT_ANSWERED);
-        if (isGone) return;
+        applyError(chunk, error, CHECK_FAILED_CELL);
+        if (isClosed) return;
       }
-      for (const asin of piece) inFlight.delete(asin);
-      redraw();
+      for (const asin of chunk) checkingAsins.delete(asin);
+      rerender();
     }
   }
 
-  function cell(asin: string): EligibilityCellInfo {
-    if (inFlight.has(asin)) return CHECKING;
-    if (connection.connected === false && !isKnown(asin)) return NOT_CONNECTED;
-    if (isUnchecked(asin) && !liveTried.has(asin)) return CHECKING;
-    return answers.get(asin) ?? LOADING;
+  function getCell(asin: string): EligibilityCellInfo {
+    if (checkingAsins.has(asin)) return CHECKING_CELL;
+    if (connection.connected === false && !hasResult(asin)) return NOT_CONNECTED_CELL;
+    if (isUnchecked(asin) && !attemptedAsins.has(asin)) return CHECKING_CELL;
+    return cellByAsin.get(asin) ?? LOADING_CELL;
   }
 
-  function progressOf(asins: readonly string[]): EligibilitySweepProgress {
-    const resting = asins.filter((asin) => !inFlight.has(asin));
-    const isOff = connection.connected === false;
-    const answered = isOff ? resting.length : resting.filter(isKnown).length;
-    const unchecked = isOff ? 0 : resting.filter(isUnchecked).length;
-    const isCapped = sweep !== null && sweep.sent >= sweep.cap && resting.length === asins.length;
+  function getProgress(asins: readonly string[]): EligibilitySweepProgress {
+    const idleAsins = asins.filter((asin) => !checkingAsins.has(asin));
+    const isDisconnected = connection.connected === false;
+    const answered = isDisconnected ? idleAsins.length : idleAsins.filter(hasResult).length;
+    const unchecked = isDisconnected ? 0 : idleAsins.filter(isUnchecked).length;
+    const isCapped = sweep !== null && sweep.sent >= sweep.cap && idleAsins.length === asins.length;
     return {
       total: asins.length,
       answered,
@@ -164,43 +165,46 @@ export function createCellStore(api: EligibilityCellsApi, onError: (error: unkno
       done: answered === asins.length,
       checkRest() {
         if (sweep) sweep.cap += unchecked;
-        planSweep();
-        redraw();
+        scheduleSweepCheck();
+        rerender();
       },
     };
   }
 
   return {
     version,
-    observe: rows.observe,
-    cell,
-    progressOf,
-    status: () => ({
+    observe: rowWatcher.observe,
+    getCell,
+    getProgress,
+    getStatus: () => ({
       connected: connection.connected,
       connectionReason: connection.reason,
-      checking: inFlight.size > 0,
-      checkingCount: inFlight.size,
+      checking: checkingAsins.size > 0,
+      checkingCount: checkingAsins.size,
     }),
     /** Leaves out products that were never checked, because those are checked automatically. */
     recheck: (asins: readonly string[]) =>
-      checkLive(mayAsk() ? asins.filter((asin) => !inFlight.has(asin) && !isUnchecked(asin)) : [], true),
+      checkLive(
+        canRequest() ? asins.filter((asin) => !checkingAsins.has(asin) && !isUnchecked(asin)) : [],
+        true,
+      ),
     /** If the list changes during a sweep, the products that were already checked still count toward the cap. */
     setSweep(asins: readonly string[] | null, cap: number): void {
       sweep = asins && { cap, sent: 0, ...sweep, asins };
-      planStored();
-      planSweep();
+      scheduleLoad();
+      scheduleSweepCheck();
     },
     /**
      * Call this when the table mounts, and the returned function when it unmounts. In development, React mounts it
      * twice.
      */
     open(): () => void {
-      isGone = false;
-      planStored();
+      isClosed = false;
+      scheduleLoad();
       return () => {
-        isGone = true;
-        rows.disconnect();
-        for (const pause of Object.values(pauses)) pause.cancel();
+        isClosed = true;
+        rowWatcher.disconnect();
+        for (const timer of Object.values(timers)) timer.cancel();
       };
     },
   };

@@ -2,41 +2,41 @@ import type { RefCallback } from "react";
 
 /** Keeps track of the products whose rows have been visible, or within 200 pixels of the window. */
 export function createRowWatcher(onSeen: () => void) {
-  const seen = new Set<string>();
-  const refs = new Map<string, RefCallback<Element>>();
+  const seenAsins = new Set<string>();
+  const refByAsin = new Map<string, RefCallback<Element>>();
   let observer: IntersectionObserver | undefined;
 
-  function see(asins: string[]): void {
-    const before = seen.size;
-    for (const asin of asins) seen.add(asin);
-    if (seen.size > before) onSeen();
+  function addSeen(asins: string[]): void {
+    const previousSize = seenAsins.size;
+    for (const asin of asins) seenAsins.add(asin);
+    if (seenAsins.size > previousSize) onSeen();
   }
 
-  function notice(entries: IntersectionObserverEntry[]): void {
-    const inView = entries.filter((entry) => entry.isIntersecting).map((entry) => entry.target);
-    for (const element of inView) observer?.unobserve(element);
-    see(inView.flatMap((element) => element.getAttribute("data-eligibility-asin") ?? []));
+  function handleEntries(entries: IntersectionObserverEntry[]): void {
+    const visibleElements = entries.filter((entry) => entry.isIntersecting).map((entry) => entry.target);
+    for (const element of visibleElements) observer?.unobserve(element);
+    addSeen(visibleElements.flatMap((element) => element.getAttribute("data-eligibility-asin") ?? []));
   }
 
-  const refOf =
+  const createRef =
     (asin: string): RefCallback<Element> =>
     (element) => {
       if (!element) return;
       element.setAttribute("data-eligibility-asin", asin);
-      if (seen.has(asin)) return;
-      if (typeof IntersectionObserver === "undefined") return see([asin]);
-      observer ??= new IntersectionObserver(notice, { rootMargin: "200px" });
+      if (seenAsins.has(asin)) return;
+      if (typeof IntersectionObserver === "undefined") return addSeen([asin]);
+      observer ??= new IntersectionObserver(handleEntries, { rootMargin: "200px" });
       observer.observe(element);
       return () => observer?.unobserve(element);
     };
 
   return {
-    seen: seen as ReadonlySet<string>,
+    seenAsins: seenAsins as ReadonlySet<string>,
     /** Returns the `ref` for a row, or for any element in it. An ASIN always gets the same function. */
-    observe(given: string): RefCallback<Element> {
-      const asin = given.toUpperCase();
-      const ref = refs.get(asin) ?? refOf(asin);
-      refs.set(asin, ref);
+    observe(rowAsin: string): RefCallback<Element> {
+      const asin = rowAsin.toUpperCase();
+      const ref = refByAsin.get(asin) ?? createRef(asin);
+      refByAsin.set(asin, ref);
       return ref;
     },
     disconnect: () => observer?.disconnect(),

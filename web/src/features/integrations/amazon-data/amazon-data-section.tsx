@@ -1,6 +1,6 @@
 import { RefreshCw } from "lucide-react";
 import { toast } from "sonner";
-import { after, endpoints, qk } from "#core/api/endpoints.ts";
+import { affectedBy, endpoints, qk } from "#core/api/endpoints.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { type MoneyContext, useMoneyContext } from "#ui/money/use-money-context.ts";
@@ -17,13 +17,13 @@ function syncBlockedReason({ demo, connected, canSync }: MoneyContext): string |
 }
 
 export function AmazonDataSection() {
-  const money = useMoneyContext();
-  const blocked = syncBlockedReason(money);
+  const moneyContext = useMoneyContext();
+  const blockedReason = syncBlockedReason(moneyContext);
   const sync = useWrite({
     key: ["business", "sync"],
     send: () => endpoints.businessSync(),
-    refreshes: [...after.stock, qk.orders(), qk.reviewsAll],
-    fails: "The sync failed. Try again.",
+    invalidates: [...affectedBy.stock, qk.orders(), qk.reviewsAll],
+    errorMessage: "The sync failed. Try again.",
     onSuccess: ({ missing_role }) =>
       toast.success("Amazon data synced", {
         description: missing_role
@@ -43,9 +43,9 @@ export function AmazonDataSection() {
           size="sm"
           variant="amazon"
           loading={sync.pending}
-          disabled={sync.pending || blocked !== undefined}
-          title={blocked ?? "Requests your orders, payouts and FBA stock from Amazon in one go"}
-          aria-describedby={blocked && "amazon-data-blocked"}
+          disabled={sync.pending || blockedReason !== undefined}
+          title={blockedReason ?? "Requests your orders, payouts and FBA stock from Amazon in one go"}
+          aria-describedby={blockedReason && "amazon-data-blocked"}
           onClick={() => sync.run()}
         >
           <RefreshCw aria-hidden="true" />
@@ -54,13 +54,13 @@ export function AmazonDataSection() {
       }
     >
       <div className="grid gap-5">
-        {blocked && (
+        {blockedReason && (
           <p id="amazon-data-blocked" className="text-ink-3">
-            {blocked}
+            {blockedReason}
           </p>
         )}
-        {sync.error != null && <ErrorState thing="your Amazon data" error={sync.error} />}
-        {!money.demo && (
+        {sync.error != null && <ErrorState dataName="your Amazon data" error={sync.error} />}
+        {!moneyContext.demo && (
           <div className="grid gap-2">
             <h3 className="font-medium text-ink">Upload a settlement report</h3>
             <SettlementUpload />

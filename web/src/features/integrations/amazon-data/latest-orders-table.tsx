@@ -4,7 +4,7 @@ import { formatCurrency, formatDateTime, humanizeLabel } from "#shared/format.ts
 import { Badge } from "#ui/display/badge.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 import {
   Table,
@@ -16,7 +16,7 @@ import {
   TableRow,
 } from "#ui/table/table.tsx";
 
-const Status = byLayout(
+const OrderStatus = byLayout(
   ({ children }: { children: string }) => <span>{children}</span>,
   ({ children }: { children: string }) => <Badge>{children}</Badge>,
 );
@@ -28,7 +28,7 @@ export function LatestOrdersTable({ limit }: { limit: number }) {
   });
   if (!data)
     return error ? (
-      <ErrorState thing="your orders" error={error} onRetry={refetch} />
+      <ErrorState dataName="your orders" error={error} onRetry={refetch} />
     ) : (
       <TableSkeleton rows={4} />
     );
@@ -64,9 +64,9 @@ export function LatestOrdersTable({ limit }: { limit: number }) {
               {formatDateTime(order.purchase_date) ?? "Unknown"}
             </TableCell>
             <TableCell>
-              <Status>{humanizeLabel(order.status)}</Status>
+              <OrderStatus>{humanizeLabel(order.status)}</OrderStatus>
             </TableCell>
-            <TableCell>{order.fulfillment_channel ?? <Muted>Unknown</Muted>}</TableCell>
+            <TableCell>{order.fulfillment_channel ?? <MutedText>Unknown</MutedText>}</TableCell>
             <TableCell>
               {order.items.map(({ order_item_id, quantity, asin, seller_sku }) => (
                 <div key={order_item_id}>

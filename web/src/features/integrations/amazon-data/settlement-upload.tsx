@@ -1,6 +1,6 @@
-import { after, endpoints } from "#core/api/endpoints.ts";
+import { affectedBy, endpoints } from "#core/api/endpoints.ts";
 import type { SettlementImportResult } from "#core/api/records/business.ts";
-import { countOf, formatInteger } from "#shared/format.ts";
+import { formatCount, formatInteger } from "#shared/format.ts";
 import { Disclosure } from "#ui/controls/disclosure.tsx";
 import { FileDrop } from "#ui/controls/file-drop.tsx";
 import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
@@ -14,9 +14,9 @@ import { RowsInView } from "#ui/table/rows-in-view.tsx";
 export function SettlementUpload() {
   const upload = useWrite({
     send: endpoints.importSettlement,
-    refreshes: after.money,
-    says: ({ inserted }) => `Imported ${countOf(inserted, "settlement line")}`,
-    fails: false,
+    invalidates: affectedBy.money,
+    successMessage: ({ inserted }) => `Imported ${formatCount(inserted, "settlement line")}`,
+    errorMessage: false,
   });
   return (
     <>
@@ -34,8 +34,8 @@ export function SettlementUpload() {
           Importing…
         </p>
       )}
-      {upload.error != null && <ErrorState thing="the settlement report" error={upload.error} />}
-      {upload.answer && <ImportResult result={upload.answer} />}
+      {upload.error != null && <ErrorState dataName="the settlement report" error={upload.error} />}
+      {upload.data && <ImportResult result={upload.data} />}
     </>
   );
 }
@@ -59,11 +59,11 @@ const ImportResult = ({
     )}
     {errors.length > 0 && (
       <div className="grid gap-1">
-        <StatusText tone="fail">{countOf(errors.length, "row error")}</StatusText>
+        <StatusText tone="fail">{formatCount(errors.length, "row error")}</StatusText>
         {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it */}
         <ul tabIndex={0} aria-label="Row errors" className="max-h-40 overflow-y-auto text-label">
-          <RowsInView as="li" rows={[...errors.entries()]} rowKey={([place]) => String(place)}>
-            {([, error], marks) => <li {...marks}>{error}</li>}
+          <RowsInView as="li" rows={[...errors.entries()]} rowKey={([index]) => String(index)}>
+            {([, error], rowProps) => <li {...rowProps}>{error}</li>}
           </RowsInView>
         </ul>
       </div>

@@ -17,14 +17,14 @@ const INTEGRATION_CONNECT_LABELS: Partial<Record<string, string>> = {
  * The queries to refetch after connecting or disconnecting an integration. The user's record is one of them, because it
  * contains the workspace's data mode.
  */
-export const CONNECTION_KEYS = [qk.integrations, qk.me, qk.marketplaces];
+export const CONNECTION_QUERY_KEYS = [qk.integrations, qk.me, qk.marketplaces];
 
 export function ConnectButton({ integration }: { integration: Integration }) {
   const { key, name, connect_url } = integration;
   const isAdmin = useIsWorkspaceAdmin();
   const connect = useConnectIntegration();
   if (!connect_url || isConnected(integration)) return null;
-  if (!isAdmin) return <OwnerOrAdminNote what={`connect ${name}`} />;
+  if (!isAdmin) return <OwnerOrAdminNote action={`connect ${name}`} />;
   return (
     <Button
       size="sm"
@@ -43,12 +43,12 @@ export function DisconnectButton({ integration }: { integration: Integration }) 
   const isAdmin = useIsWorkspaceAdmin();
   const disconnect = useWrite({
     send: () => endpoints.revokeIntegration(key),
-    refreshes: CONNECTION_KEYS,
-    says: `${name} disconnected and its stored credentials deleted.`,
-    fails: "Couldn't disconnect",
+    invalidates: CONNECTION_QUERY_KEYS,
+    successMessage: `${name} disconnected and its stored credentials deleted.`,
+    errorMessage: "Couldn't disconnect",
   });
   if (!isDisconnectable(integration)) return null;
-  if (!isAdmin) return <OwnerOrAdminNote what={`disconnect ${name}`} />;
+  if (!isAdmin) return <OwnerOrAdminNote action={`disconnect ${name}`} />;
   return (
     <ConfirmDialog
       trigger={

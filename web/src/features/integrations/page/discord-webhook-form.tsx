@@ -7,50 +7,50 @@ import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { failureText } from "#ui/status/failure-toasts.ts";
+import { getServiceMessage } from "#ui/status/failure-toasts.ts";
 import { DISCORD_WEBHOOK_PREFIXES, discordWebhookSchema, maskDiscordWebhook } from "../discord-webhook.ts";
 import { OwnerOrAdminNote, useIsWorkspaceAdmin } from "./owner-or-admin.tsx";
 
-const EMPTY = { webhook_url: "" };
+const EMPTY_VALUES = { webhook_url: "" };
 
 export const DiscordWebhookBlock = ({ isSaved }: { isSaved: boolean }) => (
   <div id="discord" className="max-w-2xl border-line aura:rounded-card aura:border aura:bg-panel aura:p-4">
     {useIsWorkspaceAdmin() ? (
       <DiscordWebhookForm isSaved={isSaved} />
     ) : (
-      <OwnerOrAdminNote what="set the Discord webhook" />
+      <OwnerOrAdminNote action="set the Discord webhook" />
     )}
   </div>
 );
 
 function DiscordWebhookForm({ isSaved }: { isSaved: boolean }) {
-  const [mask, setMask] = useState<string>();
+  const [maskedUrl, setMaskedUrl] = useState<string>();
   const [wasSaved, setWasSaved] = useState(isSaved);
   // Clear the masked URL if the webhook was removed elsewhere: by disconnecting Discord, or by a colleague.
   if (isSaved !== wasSaved) {
     setWasSaved(isSaved);
-    if (!isSaved) setMask(undefined);
+    if (!isSaved) setMaskedUrl(undefined);
   }
 
   const form = useForm({
-    unsaved: "the Discord webhook",
+    unsavedName: "the Discord webhook",
     schema: discordWebhookSchema,
-    defaults: EMPTY,
+    defaults: EMPTY_VALUES,
     send: ({ webhook_url }) => endpoints.putDiscord(webhook_url),
-    empties: () => EMPTY,
-    refreshes: [qk.integrations],
-    says: "Discord webhook saved",
-    onSuccess: (_, { webhook_url }) => setMask(maskDiscordWebhook(webhook_url)),
+    getNextValues: () => EMPTY_VALUES,
+    invalidates: [qk.integrations],
+    successMessage: "Discord webhook saved",
+    onSuccess: (_, { webhook_url }) => setMaskedUrl(maskDiscordWebhook(webhook_url)),
   });
   const remove = useWrite({
     send: () => endpoints.revokeIntegration("discord"),
-    refreshes: [qk.integrations],
-    says: "Discord webhook removed",
-    fails: (error) =>
+    invalidates: [qk.integrations],
+    successMessage: "Discord webhook removed",
+    errorMessage: (error) =>
       isApiError(error) && error.kind === "not_found"
         ? "No Discord webhook is saved."
-        : failureText(error, "Couldn't remove the webhook"),
-    onSuccess: () => setMask(undefined),
+        : getServiceMessage(error, "Couldn't remove the webhook"),
+    onSuccess: () => setMaskedUrl(undefined),
   });
 
   return (
@@ -66,8 +66,8 @@ function DiscordWebhookForm({ isSaved }: { isSaved: boolean }) {
         hint="Discord → Channel settings → Integrations → Webhooks → Copy URL. Stored encrypted; it's never shown again in full."
       />
       <p role="status" className="empty:absolute">
-        {mask
-          ? `Saved: ${mask}`
+        {maskedUrl
+          ? `Saved: ${maskedUrl}`
           : isSaved && "A webhook is saved for this workspace. Paste a new URL to replace it."}
       </p>
       <p className="text-ink-3 text-label">

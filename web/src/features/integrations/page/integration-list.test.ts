@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import type { Integration } from "#core/api/records/integrations.ts";
 import { discordWebhookSchema, maskDiscordWebhook } from "../discord-webhook.ts";
-import { connectionSummary, integrationGroups } from "./integration-list.ts";
+import { connectionSummary, groupIntegrations } from "./integration-list.ts";
 
-const entry = (key: string, status: string, category = ""): Integration => ({
+const createIntegration = (key: string, status: string, category = ""): Integration => ({
   key,
   name: key,
   status,
@@ -15,27 +15,27 @@ const entry = (key: string, status: string, category = ""): Integration => ({
 });
 
 test.each([
-  [[entry("discord", "connected")], "Nothing connected yet."],
+  [[createIntegration("discord", "connected")], "Nothing connected yet."],
   [
     [
-      entry("google_sheets", "awaiting_credentials"),
-      entry("keepa", "demo"),
-      entry("amazon_spapi", "connected"),
+      createIntegration("google_sheets", "awaiting_credentials"),
+      createIntegration("keepa", "demo"),
+      createIntegration("amazon_spapi", "connected"),
     ],
     "1 connected · 1 on sample data · 1 needs attention.",
   ],
-  [[entry("keepa", "paused"), entry("google_sheets", "paused")], "2 need attention."],
+  [[createIntegration("keepa", "paused"), createIntegration("google_sheets", "paused")], "2 need attention."],
 ])("summarizes the connections (%#)", (list, summary) => expect(connectionSummary(list)).toBe(summary));
 
 test("sorts the groups, and the integrations in each group by status", () => {
-  const groups = integrationGroups([
-    entry("sample", "demo", "Development"),
-    entry("a", "paused", "AI"),
-    entry("b", "disabled", "AI"),
-    entry("c", "connected"),
-    entry("keepa", "connected"),
-    entry("discord", "available", "Notifications"),
-    entry("amazon_spapi", "available"),
+  const groups = groupIntegrations([
+    createIntegration("sample", "demo", "Development"),
+    createIntegration("a", "paused", "AI"),
+    createIntegration("b", "disabled", "AI"),
+    createIntegration("c", "connected"),
+    createIntegration("keepa", "connected"),
+    createIntegration("discord", "available", "Notifications"),
+    createIntegration("amazon_spapi", "available"),
   ]);
   expect(groups.map(({ id, rows }) => [id, ...rows.map(({ key }) => key)].join(" "))).toEqual([
     "data-planes amazon_spapi keepa",

@@ -23,11 +23,11 @@ const INTEGRATION_CATEGORIES = new Map([
   ["Development", "Sample data"],
 ]);
 
-const PLANES = new Map<string, DataPlane>([
+const PLANE_BY_INTEGRATION = new Map<string, DataPlane>([
   ["amazon_spapi", "amazon"],
   ["keepa", "keepa"],
 ]);
-export const integrationPlane = (key: string) => PLANES.get(key);
+export const integrationPlane = (key: string) => PLANE_BY_INTEGRATION.get(key);
 
 export const isConnected = ({ status }: Integration) => status === "connected";
 
@@ -40,7 +40,7 @@ export function integrationSubtitle(integration: Integration): string | null {
 }
 
 /** Returns the description if the row shows a reason in its place. */
-export function displacedDescription(integration: Integration): string | undefined {
+export function getReplacedDescription(integration: Integration): string | undefined {
   const description = INTEGRATION_DESCRIPTIONS[integration.key];
   return description === integrationSubtitle(integration) ? undefined : description;
 }
@@ -49,9 +49,9 @@ export const integrationHasDetail = (integration: Integration) =>
   integration.key === "discord" ||
   isDisconnectable(integration) ||
   integration.capabilities.length > 0 ||
-  displacedDescription(integration) !== undefined;
+  getReplacedDescription(integration) !== undefined;
 
-const COUNTED = [
+const SUMMARY_LABELS = [
   ["connected", "connected"],
   ["demo", "on sample data"],
   ["available", "ready to connect"],
@@ -62,12 +62,14 @@ export function connectionSummary(integrations: readonly Integration[]): string 
   const statuses = integrations.flatMap(({ key, status }) =>
     SUMMARY_INTEGRATIONS.includes(key) ? status : [],
   );
-  const parts = COUNTED.flatMap(([counted, words]) => {
-    const count = statuses.filter((status) => status === counted).length;
-    return count > 0 ? `${count} ${words}` : [];
+  const parts = SUMMARY_LABELS.flatMap(([countedStatus, label]) => {
+    const count = statuses.filter((status) => status === countedStatus).length;
+    return count > 0 ? `${count} ${label}` : [];
   });
-  const rest = statuses.filter((status) => !COUNTED.some(([counted]) => counted === status)).length;
-  if (rest > 0) parts.push(`${rest} ${rest === 1 ? "needs" : "need"} attention`);
+  const otherCount = statuses.filter(
+    (status) => !SUMMARY_LABELS.some(([countedStatus]) => countedStatus === status),
+  ).length;
+  if (otherCount > 0) parts.push(`${otherCount} ${otherCount === 1 ? "needs" : "need"} attention`);
   return parts.length > 0 ? `${parts.join(" · ")}.` : "Nothing connected yet.";
 }
 
@@ -78,28 +80,28 @@ interface IntegrationGroup {
   rows: Integration[];
 }
 
-export function integrationGroups(integrations: readonly Integration[]): IntegrationGroup[] {
-  const isAmazon = ({ key }: Integration) => Number(key === "amazon_spapi");
-  const order = ({ status }: Integration) => integrationStatusInfo(status).order;
-  const planes = integrations.filter(({ key }) => integrationPlane(key));
+export function groupIntegrations(integrations: readonly Integration[]): IntegrationGroup[] {
+  const getAmazonPriority = ({ key }: Integration) => Number(key === "amazon_spapi");
+  const getStatusOrder = ({ status }: Integration) => integrationStatusInfo(status).order;
+  const planeIntegrations = integrations.filter(({ key }) => integrationPlane(key));
   const byCategory = Map.groupBy(
     integrations.filter(({ key }) => !integrationPlane(key)),
     ({ category }) => category || "Other",
   );
-  const others = [...byCategory.keys()].filter((category) => !INTEGRATION_CATEGORIES.has(category));
+  const otherCategories = [...byCategory.keys()].filter((category) => !INTEGRATION_CATEGORIES.has(category));
   return [
     {
       id: "data-planes",
       headingId: "grp-data-planes",
       title: "Amazon account and market data",
-      rows: planes.sort((a, b) => isAmazon(b) - isAmazon(a)),
+      rows: planeIntegrations.sort((a, b) => getAmazonPriority(b) - getAmazonPriority(a)),
     },
-    ...["Export", "Notifications", ...others, "Development"].map((category) => ({
+    ...["Export", "Notifications", ...otherCategories, "Development"].map((category) => ({
       id: `cat-${category.toLowerCase().replace(/\W+/g, "-")}`,
       // An ID with a space would count as two in `aria-labelledby`.
       headingId: `grp-${category.replace(/\s+/g, "-")}`,
       title: INTEGRATION_CATEGORIES.get(category) ?? category,
-      rows: (byCategory.get(category) ?? []).sort((a, b) => order(a) - order(b)),
+      rows: (byCategory.get(category) ?? []).sort((a, b) => getStatusOrder(a) - getStatusOrder(b)),
     })),
   ].filter(({ rows }) => rows.length > 0);
 }

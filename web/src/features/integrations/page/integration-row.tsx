@@ -15,12 +15,12 @@ import type { Integration } from "#core/api/records/integrations.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
-import { Contained } from "#ui/status/contained.tsx";
+import { RetryErrorBoundary } from "#ui/status/retry-error-boundary.tsx";
 import { IntegrationStatusChip } from "../integration-status.tsx";
 import { ConnectButton, DisconnectButton } from "./connect-buttons.tsx";
 import { DiscordWebhookBlock } from "./discord-webhook-form.tsx";
 import {
-  displacedDescription,
+  getReplacedDescription,
   integrationHasDetail,
   integrationPlane,
   integrationSubtitle,
@@ -51,7 +51,7 @@ export function IntegrationRow({ integration, open, onOpenChange, children }: In
   const Icon = INTEGRATION_ICONS[key] ?? Puzzle;
   const hasDetail = Boolean(children) || integrationHasDetail(integration);
   const isOpen = open && hasDetail;
-  const description = displacedDescription(integration);
+  const description = getReplacedDescription(integration);
   return (
     <li
       data-connection={key}
@@ -93,13 +93,13 @@ export function IntegrationRow({ integration, open, onOpenChange, children }: In
       </div>
       {isOpen && (
         <div id={`int-detail-${key}`} className="grid gap-5 pb-5 text-copy text-ink-2 aura:pl-12">
-          <Contained>
+          <RetryErrorBoundary>
             {description && <p>{description}</p>}
             <IntegrationCapabilities integration={integration} />
             <IntegrationExtras integration={integration} />
             {children}
             <DisconnectButton integration={integration} />
-          </Contained>
+          </RetryErrorBoundary>
         </div>
       )}
     </li>

@@ -4,29 +4,29 @@ import { type OpenPage, openPage } from "#testing/open-page.tsx";
 
 const COMPLETE = "POST /integrations/*/complete";
 
-async function press(page: OpenPage, name: string | RegExp, place = page.main) {
+async function clickButton(page: OpenPage, name: string | RegExp, place = page.main) {
   await page.user.click(place.getByRole("button", { name }));
-  await page.settled();
+  await page.waitUntilSettled();
 }
 
 /** Starts connecting Amazon, and returns the callback path that opens once the user has authorized it. */
-async function consent(page: OpenPage): Promise<string> {
+async function authorizeAmazon(page: OpenPage): Promise<string> {
   const opened = vi.spyOn(page.bridge.shell, "openExternal");
-  await press(page, "Sign in with Amazon");
+  await clickButton(page, "Sign in with Amazon");
   return `/integrations${new URL(opened.mock.lastCall![0]).search}`;
 }
 
 test("connects Amazon with one click, and disconnects it", async () => {
   const page = await openPage("/integrations", { workspace: "setup" });
-  await page.go(await consent(page));
-  await page.pass(100);
-  expect(page.toasts()).toEqual(["Amazon Selling Partner API connected. Checking the connection now…"]);
-  expect([page.address(), page.sent(COMPLETE).length]).toEqual(["/integrations", 1]);
+  await page.go(await authorizeAmazon(page));
+  await page.advanceTime(100);
+  expect(page.getToasts()).toEqual(["Amazon Selling Partner API connected. Checking the connection now…"]);
+  expect([page.getAddress(), page.getRequests(COMPLETE).length]).toEqual(["/integrations", 1]);
   page.main.getByText("2 connected · 1 ready to connect.");
 
-  await press(page, "Manage Amazon Seller Account");
-  await press(page, "Disconnect");
-  await press(page, "Disconnect", within(screen.getByRole("dialog")));
+  await clickButton(page, "Manage Amazon Seller Account");
+  await clickButton(page, "Disconnect");
+  await clickButton(page, "Disconnect", within(screen.getByRole("dialog")));
   page.main.getByText("Connect your Amazon account above first.");
 });
 
@@ -35,26 +35,26 @@ test.each(["manual", "dispatch_failed"])(
   async (activation) => {
     const page = await openPage("/integrations", {
       workspace: "setup",
-      before: ({ control }) => control.flip({ "integrations.activation": activation }),
+      beforeRender: ({ control }) => control.flip({ "integrations.activation": activation }),
     });
-    await page.go(await consent(page));
+    await page.go(await authorizeAmazon(page));
     await page.main.findByRole("button", { name: "Check connection" });
   },
 );
 
 test("after a lost answer, the URL stays the same and can still finish the connection", async () => {
   const page = await openPage("/integrations", { workspace: "setup" });
-  const back = await consent(page);
-  const held = page.hold(COMPLETE);
+  const back = await authorizeAmazon(page);
+  const held = page.holdResponse(COMPLETE);
   await page.go(back);
   page.main.getByText("Finishing connection…");
   await held.lose();
-  await page.settled();
-  expect(page.address()).toBe(back);
+  await page.waitUntilSettled();
+  expect(page.getAddress()).toBe(back);
 
   await page.go("/settings/account");
   await page.user.type(page.main.getByRole("textbox", { name: "Your name" }), "x{Enter}");
-  await page.settled();
+  await page.waitUntilSettled();
   await page.go(back);
   await screen.findByText(/Checking the connection now/);
 });
@@ -66,9 +66,9 @@ test.each([
   const address = `/integrations?link=${"a".repeat(20)}&provider=${provider}`;
   const page = await openPage(address);
   await page.main.findByText(/^This authorization link expired/);
-  await expect.poll(() => page.address()).toBe("/integrations");
+  await expect.poll(() => page.getAddress()).toBe("/integrations");
   await page.go(address);
-  expect([page.sent(COMPLETE).length, page.toasts()]).toEqual([requests, []]);
+  expect([page.getRequests(COMPLETE).length, page.getToasts()]).toEqual([requests, []]);
 });
 
 test.each(["http://a.example", 7, null])(
@@ -80,23 +80,23 @@ test.each(["http://a.example", 7, null])(
       status: 200,
       body: { authorize_url: address },
     });
-    await press(page, "Connect Google account");
+    await clickButton(page, "Connect Google account");
     await screen.findByText("The authorization link from the server was not a valid URL.");
   },
 );
 
 test("the hash opens the webhook form, which masks the saved URL until it is removed", async () => {
   const page = await openPage("/integrations#discord");
-  await press(page, "Remove saved webhook");
+  await clickButton(page, "Remove saved webhook");
   await screen.findByText("No Discord webhook is saved.");
   const field = page.main.getByLabelText<HTMLInputElement>("Webhook URL");
   await page.user.type(field, "https://discord.com/api/webhooks/98765/hush{Enter}");
   await page.main.findByText("Saved: discord.com/api/webhooks/…8765/••••••");
   expect(field.value).toBe("");
   await page.user.type(field, "https://discord.com/api/webhooks/1/typed");
-  await press(page, "Remove saved webhook");
+  await clickButton(page, "Remove saved webhook");
   expect(page.main.queryByText(/^Saved:/)).toBeNull();
-  expect(page.sent("PUT /integrations/discord").length).toBe(1);
+  expect(page.getRequests("PUT /integrations/discord").length).toBe(1);
 });
 
 test.each([
@@ -112,16 +112,16 @@ test.each([
 
 test("removes the webhook even if replacing it has just failed", async () => {
   const page = await openPage("/integrations#discord", {
-    before: ({ ask }) =>
-      ask("PUT /integrations/discord", { webhook_url: "https://discord.com/api/webhooks/1/a" }),
+    beforeRender: ({ callService }) =>
+      callService("PUT /integrations/discord", { webhook_url: "https://discord.com/api/webhooks/1/a" }),
   });
   await page.user.type(screen.getByLabelText("Webhook URL"), "https://discord.com/api/webhooks/2/b");
   page.control.fault({ path: "/integrations/discord", method: "PUT", status: 500, times: 1 });
-  const replacing = page.hold("PUT /integrations/discord");
-  await press(page, "Save webhook");
-  await press(page, "Remove saved webhook");
+  const replacing = page.holdResponse("PUT /integrations/discord");
+  await clickButton(page, "Save webhook");
+  await clickButton(page, "Remove saved webhook");
   await replacing.release();
-  expect(page.toasts()).toContain("Discord webhook removed");
+  expect(page.getToasts()).toContain("Discord webhook removed");
 });
 
 test("uploads a settlement report as soon as it is chosen", async () => {
@@ -141,7 +141,7 @@ test("a sync loads new orders, and the error of a failed sync stays until the ne
   const newest = () => page.main.getAllByText(/^\d{3}-\d{7}-\d{7}$/)[0]!.textContent;
   async function sync() {
     await page.user.click(page.main.getByRole("button", { name: "Sync everything" }));
-    await page.pass(10_000);
+    await page.advanceTime(10_000);
   }
   const before = newest();
   page.control.advance(50 * 60_000);
@@ -157,14 +157,14 @@ test("a sync loads new orders, and the error of a failed sync stays until the ne
 
 test("a sync says so if Amazon denies access to the payouts", async () => {
   const page = await openPage("/integrations#amazon-data", {
-    async before({ control, ask }) {
+    async beforeRender({ control, callService }) {
       control.flip({ "integrations.roles": "optional_missing" });
-      await ask("POST /integrations/amazon_spapi/check");
+      await callService("POST /integrations/amazon_spapi/check");
       control.advance(60_000);
     },
   });
   await page.user.click(page.main.getByRole("button", { name: "Sync everything" }));
-  await page.pass(4000);
+  await page.advanceTime(4000);
   await screen.findByText(
     /Payouts aren't, because your Amazon connection lacks the Finance and Accounting role/,
   );

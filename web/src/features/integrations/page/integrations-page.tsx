@@ -10,8 +10,8 @@ import { AmazonConnectionCheck } from "../amazon-connection-check.tsx";
 import { AmazonDataSection } from "../amazon-data/amazon-data-section.tsx";
 import {
   connectionSummary,
+  groupIntegrations,
   HIDDEN_INTEGRATIONS,
-  integrationGroups,
   isConnected,
 } from "./integration-list.ts";
 import { IntegrationRow } from "./integration-row.tsx";
@@ -21,24 +21,30 @@ import { useOpenRow } from "./use-open-row.ts";
 
 export function IntegrationsPage() {
   const { data, error, refetch } = useQuery(integrationsQuery);
-  const shown = data?.filter(({ key }) => !HIDDEN_INTEGRATIONS.includes(key));
+  const visibleIntegrations = data?.filter(({ key }) => !HIDDEN_INTEGRATIONS.includes(key));
   return (
     <div className="max-w-280">
       <PageHeader
         title="Integrations"
         plane="both"
         description={
-          shown ? connectionSummary(shown) : "Your Amazon seller account, Google and where alerts go."
+          visibleIntegrations
+            ? connectionSummary(visibleIntegrations)
+            : "Your Amazon seller account, Google and where alerts go."
         }
         about="Sign in with your Amazon seller account and connect your Google account. Everything else, including Keepa data and the AI assistant, is set up for you by Zanquill. Your Amazon account and Keepa market history are shown side by side, never mixed into one figure."
       />
       <div className="grid gap-4">
         <IntegrationLinkCompletion />
-        {!shown && error ? (
-          <ErrorState thing="integrations" error={error} onRetry={refetch} />
+        {!visibleIntegrations && error ? (
+          <ErrorState dataName="integrations" error={error} onRetry={refetch} />
         ) : (
           <Surface as="div" padding="none" className="overflow-clip">
-            {shown ? <Groups integrations={shown} /> : <Placeholder />}
+            {visibleIntegrations ? (
+              <IntegrationGroupList integrations={visibleIntegrations} />
+            ) : (
+              <IntegrationsSkeleton />
+            )}
           </Surface>
         )}
       </div>
@@ -46,7 +52,7 @@ export function IntegrationsPage() {
   );
 }
 
-function Groups({ integrations }: { integrations: Integration[] }) {
+function IntegrationGroupList({ integrations }: { integrations: Integration[] }) {
   const isAdmin = useIsWorkspaceAdmin();
   const [openKey, setOpenKey] = useOpenRow();
   if (integrations.length === 0)
@@ -56,7 +62,7 @@ function Groups({ integrations }: { integrations: Integration[] }) {
       </EmptyState>
     );
 
-  return integrationGroups(integrations).map(({ id, headingId, title, rows }) => (
+  return groupIntegrations(integrations).map(({ id, headingId, title, rows }) => (
     <section key={id} id={id} aria-labelledby={headingId} className="border-rule not-first:border-t">
       <h2 id={headingId} className={`${LABEL_STYLE} px-panel pt-4 pb-2`}>
         {title}
@@ -86,7 +92,7 @@ function Groups({ integrations }: { integrations: Integration[] }) {
   ));
 }
 
-const Placeholder = () => (
+const IntegrationsSkeleton = () => (
   <div role="status" aria-busy="true">
     <span className="sr-only">Loading integrations…</span>
     <div className="divide-y divide-rule">

@@ -7,14 +7,14 @@ import { useWrite } from "#ui/hooks/use-write.ts";
 import { Callout } from "#ui/status/callout.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
-import { CONNECTION_KEYS } from "./connect-buttons.tsx";
+import { CONNECTION_QUERY_KEYS } from "./connect-buttons.tsx";
 
 const LINK_PROVIDER_NAMES = new Map([
   ["amazon_spapi", "Amazon Selling Partner API"],
   ["google_sheets", "Google Sheets"],
 ]);
 
-const WHAT_FOLLOWS = new Map([
+const ACTIVATION_TEXTS = new Map([
   [
     "dispatch_failed",
     ". The connection check couldn't start: run Check connection below. You don't need to reconnect.",
@@ -22,10 +22,10 @@ const WHAT_FOLLOWS = new Map([
   ["started", ". Checking the connection now…"],
   ["manual", ". Run Check connection below to finish."],
 ]);
-const WANTS_CHECK = ["dispatch_failed", "manual"];
+const MANUAL_CHECK_ACTIVATIONS = ["dispatch_failed", "manual"];
 
 const completionMessage = (provider: string, activation = "") =>
-  `${LINK_PROVIDER_NAMES.get(provider)} connected${WHAT_FOLLOWS.get(activation) ?? ""}`;
+  `${LINK_PROVIDER_NAMES.get(provider)} connected${ACTIVATION_TEXTS.get(activation) ?? ""}`;
 
 /** Returns a message if the link can't be used again, or undefined if a retry may work. */
 function linkErrorText(error: unknown): string | undefined {
@@ -36,12 +36,12 @@ function linkErrorText(error: unknown): string | undefined {
     return "This authorization link expired or someone already used it. Start the connection again.";
 }
 
-interface Link {
+interface AuthorizationLink {
   provider: string;
   code: string;
 }
 
-async function complete({ provider, code }: Link) {
+async function completeConnection({ provider, code }: AuthorizationLink) {
   if (!LINK_PROVIDER_NAMES.has(provider))
     throw new ApiError("validation", 400, "Unknown provider in authorization link");
   return endpoints.completeIntegration(provider, code);
@@ -50,38 +50,41 @@ async function complete({ provider, code }: Link) {
 /** Finishes a connection after the user has authorized it in the browser. */
 export function IntegrationLinkCompletion() {
   const router = useAppRouter();
-  const query = useSearchParams();
+  const searchParams = useSearchParams();
   const [failure, setFailure] = useState<unknown>();
   const completion = useWrite({
-    send: complete,
-    refreshes: CONNECTION_KEYS,
-    fails: false,
+    send: completeConnection,
+    invalidates: CONNECTION_QUERY_KEYS,
+    errorMessage: false,
     onSuccess({ activation }, { provider }) {
-      const tell = activation === "dispatch_failed" ? toast.warning : toast.success;
-      tell(completionMessage(provider, activation));
+      const showToast = activation === "dispatch_failed" ? toast.warning : toast.success;
+      showToast(completionMessage(provider, activation));
     },
   });
 
-  const started = useRef<string>(undefined);
-  const start = useEffectEvent((link: Link) => {
-    if (started.current === link.code) return;
-    started.current = link.code;
+  const startedCode = useRef<string>(undefined);
+  const startCompletion = useEffectEvent((link: AuthorizationLink) => {
+    if (startedCode.current === link.code) return;
+    startedCode.current = link.code;
     setFailure(undefined);
-    const settle = (place = "") => started.current === link.code && router.replace(`/integrations${place}`);
+    const removeLinkFromUrl = (hash = "") =>
+      startedCode.current === link.code && router.replace(`/integrations${hash}`);
     completion.run(link, {
       // The hash opens the row with the connection check.
       onSuccess: ({ activation = "" }) =>
-        settle(WANTS_CHECK.includes(activation) ? `#int-${link.provider}` : undefined),
+        removeLinkFromUrl(
+          MANUAL_CHECK_ACTIVATIONS.includes(activation) ? `#int-${link.provider}` : undefined,
+        ),
       onError(error) {
         setFailure(error);
-        if (linkErrorText(error)) settle();
+        if (linkErrorText(error)) removeLinkFromUrl();
       },
     });
   });
-  const code = query.get("link");
-  const provider = query.get("provider");
+  const code = searchParams.get("link");
+  const provider = searchParams.get("provider");
   useEffect(() => {
-    if (code && provider) start({ provider, code });
+    if (code && provider) startCompletion({ provider, code });
   }, [code, provider]);
 
   if (completion.pending)
@@ -92,11 +95,13 @@ export function IntegrationLinkCompletion() {
       </p>
     );
   if (!failure) return null;
-  const isUnknown = isApiError(failure) && failure.kind === "not_found";
-  const text = isUnknown ? "Couldn't finish connecting. Try again in a few minutes." : linkErrorText(failure);
-  return text ? (
-    <Callout variant="down">{text}</Callout>
+  const isNotFound = isApiError(failure) && failure.kind === "not_found";
+  const message = isNotFound
+    ? "Couldn't finish connecting. Try again in a few minutes."
+    : linkErrorText(failure);
+  return message ? (
+    <Callout variant="down">{message}</Callout>
   ) : (
-    <ErrorState thing="the connection" error={failure} />
+    <ErrorState dataName="the connection" error={failure} />
   );
 }

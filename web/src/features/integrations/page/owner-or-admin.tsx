@@ -7,6 +7,6 @@ export function useIsWorkspaceAdmin(): boolean {
   return !role || isOwnerOrAdmin(role);
 }
 
-export const OwnerOrAdminNote = ({ what }: { what: string }) => (
-  <p className="text-ink-3 text-label">Only an owner or admin of this workspace can {what}.</p>
+export const OwnerOrAdminNote = ({ action }: { action: string }) => (
+  <p className="text-ink-3 text-label">Only an owner or admin of this workspace can {action}.</p>
 );

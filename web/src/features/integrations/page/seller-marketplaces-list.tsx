@@ -1,6 +1,6 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import { dotted } from "#shared/format.ts";
+import { joinWithDots } from "#shared/format.ts";
 import { Badge } from "#ui/display/badge.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
@@ -12,7 +12,7 @@ export function SellerMarketplacesList() {
   });
   if (!data)
     return error ? (
-      <ErrorState thing="your marketplaces" error={error} onRetry={refetch} />
+      <ErrorState dataName="your marketplaces" error={error} onRetry={refetch} />
     ) : (
       <TableSkeleton rows={2} />
     );
@@ -24,7 +24,7 @@ export function SellerMarketplacesList() {
         {data.map(({ marketplace_id, name, country, currency, participating, has_suspended_listings }) => (
           <Badge key={marketplace_id} variant="outline" asChild>
             <li>
-              {dotted(name || marketplace_id || "Unknown", country, currency)}
+              {joinWithDots(name || marketplace_id || "Unknown", country, currency)}
               {participating === false && <span className="text-warning"> · not participating</span>}
               {has_suspended_listings && <span className="text-negative"> · suspended listings</span>}
             </li>

@@ -6,9 +6,9 @@ import { scrollToAnchor } from "#frame/navigation/anchor-links.ts";
 import { anchorIntegration } from "./integration-list.ts";
 
 /** Gives the row's details time to render. */
-const SCROLL_AFTER_MS = 50;
+const SCROLL_DELAY_MS = 50;
 
-const useIsFirstRead = (queryKey: readonly unknown[]) =>
+const useInitialFetchCount = (queryKey: readonly unknown[]) =>
   useIsFetching({ queryKey, predicate: ({ state }) => state.dataUpdateCount + state.errorUpdateCount === 0 });
 
 /** Only one row is open at a time. If the URL's hash refers to a row, opens that row and scrolls to it. */
@@ -17,19 +17,19 @@ export function useOpenRow() {
   const [openKey, setOpenKey] = useState<string>();
   const [anchor, setAnchor] = useState<string>();
 
-  const wanted = anchorIntegration(hash);
-  if (wanted && hash !== anchor) {
+  const linkedKey = anchorIntegration(hash);
+  if (linkedKey && hash !== anchor) {
     setAnchor(hash);
-    setOpenKey(wanted);
+    setOpenKey(linkedKey);
   }
 
-  const awaited = useIsFirstRead(qk.spapiCheck) + useIsFirstRead(qk.marketplaces);
+  const pendingCount = useInitialFetchCount(qk.spapiCheck) + useInitialFetchCount(qk.marketplaces);
   // biome-ignore lint/correctness/useExhaustiveDependencies: every answer that loads moves the target further down
   useEffect(() => {
     if (!anchor || anchorIntegration(anchor) !== openKey) return;
-    const timer = setTimeout(() => scrollToAnchor(anchor, 12), SCROLL_AFTER_MS);
+    const timer = setTimeout(() => scrollToAnchor(anchor, 12), SCROLL_DELAY_MS);
     return () => clearTimeout(timer);
-  }, [anchor, openKey, awaited]);
+  }, [anchor, openKey, pendingCount]);
 
   return [openKey, setOpenKey] as const;
 }

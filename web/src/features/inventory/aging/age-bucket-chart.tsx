@@ -1,8 +1,8 @@
 import type { AgeBucket, AgingReport } from "#core/api/records/inventory.ts";
-import { sumOf } from "#shared/arithmetic.ts";
+import { sumBy } from "#shared/arithmetic.ts";
 import { formatInteger } from "#shared/format.ts";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
-import { AGE_BUCKETS, bucketEntries } from "./aging.ts";
+import { AGE_BUCKETS, getBucketEntries } from "./aging.ts";
 
 const BAR_COLORS: Record<AgeBucket, string> = {
   age_0_90: "bg-chart-1",
@@ -12,18 +12,18 @@ const BAR_COLORS: Record<AgeBucket, string> = {
   age_365_plus: "bg-negative",
 };
 
-const LINE = "grid grid-cols-[7rem_minmax(0,1fr)_5rem_7rem] items-center gap-x-4 *:nth-[n+3]:text-right";
+const ROW_CLASS = "grid grid-cols-[7rem_minmax(0,1fr)_5rem_7rem] items-center gap-x-4 *:nth-[n+3]:text-right";
 
 export function AgeBucketChart({ buckets }: Pick<AgingReport, "buckets">) {
-  const money = useMoneyFormatter();
-  const entries = bucketEntries(buckets);
-  const largest = Math.max(1, ...entries.map(({ units }) => units));
-  const total = sumOf(entries, ({ units }) => units);
+  const formatMoney = useMoneyFormatter();
+  const entries = getBucketEntries(buckets);
+  const maxUnits = Math.max(1, ...entries.map(({ units }) => units));
+  const total = sumBy(entries, ({ units }) => units);
   const isIncomplete = entries.some(({ isPartial }) => isPartial);
-  const lacksValue = entries.some(
+  const hasUnknownValue = entries.some(
     ({ units, isPartial, value }) => value === null && (units > 0 || isPartial),
   );
-  const others = buckets.filter(({ bucket }) => !AGE_BUCKETS.some(({ key }) => key === bucket));
+  const otherBuckets = buckets.filter(({ bucket }) => !AGE_BUCKETS.some(({ key }) => key === bucket));
 
   return (
     <figure className="grid gap-2 text-copy">
@@ -31,7 +31,7 @@ export function AgeBucketChart({ buckets }: Pick<AgingReport, "buckets">) {
         {isIncomplete && "At least "}
         {formatInteger(total)} units across {entries.filter(({ units }) => units > 0).length} age buckets.
       </figcaption>
-      <div aria-hidden="true" className={`${LINE} text-ink-3 text-label`}>
+      <div aria-hidden="true" className={`${ROW_CLASS} text-ink-3 text-label`}>
         <span>Age</span>
         <span />
         <span>Units</span>
@@ -39,21 +39,23 @@ export function AgeBucketChart({ buckets }: Pick<AgingReport, "buckets">) {
       </div>
       <ul aria-label="Units by inventory age" className="grid gap-2">
         {entries.map(({ key, label, severity, units, isKnown, isPartial, value }) => {
-          const count = formatInteger(units);
-          const spokenUnits = isKnown ? `${isPartial ? "at least " : ""}${count}` : "unknown";
-          const spokenValue =
-            value === null ? (units > 0 ? ", value unknown" : "") : `, ${money(value)} at cost`;
+          const unitsText = formatInteger(units);
+          const unitsLabel = isKnown ? `${isPartial ? "at least " : ""}${unitsText}` : "unknown";
+          const valueLabel =
+            value === null ? (units > 0 ? ", value unknown" : "") : `, ${formatMoney(value)} at cost`;
           return (
-            <li key={key} aria-label={`${label}: ${spokenUnits} units${spokenValue}`} className={LINE}>
+            <li key={key} aria-label={`${label}: ${unitsLabel} units${valueLabel}`} className={ROW_CLASS}>
               <span className={severity === "old" ? "font-medium text-negative" : "text-ink-2"}>{label}</span>
               <span className="h-2.5 rounded-pill bg-well">
                 <span
                   className={`block h-full rounded-pill ${BAR_COLORS[key]}`}
-                  style={{ width: `${(units / largest) * 100}%`, minWidth: units > 0 ? 3 : 0 }}
+                  style={{ width: `${(units / maxUnits) * 100}%`, minWidth: units > 0 ? 3 : 0 }}
                 />
               </span>
-              <span className="tabular-nums">{isKnown ? `${count}${isPartial ? "+" : ""}` : "Unknown"}</span>
-              <span className="text-ink-2 tabular-nums">{money(value) ?? (units > 0 && "—")}</span>
+              <span className="tabular-nums">
+                {isKnown ? `${unitsText}${isPartial ? "+" : ""}` : "Unknown"}
+              </span>
+              <span className="text-ink-2 tabular-nums">{formatMoney(value) ?? (units > 0 && "—")}</span>
             </li>
           );
         })}
@@ -64,10 +66,12 @@ export function AgeBucketChart({ buckets }: Pick<AgingReport, "buckets">) {
             + marks a bucket where Amazon didn't report every SKU's units: the figure adds up the known ones.
           </p>
         )}
-        {lacksValue && <p>Value at cost is unknown until every SKU with stock in a bucket has a buy cost.</p>}
-        {others.length > 0 && (
+        {hasUnknownValue && (
+          <p>Value at cost is unknown until every SKU with stock in a bucket has a buy cost.</p>
+        )}
+        {otherBuckets.length > 0 && (
           <ul aria-label="Other buckets">
-            {others.map(({ bucket, units }) => (
+            {otherBuckets.map(({ bucket, units }) => (
               <li key={bucket}>
                 {bucket}: {formatInteger(units) ?? "Unknown"}
               </li>

@@ -9,12 +9,12 @@ test("requests the first report, waits for it, and shows what it is missing", as
   await screen.findByText(/check again every 30 seconds\.$/);
   expect(screen.getByText<HTMLButtonElement>("Report requested").disabled).toBe(true);
 
-  for (let poll = 0; poll < 3; poll++) await page.pass(30_000);
+  for (let poll = 0; poll < 3; poll++) await page.advanceTime(30_000);
   screen.getByText(/^At least [\d,]+ units across \d age buckets\.$/);
   screen.getByText(/^\d SKUs? without an estimate$/);
-  const reads = page.sent("GET /inventory/aging").length;
-  await page.pass(60_000);
-  expect(page.sent("GET /inventory/aging")).toHaveLength(reads);
+  const reads = page.getRequests("GET /inventory/aging").length;
+  await page.advanceTime(60_000);
+  expect(page.getRequests("GET /inventory/aging")).toHaveLength(reads);
   screen.getByText("Report created 1 minute ago");
 });
 

@@ -11,12 +11,12 @@ import { CurrencyProvider } from "#ui/money/money-currency.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { Callout, CalloutDescription } from "#ui/status/callout.tsx";
-import { failureText } from "#ui/status/failure-toasts.ts";
+import { getServiceMessage } from "#ui/status/failure-toasts.ts";
 import { LoadingBlock, TableSkeleton } from "#ui/status/loading.tsx";
 import { ConnectionNeeded, EmptyState, ErrorState } from "#ui/status/states.tsx";
-import { missingConnection } from "../data/use-inventory.ts";
-import { rewordInventoryNotes } from "../data/words.ts";
-import { InventoryViews } from "../parts/inventory-frame.tsx";
+import { rewordInventoryNotes } from "../data/inventory-texts.ts";
+import { getConnectionError } from "../data/use-inventory.ts";
+import { InventorySubNav } from "../parts/inventory-frame.tsx";
 import { NumbersExplainer } from "../parts/numbers-explainer.tsx";
 import { AgeBucketChart } from "./age-bucket-chart.tsx";
 import { AGING_NOTES } from "./aging.ts";
@@ -37,12 +37,14 @@ export function InventoryAgingPage() {
   });
   const request = useWrite({
     send: () => endpoints.refreshInventoryAging(),
-    stores: qk.aging,
-    says: ({ status }) => (status === "pending" ? "Report requested from Amazon" : "Aging report updated"),
-    fails: (error) => !missingConnection(error) && failureText(error, "Couldn't request a new report"),
+    updatesQuery: qk.aging,
+    successMessage: ({ status }) =>
+      status === "pending" ? "Report requested from Amazon" : "Aging report updated",
+    errorMessage: (error) =>
+      !getConnectionError(error) && getServiceMessage(error, "Couldn't request a new report"),
   });
-  const madeAgo = useAge(report?.as_of);
-  const unconnected = missingConnection(request.error);
+  const reportAge = useAge(report?.as_of);
+  const connectionError = getConnectionError(request.error);
   const isPending = report?.status === "pending";
   const hasRows = report !== undefined && report.rows.length > 0;
   const isEmpty = report !== undefined && !hasRows && !isPending;
@@ -53,11 +55,15 @@ export function InventoryAgingPage() {
       <PageHeader
         title="Inventory aging"
         about="How long your stock has been sitting at Amazon, what it's worth, and what storage will cost next month. Older stock costs more to store."
-        primaryAction={!isLoading && !isEmpty && <RequestReport request={request} isPending={isPending} />}
-        tabs={<InventoryViews note={madeAgo && `Report created ${madeAgo}`} />}
+        primaryAction={
+          !isLoading && !isEmpty && <RequestReportButton request={request} isPending={isPending} />
+        }
+        tabs={<InventorySubNav note={reportAge && `Report created ${reportAge}`} />}
       />
       <div className="grid gap-4">
-        {unconnected && <ConnectionNeeded capability={unconnected.capability} reason={unconnected.reason} />}
+        {connectionError && (
+          <ConnectionNeeded capability={connectionError.capability} reason={connectionError.reason} />
+        )}
         {isPending && (
           <Callout role="status" variant="amazon">
             Amazon is preparing your report. This usually takes a few minutes. We'll check again every{" "}
@@ -79,9 +85,12 @@ export function InventoryAgingPage() {
             <TableSkeleton rows={6} />
           </>
         )}
-        {!report && error && <ErrorState thing="the aging report" error={error} onRetry={refetch} />}
+        {!report && error && <ErrorState dataName="the aging report" error={error} onRetry={refetch} />}
         {isEmpty && (
-          <EmptyState title="No aging report yet" actions={<RequestReport request={request} size="sm" />}>
+          <EmptyState
+            title="No aging report yet"
+            actions={<RequestReportButton request={request} size="sm" />}
+          >
             This page shows how old your stock at Amazon is, so you can clear slow sellers before long-term
             storage fees kick in. Request the report from Amazon; it usually arrives within a few minutes.
           </EmptyState>
@@ -107,14 +116,14 @@ export function InventoryAgingPage() {
   );
 }
 
-interface RequestReportProps {
+interface RequestReportButtonProps {
   request: Pick<Write, "run" | "pending">;
   /** Whether Amazon is preparing a report. */
   isPending?: boolean;
   size?: ButtonSize;
 }
 
-function RequestReport({ request, isPending = false, size }: RequestReportProps) {
+function RequestReportButton({ request, isPending = false, size }: RequestReportButtonProps) {
   const noteId = useId();
   const { me } = useAuth();
   const isViewer = me?.role === "viewer";

@@ -1,15 +1,15 @@
 import { memo, type ReactNode, useMemo, useState } from "react";
 import type { AgingRow } from "#core/api/records/inventory.ts";
-import { productPageLink } from "#frame/navigation/page-links.ts";
+import { getProductPageLink } from "#frame/navigation/page-links.ts";
 import { formatInteger } from "#shared/format.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
 import { OpenOnAmazonMenuItem } from "#ui/product/product-links.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { useResolvedDensity } from "#ui/table/density.ts";
 import { RowActions, RowButtons } from "#ui/table/row-actions.tsx";
-import type { RowMarks } from "#ui/table/rows-in-view.tsx";
+import type { RowElementProps } from "#ui/table/rows-in-view.tsx";
 import {
   Table,
   TableCaption,
@@ -21,50 +21,50 @@ import {
 } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
 import { type Sort, toggleSort } from "../data/rows.ts";
-import { UNDER_FIGURE } from "../table/cells.tsx";
-import { researchAction } from "../table/row-menu.tsx";
-import { skuOf } from "../table/stock-table.tsx";
-import { AGE_BUCKETS, agedUnits, isTextColumn, sortAgingRows } from "./aging.ts";
+import { SUBTEXT_CLASS } from "../table/cells.tsx";
+import { createResearchAction } from "../table/row-menu.tsx";
+import { getSku } from "../table/stock-table.tsx";
+import { AGE_BUCKETS, countAgedUnits, isTextColumn, sortAgingRows } from "./aging.ts";
 
 interface AgingColumn {
   key: keyof AgingRow;
   header: ReactNode;
-  look?: { sticky?: true; priority?: "low" | "medium"; className?: string };
+  cellProps?: { sticky?: true; priority?: "low" | "medium"; className?: string };
   cell: (row: AgingRow) => ReactNode;
 }
 
-const unreported = <UnknownCell reason="Amazon didn't report this value" />;
+const unreportedCell = <UnknownCell reason="Amazon didn't report this value" />;
 
 /** Wraps onto two lines in narrow tables. */
-const longHeader = (text: string) => (
+const renderLongHeader = (text: string) => (
   <span className="block text-right @max-5xl/table:w-18 @max-5xl/table:whitespace-normal">{text}</span>
 );
 
 const EMPHASIS = {
   fresh: null,
   ok: null,
-  aged: { color: "text-warning", spoken: " (aged over 180 days)" },
-  old: { color: "text-negative", spoken: " (over a year old)" },
+  aged: { color: "text-warning", screenReaderText: " (aged over 180 days)" },
+  old: { color: "text-negative", screenReaderText: " (over a year old)" },
 };
 
-const bucketColumn = ({ key, short, severity }: (typeof AGE_BUCKETS)[number]): AgingColumn => ({
+const createBucketColumn = ({ key, short, severity }: (typeof AGE_BUCKETS)[number]): AgingColumn => ({
   key,
   header: short,
-  look: EMPHASIS[severity] ? undefined : { priority: "low" },
+  cellProps: EMPHASIS[severity] ? undefined : { priority: "low" },
   cell({ [key]: units }) {
     const emphasis = EMPHASIS[severity];
-    if (!emphasis || !units) return formatInteger(units) ?? unreported;
+    if (!emphasis || !units) return formatInteger(units) ?? unreportedCell;
     return (
       <span className={`font-semibold ${emphasis.color}`}>
         {formatInteger(units)}
-        <span className="sr-only">{emphasis.spoken}</span>
+        <span className="sr-only">{emphasis.screenReaderText}</span>
       </span>
     );
   },
 });
 
 function AgedValueCell({ row }: { row: AgingRow }) {
-  if (agedUnits(row) === 0) return <Muted>None aged</Muted>;
+  if (countAgedUnits(row) === 0) return <MutedText>None aged</MutedText>;
   const hasCost = row.unit_cost !== null;
   if (row.value_aged_181_plus === null)
     return (
@@ -76,7 +76,7 @@ function AgedValueCell({ row }: { row: AgingRow }) {
     <>
       <MoneyAmount v={row.value_aged_181_plus} />
       {hasCost && (
-        <span className={UNDER_FIGURE}>
+        <span className={SUBTEXT_CLASS}>
           at <MoneyAmount v={row.unit_cost} /> a unit
         </span>
       )}
@@ -88,7 +88,7 @@ const AGING_COLUMNS: AgingColumn[] = [
   {
     key: "seller_sku",
     header: "SKU",
-    look: { sticky: true },
+    cellProps: { sticky: true },
     cell: ({ seller_sku }) => (
       <span className="flex items-center justify-between gap-1 font-medium">
         <span title={seller_sku} className="max-w-name truncate">
@@ -101,15 +101,15 @@ const AGING_COLUMNS: AgingColumn[] = [
   {
     key: "product_name",
     header: "Product",
-    look: { className: "w-full min-w-44 max-w-0 in-data-snug:min-w-22" },
+    cellProps: { className: "w-full min-w-44 max-w-0 in-data-snug:min-w-22" },
     cell: ({ product_name, asin }) => (
       <>
-        {product_name ? <OneLineTitle>{product_name}</OneLineTitle> : unreported}
+        {product_name ? <OneLineTitle>{product_name}</OneLineTitle> : unreportedCell}
         {asin && (
           <Link
             data-by-key
-            href={productPageLink(asin)}
-            className={`${UNDER_FIGURE} w-fit hover:text-ink hover:underline`}
+            href={getProductPageLink(asin)}
+            className={`${SUBTEXT_CLASS} w-fit hover:text-ink hover:underline`}
           >
             {asin}
           </Link>
@@ -120,25 +120,25 @@ const AGING_COLUMNS: AgingColumn[] = [
   {
     key: "available",
     header: "Ready to sell",
-    look: { priority: "medium" },
-    cell: ({ available }) => formatInteger(available) ?? unreported,
+    cellProps: { priority: "medium" },
+    cell: ({ available }) => formatInteger(available) ?? unreportedCell,
   },
-  ...AGE_BUCKETS.map(bucketColumn),
+  ...AGE_BUCKETS.map(createBucketColumn),
   {
     key: "value_aged_181_plus",
-    header: longHeader("Value over 180 days"),
+    header: renderLongHeader("Value over 180 days"),
     cell: (row) => <AgedValueCell row={row} />,
   },
   {
     key: "est_storage_cost_next_month",
-    header: longHeader("Storage next month"),
-    cell: (row) => <MoneyAmount v={row.est_storage_cost_next_month} fallback={unreported} />,
+    header: renderLongHeader("Storage next month"),
+    cell: (row) => <MoneyAmount v={row.est_storage_cost_next_month} fallback={unreportedCell} />,
   },
 ];
 
 export function AgingTable({ rows }: { rows: readonly AgingRow[] }) {
   const [sort, setSort] = useState<Sort<keyof AgingRow>>({ key: "age_365_plus", dir: "desc" });
-  const sorted = useMemo(() => sortAgingRows(rows, sort), [rows, sort]);
+  const sortedRows = useMemo(() => sortAgingRows(rows, sort), [rows, sort]);
   return (
     <Table
       aria-label="Inventory age by SKU"
@@ -153,10 +153,10 @@ export function AgingTable({ rows }: { rows: readonly AgingRow[] }) {
       </TableCaption>
       <TableHeader>
         <TableRow>
-          {AGING_COLUMNS.map(({ key, header, look }) => (
+          {AGING_COLUMNS.map(({ key, header, cellProps }) => (
             <TableHead
               key={key}
-              {...look}
+              {...cellProps}
               numeric={!isTextColumn(key)}
               sort={sort.key === key ? sort.dir : null}
               onSort={() => setSort(toggleSort(sort, key, !isTextColumn(key)))}
@@ -166,27 +166,27 @@ export function AgingTable({ rows }: { rows: readonly AgingRow[] }) {
           ))}
         </TableRow>
       </TableHeader>
-      <TableRows rows={sorted} rowKey={skuOf}>
-        {(row, marks) => <AgingTableRow row={row} {...marks} />}
+      <TableRows rows={sortedRows} rowKey={getSku}>
+        {(row, rowProps) => <AgingTableRow row={row} {...rowProps} />}
       </TableRows>
     </Table>
   );
 }
 
-const AgingTableRow = memo(({ row, ...marks }: RowMarks & { row: AgingRow }) => (
+const AgingTableRow = memo(({ row, ...rowProps }: RowElementProps & { row: AgingRow }) => (
   <RowActions
     actions={{
       heading: row.seller_sku,
       menuLabel: `Actions for ${row.seller_sku}`,
       menu: [
-        row.asin ? researchAction(row.asin) : { label: "No ASIN to research", disabled: true },
+        row.asin ? createResearchAction(row.asin) : { label: "No ASIN to research", disabled: true },
         <OpenOnAmazonMenuItem key="amazon" asin={row.asin} />,
       ],
     }}
   >
-    <TableRow {...marks} aria-rowindex={marks["data-row-index"] + 2}>
-      {AGING_COLUMNS.map(({ key, look, cell }) => (
-        <TableCell key={key} {...look} numeric={!isTextColumn(key)}>
+    <TableRow {...rowProps} aria-rowindex={rowProps["data-row-index"] + 2}>
+      {AGING_COLUMNS.map(({ key, cellProps, cell }) => (
+        <TableCell key={key} {...cellProps} numeric={!isTextColumn(key)}>
           {cell(row)}
         </TableCell>
       ))}

@@ -1,7 +1,7 @@
 import type { AgingReport, AgingRow } from "#core/api/records/inventory.ts";
 import { sum } from "#shared/arithmetic.ts";
 import { toNumberOrNull } from "#shared/format.ts";
-import { byCharacterCode, sortMissingLast } from "#ui/table/sort-missing-last.ts";
+import { compareCharacterCodes, sortMissingLast } from "#ui/table/sort-missing-last.ts";
 import type { Sort } from "../data/rows.ts";
 
 export const AGE_BUCKETS = [
@@ -19,21 +19,21 @@ export const AGING_NOTES = [
 ];
 
 /** `total` is null if none of the values is known. */
-function sumOfKnown(values: readonly unknown[]) {
-  const known = values.flatMap((value) => toNumberOrNull(value) ?? []);
+function sumKnownValues(values: readonly unknown[]) {
+  const knownValues = values.flatMap((value) => toNumberOrNull(value) ?? []);
   return {
-    total: known.length > 0 ? sum(known) : null,
-    missing: values.length - known.length,
+    total: knownValues.length > 0 ? sum(knownValues) : null,
+    missingCount: values.length - knownValues.length,
   };
 }
 
-export const storageTotal = (rows: readonly AgingRow[]) =>
-  sumOfKnown(rows.map((row) => row.est_storage_cost_next_month));
+export const sumStorageCosts = (rows: readonly AgingRow[]) =>
+  sumKnownValues(rows.map((row) => row.est_storage_cost_next_month));
 
-export const agedUnits = (row: AgingRow) =>
-  sumOfKnown([row.age_181_270, row.age_271_365, row.age_365_plus]).total;
+export const countAgedUnits = (row: AgingRow) =>
+  sumKnownValues([row.age_181_270, row.age_271_365, row.age_365_plus]).total;
 
-export const bucketEntries = (totals: AgingReport["buckets"]) =>
+export const getBucketEntries = (totals: AgingReport["buckets"]) =>
   AGE_BUCKETS.map((bucket) => {
     const total = totals.find((it) => it.bucket === bucket.key);
     const isKnown = total?.units != null;
@@ -53,5 +53,5 @@ export const sortAgingRows = (rows: readonly AgingRow[], { key, dir }: Sort<keyo
     rows,
     (row) => (isTextColumn(key) ? row[key]?.toLowerCase() || null : toNumberOrNull(row[key])),
     dir,
-    byCharacterCode,
+    compareCharacterCodes,
   );

@@ -7,16 +7,16 @@ import { MoneyAmount } from "#ui/money/money-currency.tsx";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { UnknownCell } from "#ui/table/table.tsx";
-import { None, UNDER_FIGURE } from "../table/cells.tsx";
+import { NotApplicable, SUBTEXT_CLASS } from "../table/cells.tsx";
 import { limitingPart } from "./bundle-rules.ts";
 
 type Part = Bundle["components"][number];
 
-const partText = ({ quantity, seller_sku }: Part) => `${quantity}× ${seller_sku}`;
-const unknownStock = <UnknownCell reason="A part's stock is unknown" />;
+const formatPart = ({ quantity, seller_sku }: Part) => `${quantity}× ${seller_sku}`;
+const unknownStockCell = <UnknownCell reason="A part's stock is unknown" />;
 
 /** Narrow tables hide the "Limited by" column first, then the parts. */
-const WHILE_ROOMY = "@max-[64rem]/table:hidden";
+const HIDDEN_IF_NARROW = "@max-[64rem]/table:hidden";
 
 export const bundleColumns = (
   onEdit: (bundle: Bundle) => void,
@@ -35,7 +35,7 @@ export const bundleColumns = (
         <span className="font-medium">
           <OneLineTitle>{title ?? bundle_sku}</OneLineTitle>
         </span>
-        <span className={`${UNDER_FIGURE} truncate`}>
+        <span className={`${SUBTEXT_CLASS} truncate`}>
           {bundle_sku}
           {!listed && " · not listed on Amazon yet"}
         </span>
@@ -48,9 +48,9 @@ export const bundleColumns = (
     minWidth: 220,
     priority: "medium",
     className: "w-1/3 max-w-0 truncate text-ink-2",
-    cell: ({ components }) => components.map(partText).join(", "),
+    cell: ({ components }) => components.map(formatPart).join(", "),
     title: ({ components }) =>
-      components.map((part) => partText(part) + (part.title ? ` (${part.title})` : "")).join("\n"),
+      components.map((part) => formatPart(part) + (part.title ? ` (${part.title})` : "")).join("\n"),
   },
   {
     id: "cost",
@@ -71,14 +71,14 @@ export const bundleColumns = (
     sortable: true,
     sortValue: ({ buildable_units }) => buildable_units,
     cell: ({ buildable_units: units }) =>
-      units === 0 ? <span className="text-negative">0</span> : (formatInteger(units) ?? unknownStock),
+      units === 0 ? <span className="text-negative">0</span> : (formatInteger(units) ?? unknownStockCell),
   },
   {
     id: "limit",
     header: "Limited by",
     priority: "medium",
-    className: WHILE_ROOMY,
-    headerClassName: WHILE_ROOMY,
+    className: HIDDEN_IF_NARROW,
+    headerClassName: HIDDEN_IF_NARROW,
     cell({ components }) {
       const part = limitingPart(components);
       return part ? (
@@ -86,7 +86,7 @@ export const bundleColumns = (
           {part.seller_sku}
         </span>
       ) : (
-        unknownStock
+        unknownStockCell
       );
     },
   },
@@ -100,7 +100,7 @@ export const bundleColumns = (
       listed ? (
         (formatInteger(available_at_amazon) ?? <UnknownCell />)
       ) : (
-        <None title="Not listed on Amazon yet" />
+        <NotApplicable title="Not listed on Amazon yet" />
       ),
   },
   {

@@ -1,7 +1,7 @@
 import { memo, useId } from "react";
 import { z } from "zod";
 import type { Bundle, InventoryRow } from "#core/api/records/inventory.ts";
-import { dotted, formatInteger } from "#shared/format.ts";
+import { formatInteger, joinWithDots } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { GROUP_TITLE } from "#ui/display/text-styles.ts";
 import { FieldRows } from "#ui/form/field-rows.tsx";
@@ -17,10 +17,10 @@ import {
   SheetTitle,
 } from "#ui/overlay/sheet.tsx";
 import type { InventoryMutations } from "../data/use-inventory.ts";
-import { bundleBody, bundleValues, CONTAINS_ITSELF, validateBundleForm } from "./bundle-rules.ts";
+import { CONTAINS_ITSELF_ERROR, toBundleInput, toBundleValues, validateBundleForm } from "./bundle-rules.ts";
 
 const NEW_PART = { seller_sku: "", quantity: "1" };
-const MOST_PARTS = 50;
+const MAX_PARTS = 50;
 
 /** This schema only checks the types. `validateBundleForm` checks the values, and the footer shows any problem. */
 const schema = z.object({
@@ -39,19 +39,22 @@ interface BundleEditorProps {
 
 export function BundleEditor({ bundle, rows, save, onClose }: BundleEditorProps) {
   const id = useId();
-  const [skuList, problemId] = [`${id}-skus`, `${id}-problem`];
+  const [skuListId, problemId] = [`${id}-skus`, `${id}-problem`];
   const form = useForm({
-    unsaved: false,
-    record: bundle?.id,
+    unsavedName: false,
+    recordId: bundle?.id,
     schema,
-    defaults: bundle ? bundleValues(bundle) : { bundle_sku: "", title: "", parts: [NEW_PART] },
-    maySend: (): boolean => problem === null,
-    send: (edited, before) =>
-      save.runAsync({ id: bundle?.id, edited: bundleBody(edited), before: bundleBody(before) }),
-    fails: false,
-    closes: onClose,
+    defaults: bundle ? toBundleValues(bundle) : { bundle_sku: "", title: "", parts: [NEW_PART] },
+    canSend: (): boolean => problem === null,
+    send: (edited, original) =>
+      save.runAsync({ id: bundle?.id, edited: toBundleInput(edited), original: toBundleInput(original) }),
+    errorMessage: false,
+    closeView: onClose,
   });
-  const { problem, self, unknownParts, namedCount, limitedBy } = validateBundleForm(form.watch(), rows);
+  const { problem, containsItself, hasUnknownParts, partCount, scarcestPart } = validateBundleForm(
+    form.watch(),
+    rows,
+  );
 
   return (
     <Sheet open onOpenChange={onClose}>
@@ -63,14 +66,14 @@ export function BundleEditor({ bundle, rows, save, onClose }: BundleEditorProps)
             your scarcest part allows. Part SKUs suggest your inventory as you type.
           </SheetDescription>
         </SheetHeader>
-        <Suggestions id={skuList} rows={rows} />
+        <SkuSuggestions id={skuListId} rows={rows} />
         <Form id={id} form={form} className="grid gap-4 p-5 aura:p-6">
           <TextField
             form={form}
             name="bundle_sku"
             label="Bundle SKU"
             hint="The SKU you list the bundle under"
-            list={skuList}
+            list={skuListId}
           />
           <TextField form={form} name="title" label="Name" optional />
           <fieldset className="mt-2 grid gap-3">
@@ -78,11 +81,11 @@ export function BundleEditor({ bundle, rows, save, onClose }: BundleEditorProps)
             <FieldRows
               form={form}
               name="parts"
-              item="part"
+              rowName="part"
               addLabel="Add a part"
               newRow={NEW_PART}
-              least={1}
-              most={MOST_PARTS}
+              minRows={1}
+              maxRows={MAX_PARTS}
             >
               {(index) => (
                 <div className="col-span-2 grid grid-cols-[1fr_5rem] gap-3">
@@ -90,24 +93,24 @@ export function BundleEditor({ bundle, rows, save, onClose }: BundleEditorProps)
                     form={form}
                     name={`parts.${index}.seller_sku`}
                     label={`Part ${index + 1} SKU`}
-                    list={skuList}
+                    list={skuListId}
                   />
                   <NumberField form={form} name={`parts.${index}.quantity`} label="Qty" inputMode="numeric" />
                 </div>
               )}
             </FieldRows>
-            {unknownParts && (
+            {hasUnknownParts && (
               <p className="text-warning">
                 A part isn't in your inventory yet: its cost and stock show as unknown until it is.
               </p>
             )}
-            {self && <p className="text-negative">{CONTAINS_ITSELF}</p>}
+            {containsItself && <p className="text-negative">{CONTAINS_ITSELF_ERROR}</p>}
             <p aria-live="polite" className="text-ink-2">
-              {limitedBy && (
+              {scarcestPart && (
                 <>
-                  You can build {formatInteger(limitedBy.buildable)} now
-                  {namedCount > 1 &&
-                    `: ${limitedBy.seller_sku} is the scarcest part (${formatInteger(limitedBy.available)} available)`}
+                  You can build {formatInteger(scarcestPart.buildable)} now
+                  {partCount > 1 &&
+                    `: ${scarcestPart.seller_sku} is the scarcest part (${formatInteger(scarcestPart.available)} available)`}
                   .
                 </>
               )}
@@ -136,11 +139,11 @@ export function BundleEditor({ bundle, rows, save, onClose }: BundleEditorProps)
   );
 }
 
-const Suggestions = memo(({ id, rows }: { id: string; rows: readonly InventoryRow[] }) => (
+const SkuSuggestions = memo(({ id, rows }: { id: string; rows: readonly InventoryRow[] }) => (
   <datalist id={id}>
     {rows.map(({ seller_sku, title, available }) => (
       <option key={seller_sku} value={seller_sku}>
-        {dotted(title, available !== null && `${formatInteger(available)} available`)}
+        {joinWithDots(title, available !== null && `${formatInteger(available)} available`)}
       </option>
     ))}
   </datalist>

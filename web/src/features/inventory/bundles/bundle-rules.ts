@@ -1,5 +1,5 @@
 import type { Bundle, BundleInput, InventoryRow } from "#core/api/records/inventory.ts";
-import { sumOf } from "#shared/arithmetic.ts";
+import { sumBy } from "#shared/arithmetic.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 
 /** The values as typed. */
@@ -15,7 +15,7 @@ interface StockedPart {
   available: number | null;
 }
 
-export const CONTAINS_ITSELF = "A bundle can't contain its own SKU.";
+export const CONTAINS_ITSELF_ERROR = "A bundle can't contain its own SKU.";
 
 /** Returns the part that limits how many bundles can be built, or null if any part's stock is unknown. */
 export function limitingPart(parts: readonly StockedPart[]) {
@@ -28,62 +28,62 @@ export function limitingPart(parts: readonly StockedPart[]) {
   return scarcest;
 }
 
-const namedParts = ({ parts }: BundleValues) =>
+const getFilledParts = ({ parts }: BundleValues) =>
   parts
     .map(({ seller_sku, quantity }) => ({ seller_sku: seller_sku.trim(), quantity: quantity.trim() }))
     .filter(({ seller_sku }) => seller_sku);
 
-const isQuantity = (text: string) => /^\d+$/.test(text) && Number(text) >= 1 && Number(text) <= 1000;
+const isValidQuantity = (text: string) => /^\d+$/.test(text) && Number(text) >= 1 && Number(text) <= 1000;
 
 interface BundleFormCheck {
   /** Why the form can't be submitted, or null if it can. */
   problem: string | null;
-  self: boolean;
-  unknownParts: boolean;
-  namedCount: number;
-  limitedBy: ReturnType<typeof limitingPart>;
+  containsItself: boolean;
+  hasUnknownParts: boolean;
+  partCount: number;
+  scarcestPart: ReturnType<typeof limitingPart>;
 }
 
 export function validateBundleForm(values: BundleValues, rows: readonly InventoryRow[]): BundleFormCheck {
   const bundleSku = values.bundle_sku.trim();
-  const named = namedParts(values);
-  const merged = Array.from(
-    Map.groupBy(named, (part) => part.seller_sku),
+  const filledParts = getFilledParts(values);
+  const mergedParts = Array.from(
+    Map.groupBy(filledParts, (part) => part.seller_sku),
     ([seller_sku, entries]) => {
       const row = rows.find((it) => it.seller_sku === seller_sku);
-      const quantity = sumOf(entries, (entry) => Number(entry.quantity));
+      const quantity = sumBy(entries, (entry) => Number(entry.quantity));
       return { seller_sku, quantity, available: row?.available ?? null, isKnown: row !== undefined };
     },
   );
-  const self = named.some(({ seller_sku }) => seller_sku === bundleSku);
-  const hasQuantities = named.every(({ quantity }) => isQuantity(quantity));
+  const containsItself = filledParts.some(({ seller_sku }) => seller_sku === bundleSku);
+  const hasQuantities = filledParts.every(({ quantity }) => isValidQuantity(quantity));
 
-  function problem(): string | null {
+  function findProblem(): string | null {
     if (!bundleSku) return "Enter the bundle SKU to create the bundle.";
-    if (named.length === 0) return "Add at least one part SKU.";
-    if (self) return CONTAINS_ITSELF;
+    if (filledParts.length === 0) return "Add at least one part SKU.";
+    if (containsItself) return CONTAINS_ITSELF_ERROR;
     return hasQuantities ? null : "Each part needs a quantity from 1 to 1,000.";
   }
 
   return {
-    problem: problem(),
-    self,
-    unknownParts: merged.some(({ isKnown }) => !isKnown),
-    namedCount: named.length,
-    limitedBy: hasQuantities ? limitingPart(merged) : null,
+    problem: findProblem(),
+    containsItself,
+    hasUnknownParts: mergedParts.some(({ isKnown }) => !isKnown),
+    partCount: filledParts.length,
+    scarcestPart: hasQuantities ? limitingPart(mergedParts) : null,
   };
 }
 
-export const bundleValues = ({ bundle_sku, title, components }: Bundle): BundleValues => ({
+export const toBundleValues = ({ bundle_sku, title, components }: Bundle): BundleValues => ({
   bundle_sku,
   title: title ?? "",
   parts: components.map(({ seller_sku, quantity }) => ({ seller_sku, quantity: String(quantity) })),
 });
 
-export const bundleBody = (values: BundleValues): BundleInput => ({
+export const toBundleInput = (values: BundleValues): BundleInput => ({
   bundle_sku: values.bundle_sku.trim(),
   title: blankToNull(values.title),
-  components: namedParts(values).map(({ seller_sku, quantity }) => ({
+  components: getFilledParts(values).map(({ seller_sku, quantity }) => ({
     seller_sku,
     quantity: Number(quantity),
   })),

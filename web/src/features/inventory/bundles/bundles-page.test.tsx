@@ -13,33 +13,34 @@ test("creates and deletes a bundle, and doesn't close another editor after a slo
   await page.user.type(screen.getByLabelText("Qty"), "0");
   screen.getByText("You can build 2 now.");
 
-  const late = page.hold("POST /inventory/bundles");
+  const heldResponse = page.holdResponse("POST /inventory/bundles");
   await press("Create bundle");
   await press("Cancel");
   await press("New bundle");
-  await late.release();
+  await heldResponse.release();
   await press("Cancel");
   expect(screen.getByText("10× TRADE-SHOW-SAMPLES").closest("tr")?.textContent).toContain("$64.00");
 
   await press("Delete DUO");
   await press("Delete");
-  await page.settled();
+  await page.waitUntilSettled();
   expect(screen.queryByText("10× TRADE-SHOW-SAMPLES")).toBeNull();
-  expect(page.toasts()).toEqual(["Bundle created", "Bundle deleted"]);
+  expect(page.getToasts()).toEqual(["Bundle created", "Bundle deleted"]);
 });
 
 test("keeps a part added by a colleague and the quantity typed here", async () => {
   const page = await openPage("/inventory/bundles");
-  const read = async () => (await page.ask<InventoryOverview>("GET /inventory/overview")).bundles[0]!;
-  const { id, components, ...bundle } = await read();
+  const fetchFirstBundle = async () =>
+    (await page.callService<InventoryOverview>("GET /inventory/overview")).bundles[0]!;
+  const { id, components, ...bundle } = await fetchFirstBundle();
   await page.user.click(screen.getByRole("button", { name: `Edit ${bundle.bundle_sku}` }));
-  await page.ask(`PUT /inventory/bundles/${id}`, {
+  await page.callService(`PUT /inventory/bundles/${id}`, {
     ...bundle,
     components: [...components, { seller_sku: "TRADE-SHOW-SAMPLES", quantity: 1 }],
   });
   fireEvent.change(screen.getAllByLabelText("Qty")[0]!, { target: { value: "7" } });
   await page.user.click(screen.getByRole("button", { name: "Save bundle" }));
-  await page.settled();
-  const quantities = (await read()).components.map(({ quantity }) => quantity);
+  await page.waitUntilSettled();
+  const quantities = (await fetchFirstBundle()).components.map(({ quantity }) => quantity);
   expect(quantities).toEqual([7, ...components.slice(1).map(({ quantity }) => quantity), 1]);
 });

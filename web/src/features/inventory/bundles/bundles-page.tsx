@@ -21,8 +21,8 @@ export function BundlesPage() {
     [remove, isRemoving],
   );
 
-  const newBundle = (look: ButtonProps) => (
-    <Button {...look} onClick={() => setEditor({})}>
+  const renderNewButton = (buttonProps: ButtonProps) => (
+    <Button {...buttonProps} onClick={() => setEditor({})}>
       <Plus aria-hidden="true" />
       New bundle
     </Button>
@@ -34,10 +34,10 @@ export function BundlesPage() {
       about="Bundle SKUs built from your own SKUs: what each costs from its parts and how many you can build from the stock you hold."
       overview={overview}
       mutations={mutations}
-      extra={newBundle({ variant: "primary" })}
+      pageActions={renderNewButton({ variant: "primary" })}
     >
       {!overview && error ? (
-        <ErrorState thing="your bundles" error={error} onRetry={refetch} />
+        <ErrorState dataName="your bundles" error={error} onRetry={refetch} />
       ) : (
         <section aria-label="Bundles">
           <DataTable
@@ -54,7 +54,10 @@ export function BundlesPage() {
             onRowOpen={(bundle) => setEditor({ bundle })}
             empty={{
               firstRun: (
-                <EmptyState title="No bundles yet" actions={newBundle({ variant: "secondary", size: "sm" })}>
+                <EmptyState
+                  title="No bundles yet"
+                  actions={renderNewButton({ variant: "secondary", size: "sm" })}
+                >
                   Put a bundle SKU together from the SKUs you already stock, for example a two-pack or a gift
                   set, to see its cost and how many you can make.
                 </EmptyState>
@@ -68,7 +71,7 @@ export function BundlesPage() {
           bundle={editor.bundle}
           rows={overview?.rows ?? NO_ROWS}
           save={mutations.saveBundle}
-          onClose={() => setEditor((open) => (open === editor ? null : open))}
+          onClose={() => setEditor((current) => (current === editor ? null : current))}
         />
       )}
     </InventoryFrameHeader>

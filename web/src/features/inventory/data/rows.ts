@@ -38,31 +38,31 @@ export const isPurchaseOnlyRow = (row: InventoryRow) =>
  */
 export const isSellerQuantityRow = (row: InventoryRow) => row.channel === "FBM" || isPurchaseOnlyRow(row);
 
-const compact = (text: string) => text.toLowerCase().replace(/[^a-z0-9]/g, "");
+const normalizeCode = (text: string) => text.toLowerCase().replace(/[^a-z0-9]/g, "");
 
-const searched = new WeakMap<InventoryRow, { title: string; codes: string }>();
+const searchTextCache = new WeakMap<InventoryRow, { title: string; codes: string }>();
 
 /** Returns a row's searchable text. It is cached, because each keystroke searches thousands of rows. */
-function textsOf(row: InventoryRow) {
-  const known = searched.get(row);
-  if (known) return known;
+function getSearchTexts(row: InventoryRow) {
+  const cachedTexts = searchTextCache.get(row);
+  if (cachedTexts) return cachedTexts;
   const codes = [row.seller_sku, row.asin, row.fnsku, ...row.identifiers.map(({ value }) => value)];
   const texts = {
     title: (row.title ?? "").toLowerCase(),
-    codes: codes.map((code) => compact(code ?? "")).join(" "),
+    codes: codes.map((code) => normalizeCode(code ?? "")).join(" "),
   };
-  searched.set(row, texts);
+  searchTextCache.set(row, texts);
   return texts;
 }
 
 /** Returns a filter for a search. It ignores spaces and punctuation in codes, but not in titles. */
 function matchesInventorySearch(query: string): (row: InventoryRow) => boolean {
-  const words = query.trim().toLowerCase();
-  if (!words) return () => true;
-  const key = compact(words);
+  const searchText = query.trim().toLowerCase();
+  if (!searchText) return () => true;
+  const searchCode = normalizeCode(searchText);
   return (row) => {
-    const { title, codes } = textsOf(row);
-    return title.includes(words) || (key !== "" && codes.includes(key));
+    const { title, codes } = getSearchTexts(row);
+    return title.includes(searchText) || (searchCode !== "" && codes.includes(searchCode));
   };
 }
 
@@ -96,26 +96,26 @@ export function toggleSort<Key>(current: Sort<Key>, key: Key, descendingFirst = 
   return { key, dir: isDescending ? "desc" : "asc" };
 }
 
-const natural = new Intl.Collator(undefined, { numeric: true });
+const naturalCollator = new Intl.Collator(undefined, { numeric: true });
 
 /** Sorts the rows by one column. Amounts are strings, but are sorted as numbers. */
 export function sortInventoryRows(rows: readonly InventoryRow[], { key, dir }: InventorySort) {
-  const textOf = (row: InventoryRow) => row[key]?.toString();
-  const amountOf = (row: InventoryRow) => toNumberOrNull(textOf(row));
-  const areAmounts = rows.every((row) => textOf(row) === undefined || amountOf(row) !== null);
-  return sortMissingLast(rows, areAmounts ? amountOf : textOf, dir, natural.compare);
+  const getText = (row: InventoryRow) => row[key]?.toString();
+  const getAmount = (row: InventoryRow) => toNumberOrNull(getText(row));
+  const isAmountColumn = rows.every((row) => getText(row) === undefined || getAmount(row) !== null);
+  return sortMissingLast(rows, isAmountColumn ? getAmount : getText, dir, naturalCollator.compare);
 }
 
 /** Totals the SKUs to reorder, with their units and cost. One SKU's surplus doesn't reduce what the others need. */
 export function reorderSummary(rows: readonly InventoryRow[]) {
-  const due = rows.filter((row) => row.reorder_now && !row.hidden);
+  const rowsToReorder = rows.filter((row) => row.reorder_now && !row.hidden);
   let units = 0;
   let spend: number | null = 0;
-  for (const row of due) {
+  for (const row of rowsToReorder) {
     const quantity = Math.max(0, row.reorder_qty ?? 0);
     const cost = row.effective_source_cost ?? row.landed_unit_cost;
     units += quantity;
     spend = spend === null || cost === null ? null : spend + quantity * (toNumberOrNull(cost) ?? 0);
   }
-  return { skus: due.length, units, spend };
+  return { skus: rowsToReorder.length, units, spend };
 }

@@ -2,11 +2,11 @@ import { expect, test } from "vitest";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
 import { validateBundleForm } from "../bundles/bundle-rules.ts";
 import { isNumberInRange } from "../inspector/typed-numbers.ts";
-import { daysLeftFigures } from "../table/days-left.ts";
+import { calculateDaysLeftBar } from "../table/days-left.ts";
+import { rewordInventoryNotes } from "./inventory-texts.ts";
 import { DEFAULT_INVENTORY_FILTERS, filterInventoryRows, reorderSummary, sortInventoryRows } from "./rows.ts";
-import { rewordInventoryNotes } from "./words.ts";
 
-const row = (fields: Partial<InventoryRow>) =>
+const createRow = (fields: Partial<InventoryRow>) =>
   ({
     seller_sku: "A",
     identifiers: [],
@@ -23,7 +23,7 @@ test.each([
   ["redmug", false],
   ["-", false],
 ])("searches for “%s” (found: %s)", (search, isFound) => {
-  const mug = row({
+  const mug = createRow({
     seller_sku: "MY-SKU-001",
     asin: "B012XYZ",
     title: "Red Mug",
@@ -37,19 +37,23 @@ test.each([
   ["days_left", "desc", [null, 0, 4], [4, 0, null]],
   ["title", "asc", ["Pack 10", null, "Pack 2"], ["Pack 2", "Pack 10", null]],
 ] as const)("sorts by %s, %s", (key, dir, values, sorted) => {
-  const rows = values.map((value) => row({ [key]: value }));
+  const rows = values.map((value) => createRow({ [key]: value }));
   expect(sortInventoryRows(rows, { key, dir }).map((it) => it[key])).toEqual(sorted);
 });
 
 test("doesn't subtract a surplus, and has no total if one cost is unknown", () => {
-  const due = (fields: Partial<InventoryRow>) => row({ reorder_now: true, ...fields });
+  const createDueRow = (fields: Partial<InventoryRow>) => createRow({ reorder_now: true, ...fields });
   const rows = [
-    due({ reorder_qty: 10, effective_source_cost: "2.50", landed_unit_cost: "9" }),
-    due({ reorder_qty: -40, landed_unit_cost: "3" }),
-    due({ reorder_qty: 5, hidden: true }),
+    createDueRow({ reorder_qty: 10, effective_source_cost: "2.50", landed_unit_cost: "9" }),
+    createDueRow({ reorder_qty: -40, landed_unit_cost: "3" }),
+    createDueRow({ reorder_qty: 5, hidden: true }),
   ];
   expect(reorderSummary(rows)).toEqual({ skus: 2, units: 10, spend: 25 });
-  expect(reorderSummary([...rows, due({ reorder_qty: 1 })])).toEqual({ skus: 3, units: 11, spend: null });
+  expect(reorderSummary([...rows, createDueRow({ reorder_qty: 1 })])).toEqual({
+    skus: 3,
+    units: 11,
+    spend: null,
+  });
 });
 
 test("rewords the service's notes", () => {
@@ -63,7 +67,9 @@ test.each([
   [28, { text: "28", tone: "soon", reorderPoint: 28, fullCover: 51 }],
   [120.6, { text: "121", tone: "ok", fill: 100 }],
 ])("shows %d days left", (days, figures) => {
-  expect(daysLeftFigures(days, { lead_days: 21, alert_days: 7, target_days: 30 })).toMatchObject(figures);
+  expect(calculateDaysLeftBar(days, { lead_days: 21, alert_days: 7, target_days: 30 })).toMatchObject(
+    figures,
+  );
 });
 
 test("accepts only valid amounts", () => {
@@ -96,6 +102,6 @@ test.each([
   ],
 ] as const)("validates the bundle “%s” with the parts %j", (bundle_sku, typed, problem, buildable) => {
   const parts = typed.map(([seller_sku, quantity]) => ({ seller_sku, quantity }));
-  const check = validateBundleForm({ bundle_sku, title: "", parts }, [row({ available: 7 })]);
-  expect([check.problem, check.limitedBy?.buildable]).toEqual([problem, buildable]);
+  const check = validateBundleForm({ bundle_sku, title: "", parts }, [createRow({ available: 7 })]);
+  expect([check.problem, check.scarcestPart?.buildable]).toEqual([problem, buildable]);
 });

@@ -6,23 +6,23 @@ import { Disclosure } from "#ui/controls/disclosure.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { DateField, NumberField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
-import { editsOf } from "#ui/form/values.ts";
-import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
+import { getEdits } from "#ui/form/values.ts";
+import { enableRowNavigation } from "#ui/keyboard/row-navigation.ts";
 import { useCurrency, useMoneyFormatter } from "#ui/money/money-currency.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 import { useSkuCostLots } from "../data/use-inventory.ts";
 import {
-  buyCostSchema,
-  defaultExtraCosts,
+  calculateLandedCost,
+  createBuyCostSchema,
+  createExtraCostsSchema,
   EXTRA_COST_FIELDS,
-  extraCostsSchema,
-  landedCost,
-  newBuyCost,
+  getDefaultExtraCosts,
+  getInitialBuyCost,
 } from "./buy-cost-form.ts";
 import { type FormTabProps, SkuSection } from "./sku-section.tsx";
 
-export const SkuBuyCostsTab = ({ onImport, ...tab }: FormTabProps & { onImport: () => void }) => (
+export const SkuBuyCostsTab = ({ onImport, ...tabProps }: FormTabProps & { onImport: () => void }) => (
   <>
     <SkuSection
       title="Add a buy cost"
@@ -33,37 +33,37 @@ export const SkuBuyCostsTab = ({ onImport, ...tab }: FormTabProps & { onImport: 
         </Button>
       }
     >
-      <AddBuyCostForm {...tab} />
+      <AddBuyCostForm {...tabProps} />
     </SkuSection>
     <SkuSection title="Buy costs" aside="Newest first">
-      <BuyCostList {...tab} />
+      <BuyCostList {...tabProps} />
     </SkuSection>
     <Disclosure summary="Default extra costs per unit">
-      <DefaultCostsForm {...tab} />
+      <DefaultCostsForm {...tabProps} />
     </Disclosure>
   </>
 );
 
-function AddBuyCostForm({ row, mutations: { addLot }, inFooter }: FormTabProps) {
+function AddBuyCostForm({ row, mutations: { addLot }, renderInFooter }: FormTabProps) {
   const formId = useId();
   const currency = useCurrency();
-  const schema = buyCostSchema(currency);
-  const money = useMoneyFormatter();
+  const schema = createBuyCostSchema(currency);
+  const formatMoney = useMoneyFormatter();
   // New default costs only apply the next time the form opens.
-  const [defaults] = useState(() => newBuyCost(row));
+  const [defaults] = useState(() => getInitialBuyCost(row));
   const form = useForm({
-    unsaved: "this SKU",
-    record: row.seller_sku,
+    unsavedName: "this SKU",
+    recordId: row.seller_sku,
     schema,
     defaults,
-    checks: "change",
+    validateOn: "change",
     send: (lot) => addLot.runAsync({ seller_sku: row.seller_sku, asin: row.asin, ...lot }),
-    fails: false,
+    errorMessage: false,
     // Keep the date, the supplier and the extra costs for the next purchase.
-    empties: (lot) => ({ ...lot, units: "", unit_cost: "" }),
+    getNextValues: (lot) => ({ ...lot, units: "", unit_cost: "" }),
   });
   const values = form.watch();
-  const { extras, landed } = landedCost(values, currency);
+  const { extras, landedUnitCost } = calculateLandedCost(values, currency);
 
   return (
     <Form id={formId} form={form} className="grid gap-4">
@@ -76,7 +76,7 @@ function AddBuyCostForm({ row, mutations: { addLot }, inFooter }: FormTabProps) 
         summary={
           <>
             Extra costs per unit and supplier{" "}
-            <span className="ml-1 text-ink-3">{extras ? `+${money(extras)}` : "none"}</span>
+            <span className="ml-1 text-ink-3">{extras ? `+${formatMoney(extras)}` : "none"}</span>
           </>
         }
       >
@@ -87,12 +87,12 @@ function AddBuyCostForm({ row, mutations: { addLot }, inFooter }: FormTabProps) 
         </div>
         <TextField form={form} name="supplier" label="Supplier" optional />
       </Disclosure>
-      <p className={landed === null ? "text-ink-3" : "font-medium"}>
-        {landed === null
+      <p className={landedUnitCost === null ? "text-ink-3" : "font-medium"}>
+        {landedUnitCost === null
           ? "Landed cost appears once you enter a unit cost"
-          : `Landed cost ${money(landed)} per unit`}
+          : `Landed cost ${formatMoney(landedUnitCost)} per unit`}
       </p>
-      {inFooter(
+      {renderInFooter(
         <SubmitButton
           form={form}
           formId={formId}
@@ -107,9 +107,9 @@ function AddBuyCostForm({ row, mutations: { addLot }, inFooter }: FormTabProps) 
 }
 
 function BuyCostList({ row, mutations: { deleteLot } }: FormTabProps) {
-  const money = useMoneyFormatter();
+  const formatMoney = useMoneyFormatter();
   const { data: lots, error, refetch } = useSkuCostLots(row.seller_sku);
-  if (!lots && error) return <ErrorState thing="the buy costs" error={error} onRetry={refetch} />;
+  if (!lots && error) return <ErrorState dataName="the buy costs" error={error} onRetry={refetch} />;
   if (!lots?.length) {
     return (
       <p className="text-ink-3">
@@ -120,14 +120,14 @@ function BuyCostList({ row, mutations: { deleteLot } }: FormTabProps) {
     );
   }
   return (
-    <ul ref={steppedRows}>
+    <ul ref={enableRowNavigation}>
       {lots.map((lot) => (
         <li key={lot.id} className="flex items-center justify-between gap-3 border-rule border-t py-2">
           <div className="min-w-0">
             <p>
-              {formatInteger(lot.units)} × {money(lot.landed_unit_cost)}
+              {formatInteger(lot.units)} × {formatMoney(lot.landed_unit_cost)}
               {Boolean(toNumberOrNull(lot.extra_unit_cost)) && (
-                <Muted>{` (${money(lot.unit_cost)} + ${money(lot.extra_unit_cost)} extras)`}</Muted>
+                <MutedText>{` (${formatMoney(lot.unit_cost)} + ${formatMoney(lot.extra_unit_cost)} extras)`}</MutedText>
               )}
             </p>
             <p className="truncate text-ink-3 text-label">
@@ -152,15 +152,15 @@ function BuyCostList({ row, mutations: { deleteLot } }: FormTabProps) {
 }
 
 function DefaultCostsForm({ row, mutations: { saveSettings } }: FormTabProps) {
-  const schema = extraCostsSchema(useCurrency());
+  const schema = createExtraCostsSchema(useCurrency());
   const form = useForm({
-    unsaved: "this SKU",
-    record: row.seller_sku,
+    unsavedName: "this SKU",
+    recordId: row.seller_sku,
     schema,
-    defaults: defaultExtraCosts(row),
-    checks: "change",
-    send(costs, unedited) {
-      const { prep, labeling, freight, other } = editsOf(costs, schema.safeParse(unedited).data);
+    defaults: getDefaultExtraCosts(row),
+    validateOn: "change",
+    send(costs, uneditedValues) {
+      const { prep, labeling, freight, other } = getEdits(costs, schema.safeParse(uneditedValues).data);
       return saveSettings.runAsync({
         seller_sku: row.seller_sku,
         prep_cost: prep,
@@ -169,7 +169,7 @@ function DefaultCostsForm({ row, mutations: { saveSettings } }: FormTabProps) {
         other_cost: other,
       });
     },
-    fails: false,
+    errorMessage: false,
   });
   const isValid = schema.safeParse(form.watch()).success;
 

@@ -1,19 +1,24 @@
 import { Search } from "lucide-react";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
-import { productPageLink } from "#frame/navigation/page-links.ts";
+import { getProductPageLink } from "#frame/navigation/page-links.ts";
 import { formatInteger, formatPercent } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { PlaneMark } from "#ui/product/data-plane.tsx";
+import {
+  formatPace,
+  getStatusDisplay,
+  priceSourceLabel,
+  STOCK_AT_COST_LABEL,
+} from "../data/inventory-texts.ts";
 import { isSellerQuantityRow } from "../data/rows.ts";
-import { formatPace, priceSourceLabel, STOCK_AT_COST_LABEL, stockStatusOf } from "../data/words.ts";
-import { None, type OfRow } from "../table/cells.tsx";
+import { type InventoryRowProps, NotApplicable } from "../table/cells.tsx";
 import { DaysLeftBar } from "../table/days-left-bar.tsx";
 import { SkuFacts, SkuSection } from "./sku-section.tsx";
 
-function reorderSentence(row: InventoryRow): string {
-  if (row.reorder_qty === null || row.status === "deleted") return stockStatusOf(row).description;
+function describeReorder(row: InventoryRow): string {
+  if (row.reorder_qty === null || row.status === "deleted") return getStatusDisplay(row).description;
   if (row.reorder_qty <= 0) return "Enough stock and inbound units for your lead time and target cover.";
   const reorder = `Reorder ${formatInteger(row.reorder_qty)} units`;
   return row.reorder_now
@@ -21,7 +26,7 @@ function reorderSentence(row: InventoryRow): string {
     : `${reorder} to keep ${row.target_days} days of cover after a ${row.lead_days}-day lead time.`;
 }
 
-const moneySources = (row: InventoryRow) =>
+const describeMoneySources = (row: InventoryRow) =>
   [
     priceSourceLabel(row.price_source),
     row.fees_per_unit !== null && "fees from your last 90 days of settlements",
@@ -29,9 +34,10 @@ const moneySources = (row: InventoryRow) =>
     .filter(Boolean)
     .join("; ") || "Price and fees appear once you have a listing price and settled sales.";
 
-export function SkuOverviewTab({ row }: OfRow) {
-  const money = useMoneyFormatter();
-  const atAmazon = (units: number | null) => (isSellerQuantityRow(row) ? <None /> : formatInteger(units));
+export function SkuOverviewTab({ row }: InventoryRowProps) {
+  const formatMoney = useMoneyFormatter();
+  const renderAmazonUnits = (units: number | null) =>
+    isSellerQuantityRow(row) ? <NotApplicable /> : formatInteger(units);
   const codes = [{ type: "ASIN", value: row.asin }, { type: "FNSKU", value: row.fnsku }, ...row.identifiers];
   const codesByType = Map.groupBy(
     codes.filter(({ value }) => value),
@@ -50,15 +56,15 @@ export function SkuOverviewTab({ row }: OfRow) {
     <>
       <div className="grid gap-3">
         <DaysLeftBar row={row} size="lg" />
-        <p className="text-ink-2">{reorderSentence(row)}</p>
+        <p className="text-ink-2">{describeReorder(row)}</p>
       </div>
       <SkuSection title="Stock">
         <SkuFacts
           facts={{
             Available: formatInteger(row.available),
-            Inbound: atAmazon(row.inbound),
-            Reserved: atAmazon(row.reserved),
-            Unsellable: atAmazon(row.unfulfillable),
+            Inbound: renderAmazonUnits(row.inbound),
+            Reserved: renderAmazonUnits(row.reserved),
+            Unsellable: renderAmazonUnits(row.unfulfillable),
           }}
         />
       </SkuSection>
@@ -70,21 +76,21 @@ export function SkuOverviewTab({ row }: OfRow) {
             "30 days": formatInteger(row.units_30d),
             "90 days": formatInteger(row.units_90d),
             "Blended pace": formatPace(row.daily_rate),
-            "Profit per day": money(row.profit_per_day),
+            "Profit per day": formatMoney(row.profit_per_day),
           }}
         />
       </SkuSection>
       <SkuSection
         title="Money per unit"
         aside={<PlaneMark plane="amazon" essential />}
-        footer={moneySources(row)}
+        footer={describeMoneySources(row)}
       >
         <SkuFacts
           facts={{
-            Price: money(row.price),
-            "Amazon fees": money(row.fees_per_unit),
-            "Landed cost": money(row.landed_unit_cost),
-            Profit: money(row.profit_per_unit),
+            Price: formatMoney(row.price),
+            "Amazon fees": formatMoney(row.fees_per_unit),
+            "Landed cost": formatMoney(row.landed_unit_cost),
+            Profit: formatMoney(row.profit_per_unit),
             ROI: formatPercent(row.roi_pct, 0),
             "Buy costs recorded": formatInteger(row.lots),
           }}
@@ -93,8 +99,8 @@ export function SkuOverviewTab({ row }: OfRow) {
       <SkuSection title="Value of what you hold">
         <SkuFacts
           facts={{
-            [STOCK_AT_COST_LABEL]: money(row.value_at_cost),
-            "At your price": money(row.expected_sales_value),
+            [STOCK_AT_COST_LABEL]: formatMoney(row.value_at_cost),
+            "At your price": formatMoney(row.expected_sales_value),
           }}
         />
         {row.value_estimated_units > 0 && (
@@ -109,7 +115,7 @@ export function SkuOverviewTab({ row }: OfRow) {
           <SkuFacts facts={Object.fromEntries(identifiers)} />
           {row.asin && (
             <Button asChild size="sm" className="mt-2 justify-self-start">
-              <Link href={productPageLink(row.asin)}>
+              <Link href={getProductPageLink(row.asin)}>
                 <Search aria-hidden="true" />
                 Open in Product Research
               </Link>

@@ -2,11 +2,11 @@ import { Eye, EyeOff } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { createPortal } from "react-dom";
 import type { InventoryRow, RestockPlanSettings } from "#core/api/records/inventory.ts";
-import { mayClose } from "#core/session/leaving.ts";
-import { dotted } from "#shared/format.ts";
+import { confirmClose } from "#core/session/leaving.ts";
+import { joinWithDots } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
-import { InClosingPart, useClosingPart } from "#ui/hooks/use-leave-guard.ts";
+import { ClosingPartContext, useClosingPart } from "#ui/hooks/use-leave-guard.ts";
 import {
   Sheet,
   SheetBody,
@@ -42,8 +42,8 @@ interface SkuInspectorProps {
   onClose: () => void;
 }
 
-const identityOf = ({ title, seller_sku, asin }: InventoryRow) =>
-  dotted(title && `SKU ${seller_sku}`, asin && `ASIN ${asin}`) || "No ASIN for this SKU";
+const describeSku = ({ title, seller_sku, asin }: InventoryRow) =>
+  joinWithDots(title && `SKU ${seller_sku}`, asin && `ASIN ${asin}`) || "No ASIN for this SKU";
 
 export function SkuInspector({
   row,
@@ -59,19 +59,19 @@ export function SkuInspector({
   if (!row) return null;
 
   const { hide } = mutations;
-  const formTab = (own: InspectorTab) => ({
+  const getFormTabProps = (ownTab: InspectorTab) => ({
     row,
     mutations,
-    inFooter: (button: ReactNode) => own === tab && footer && createPortal(button, footer),
+    renderInFooter: (button: ReactNode) => ownTab === tab && footer && createPortal(button, footer),
   });
-  const contents = {
+  const tabContents = {
     overview: <SkuOverviewTab row={row} />,
-    costs: <SkuBuyCostsTab {...formTab("costs")} onImport={onImportBuyCosts} />,
-    sourcing: <SkuSourcingTab {...formTab("sourcing")} plan={plan} />,
+    costs: <SkuBuyCostsTab {...getFormTabProps("costs")} onImport={onImportBuyCosts} />,
+    sourcing: <SkuSourcingTab {...getFormTabProps("sourcing")} plan={plan} />,
   };
 
   return (
-    <Sheet open onOpenChange={async () => (await mayClose(sheet)) && onClose()}>
+    <Sheet open onOpenChange={async () => (await confirmClose(sheet)) && onClose()}>
       <SheetContent size="sm" className="overflow-hidden">
         <SheetHeader className="static z-auto border-b-0">
           <div className="flex flex-wrap gap-x-2.5 text-ink-2 text-label">
@@ -84,9 +84,9 @@ export function SkuInspector({
             )}
           </div>
           <SheetTitle className="line-clamp-2">{row.title ?? row.seller_sku}</SheetTitle>
-          <SheetDescription className="truncate text-ink-3 text-label">{identityOf(row)}</SheetDescription>
+          <SheetDescription className="truncate text-ink-3 text-label">{describeSku(row)}</SheetDescription>
         </SheetHeader>
-        <InClosingPart value={sheet}>
+        <ClosingPartContext value={sheet}>
           <Tabs
             value={tab}
             onValueChange={(next) => onTabChange(TABS.find(({ value }) => value === next)?.value ?? tab)}
@@ -105,11 +105,11 @@ export function SkuInspector({
                 value={value}
                 className="overflow-y-auto border-rule border-t -outline-offset-2"
               >
-                <SheetBody key={row.seller_sku}>{contents[value]}</SheetBody>
+                <SheetBody key={row.seller_sku}>{tabContents[value]}</SheetBody>
               </TabsContent>
             ))}
           </Tabs>
-        </InClosingPart>
+        </ClosingPartContext>
         <SheetFooter className="justify-between">
           <Button
             variant="plain"

@@ -10,7 +10,7 @@ export interface FormTabProps {
   row: InventoryRow;
   mutations: InventoryMutations;
   /** Renders the submit button in the drawer's footer while the tab is active. */
-  inFooter: (button: ReactNode) => ReactNode;
+  renderInFooter: (button: ReactNode) => ReactNode;
 }
 
 interface SkuSectionProps {

@@ -2,7 +2,13 @@ import { z } from "zod";
 import type { InventoryRow, RestockPlanSettings } from "#core/api/records/inventory.ts";
 import { toFormText, toMoneyText } from "#ui/form/number-text.ts";
 import { PLAN_SETTING_FIELDS, type RestockDayKey } from "../plan-settings.ts";
-import { cleanNumberInput, isNumberInRange, optionalText, typedMoney, typedNumber } from "./typed-numbers.ts";
+import {
+  cleanNumberInput,
+  createMoneySchema,
+  createNumberSchema,
+  isNumberInRange,
+  optionalText,
+} from "./typed-numbers.ts";
 
 /** If the field is empty, the SKU uses the workspace's setting. */
 function validateDayField(key: RestockDayKey) {
@@ -15,7 +21,7 @@ function validateDayField(key: RestockDayKey) {
     .refine((days) => days === null || (days >= min && days <= max), `Between ${min} and ${max} days`);
 }
 
-export const sourcingSchema = (currency?: string | null) =>
+export const createSourcingSchema = (currency?: string | null) =>
   z
     .object({
       source_name: optionalText,
@@ -23,10 +29,10 @@ export const sourcingSchema = (currency?: string | null) =>
         (link) => link === null || /^https?:\/\//i.test(link),
         "Start the link with https://",
       ),
-      source_price: typedMoney(currency),
-      coupon_pct: typedNumber(100),
-      cashback_pct: typedNumber(100),
-      gift_card_pct: typedNumber(100),
+      source_price: createMoneySchema(currency),
+      coupon_pct: createNumberSchema(100),
+      cashback_pct: createNumberSchema(100),
+      gift_card_pct: createNumberSchema(100),
       roi_target_pct: z.string().transform(cleanNumberInput),
       lead_days: validateDayField("lead_days"),
       target_days: validateDayField("target_days"),
@@ -35,11 +41,11 @@ export const sourcingSchema = (currency?: string | null) =>
     })
     .refine(({ roi_target_pct }) => isNumberInRange(roi_target_pct ?? "", { min: -100, max: 10_000 }));
 
-export function sourcingValues(
+export function toSourcingValues(
   row: InventoryRow,
   plan: RestockPlanSettings | undefined,
-): z.input<ReturnType<typeof sourcingSchema>> {
-  const ownDays = (key: RestockDayKey) => (plan && row[key] !== plan[key] ? String(row[key]) : "");
+): z.input<ReturnType<typeof createSourcingSchema>> {
+  const formatOwnDays = (key: RestockDayKey) => (plan && row[key] !== plan[key] ? String(row[key]) : "");
   return {
     source_name: toFormText(row.source_name),
     source_url: toFormText(row.source_url),
@@ -48,9 +54,9 @@ export function sourcingValues(
     cashback_pct: toFormText(row.cashback_pct),
     gift_card_pct: toFormText(row.gift_card_pct),
     roi_target_pct: toFormText(row.roi_target_pct),
-    lead_days: ownDays("lead_days"),
-    target_days: ownDays("target_days"),
-    alert_days: ownDays("alert_days"),
+    lead_days: formatOwnDays("lead_days"),
+    target_days: formatOwnDays("target_days"),
+    alert_days: formatOwnDays("alert_days"),
     notes: toFormText(row.notes),
   };
 }

@@ -1,9 +1,9 @@
 import { ExternalLink } from "lucide-react";
 import { useId, useState } from "react";
 import type { InventoryRow, RestockPlanSettings } from "#core/api/records/inventory.ts";
-import { leadLink } from "#features/sourcing/lead-saved.ts";
-import { useLeadOf } from "#features/sourcing/use-lead-of.ts";
-import { dotted, formatPercent } from "#shared/format.ts";
+import { useProductLead } from "#features/sourcing/use-product-lead.ts";
+import { leadLink } from "#features/sourcing/use-save-lead.ts";
+import { formatPercent, joinWithDots } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
@@ -12,13 +12,13 @@ import { openExternalLink } from "#ui/external.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { NumberField, TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { type FormHandle, useForm } from "#ui/form/use-form.ts";
-import { editsOf } from "#ui/form/values.ts";
+import { getEdits } from "#ui/form/values.ts";
 import { MoneyAmount, useCurrency } from "#ui/money/money-currency.tsx";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { useProductNotes } from "#ui/product/product-notes.tsx";
-import { discountSummary, NO_PROJECTED_ROI, projectedRoiTone } from "../data/words.ts";
+import { discountSummary, getProjectedRoiTone, UNKNOWN_ROI_REASON } from "../data/inventory-texts.ts";
 import { type FormTabProps, SkuSection } from "./sku-section.tsx";
-import { sourcingSchema, sourcingValues } from "./sourcing-form.ts";
+import { createSourcingSchema, toSourcingValues } from "./sourcing-form.ts";
 
 const DAY_FIELDS = [
   ["lead_days", "Lead days"],
@@ -26,20 +26,20 @@ const DAY_FIELDS = [
   ["alert_days", "Alert days"],
 ] as const;
 
-function targetWords({ projected_roi_pct, roi_target_pct, meets_roi_target }: InventoryRow): string {
-  if (projected_roi_pct === null) return NO_PROJECTED_ROI;
+function describeRoiTarget({ projected_roi_pct, roi_target_pct, meets_roi_target }: InventoryRow): string {
+  if (projected_roi_pct === null) return UNKNOWN_ROI_REASON;
   if (roi_target_pct === null) return "No ROI target set";
   return `${meets_roi_target ? "Meets" : "Below"} your ${formatPercent(roi_target_pct, 0)} target`;
 }
 
 /** Links to the product's lead. The original supplier and its URL may only be saved there. */
-function LeadOf({ asin }: { asin: string }) {
-  const { data: lead } = useLeadOf(asin);
+function LeadButton({ asin }: { asin: string }) {
+  const { data: lead } = useProductLead(asin);
   return (
     lead && (
       <Button asChild variant="link" className="max-w-72">
         <Link href={leadLink(lead, lead.plane)}>
-          <span className="truncate">{dotted("Lead", lead.supplier_name)}</span>
+          <span className="truncate">{joinWithDots("Lead", lead.supplier_name)}</span>
         </Link>
       </Button>
     )
@@ -50,22 +50,22 @@ export function SkuSourcingTab({
   row,
   plan,
   mutations: { saveSettings },
-  inFooter,
+  renderInFooter,
 }: FormTabProps & { plan: RestockPlanSettings | undefined }) {
   const formId = useId();
-  const [defaults] = useState(() => sourcingValues(row, plan));
-  const schema = sourcingSchema(useCurrency());
+  const [defaults] = useState(() => toSourcingValues(row, plan));
+  const schema = createSourcingSchema(useCurrency());
   const form: FormHandle<typeof defaults> = useForm({
-    unsaved: "this SKU",
-    record: row.seller_sku,
+    unsavedName: "this SKU",
+    recordId: row.seller_sku,
     schema,
     defaults,
-    checks: "change",
-    send(settings, unedited) {
+    validateOn: "change",
+    send(settings, uneditedValues) {
       const { lead_days, target_days, alert_days } = settings;
       return saveSettings.runAsync({
         seller_sku: row.seller_sku,
-        ...editsOf(settings, schema.safeParse(unedited).data),
+        ...getEdits(settings, schema.safeParse(uneditedValues).data),
         // Always send the days, even if they weren't edited. If the SKU's own days match the workspace's settings, the
         // fields are empty. Saving empty fields makes the SKU follow those settings.
         lead_days,
@@ -73,7 +73,7 @@ export function SkuSourcingTab({
         alert_days,
       });
     },
-    fails: "Couldn't save",
+    errorMessage: "Couldn't save",
   });
   const productNotes = useProductNotes(row.asin);
   const isValid = schema.safeParse(form.watch()).success;
@@ -85,14 +85,14 @@ export function SkuSourcingTab({
         <StatCell label="Cost at the source" detail={discountSummary(row) ?? "No discounts entered"}>
           <MoneyAmount v={row.effective_source_cost} fallback={<UnknownValue />} />
         </StatCell>
-        <StatCell label="Projected ROI" detail={targetWords(row)}>
-          <span className={TONE_TEXT_CLASS[projectedRoiTone(row)]}>
+        <StatCell label="Projected ROI" detail={describeRoiTarget(row)}>
+          <span className={TONE_TEXT_CLASS[getProjectedRoiTone(row)]}>
             {formatPercent(row.projected_roi_pct, 0) ?? <UnknownValue />}
           </span>
         </StatCell>
       </StatGrid>
       <Form id={formId} form={form} className="grid gap-5">
-        <SkuSection title="Where you buy it" aside={row.asin && <LeadOf asin={row.asin} />}>
+        <SkuSection title="Where you buy it" aside={row.asin && <LeadButton asin={row.asin} />}>
           <div className="grid grid-cols-6 gap-x-3 gap-y-4">
             <TextField form={form} name="source_name" label="Store or supplier" className="col-span-3" />
             <NumberField
@@ -166,7 +166,7 @@ export function SkuSourcingTab({
           </p>
           <TextareaField form={form} name="notes" label="Notes" optional rows={2} hint={productNotes} />
         </SkuSection>
-        {inFooter(
+        {renderInFooter(
           <SubmitButton form={form} formId={formId} disabled={!isValid || saveSettings.pending}>
             Save sourcing
           </SubmitButton>,

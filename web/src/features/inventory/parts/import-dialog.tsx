@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from "react";
 import { toast } from "sonner";
 import { downloadBlob } from "#core/api/files.ts";
 import type { InventoryImportResult } from "#core/api/records/inventory.ts";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { FileDrop } from "#ui/controls/file-drop.tsx";
 import { LARGE_FILE_MAX_BYTES } from "#ui/limits.ts";
@@ -21,7 +21,7 @@ import { Spinner } from "#ui/status/spinner.tsx";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { type InventoryImportKind, inventoryCsvTemplate } from "../csv-templates.ts";
 import type { InventoryMutations } from "../data/use-inventory.ts";
-import { type Entry, importNotes } from "./import-notes.ts";
+import { type Entry, getImportNotes } from "./import-notes.ts";
 
 const INVENTORY_IMPORT_TEXTS = {
   lots: {
@@ -48,7 +48,7 @@ export function InventoryImportDialog({
   onClose,
   mutations: { importFile },
 }: InventoryImportDialogProps) {
-  const [answer, setAnswer] = useState<InventoryImportResult>();
+  const [importResult, setImportResult] = useState<InventoryImportResult>();
   const openKind = useRef<InventoryImportKind>(null);
   useEffect(() => {
     openKind.current = kind;
@@ -57,11 +57,11 @@ export function InventoryImportDialog({
     };
   }, [kind]);
 
-  async function send(file: File) {
-    setAnswer(undefined);
+  async function importCsv(file: File) {
+    setImportResult(undefined);
     // Ignore the error, because a toast has already shown it.
     const result = await importFile.runAsync({ kind: kind!, file }).catch(() => undefined);
-    if (openKind.current === kind) setAnswer(result);
+    if (openKind.current === kind) setImportResult(result);
     else if (result?.errors[0]) {
       const [{ line, error }] = result.errors;
       toast.error(`Nothing was imported. Line ${line}: ${error}`);
@@ -69,7 +69,7 @@ export function InventoryImportDialog({
   }
 
   function close() {
-    setAnswer(undefined);
+    setImportResult(undefined);
     onClose();
   }
 
@@ -83,7 +83,7 @@ export function InventoryImportDialog({
           <SheetTitle>{title}</SheetTitle>
           <SheetDescription>{description}</SheetDescription>
         </SheetHeader>
-        <Upload running={importFile.pending} answer={answer} onFile={send} />
+        <UploadPanel isRunning={importFile.pending} importResult={importResult} onFile={importCsv} />
         <SheetFooter className="justify-between">
           <Button variant="plain" onClick={() => downloadBlob(template, template.name)}>
             <Download aria-hidden="true" />
@@ -98,40 +98,40 @@ export function InventoryImportDialog({
   );
 }
 
-interface UploadProps {
-  running: boolean;
-  answer: InventoryImportResult | undefined;
+interface UploadPanelProps {
+  isRunning: boolean;
+  importResult: InventoryImportResult | undefined;
   onFile: (file: File) => void;
 }
 
-function Upload({ running, answer, onFile }: UploadProps) {
-  const body = useRef<HTMLDivElement>(null);
-  const outcome = useRef<HTMLDivElement>(null);
-  const stage = running || answer;
-  const shownStage = useRef(stage);
-  const money = useMoneyFormatter();
+function UploadPanel({ isRunning, importResult, onFile }: UploadPanelProps) {
+  const bodyRef = useRef<HTMLDivElement>(null);
+  const resultRef = useRef<HTMLDivElement>(null);
+  const stage = isRunning || importResult;
+  const previousStage = useRef(stage);
+  const formatMoney = useMoneyFormatter();
 
   // Move the focus from the drop zone to the result, unless a button has the focus.
   useEffect(() => {
-    if (shownStage.current === stage) return;
-    shownStage.current = stage;
+    if (previousStage.current === stage) return;
+    previousStage.current = stage;
     if (document.activeElement?.closest("[role=dialog] button")) return;
-    (outcome.current ?? body.current?.querySelector("input"))?.focus();
+    (resultRef.current ?? bodyRef.current?.querySelector("input"))?.focus();
   }, [stage]);
 
   return (
-    <div ref={body} className="grid gap-4 p-5 aura:p-6">
+    <div ref={bodyRef} className="grid gap-4 p-5 aura:p-6">
       <FileDrop
         label="Drop a CSV or browse"
         hint="Comma or tab separated, with a header row. Up to 50 MB and 20,000 rows."
         accept=".csv,.tsv,.txt,text/csv,text/tab-separated-values"
         maxBytes={LARGE_FILE_MAX_BYTES}
-        disabled={running}
+        disabled={isRunning}
         onFile={onFile}
       />
-      {running ? (
+      {isRunning ? (
         <div
-          ref={outcome}
+          ref={resultRef}
           role="status"
           tabIndex={-1}
           className="flex items-center gap-2 text-ink-2 outline-none"
@@ -139,22 +139,22 @@ function Upload({ running, answer, onFile }: UploadProps) {
           <Spinner />
           Checking every row…
         </div>
-      ) : answer?.errors.length ? (
-        <Callout ref={outcome} key="errors" variant="down" tabIndex={-1} className="gap-2 outline-none">
+      ) : importResult?.errors.length ? (
+        <Callout ref={resultRef} key="errors" variant="down" tabIndex={-1} className="gap-2 outline-none">
           <CalloutTitle>Nothing was imported. Fix these rows and try again:</CalloutTitle>
-          <Entries entries={answer.errors.map(({ line, error }) => [`Line ${line}`, error])} />
+          <EntryList entries={importResult.errors.map(({ line, error }) => [`Line ${line}`, error])} />
         </Callout>
       ) : (
-        answer && (
+        importResult && (
           <Callout role="status" variant="up" className="gap-2">
             {/* Only the first line gets the focus. Focusing all of a long message would scroll its start out of view. */}
-            <div ref={outcome} tabIndex={-1} className="outline-none">
-              Imported {countOf(answer.imported, "row")}.
+            <div ref={resultRef} tabIndex={-1} className="outline-none">
+              Imported {formatCount(importResult.imported, "row")}.
             </div>
-            {importNotes(answer, money).map(({ text, entries }) => (
+            {getImportNotes(importResult, formatMoney).map(({ text, entries }) => (
               <div key={text} className="wrap-anywhere w-full text-ink-2">
                 <p>{text}</p>
-                {entries && <Entries entries={entries} />}
+                {entries && <EntryList entries={entries} />}
               </div>
             ))}
           </Callout>
@@ -164,12 +164,12 @@ function Upload({ running, answer, onFile }: UploadProps) {
   );
 }
 
-const Entries = ({ entries }: { entries: readonly Entry[] }) => (
+const EntryList = ({ entries }: { entries: readonly Entry[] }) => (
   // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls
   <ul tabIndex={0} className="max-h-61 w-full overflow-y-auto text-ink-2">
-    <RowsInView as="li" rows={[...entries.entries()]} rowKey={([place]) => String(place)}>
-      {([, [name, text]], marks) => (
-        <li {...marks} className="py-0.5">
+    <RowsInView as="li" rows={[...entries.entries()]} rowKey={([index]) => String(index)}>
+      {([, [name, text]], rowProps) => (
+        <li {...rowProps} className="py-0.5">
           <span className="font-medium text-ink">{name}:</span> {text}
         </li>
       )}

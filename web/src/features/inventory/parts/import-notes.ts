@@ -1,7 +1,13 @@
 import type { ImportMatch, InventoryImportResult } from "#core/api/records/inventory.ts";
-import { countOf, firstNames, formatDate, formatInteger, unreadColumnsText } from "#shared/format.ts";
+import {
+  describeUnreadColumns,
+  formatCount,
+  formatDate,
+  formatInteger,
+  formatNames,
+} from "#shared/format.ts";
 
-type Money = (amount: unknown) => string | null;
+type MoneyFormatter = (amount: unknown) => string | null;
 /** A SKU or line number, and a message about it. */
 export type Entry = readonly [name: string, text: string];
 
@@ -11,7 +17,7 @@ export interface Note {
 }
 
 /** Returns the messages to show below the number of imported rows. */
-export function importNotes(
+export function getImportNotes(
   {
     known = 0,
     corrected = [],
@@ -21,38 +27,38 @@ export function importNotes(
     unknown = [],
     ignored = [],
   }: InventoryImportResult,
-  money: Money,
+  formatMoney: MoneyFormatter,
 ): Note[] {
-  const purchase = ({ units, landed_unit_cost, acquired_on }: ImportMatch["listed"]) =>
-    `${formatInteger(units)}\u00a0×\u00a0${money(landed_unit_cost)} on ${formatDate(acquired_on)}`;
+  const formatPurchase = ({ units, landed_unit_cost, acquired_on }: ImportMatch["listed"]) =>
+    `${formatInteger(units)}\u00a0×\u00a0${formatMoney(landed_unit_cost)} on ${formatDate(acquired_on)}`;
   const notes = [
     known > 0 &&
-      `${countOf(known, "row")} skipped: already on record, or deleted here before. If you bought the same again, add it under the SKU's buy costs.`,
+      `${formatCount(known, "row")} skipped: already on record, or deleted here before. If you bought the same again, add it under the SKU's buy costs.`,
     corrected.length > 0 && {
-      text: `${countOf(corrected.length, "row")} corrected a cost. If you made both purchases, add the earlier one again:`,
+      text: `${formatCount(corrected.length, "row")} corrected a cost. If you made both purchases, add the earlier one again:`,
       entries: corrected.map(
         ({ seller_sku, listed, recorded }): Entry => [
           seller_sku,
-          `${purchase(listed)}, previously ${money(recorded.landed_unit_cost)}`,
+          `${formatPurchase(listed)}, previously ${formatMoney(recorded.landed_unit_cost)}`,
         ],
       ),
     },
     similar.length > 0 && {
-      text: `${countOf(similar.length, "new purchase")} similar to one on record. If they are the same purchase, delete one:`,
+      text: `${formatCount(similar.length, "new purchase")} similar to one on record. If they are the same purchase, delete one:`,
       entries: similar.map(
         ({ seller_sku, listed, recorded }): Entry => [
           seller_sku,
-          `${purchase(listed)}, and ${purchase(recorded)}`,
+          `${formatPurchase(listed)}, and ${formatPurchase(recorded)}`,
         ],
       ),
     },
     undated > 0 &&
-      `${countOf(undated, "row")} without a purchase_date: the cost applies from today, not to earlier sales.`,
+      `${formatCount(undated, "row")} without a purchase_date: the cost applies from today, not to earlier sales.`,
     overtaken.length > 0 &&
-      `Settings that were changed after this file was exported weren't overwritten: ${firstNames(overtaken)}. To use the file's values anyway, import it without the exported_at column.`,
+      `Settings that were changed after this file was exported weren't overwritten: ${formatNames(overtaken)}. To use the file's values anyway, import it without the exported_at column.`,
     unknown.length > 0 &&
-      `You have no listings for these, so check their SKUs: ${firstNames(unknown)}. They count as stock. If they're sold out, hide them in Inventory.`,
-    ignored.length > 0 && unreadColumnsText(ignored),
+      `You have no listings for these, so check their SKUs: ${formatNames(unknown)}. They count as stock. If they're sold out, hide them in Inventory.`,
+    ignored.length > 0 && describeUnreadColumns(ignored),
   ];
   return notes.flatMap((note) => (typeof note === "string" ? { text: note } : note || []));
 }

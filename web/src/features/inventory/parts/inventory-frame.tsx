@@ -13,7 +13,7 @@ import type { InventoryMutations } from "../data/use-inventory.ts";
 
 const LISTINGS_CHECK_MS = 45_000;
 
-export const InventoryViews = ({ note }: { note?: ReactNode }) => (
+export const InventorySubNav = ({ note }: { note?: ReactNode }) => (
   <SubNav label="Inventory views" items={INVENTORY_SUB_NAV} note={note} />
 );
 
@@ -23,7 +23,7 @@ interface InventoryFrameHeaderProps {
   overview: InventoryOverview | undefined;
   mutations: InventoryMutations;
   /** The page's own actions. */
-  extra?: ReactNode;
+  pageActions?: ReactNode;
   metrics?: ReactNode;
   /** Shown next to the time of the last sync. */
   explainer?: ReactNode;
@@ -36,27 +36,27 @@ export function InventoryFrameHeader({
   about,
   overview,
   mutations,
-  extra,
+  pageActions,
   metrics,
   explainer,
   children,
 }: InventoryFrameHeaderProps) {
   const { sync, syncError, checkListings } = mutations;
-  const syncedAgo = useAge(overview?.fba_as_of);
-  const listings = overview?.is_demo ? undefined : overview?.listings_status;
+  const syncAge = useAge(overview?.fba_as_of);
+  const listingsStatus = overview?.is_demo ? undefined : overview?.listings_status;
   return (
     <CurrencyProvider currency={overview?.currency}>
       <PageHeader
         title={title}
         about={about}
-        secondaryActions={extra}
+        secondaryActions={pageActions}
         primaryAction={<SyncButton sync={sync} />}
         tabs={
-          <InventoryViews
+          <InventorySubNav
             note={
               <span className="flex items-center gap-2">
                 {explainer}
-                {syncedAgo && `FBA stock synced ${syncedAgo}`}
+                {syncAge && `FBA stock synced ${syncAge}`}
               </span>
             }
           />
@@ -65,8 +65,8 @@ export function InventoryFrameHeader({
       <div className="grid gap-5">
         {metrics}
         {syncError && <ConnectionNeeded capability={syncError.capability} reason={syncError.reason} />}
-        {listings === "pending" && <PendingListings check={checkListings} />}
-        {listings === "failed" && (
+        {listingsStatus === "pending" && <PendingListingsNotice checkListings={checkListings} />}
+        {listingsStatus === "failed" && (
           <Callout role="status" variant="down">
             Amazon couldn't produce your listings report, so FBM quantities and listing prices may be out of
             date. Sync from Amazon to try again.
@@ -94,12 +94,16 @@ export const SyncButton = ({ sync, variant = "primary", size }: SyncButtonProps)
 );
 
 /** Puts a callout's buttons at the end of the line. */
-export const CALLOUT_LINE = "flex items-center justify-between gap-4 py-2";
+export const CALLOUT_ROW_CLASS = "flex items-center justify-between gap-4 py-2";
 
 /**
  * Says that Amazon is preparing the report. If the user's role allows it, checks regularly whether the report is ready.
  */
-function PendingListings({ check: { run, pending } }: { check: InventoryMutations["checkListings"] }) {
+function PendingListingsNotice({
+  checkListings: { run, pending },
+}: {
+  checkListings: InventoryMutations["checkListings"];
+}) {
   const canCheck = useCanEdit();
   useEffect(() => {
     if (!canCheck) return;
@@ -108,7 +112,7 @@ function PendingListings({ check: { run, pending } }: { check: InventoryMutation
   }, [run, canCheck]);
 
   return (
-    <Callout role="status" variant="amazon" className={CALLOUT_LINE}>
+    <Callout role="status" variant="amazon" className={CALLOUT_ROW_CLASS}>
       <p>
         Amazon is preparing your listings report. FBM quantities and listing prices update when it's ready,
         usually within a few minutes.

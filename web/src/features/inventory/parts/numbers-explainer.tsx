@@ -1,6 +1,6 @@
 import { ChevronRight } from "lucide-react";
 import { Button } from "#ui/controls/button.tsx";
-import { Bullets } from "#ui/display/bullets.tsx";
+import { BulletList } from "#ui/display/bullet-list.tsx";
 import { Popover, PopoverContent, PopoverTrigger } from "#ui/overlay/popover.tsx";
 
 const SUMMARY = "How these numbers are built";
@@ -23,7 +23,7 @@ export const NumbersExplainer = ({ notes }: { notes: readonly string[] }) =>
         </Button>
       </PopoverTrigger>
       <PopoverContent align="end" aria-label={SUMMARY} className="w-[min(32rem,calc(100vw-2rem))]">
-        <Bullets items={notes} className="text-ink-2 text-label" />
+        <BulletList items={notes} className="text-ink-2 text-label" />
       </PopoverContent>
     </Popover>
   );

@@ -8,20 +8,20 @@ import { Panel } from "#ui/page/panel.tsx";
 import type { InventoryMutations } from "../data/use-inventory.ts";
 import { PLAN_SETTING_FIELDS } from "../plan-settings.ts";
 
-const setting = ({ min, max }: { min: number; max: number }) =>
+const createSettingSchema = ({ min, max }: { min: number; max: number }) =>
   z.string().regex(/^\d+$/).transform(Number).pipe(z.number().min(min).max(max));
 
 const schema = z.object({
-  lead_days: setting(PLAN_SETTING_FIELDS.lead_days),
-  target_days: setting(PLAN_SETTING_FIELDS.target_days),
-  alert_days: setting(PLAN_SETTING_FIELDS.alert_days),
-  low_stock_units: setting(PLAN_SETTING_FIELDS.low_stock_units),
-  overstock_days: setting(PLAN_SETTING_FIELDS.overstock_days),
+  lead_days: createSettingSchema(PLAN_SETTING_FIELDS.lead_days),
+  target_days: createSettingSchema(PLAN_SETTING_FIELDS.target_days),
+  alert_days: createSettingSchema(PLAN_SETTING_FIELDS.alert_days),
+  low_stock_units: createSettingSchema(PLAN_SETTING_FIELDS.low_stock_units),
+  overstock_days: createSettingSchema(PLAN_SETTING_FIELDS.overstock_days),
 });
 
-const NAMES = schema.keyof().options;
+const SETTING_NAMES = schema.keyof().options;
 
-const numbersOf = (texts: z.input<typeof schema>): RestockPlanSettings => ({
+const toPlanSettings = (texts: z.input<typeof schema>): RestockPlanSettings => ({
   lead_days: Number(texts.lead_days),
   target_days: Number(texts.target_days),
   alert_days: Number(texts.alert_days),
@@ -54,8 +54,8 @@ export const PlanSettingsDisclosure = ({ plan, save }: PlanSettingsProps) => (
 
 function PlanSettingsForm({ plan, save }: PlanSettingsProps) {
   const form = useForm({
-    unsaved: "your restock defaults",
-    record: "restock defaults",
+    unsavedName: "your restock defaults",
+    recordId: "restock defaults",
     schema,
     defaults: {
       lead_days: String(plan.lead_days),
@@ -64,15 +64,15 @@ function PlanSettingsForm({ plan, save }: PlanSettingsProps) {
       low_stock_units: String(plan.low_stock_units),
       overstock_days: String(plan.overstock_days),
     },
-    send: (edited, unedited) => save.runAsync({ edited, before: numbersOf(unedited) }),
-    fails: false,
+    send: (edited, uneditedValues) => save.runAsync({ edited, original: toPlanSettings(uneditedValues) }),
+    errorMessage: false,
   });
   const isValid = schema.safeParse(form.watch()).success;
 
   return (
     <Form form={form} className="grid gap-4">
       <FieldGrid className="grid-cols-5">
-        {NAMES.map((name) => (
+        {SETTING_NAMES.map((name) => (
           <NumberField
             key={name}
             form={form}

@@ -1,16 +1,16 @@
 import { formatInteger, formatPercent } from "#shared/format.ts";
 import { TONE_TEXT_CLASS } from "#ui/display/tone.tsx";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { UnknownCell } from "#ui/table/table.tsx";
 import {
   discountSummary,
   formatPace,
+  getProjectedRoiTone,
   INVENTORY_COLUMN_HELP,
-  NO_PROJECTED_ROI,
-  projectedRoiTone,
-} from "../data/words.ts";
-import { UNDER_FIGURE } from "../table/cells.tsx";
+  UNKNOWN_ROI_REASON,
+} from "../data/inventory-texts.ts";
+import { SUBTEXT_CLASS } from "../table/cells.tsx";
 import { REORDER_COLUMNS, type StockColumn } from "../table/columns.tsx";
 
 export const RESTOCK_COLUMNS: StockColumn[] = [
@@ -22,12 +22,12 @@ export const RESTOCK_COLUMNS: StockColumn[] = [
     numeric: true,
     render: (row) =>
       row.effective_source_cost === null ? (
-        <Muted>Not set</Muted>
+        <MutedText>Not set</MutedText>
       ) : (
         <div title={discountSummary(row) ?? undefined}>
           <MoneyAmount v={row.effective_source_cost} />
           {row.source_name && (
-            <span className={`${UNDER_FIGURE} ml-auto max-w-28 truncate @max-4xl/table:max-w-20`}>
+            <span className={`${SUBTEXT_CLASS} ml-auto max-w-28 truncate @max-4xl/table:max-w-20`}>
               {row.source_name}
             </span>
           )}
@@ -41,14 +41,14 @@ export const RESTOCK_COLUMNS: StockColumn[] = [
     numeric: true,
     render: (row) =>
       row.projected_roi_pct === null ? (
-        <UnknownCell reason={NO_PROJECTED_ROI} />
+        <UnknownCell reason={UNKNOWN_ROI_REASON} />
       ) : (
         <>
-          <span className={TONE_TEXT_CLASS[projectedRoiTone(row)]}>
+          <span className={TONE_TEXT_CLASS[getProjectedRoiTone(row)]}>
             {formatPercent(row.projected_roi_pct, 0)}
           </span>
           {row.roi_target_pct !== null && (
-            <span className={UNDER_FIGURE}>target {formatPercent(row.roi_target_pct, 0)}</span>
+            <span className={SUBTEXT_CLASS}>target {formatPercent(row.roi_target_pct, 0)}</span>
           )}
         </>
       ),
@@ -76,7 +76,7 @@ export const RESTOCK_COLUMNS: StockColumn[] = [
       ) : (
         <>
           {formatPace(daily_rate)}
-          <span className={UNDER_FIGURE}>{formatInteger(units_30d)} in 30 days</span>
+          <span className={SUBTEXT_CLASS}>{formatInteger(units_30d)} in 30 days</span>
         </>
       ),
     compact: ({ daily_rate }) => (daily_rate === null ? "pace unknown" : `${formatPace(daily_rate)} pace`),
@@ -89,6 +89,6 @@ export const RESTOCK_COLUMNS: StockColumn[] = [
     render: ({ price }) => (
       <MoneyAmount v={price} fallback={<UnknownCell reason="No listing price or order yet" />} />
     ),
-    compact: ({ price }, money) => `price ${money(price) ?? "unknown"}`,
+    compact: ({ price }, formatMoney) => `price ${formatMoney(price) ?? "unknown"}`,
   },
 ];

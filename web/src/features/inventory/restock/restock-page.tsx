@@ -1,6 +1,6 @@
 import { Upload } from "lucide-react";
 import { useMemo, useState } from "react";
-import { countOf, formatInteger } from "#shared/format.ts";
+import { formatCount, formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Tabs, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
 import { HeroMetric, Metric, SummaryBand } from "#ui/display/figure.tsx";
@@ -11,6 +11,7 @@ import { FiguresSkeleton, TableSkeleton } from "#ui/status/loading.tsx";
 import { Skeleton } from "#ui/status/skeleton.tsx";
 import { EmptyState, ErrorState, NoMatches } from "#ui/status/states.tsx";
 import type { InventoryImportKind } from "../csv-templates.ts";
+import { SEARCH_PLACEHOLDER } from "../data/inventory-texts.ts";
 import {
   DEFAULT_INVENTORY_FILTERS,
   filterInventoryRows,
@@ -19,7 +20,6 @@ import {
   reorderSummary,
 } from "../data/rows.ts";
 import { useInventoryMutations, useInventoryOverview } from "../data/use-inventory.ts";
-import { SEARCH_PLACEHOLDER } from "../data/words.ts";
 import { type InspectorTab, SkuInspector } from "../inspector/sku-inspector.tsx";
 import { InventoryExportMenu } from "../parts/export-menu.tsx";
 import { InventoryImportDialog } from "../parts/import-dialog.tsx";
@@ -42,7 +42,10 @@ export function RestockPage() {
   const [tab, setTab] = useState<InspectorTab>("sourcing");
   const [importKind, setImportKind] = useState<InventoryImportKind | null>(null);
   const summary = useMemo(() => reorderSummary(rows), [rows]);
-  const shown = useMemo(() => filterInventoryRows(table.sorted, filters), [table.sorted, filters]);
+  const visibleRows = useMemo(
+    () => filterInventoryRows(table.sortedRows, filters),
+    [table.sortedRows, filters],
+  );
 
   return (
     <InventoryFrameHeader
@@ -50,7 +53,7 @@ export function RestockPage() {
       about="What to buy again, how much, and whether it still pays at today's source price. Sales pace blends your last 3, 7, 30 and 90 days."
       overview={overview}
       mutations={mutations}
-      extra={hasRows && <InventoryExportMenu mutations={mutations} />}
+      pageActions={hasRows && <InventoryExportMenu mutations={mutations} />}
       metrics={hasRows && <RestockSummary {...summary} />}
     >
       {overview?.preferences && (
@@ -58,7 +61,7 @@ export function RestockPage() {
       )}
       {!overview ? (
         error ? (
-          <ErrorState thing="your restock plan" error={error} onRetry={refetch} />
+          <ErrorState dataName="your restock plan" error={error} onRetry={refetch} />
         ) : (
           <>
             <FiguresSkeleton count={3} />
@@ -99,7 +102,7 @@ export function RestockPage() {
               </TabsList>
             </Tabs>
           </FilterBar>
-          {shown.length === 0 ? (
+          {visibleRows.length === 0 ? (
             <NoMatches clearLabel="Show every product" onClear={() => setFilters(DEFAULT_INVENTORY_FILTERS)}>
               {filters.status === "reorder" && !filters.search
                 ? "Nothing to reorder now."
@@ -107,7 +110,7 @@ export function RestockPage() {
             </NoMatches>
           ) : (
             <StockTable
-              rows={shown}
+              rows={visibleRows}
               columns={RESTOCK_COLUMNS}
               caption="Restock plan by SKU. Choose a SKU to set its source and targets."
               state={table}
@@ -127,35 +130,35 @@ export function RestockPage() {
         tab={tab}
         onTabChange={setTab}
         onImportBuyCosts={() => setImportKind("lots")}
-        onClose={() => table.select(null)}
+        onClose={() => table.selectSku(null)}
       />
       <InventoryImportDialog kind={importKind} onClose={() => setImportKind(null)} mutations={mutations} />
     </InventoryFrameHeader>
   );
 }
 
-const SPEND_UNKNOWN = "Spend is unknown until every SKU to reorder has a source cost or a buy cost.";
+const UNKNOWN_SPEND_REASON = "Spend is unknown until every SKU to reorder has a source cost or a buy cost.";
 
 const RestockSummary = ({ skus, units, spend }: ReturnType<typeof reorderSummary>) => (
   <div role="group" aria-label="Restock summary" className="grid gap-1">
     <SummaryBand label="Restock summary figures">
       <HeroMetric
         label="To reorder now"
-        value={countOf(skus, "SKU")}
+        value={formatCount(skus, "SKU")}
         tone={skus > 0 ? "caution" : "neutral"}
       />
       <Metric label="Units to reorder" value={formatInteger(units)} />
       <Metric
         label="Spend"
         prefix={spend === null ? undefined : "about "}
-        value={<MoneyAmount v={spend} fallback={<UnknownValue why={SPEND_UNKNOWN} />} />}
+        value={<MoneyAmount v={spend} fallback={<UnknownValue why={UNKNOWN_SPEND_REASON} />} />}
       />
     </SummaryBand>
     <p className="text-ink-3 text-label">
       {skus === 0
         ? "Nothing is inside your alert window. Show every product to plan ahead."
         : spend === null
-          ? SPEND_UNKNOWN
+          ? UNKNOWN_SPEND_REASON
           : "At your source cost, or your last buy cost where no source is set."}
     </p>
   </div>

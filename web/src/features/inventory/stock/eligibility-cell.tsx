@@ -10,12 +10,12 @@ import { Age } from "#ui/display/relative-time.tsx";
 import { TONE_TEXT_CLASS } from "#ui/display/tone.tsx";
 import { Popover, PopoverContent, PopoverTrigger } from "#ui/overlay/popover.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";
-import type { OfRow } from "../table/cells.tsx";
+import type { InventoryRowProps } from "../table/cells.tsx";
 import { RowEligibilityContext, SHORT_ELIGIBILITY_LABELS } from "./use-row-eligibility.ts";
 
-export function RowEligibilityCell({ row }: OfRow) {
+export function RowEligibilityCell({ row }: InventoryRowProps) {
   const eligibility = use(RowEligibilityContext);
-  const state = eligibility?.stateOf(row);
+  const state = eligibility?.getState(row);
   if (!eligibility || !state || !row.asin) {
     return (
       <span
@@ -27,7 +27,7 @@ export function RowEligibilityCell({ row }: OfRow) {
     );
   }
 
-  const { byAsin, checks, canCheck, track, tracking } = eligibility;
+  const { byAsin, checks, canCheck, trackApproval, isTracking } = eligibility;
   const item = byAsin.get(row.asin.toUpperCase());
   const isChecking = checks.isChecking(row.asin);
   const label = ELIGIBILITY_STATE_LABELS[state];
@@ -54,7 +54,7 @@ export function RowEligibilityCell({ row }: OfRow) {
         {item?.reason && state !== "eligible" && <p>{item.reason}</p>}
         {item?.checked_at && (
           <p className="text-ink-3 text-label">
-            Checked {formatDateTime(item.checked_at)} (<Age at={item.checked_at} />)
+            Checked {formatDateTime(item.checked_at)} (<Age timestamp={item.checked_at} />)
             {!item.fresh && state !== "not_checked" && ". Re-check for today's answer."}
           </p>
         )}
@@ -62,8 +62,8 @@ export function RowEligibilityCell({ row }: OfRow) {
           <ApprovalActions
             item={item}
             canTrack={canCheck}
-            tracking={tracking}
-            onTrack={({ asin, approval_url, reason }) => track({ asin, approval_url, reason })}
+            tracking={isTracking}
+            onTrack={({ asin, approval_url, reason }) => trackApproval({ asin, approval_url, reason })}
           />
         )}
       </PopoverContent>

@@ -26,8 +26,9 @@ import {
 import { ToolbarButton } from "#ui/page/toolbar.tsx";
 import { SHORT_ELIGIBILITY_LABELS } from "./use-row-eligibility.ts";
 
-const CHOICES = ["all", ...ELIGIBILITY_STATES] as const;
-const labelOf = (choice: EligibilityFilter) => (choice === "all" ? "Any" : ELIGIBILITY_STATE_LABELS[choice]);
+const FILTER_OPTIONS = ["all", ...ELIGIBILITY_STATES] as const;
+const getFilterLabel = (choice: EligibilityFilter) =>
+  choice === "all" ? "Any" : ELIGIBILITY_STATE_LABELS[choice];
 
 interface EligibilityFilterMenuProps {
   value: EligibilityFilter;
@@ -40,7 +41,7 @@ export const EligibilityFilterMenu = ({ value, onChange, counts }: EligibilityFi
     <DropdownMenuTrigger asChild>
       <ToolbarButton
         active={value !== "all"}
-        aria-label={`Selling eligibility filter: ${labelOf(value)}`}
+        aria-label={`Selling eligibility filter: ${getFilterLabel(value)}`}
         title="Selling eligibility"
         className="@max-3xl/filters:px-2"
       >
@@ -55,14 +56,15 @@ export const EligibilityFilterMenu = ({ value, onChange, counts }: EligibilityFi
     <DropdownMenuContent>
       <DropdownMenuLabel>Selling eligibility</DropdownMenuLabel>
       <DropdownMenuRadioGroup value={value}>
-        {CHOICES.map((choice) => (
+        {FILTER_OPTIONS.map((choice) => (
           <DropdownMenuRadioItem
             key={choice}
             value={choice}
             title={choice === "all" ? undefined : ELIGIBILITY_STATE_HELP[choice]}
             onSelect={() => onChange(choice)}
           >
-            {labelOf(choice)} <span className="ml-auto pl-4 text-ink-3">{formatInteger(counts[choice])}</span>
+            {getFilterLabel(choice)}{" "}
+            <span className="ml-auto pl-4 text-ink-3">{formatInteger(counts[choice])}</span>
           </DropdownMenuRadioItem>
         ))}
       </DropdownMenuRadioGroup>
@@ -78,7 +80,7 @@ interface RecheckEligibilityMenuProps {
 
 export function RecheckEligibilityMenu({ rows, run, canRun }: RecheckEligibilityMenuProps) {
   const [isListOpen, setListOpen] = useState(false);
-  const products = useMemo(() => inventoryBatchItems(rows).items.length, [rows]);
+  const productCount = useMemo(() => inventoryBatchItems(rows).items.length, [rows]);
   return (
     <div className="flex gap-px *:first:rounded-r-none @max-5xl/filters:*:first:px-2 @max-5xl/filters:[&_span]:sr-only">
       <BulkCheckButton
@@ -87,7 +89,7 @@ export function RecheckEligibilityMenu({ rows, run, canRun }: RecheckEligibility
         canRun={canRun}
         recheck
         size="sm"
-        label={`Recheck eligibility (${formatInteger(products)} shown)`}
+        label={`Recheck eligibility (${formatInteger(productCount)} shown)`}
       />
       <DropdownMenu>
         <DropdownMenuTrigger asChild>

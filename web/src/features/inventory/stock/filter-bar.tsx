@@ -4,8 +4,8 @@ import { Switch } from "#ui/controls/switch.tsx";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { Toolbar, ToolbarGroup, ToolbarSeparator } from "#ui/page/toolbar.tsx";
+import { INVENTORY_STOCK_STATUSES, SEARCH_PLACEHOLDER } from "../data/inventory-texts.ts";
 import type { InventoryFilters, StatusFilter } from "../data/rows.ts";
-import { INVENTORY_STOCK_STATUSES, SEARCH_PLACEHOLDER } from "../data/words.ts";
 
 const INVENTORY_CHANNEL_FILTERS = [
   { value: "all", label: "All channels" },
@@ -39,7 +39,7 @@ export function InventoryFilterBar({
   children,
 }: InventoryFilterBarProps) {
   const switchId = useId();
-  const change = (part: Partial<InventoryFilters>) => onChange({ ...filters, ...part });
+  const updateFilters = (changes: Partial<InventoryFilters>) => onChange({ ...filters, ...changes });
   return (
     <Toolbar label="Inventory filters" className="@container/filters gap-y-1.5">
       <ToolbarGroup label="Search" grow className="max-w-88 basis-44">
@@ -47,7 +47,7 @@ export function InventoryFilterBar({
           label="Search inventory"
           placeholder={SEARCH_PLACEHOLDER}
           value={filters.search}
-          onChange={(search) => change({ search })}
+          onChange={(search) => updateFilters({ search })}
         />
       </ToolbarGroup>
       <ToolbarSeparator />
@@ -56,14 +56,14 @@ export function InventoryFilterBar({
           label="Channel"
           items={INVENTORY_CHANNEL_FILTERS}
           value={filters.channel}
-          onChange={(channel) => change({ channel })}
+          onChange={(channel) => updateFilters({ channel })}
         />
         <label htmlFor={switchId} className="flex items-center gap-2 pr-2 text-control text-ink-2">
           <Switch
             id={switchId}
             size="sm"
             checked={filters.showHidden}
-            onCheckedChange={(showHidden) => change({ showHidden })}
+            onCheckedChange={(showHidden) => updateFilters({ showHidden })}
           />
           Show hidden{hiddenCount > 0 && ` (${formatInteger(hiddenCount)})`}
         </label>
@@ -76,7 +76,7 @@ export function InventoryFilterBar({
           label="Status"
           items={INVENTORY_STATUS_FILTERS.map((item) => ({ ...item, count: counts[item.value] }))}
           value={filters.status}
-          onChange={(status) => change({ status })}
+          onChange={(status) => updateFilters({ status })}
         />
       </div>
     </Toolbar>

@@ -1,27 +1,27 @@
 import { screen, within } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
 import type { CostLot, InventoryOverview } from "#core/api/records/inventory.ts";
-import { keepFewSkus } from "#testing/keep-few-skus.ts";
-import { type Opening, type OpenPage, openPage } from "#testing/open-page.tsx";
+import { hideMostSkus } from "#testing/hide-most-skus.ts";
+import { type OpenPage, openPage, type PageOptions } from "#testing/open-page.tsx";
 import { signInAgain } from "#testing/sign-in-again.ts";
 
 /** A SKU that is only known from a buy cost. */
 const SKU = "TRADE-SHOW-SAMPLES";
 
-const openInventory = (query = "", opening: Opening = {}) =>
+const openInventory = (query = "", options: PageOptions = {}) =>
   openPage(`/inventory${query}`, {
-    ...opening,
-    async before(backstage) {
-      await keepFewSkus(backstage);
-      await opening.before?.(backstage);
+    ...options,
+    async beforeRender(backstage) {
+      await hideMostSkus(backstage);
+      await options.beforeRender?.(backstage);
     },
   });
 
-const button = (name: string | RegExp) => screen.getByRole<HTMLButtonElement>("button", { name });
+const getButton = (name: string | RegExp) => screen.getByRole<HTMLButtonElement>("button", { name });
 
 test("counts each SKU that needs attention once, and filters by them", async () => {
   const page = await openInventory();
-  const { kpis } = await page.ask<Required<InventoryOverview>>("/inventory/overview");
+  const { kpis } = await page.callService<Required<InventoryOverview>>("/inventory/overview");
   expect(kpis.out_of_stock).toBe(1);
   await page.press(new RegExp(`^Needs attention: ${kpis.reorder_now} SKU`));
   expect(page.main.getAllByRole("button", { name: /^Show details for/ })).toHaveLength(kpis.reorder_now!);
@@ -58,15 +58,16 @@ test("asks before Escape discards what was typed", async () => {
 
 test("uses the workspace's days for a SKU with empty fields", async () => {
   const page = await openPage("/settings/about");
-  const overview = () => page.ask<Required<InventoryOverview>>("/inventory/overview");
-  const { preferences: plan } = await overview();
-  const save = (body: object) => page.ask("PUT /inventory/sku-settings", { seller_sku: SKU, ...body });
+  const fetchOverview = () => page.callService<Required<InventoryOverview>>("/inventory/overview");
+  const { preferences: plan } = await fetchOverview();
+  const save = (body: object) =>
+    page.callService("PUT /inventory/sku-settings", { seller_sku: SKU, ...body });
   await save({ lead_days: plan.lead_days });
   await page.go(`/inventory?sku=${SKU}`);
   await page.user.click(screen.getByRole("tab", { name: "Sourcing" }));
   await page.press("Save sourcing");
-  await page.ask("PUT /inventory/preferences", { ...plan, lead_days: 40 });
-  const row = (await overview()).rows.find(({ seller_sku }) => seller_sku === SKU);
+  await page.callService("PUT /inventory/preferences", { ...plan, lead_days: 40 });
+  const row = (await fetchOverview()).rows.find(({ seller_sku }) => seller_sku === SKU);
   expect(row).toMatchObject({ lead_days: 40 });
 });
 
@@ -76,16 +77,16 @@ test("keeps rows selected if hiding fails, and removes them if it succeeds", asy
   expect(screen.queryByRole("toolbar", { name: "Inventory filters" })).toBeNull();
   page.control.fault({ path: "/inventory/hide", status: 409, body: { detail: "Not now" }, times: 1 });
   await page.press("Hide");
-  expect(page.toasts()).toEqual(["Not now"]);
+  expect(page.getToasts()).toEqual(["Not now"]);
   await page.press("Hide");
-  expect(page.toasts()).toEqual(["Hidden 1 SKU: left out of totals and restock"]);
+  expect(page.getToasts()).toEqual(["Hidden 1 SKU: left out of totals and restock"]);
   expect(screen.queryByRole("checkbox", { name: `Select ${SKU}` })).toBeNull();
   screen.getByRole("toolbar", { name: "Inventory filters" });
 });
 
 test("adds a buy cost once and updates the figures, and doesn't show a failed request as an empty list", async () => {
   const page = await openInventory(`?sku=${SKU}&tab=costs`, {
-    before: ({ control }) =>
+    beforeRender: ({ control }) =>
       control.fault({ path: "/finance/cost-lots", method: "GET", status: 500, times: 2 }),
   });
   screen.getByText("Couldn't load the buy costs");
@@ -93,14 +94,14 @@ test("adds a buy cost once and updates the figures, and doesn't show a failed re
   await page.press("Try again");
 
   await page.user.type(screen.getByLabelText("Units"), "6");
-  expect(button("Add buy cost").disabled).toBe(true);
+  expect(getButton("Add buy cost").disabled).toBe(true);
   await page.user.type(screen.getByLabelText("Unit cost"), "$8.50");
   await page.user.type(screen.getAllByLabelText("Prep")[0]!, "0.30");
   screen.getByText("Landed cost $8.80 per unit");
-  await page.user.dblClick(button("Add buy cost"));
-  await page.settled();
+  await page.user.dblClick(getButton("Add buy cost"));
+  await page.waitUntilSettled();
 
-  expect(page.sent("POST /finance/cost-lots").map(({ body }) => body)).toEqual([
+  expect(page.getRequests("POST /finance/cost-lots").map(({ body }) => body)).toEqual([
     {
       seller_sku: SKU,
       asin: null,
@@ -140,37 +141,37 @@ test("refetches recently viewed profit figures after a buy cost is added", async
   await page.user.type(screen.getByLabelText("Unit cost"), "8");
   await page.press("Add buy cost");
   await page.go("/profit-analytics");
-  expect(page.sent("GET /analytics/profit/dashboard")).toHaveLength(2);
+  expect(page.getRequests("GET /analytics/profit/dashboard")).toHaveLength(2);
 });
 
 test("checks a pending listings report in the background, with one message for repeated failures", async () => {
   const page = await openInventory();
   await page.press("Sync from Amazon");
-  const reads = page.sent("GET /inventory/overview").length;
-  await page.pass(45_000);
-  expect(page.sent("POST /inventory/listings/check")).toHaveLength(1);
-  expect(page.sent("GET /inventory/overview")).toHaveLength(reads + 1);
-  expect(page.toasts().join()).not.toMatch(/still preparing/);
+  const reads = page.getRequests("GET /inventory/overview").length;
+  await page.advanceTime(45_000);
+  expect(page.getRequests("POST /inventory/listings/check")).toHaveLength(1);
+  expect(page.getRequests("GET /inventory/overview")).toHaveLength(reads + 1);
+  expect(page.getToasts().join()).not.toMatch(/still preparing/);
 
   for (const detail of ["Down", "Still down"]) {
     page.control.fault({ path: "/inventory/listings/check", status: 503, body: { detail }, times: 1 });
-    await page.pass(45_000);
+    await page.advanceTime(45_000);
   }
-  expect(page.toasts().filter((text) => /down/i.test(text))).toEqual(["Still down"]);
-  await page.pass(45_000);
-  expect(page.toasts()).toContain("Listings updated: FBM quantities and prices are current.");
-  await page.pass(90_000);
-  expect(page.sent("POST /inventory/listings/check")).toHaveLength(4);
+  expect(page.getToasts().filter((text) => /down/i.test(text))).toEqual(["Still down"]);
+  await page.advanceTime(45_000);
+  expect(page.getToasts()).toContain("Listings updated: FBM quantities and prices are current.");
+  await page.advanceTime(90_000);
+  expect(page.getRequests("POST /inventory/listings/check")).toHaveLength(4);
 });
 
 test("doesn't check a pending listings report for viewers", async () => {
   const page = await openInventory("", {
     role: "viewer",
-    before: ({ ask }) => ask("POST /inventory/sync", undefined, { role: "owner" }),
+    beforeRender: ({ callService }) => callService("POST /inventory/sync", undefined, { role: "owner" }),
   });
   page.main.getByText(/^Amazon is preparing your listings report/);
-  await page.pass(90_000);
-  expect([page.sent("POST /inventory/listings/check"), page.toasts()]).toEqual([[], []]);
+  await page.advanceTime(90_000);
+  expect([page.getRequests("POST /inventory/listings/check"), page.getToasts()]).toEqual([[], []]);
 });
 
 test("asks to connect Amazon if it isn't connected", async () => {
@@ -179,7 +180,7 @@ test("asks to connect Amazon if it isn't connected", async () => {
   expect(page.main.getByText("Connect Amazon").dataset.variant).toBe("primary");
   await page.user.click(page.main.getAllByRole("button", { name: "Sync from Amazon" })[1]!);
   await page.main.findByText(/^Connection needed/);
-  expect(page.toasts()).toEqual([]);
+  expect(page.getToasts()).toEqual([]);
 });
 
 test("lists an import's invalid rows, and explains what happened to the others", async () => {
@@ -193,7 +194,7 @@ test("lists an import's invalid rows, and explains what happened to the others",
   await upload("A,1,,2026-03-02");
   expect((await screen.findByRole("alert")).textContent).toMatch(/Line 2: unit_cost is missing\.$/);
   expect(document.activeElement).toBe(screen.getByRole("alert"));
-  expect(page.sent("GET /inventory/overview")).toHaveLength(1);
+  expect(page.getRequests("GET /inventory/overview")).toHaveLength(1);
   await upload("A,1,2,2026-03-02", "B,5,3,2026-03-02");
   await screen.findByText("Imported 2 rows.");
   screen.getByText(/^You have no listings for these.*: A, B\. They count as stock/);
@@ -211,14 +212,14 @@ test.each(["/inventory", "/leads"])(
   async (path) => {
     const page = await openInventory();
     await page.press("Import buy costs");
-    const late = page.hold("POST /finance/cost-lots/import");
+    const heldResponse = page.holdResponse("POST /finance/cost-lots/import");
     await page.user.upload(
       screen.getByLabelText(/Drop a CSV/),
       new File(["sku,units,unit_cost\nC,,2"], "a.csv"),
     );
     await page.press("Done");
     await page.go(path);
-    await late.release();
+    await heldResponse.release();
     await screen.findByText("Nothing was imported. Line 2: units is missing.");
   },
 );
@@ -228,46 +229,46 @@ test("opens a German seller's product on Amazon.de", async () => {
   const opened = vi.spyOn(page.bridge.shell, "openExternal");
   await page.user.click(page.main.getAllByRole("button", { name: /^Actions for / })[0]!);
   const entry = await screen.findByRole("menuitem", { name: "Open on Amazon" });
-  await page.settled();
+  await page.waitUntilSettled();
   await page.user.click(entry);
   expect(opened).toHaveBeenCalledWith(expect.stringMatching(/^https:\/\/www\.amazon\.de\/dp\//));
 });
 
-const field = (label: string) => screen.getByLabelText<HTMLInputElement>(label);
+const getField = (label: string) => screen.getByLabelText<HTMLInputElement>(label);
 
-async function fill(page: OpenPage, label: string, value: string) {
-  await page.user.clear(field(label));
-  await page.user.type(field(label), value);
+async function fillField(page: OpenPage, label: string, value: string) {
+  await page.user.clear(getField(label));
+  await page.user.type(getField(label), value);
 }
 
 test("adds a buy cost only once if its response was lost, even after signing in again", async () => {
   const page = await openPage("/settings/about");
-  const sku = await keepFewSkus(page);
+  const sku = await hideMostSkus(page);
   await page.go(`/inventory?sku=${sku}&tab=costs`);
-  const lots = () => page.ask<CostLot[]>(`GET /finance/cost-lots?seller_sku=${sku}`);
-  const before = (await lots()).length;
-  const answer = page.hold("POST /finance/cost-lots");
+  const fetchLots = () => page.callService<CostLot[]>(`GET /finance/cost-lots?seller_sku=${sku}`);
+  const before = (await fetchLots()).length;
+  const heldResponse = page.holdResponse("POST /finance/cost-lots");
   for (const units of ["6", "7", "6"]) {
-    await fill(page, "Units", units);
-    await fill(page, "Unit cost", "8.50");
+    await fillField(page, "Units", units);
+    await fillField(page, "Unit cost", "8.50");
     await page.press("Add buy cost");
-    if (page.sent("POST /finance/cost-lots").length > 1) continue;
-    await answer.lose();
+    if (page.getRequests("POST /finance/cost-lots").length > 1) continue;
+    await heldResponse.lose();
     await signInAgain(page);
   }
-  expect((await lots()).length).toBe(before + 2);
+  expect((await fetchLots()).length).toBe(before + 2);
 });
 
 test("locks the form while a purchase is saved, so that no correction comes too late", async () => {
   const page = await openPage("/settings/about");
-  const sku = await keepFewSkus(page);
+  const sku = await hideMostSkus(page);
   await page.go(`/inventory?sku=${sku}&tab=costs`);
-  await fill(page, "Units", "600");
-  await fill(page, "Unit cost", "85.00");
-  const booking = page.hold("POST /finance/cost-lots");
+  await fillField(page, "Units", "600");
+  await fillField(page, "Unit cost", "85.00");
+  const heldResponse = page.holdResponse("POST /finance/cost-lots");
   await page.press("Add buy cost");
-  await page.user.type(field("Unit cost"), "{Backspace}");
-  expect(field("Unit cost").value).toBe("85.00");
-  await booking.release();
-  expect(field("Unit cost").value).toBe("");
+  await page.user.type(getField("Unit cost"), "{Backspace}");
+  expect(getField("Unit cost").value).toBe("85.00");
+  await heldResponse.release();
+  expect(getField("Unit cost").value).toBe("");
 });

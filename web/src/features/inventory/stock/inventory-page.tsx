@@ -10,18 +10,18 @@ import { Callout } from "#ui/status/callout.tsx";
 import { FiguresSkeleton, TableSkeleton } from "#ui/status/loading.tsx";
 import { Skeleton } from "#ui/status/skeleton.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
+import { BUY_COST_NOTE } from "../data/inventory-texts.ts";
 import { DEFAULT_INVENTORY_FILTERS, NO_ROWS } from "../data/rows.ts";
 import { useInventoryMutations, useInventoryOverview } from "../data/use-inventory.ts";
-import { BUY_COST_NOTE } from "../data/words.ts";
 import { type InspectorTab, SkuInspector } from "../inspector/sku-inspector.tsx";
 import { InventoryExportMenu } from "../parts/export-menu.tsx";
 import { InventoryImportDialog } from "../parts/import-dialog.tsx";
-import { CALLOUT_LINE, InventoryFrameHeader, SyncButton } from "../parts/inventory-frame.tsx";
+import { CALLOUT_ROW_CLASS, InventoryFrameHeader, SyncButton } from "../parts/inventory-frame.tsx";
 import { NumbersExplainer } from "../parts/numbers-explainer.tsx";
 import { useStockTable } from "../table/use-stock-table.ts";
-import { InventorySummary, LOW_FIGURES } from "./inventory-summary.tsx";
+import { InventorySummary, SMALL_FIGURES_CLASS } from "./inventory-summary.tsx";
 import { StockBySku } from "./stock-by-sku.tsx";
-import { aboutInventory, inventoryNotes } from "./stock-words.ts";
+import { describeInventory, getInventoryNotes } from "./stock-texts.ts";
 
 export function InventoryPage() {
   const { data: overview, error, refetch } = useInventoryOverview();
@@ -33,10 +33,10 @@ export function InventoryPage() {
   const needsAmazon = useDataMode() === "setup";
 
   // The URL only sets the initial state.
-  const address = useSearchParams();
-  const table = useStockTable(rows, address.get("sku"));
-  const [tab, setTab] = useState<InspectorTab>(address.get("tab") === "costs" ? "costs" : "overview");
-  const [showsHint, setShowsHint] = useState(tab === "costs" && !table.selected);
+  const searchParams = useSearchParams();
+  const table = useStockTable(rows, searchParams.get("sku"));
+  const [tab, setTab] = useState<InspectorTab>(searchParams.get("tab") === "costs" ? "costs" : "overview");
+  const [isHintVisible, setHintVisible] = useState(tab === "costs" && !table.selectedSku);
   const [filters, setFilters] = useState(DEFAULT_INVENTORY_FILTERS);
   const [isImporting, setImporting] = useState(false);
   const openImport = () => setImporting(true);
@@ -44,10 +44,10 @@ export function InventoryPage() {
   return (
     <InventoryFrameHeader
       title="Inventory"
-      about={aboutInventory(overview)}
+      about={describeInventory(overview)}
       overview={overview}
       mutations={mutations}
-      extra={
+      pageActions={
         hasRows && (
           <>
             <Button variant="ghost" onClick={openImport}>
@@ -69,14 +69,14 @@ export function InventoryPage() {
           />
         )
       }
-      explainer={hasRows && overview?.kpis && <NumbersExplainer notes={inventoryNotes(overview)} />}
+      explainer={hasRows && overview?.kpis && <NumbersExplainer notes={getInventoryNotes(overview)} />}
     >
       {!overview ? (
         error ? (
-          <ErrorState thing="your inventory" error={error} onRetry={refetch} />
+          <ErrorState dataName="your inventory" error={error} onRetry={refetch} />
         ) : (
           <>
-            <FiguresSkeleton className={LOW_FIGURES} />
+            <FiguresSkeleton className={SMALL_FIGURES_CLASS} />
             <Skeleton className="-mb-2 h-20 rounded-card @max-4xl/main:h-29" />
             <TableSkeleton rows={8} />
           </>
@@ -88,7 +88,9 @@ export function InventoryPage() {
           filters={filters}
           onFiltersChange={setFilters}
           mutations={mutations}
-          hint={showsHint && <BuyCostsHint onImport={openImport} onDismiss={() => setShowsHint(false)} />}
+          hint={
+            isHintVisible && <BuyCostsHint onImport={openImport} onDismiss={() => setHintVisible(false)} />
+          }
         />
       ) : (
         <EmptyState
@@ -113,7 +115,7 @@ export function InventoryPage() {
         tab={tab}
         onTabChange={setTab}
         onImportBuyCosts={openImport}
-        onClose={() => table.select(null)}
+        onClose={() => table.selectSku(null)}
       />
       <InventoryImportDialog
         kind={isImporting ? "lots" : null}
@@ -125,7 +127,7 @@ export function InventoryPage() {
 }
 
 const BuyCostsHint = ({ onImport, onDismiss }: { onImport: () => void; onDismiss: () => void }) => (
-  <Callout role="note" variant="amazon" className={CALLOUT_LINE}>
+  <Callout role="note" variant="amazon" className={CALLOUT_ROW_CLASS}>
     <p>
       Add buy costs per SKU: choose a product, then its Buy costs tab. Or import a CSV of all your purchases
       at once.

@@ -1,12 +1,12 @@
 import type { InventoryRow, InventoryTotals } from "#core/api/records/inventory.ts";
-import { countOf, formatInteger, toNumberOrNull } from "#shared/format.ts";
+import { formatCount, formatInteger, toNumberOrNull } from "#shared/format.ts";
 import { HeroMetric, Metric, SummaryBand } from "#ui/display/figure.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
+import { STOCK_AT_COST_LABEL } from "../data/inventory-texts.ts";
 import type { StatusFilter } from "../data/rows.ts";
-import { STOCK_AT_COST_LABEL } from "../data/words.ts";
-import { needingAttention } from "./stock-words.ts";
+import { countNeedingAttention } from "./stock-texts.ts";
 
 interface InventorySummaryProps {
   kpis: InventoryTotals;
@@ -16,35 +16,37 @@ interface InventorySummaryProps {
 }
 
 /** The text under the figures wraps before a figure moves to the next row. */
-const FIGURES_FIT = "gap-x-[clamp(24px,3vw,52px)] *:min-w-min *:max-w-max *:flex-1";
+const FIGURES_CLASS = "gap-x-[clamp(24px,3vw,52px)] *:min-w-min *:max-w-max *:flex-1";
 
 /** Smaller figures in narrow windows leave more room for the table. */
-export const LOW_FIGURES =
+export const SMALL_FIGURES_CLASS =
   "@max-5xl/main:[--type-hero:1.375rem] @max-5xl/main:[--type-stat:1.125rem] @max-5xl/main:aura:[--type-hero:1.75rem] @max-5xl/main:aura:[--type-stat:1.375rem]";
 
-const leftOut = (skus: number, lacking: string) =>
-  skus > 0 && `${countOf(skus, "SKU")} without ${lacking} not included`;
+const describeExcluded = (skuCount: number, missingValue: string) =>
+  skuCount > 0 && `${formatCount(skuCount, "SKU")} without ${missingValue} not included`;
 
 export function InventorySummary({ kpis, rows, status, onStatusChange }: InventorySummaryProps) {
-  const money = useMoneyFormatter();
+  const formatMoney = useMoneyFormatter();
   const { value_at_cost: atCost, expected_sales_value: atPrice } = kpis;
   const isUnvalued = atCost.unknown_skus > 0 && toNumberOrNull(atCost.value) === 0;
-  const attention = needingAttention(kpis, rows);
+  const attentionCount = countNeedingAttention(kpis, rows);
   const isFiltered = status === "reorder";
 
   return (
-    <SummaryBand label="Inventory summary" className={mergeClasses(FIGURES_FIT, LOW_FIGURES)}>
+    <SummaryBand label="Inventory summary" className={mergeClasses(FIGURES_CLASS, SMALL_FIGURES_CLASS)}>
       <HeroMetric
         label={STOCK_AT_COST_LABEL}
         value={
-          (!isUnvalued && money(atCost.value)) || <UnknownValue why="Add buy costs to value your stock." />
+          (!isUnvalued && formatMoney(atCost.value)) || (
+            <UnknownValue why="Add buy costs to value your stock." />
+          )
         }
-        detail={leftOut(atCost.unknown_skus, "a buy cost") || "At what you paid, first in first out"}
+        detail={describeExcluded(atCost.unknown_skus, "a buy cost") || "At what you paid, first in first out"}
       />
       <Metric
         label="Sales value"
-        value={money(atPrice.value) ?? <UnknownValue why="No listing prices or orders yet." />}
-        detail={leftOut(atPrice.unknown_skus, "a price") || "Units held at your current price"}
+        value={formatMoney(atPrice.value) ?? <UnknownValue why="No listing prices or orders yet." />}
+        detail={describeExcluded(atPrice.unknown_skus, "a price") || "Units held at your current price"}
       />
       <Metric
         label="Units available"
@@ -55,9 +57,9 @@ export function InventorySummary({ kpis, rows, status, onStatusChange }: Invento
       />
       <Metric
         label="Needs attention"
-        tone={attention > 0 ? "negative" : "neutral"}
+        tone={attentionCount > 0 ? "negative" : "neutral"}
         value={
-          attention > 0 ? (
+          attentionCount > 0 ? (
             <button
               type="button"
               aria-pressed={isFiltered}
@@ -65,7 +67,7 @@ export function InventorySummary({ kpis, rows, status, onStatusChange }: Invento
               className="rounded-tag decoration-1 underline-offset-4 hover:underline aria-pressed:underline"
               onClick={() => onStatusChange(isFiltered ? "all" : "reorder")}
             >
-              <span className="sr-only">Needs attention:</span> {countOf(attention, "SKU")}
+              <span className="sr-only">Needs attention:</span> {formatCount(attentionCount, "SKU")}
             </button>
           ) : (
             "0 SKUs"

@@ -5,10 +5,10 @@ import { BulkCheckButton } from "#features/eligibility/bulk-check-button.tsx";
 import { BulkCheckProgress } from "#features/eligibility/bulk-check-progress.tsx";
 import { useBulkEligibilityRun } from "#features/eligibility/use-bulk-eligibility-run.ts";
 import { countByEligibility, type EligibilityFilter } from "#features/eligibility/vocabulary.ts";
+import { addOrRemoveKeys } from "#ui/add-or-remove-keys.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { NoMatches } from "#ui/status/states.tsx";
 import { BulkActionBar, ListToolbar } from "#ui/table/bulk-action-bar.tsx";
-import { withKeys } from "#ui/with-keys.ts";
 import {
   DEFAULT_INVENTORY_FILTERS,
   filterInventoryRows,
@@ -16,7 +16,7 @@ import {
   inventoryStatusCounts,
 } from "../data/rows.ts";
 import type { InventoryMutations } from "../data/use-inventory.ts";
-import { StockTable, skuOf } from "../table/stock-table.tsx";
+import { getSku, StockTable } from "../table/stock-table.tsx";
 import type { StockTableState } from "../table/use-stock-table.ts";
 import { EligibilityFilterMenu, RecheckEligibilityMenu } from "./eligibility-menus.tsx";
 import { InventoryFilterBar } from "./filter-bar.tsx";
@@ -40,40 +40,46 @@ export function StockBySku({
   mutations: { hide },
   hint,
 }: StockBySkuProps) {
-  const { sorted, checked, setChecked } = table;
+  const { sortedRows, checkedSkus, setCheckedSkus } = table;
   const eligibility = useRowEligibility();
-  const { stateOf, canCheck } = eligibility;
-  const run = useBulkEligibilityRun("inventory");
-  const [wanted, setWanted] = useState<EligibilityFilter>("all");
+  const { getState, canCheck } = eligibility;
+  const bulkCheck = useBulkEligibilityRun("inventory");
+  const [eligibilityFilter, setEligibilityFilter] = useState<EligibilityFilter>("all");
 
-  const { filtered, statusCounts } = useMemo(() => {
-    const ofAnyStatus = filterInventoryRows(sorted, { ...filters, status: "all" });
+  const { filteredRows, statusCounts } = useMemo(() => {
+    const rowsOfAnyStatus = filterInventoryRows(sortedRows, { ...filters, status: "all" });
     return {
-      filtered: filterInventoryRows(ofAnyStatus, { ...filters, search: "" }),
-      statusCounts: inventoryStatusCounts(ofAnyStatus),
+      filteredRows: filterInventoryRows(rowsOfAnyStatus, { ...filters, search: "" }),
+      statusCounts: inventoryStatusCounts(rowsOfAnyStatus),
     };
-  }, [sorted, filters]);
-  const eligibilityCounts = useMemo(() => countByEligibility(filtered, stateOf), [filtered, stateOf]);
-  const shown = useMemo(
-    () => (wanted === "all" ? filtered : filtered.filter((row) => stateOf(row) === wanted)),
-    [filtered, wanted, stateOf],
+  }, [sortedRows, filters]);
+  const eligibilityCounts = useMemo(
+    () => countByEligibility(filteredRows, getState),
+    [filteredRows, getState],
+  );
+  const visibleRows = useMemo(
+    () =>
+      eligibilityFilter === "all"
+        ? filteredRows
+        : filteredRows.filter((row) => getState(row) === eligibilityFilter),
+    [filteredRows, eligibilityFilter, getState],
   );
   const checkedRows = useMemo(
-    () => overview.rows?.filter((row) => checked.has(row.seller_sku)) ?? [],
-    [overview.rows, checked],
+    () => overview.rows?.filter((row) => checkedSkus.has(row.seller_sku)) ?? [],
+    [overview.rows, checkedSkus],
   );
 
   const hasChecked = checkedRows.length > 0;
-  const isNarrowed =
-    filters.search !== "" || [filters.status, filters.channel, wanted].some((it) => it !== "all");
+  const isFiltered =
+    filters.search !== "" || [filters.status, filters.channel, eligibilityFilter].some((it) => it !== "all");
   /** Only unchecks the rows that were sent, so that rows selected during a slow request stay selected. */
-  const uncheckAll = () => setChecked((now) => withKeys(now, [...checked], false));
+  const uncheckAll = () => setCheckedSkus((current) => addOrRemoveKeys(current, [...checkedSkus], false));
   const setHidden = (hidden: boolean) =>
-    hide.run({ skus: checkedRows.map(skuOf), hidden }, { onSuccess: uncheckAll });
+    hide.run({ skus: checkedRows.map(getSku), hidden }, { onSuccess: uncheckAll });
 
   function clearFilters() {
     onFiltersChange({ ...DEFAULT_INVENTORY_FILTERS, showHidden: filters.showHidden });
-    setWanted("all");
+    setEligibilityFilter("all");
   }
 
   return (
@@ -85,8 +91,12 @@ export function StockBySku({
           counts={statusCounts}
           hiddenCount={overview.kpis?.hidden_skus ?? 0}
         >
-          <EligibilityFilterMenu value={wanted} onChange={setWanted} counts={eligibilityCounts} />
-          <RecheckEligibilityMenu rows={shown} run={run} canRun={canCheck} />
+          <EligibilityFilterMenu
+            value={eligibilityFilter}
+            onChange={setEligibilityFilter}
+            counts={eligibilityCounts}
+          />
+          <RecheckEligibilityMenu rows={visibleRows} run={bulkCheck} canRun={canCheck} />
         </InventoryFilterBar>
       </ListToolbar>
       {hasChecked && (
@@ -94,8 +104,8 @@ export function StockBySku({
           label="Selected SKUs"
           noun="SKU"
           count={checkedRows.length}
-          total={shown.length}
-          onSelectAll={() => setChecked(new Set(shown.map(skuOf)))}
+          total={visibleRows.length}
+          onSelectAll={() => setCheckedSkus(new Set(visibleRows.map(getSku)))}
           onClear={uncheckAll}
         >
           <Button size="sm" disabled={hide.pending} onClick={() => setHidden(true)}>
@@ -110,7 +120,7 @@ export function StockBySku({
           )}
           <BulkCheckButton
             rows={checkedRows}
-            run={run}
+            run={bulkCheck}
             canRun={canCheck}
             recheck
             size="sm"
@@ -119,13 +129,13 @@ export function StockBySku({
         </BulkActionBar>
       )}
       {hint}
-      <BulkCheckProgress run={run} />
-      {shown.length === 0 ? (
-        <NoMatches onClear={isNarrowed ? clearFilters : undefined}>No SKUs match these filters.</NoMatches>
+      <BulkCheckProgress run={bulkCheck} />
+      {visibleRows.length === 0 ? (
+        <NoMatches onClear={isFiltered ? clearFilters : undefined}>No SKUs match these filters.</NoMatches>
       ) : (
         <RowEligibilityContext value={eligibility}>
           <StockTable
-            rows={shown}
+            rows={visibleRows}
             columns={stockTableColumns}
             caption="Inventory by SKU. Choose a SKU to see its detail."
             state={table}

@@ -1,13 +1,13 @@
 import { formatInteger, formatPercent, toNumberOrNull } from "#shared/format.ts";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
 import { UnknownCell } from "#ui/table/table.tsx";
+import { INVENTORY_COLUMN_HELP, STOCK_AT_COST_LABEL } from "../data/inventory-texts.ts";
 import { isSellerQuantityRow } from "../data/rows.ts";
-import { INVENTORY_COLUMN_HELP, STOCK_AT_COST_LABEL } from "../data/words.ts";
-import { InventoryStatusPill, None } from "../table/cells.tsx";
+import { InventoryStatusPill, NotApplicable } from "../table/cells.tsx";
 import { REORDER_COLUMNS, type StockColumn } from "../table/columns.tsx";
 import { RowEligibilityCell } from "./eligibility-cell.tsx";
 
-const GOOD_ROI = 30;
+const GOOD_ROI_PERCENT = 30;
 
 export const stockTableColumns: StockColumn[] = [
   {
@@ -24,10 +24,14 @@ export const stockTableColumns: StockColumn[] = [
     label: STOCK_AT_COST_LABEL.replace("at cost", "at\u00a0cost"),
     info: INVENTORY_COLUMN_HELP.stock_at_cost,
     numeric: true,
-    render: ({ value_at_cost, value_estimated_units: estimated }) => (
-      <span title={estimated ? `${formatInteger(estimated)} units valued at the latest cost` : undefined}>
+    render: ({ value_at_cost, value_estimated_units: estimatedUnits }) => (
+      <span
+        title={
+          estimatedUnits ? `${formatInteger(estimatedUnits)} units valued at the latest cost` : undefined
+        }
+      >
         <MoneyAmount v={value_at_cost} fallback={<UnknownCell reason="Add a buy cost" />} />
-        {estimated > 0 && "*"}
+        {estimatedUnits > 0 && "*"}
       </span>
     ),
   },
@@ -44,7 +48,8 @@ export const stockTableColumns: StockColumn[] = [
     label: "Inbound",
     info: INVENTORY_COLUMN_HELP.inbound,
     numeric: true,
-    render: (row) => (isSellerQuantityRow(row) ? <None /> : (formatInteger(row.inbound) ?? <UnknownCell />)),
+    render: (row) =>
+      isSellerQuantityRow(row) ? <NotApplicable /> : (formatInteger(row.inbound) ?? <UnknownCell />),
     compact: (row) =>
       isSellerQuantityRow(row) ? null : `${formatInteger(row.inbound) ?? "Unknown"} inbound`,
   },
@@ -57,7 +62,7 @@ export const stockTableColumns: StockColumn[] = [
       const roi = toNumberOrNull(roi_pct);
       if (roi === null) return <UnknownCell reason="Needs a price, settled fees and a buy cost" />;
       return (
-        <span className={roi < 0 ? "text-negative" : roi >= GOOD_ROI ? "text-positive" : undefined}>
+        <span className={roi < 0 ? "text-negative" : roi >= GOOD_ROI_PERCENT ? "text-positive" : undefined}>
           {formatPercent(roi, 0)}
         </span>
       );

@@ -26,19 +26,19 @@ export const RowEligibilityContext = createContext<RowEligibility | null>(null);
 /** Returns the eligibility of the page's rows, and checks rows when they come into view. */
 export function useRowEligibility() {
   const canCheck = hasRole(useAuth().me?.role, "analyst");
-  const answers = useInventoryEligibility();
-  const checks = useInventoryEligibilityChecks(answers, canCheck);
-  const { run, pending: tracking } = useOpenApprovalRecord(useAppNavigate());
-  const track = useLatestCallback(run);
-  const { byAsin } = answers;
+  const eligibility = useInventoryEligibility();
+  const checks = useInventoryEligibilityChecks(eligibility, canCheck);
+  const { run, pending: isTracking } = useOpenApprovalRecord(useAppNavigate());
+  const trackApproval = useLatestCallback(run);
+  const { byAsin } = eligibility;
   /** Returns null if the row has nothing to check. */
-  const stateOf = useCallback(
+  const getState = useCallback(
     ({ asin, is_bundle }: InventoryRow) =>
       asin && !is_bundle ? eligibilityStateOf(byAsin.get(asin.toUpperCase())) : null,
     [byAsin],
   );
   return useMemo(
-    () => ({ canCheck, byAsin, stateOf, checks, track, tracking }),
-    [canCheck, byAsin, stateOf, checks, track, tracking],
+    () => ({ canCheck, byAsin, getState, checks, trackApproval, isTracking }),
+    [canCheck, byAsin, getState, checks, trackApproval, isTracking],
   );
 }

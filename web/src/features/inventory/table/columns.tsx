@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
-import { INVENTORY_COLUMN_HELP } from "../data/words.ts";
+import { INVENTORY_COLUMN_HELP } from "../data/inventory-texts.ts";
 import { ReorderCell } from "./cells.tsx";
 import { DaysLeftBar } from "./days-left-bar.tsx";
 
@@ -13,7 +13,7 @@ export interface StockColumn {
   sortable?: false;
   render: (row: InventoryRow) => ReactNode;
   /** If set, a narrow table hides the column and shows this text in the product cell instead. */
-  compact?: (row: InventoryRow, money: (amount: unknown) => string | null) => string | null;
+  compact?: (row: InventoryRow, formatMoney: (amount: unknown) => string | null) => string | null;
 }
 
 /** The stock and restock tables share these columns. */

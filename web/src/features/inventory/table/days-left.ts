@@ -8,7 +8,7 @@ type PlanDays = Pick<InventoryRow, "lead_days" | "target_days" | "alert_days">;
  * Calculates the days-left bar. Its full width represents full cover, and `fill` and `notch` are percentages of that
  * width.
  */
-export function daysLeftFigures(days: number, { lead_days, target_days, alert_days }: PlanDays) {
+export function calculateDaysLeftBar(days: number, { lead_days, target_days, alert_days }: PlanDays) {
   const reorderPoint = lead_days + alert_days;
   const fullCover = Math.max(lead_days + target_days, reorderPoint + 1);
   return {

@@ -1,17 +1,17 @@
 import { Copy, Eye, EyeOff, PanelRight, Search } from "lucide-react";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
-import { productPageLink } from "#frame/navigation/page-links.ts";
+import { getProductPageLink } from "#frame/navigation/page-links.ts";
 import { copyToClipboard } from "#ui/clipboard.ts";
 import { OpenOnAmazonMenuItem } from "#ui/product/product-links.tsx";
 import type { RowAction, RowActionSet } from "#ui/table/row-actions.tsx";
 
-export const researchAction = (asin: string): RowAction => ({
+export const createResearchAction = (asin: string): RowAction => ({
   label: "Open in Product Research",
   icon: Search,
-  href: productPageLink(asin),
+  href: getProductPageLink(asin),
 });
 
-export const stockRowMenu = (
+export const createStockRowActions = (
   { seller_sku, asin, hidden }: InventoryRow,
   onOpen: (sku: string) => void,
   onHide: (change: { skus: string[]; hidden: boolean }) => void,
@@ -20,7 +20,7 @@ export const stockRowMenu = (
   menuLabel: `Actions for ${seller_sku}`,
   menu: [
     { label: "Show details", icon: PanelRight, onSelect: () => onOpen(seller_sku) },
-    asin && researchAction(asin),
+    asin && createResearchAction(asin),
     <OpenOnAmazonMenuItem key="amazon" asin={asin} />,
     "separator",
     { label: "Copy SKU", icon: Copy, onSelect: () => copyToClipboard(seller_sku, "SKU") },

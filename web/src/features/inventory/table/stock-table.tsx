@@ -1,27 +1,27 @@
 import { memo } from "react";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
-import { dotted } from "#shared/format.ts";
+import { joinWithDots } from "#shared/format.ts";
 import { Checkbox } from "#ui/controls/checkbox.tsx";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { type TableDensity, useResolvedDensity } from "#ui/table/density.ts";
 import { RowActions, RowButtons } from "#ui/table/row-actions.tsx";
-import type { RowMarks } from "#ui/table/rows-in-view.tsx";
+import type { RowElementProps } from "#ui/table/rows-in-view.tsx";
 import { Table, TableCaption, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
 import { toggleSort } from "../data/rows.ts";
 import type { InventoryMutations } from "../data/use-inventory.ts";
 import { ProductCell } from "./cells.tsx";
 import type { StockColumn } from "./columns.tsx";
-import { stockRowMenu } from "./row-menu.tsx";
+import { createStockRowActions } from "./row-menu.tsx";
 import type { StockTableState } from "./use-stock-table.ts";
 
-export const skuOf = (row: { seller_sku: string }) => row.seller_sku;
+export const getSku = (row: { seller_sku: string }) => row.seller_sku;
 
 /** This width has to match the `left-10` of the product column. */
-const CHECK_COLUMN = "w-10 min-w-10 pr-0 pl-4";
-const PRODUCT_COLUMN = "left-10 w-full min-w-56 max-w-0 @max-4xl/table:in-data-snug:min-w-40";
+const CHECKBOX_COLUMN_CLASS = "w-10 min-w-10 pr-0 pl-4";
+const PRODUCT_COLUMN_CLASS = "left-10 w-full min-w-56 max-w-0 @max-4xl/table:in-data-snug:min-w-40";
 
 interface StockTableProps {
   /** Already filtered and sorted. */
@@ -33,14 +33,14 @@ interface StockTableProps {
 }
 
 export function StockTable({ rows, columns, caption, state, onHide }: StockTableProps) {
-  const { sort, setSort, selected, select, checked, setChecked } = state;
+  const { sort, setSort, selectedSku, selectSku, checkedSkus, setCheckedSkus } = state;
   const density = useResolvedDensity(true);
-  const checkedCount = rows.filter((row) => checked.has(row.seller_sku)).length;
+  const checkedCount = rows.filter((row) => checkedSkus.has(row.seller_sku)).length;
   const isAllChecked = rows.length > 0 && checkedCount === rows.length;
-  const choose = useLatestCallback(({ seller_sku }: InventoryRow) =>
-    select(seller_sku === selected ? null : seller_sku),
+  const toggleDetails = useLatestCallback(({ seller_sku }: InventoryRow) =>
+    selectSku(seller_sku === selectedSku ? null : seller_sku),
   );
-  const sorting = (key: keyof InventoryRow) => ({
+  const getSortProps = (key: keyof InventoryRow) => ({
     sort: sort.key === key ? sort.dir : null,
     onSort: () => setSort(toggleSort(sort, key)),
   });
@@ -57,14 +57,14 @@ export function StockTable({ rows, columns, caption, state, onHide }: StockTable
         <TableCaption className="sr-only">{caption}</TableCaption>
         <TableHeader>
           <TableRow>
-            <TableHead sticky className={`${CHECK_COLUMN} rounded-tl-panel`}>
+            <TableHead sticky className={`${CHECKBOX_COLUMN_CLASS} rounded-tl-panel`}>
               <Checkbox
                 aria-label="Select all shown"
                 checked={isAllChecked || (checkedCount > 0 && "indeterminate")}
-                onCheckedChange={() => setChecked(new Set(isAllChecked ? [] : rows.map(skuOf)))}
+                onCheckedChange={() => setCheckedSkus(new Set(isAllChecked ? [] : rows.map(getSku)))}
               />
             </TableHead>
-            <TableHead sticky className={PRODUCT_COLUMN} {...sorting("title")}>
+            <TableHead sticky className={PRODUCT_COLUMN_CLASS} {...getSortProps("title")}>
               Product
             </TableHead>
             {columns.map(({ key, label, info, numeric, compact, sortable = true }) => (
@@ -74,7 +74,7 @@ export function StockTable({ rows, columns, caption, state, onHide }: StockTable
                 numeric={numeric}
                 priority={compact && "low"}
                 data-folded={compact && ""}
-                {...(sortable && sorting(key))}
+                {...(sortable && getSortProps(key))}
               >
                 {label}
               </TableHead>
@@ -86,23 +86,23 @@ export function StockTable({ rows, columns, caption, state, onHide }: StockTable
         </TableHeader>
         <TableRows
           rows={rows}
-          rowKey={skuOf}
+          rowKey={getSku}
           selection="multi"
-          selected={checked}
-          onSelectionChange={setChecked}
-          onRowOpen={choose}
+          selected={checkedSkus}
+          onSelectionChange={setCheckedSkus}
+          onRowOpen={toggleDetails}
         >
-          {(row, marks, onCheck) => (
+          {(row, rowProps, onCheck) => (
             <StockRow
-              {...marks}
+              {...rowProps}
               row={row}
               columns={columns}
               density={density}
-              isChecked={checked.has(row.seller_sku)}
-              isSelected={row.seller_sku === selected}
+              isChecked={checkedSkus.has(row.seller_sku)}
+              isSelected={row.seller_sku === selectedSku}
               onCheck={onCheck}
-              onChoose={choose}
-              onOpen={select}
+              onToggleDetails={toggleDetails}
+              onOpen={selectSku}
               onHide={onHide}
             />
           )}
@@ -112,34 +112,47 @@ export function StockTable({ rows, columns, caption, state, onHide }: StockTable
   );
 }
 
-interface StockRowProps extends RowMarks, Pick<StockTableProps, "columns" | "onHide"> {
+interface StockRowProps extends RowElementProps, Pick<StockTableProps, "columns" | "onHide"> {
   row: InventoryRow;
   density: TableDensity;
   isChecked: boolean;
   isSelected: boolean;
   onCheck: (click: { shiftKey: boolean }) => void;
-  onChoose: (row: InventoryRow) => void;
+  onToggleDetails: (row: InventoryRow) => void;
   onOpen: (sku: string) => void;
 }
 
 /** Keeps `onCheck` stable, so that a row only rerenders when its own data changes. */
 const StockRow = ({ onCheck, ...props }: StockRowProps) => (
-  <DrawnRow {...props} onCheck={useLatestCallback(onCheck)} />
+  <StockRowContent {...props} onCheck={useLatestCallback(onCheck)} />
 );
 
-const DrawnRow = memo((props: StockRowProps) => {
-  const { row, columns, density, isChecked, isSelected, onCheck, onChoose, onOpen, onHide, ...marks } = props;
-  const money = useMoneyFormatter();
-  const folded = dotted(...columns.map(({ compact }) => compact?.(row, money)));
+const StockRowContent = memo((props: StockRowProps) => {
+  const {
+    row,
+    columns,
+    density,
+    isChecked,
+    isSelected,
+    onCheck,
+    onToggleDetails,
+    onOpen,
+    onHide,
+    ...rowProps
+  } = props;
+  const formatMoney = useMoneyFormatter();
+  const foldedText = joinWithDots(
+    ...columns.map(({ compact: getCompactText }) => getCompactText?.(row, formatMoney)),
+  );
   return (
-    <RowActions actions={stockRowMenu(row, onOpen, onHide)}>
+    <RowActions actions={createStockRowActions(row, onOpen, onHide)}>
       <TableRow
-        {...marks}
-        aria-rowindex={marks["data-row-index"] + 2}
+        {...rowProps}
+        aria-rowindex={rowProps["data-row-index"] + 2}
         aria-current={isSelected || undefined}
         className={row.hidden ? "cursor-pointer opacity-60" : "cursor-pointer"}
       >
-        <TableCell sticky className={CHECK_COLUMN} data-row-controls>
+        <TableCell sticky className={CHECKBOX_COLUMN_CLASS} data-row-controls>
           <Checkbox
             data-by-key
             aria-label={`Select ${row.seller_sku}`}
@@ -147,17 +160,17 @@ const DrawnRow = memo((props: StockRowProps) => {
             onClick={onCheck}
           />
         </TableCell>
-        <TableCell sticky className={PRODUCT_COLUMN}>
+        <TableCell sticky className={PRODUCT_COLUMN_CLASS}>
           <button
             type="button"
             data-by-key
             aria-label={`Show details for ${row.seller_sku}`}
             aria-pressed={isSelected}
             className="absolute inset-1 rounded-tag"
-            onClick={() => onChoose(row)}
+            onClick={() => onToggleDetails(row)}
           />
           <div className="relative flex items-center gap-2.5">
-            <ProductCell row={row} folded={folded} density={density} />
+            <ProductCell row={row} foldedText={foldedText} density={density} />
           </div>
         </TableCell>
         {columns.map(({ key, numeric, compact, render }) => (

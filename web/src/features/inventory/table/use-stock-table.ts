@@ -8,11 +8,11 @@ export type StockTableState = ReturnType<typeof useStockTable>;
  * Holds the state of a page's table. Rows are sorted before they are filtered, so that typing in the search doesn't
  * sort them again.
  */
-export function useStockTable(all: readonly InventoryRow[], firstSelected: string | null = null) {
+export function useStockTable(rows: readonly InventoryRow[], initialSku: string | null = null) {
   const [sort, setSort] = useState<InventorySort>({ key: "days_left", dir: "asc" });
-  const [selected, select] = useState(firstSelected);
-  const [checked, setChecked] = useState<ReadonlySet<string>>(new Set());
-  const sorted = useMemo(() => sortInventoryRows(all, sort), [all, sort]);
-  const selectedRow = all.find((row) => row.seller_sku === selected);
-  return { sort, setSort, sorted, selected, select, selectedRow, checked, setChecked };
+  const [selectedSku, selectSku] = useState(initialSku);
+  const [checkedSkus, setCheckedSkus] = useState<ReadonlySet<string>>(new Set());
+  const sortedRows = useMemo(() => sortInventoryRows(rows, sort), [rows, sort]);
+  const selectedRow = rows.find((row) => row.seller_sku === selectedSku);
+  return { sort, setSort, sortedRows, selectedSku, selectSku, selectedRow, checkedSkus, setCheckedSkus };
 }

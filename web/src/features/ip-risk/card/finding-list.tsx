@@ -1,6 +1,6 @@
 import { ChevronDown } from "lucide-react";
 import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
-import { Bullets } from "#ui/display/bullets.tsx";
+import { BulletList } from "#ui/display/bullet-list.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { ExplainText } from "#ui/overlay/explain.tsx";
 import { ipRiskFindingSections } from "../wording/finding-sections.ts";
@@ -33,7 +33,7 @@ export function IpRiskFindingList({ assessment, openFirst = false }: IpRiskFindi
             </summary>
             <div className="grid gap-1 pb-3 text-ink-2">
               <p>{summary}</p>
-              <Bullets items={details} className="text-ink-2" />
+              <BulletList items={details} className="text-ink-2" />
             </div>
           </details>
         </li>

@@ -1,13 +1,13 @@
 import { PanelRightOpen, RefreshCw } from "lucide-react";
 import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
-import { countOf, dotted } from "#shared/format.ts";
+import { formatCount, joinWithDots } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { Bullets } from "#ui/display/bullets.tsx";
-import { useAsTimePasses } from "#ui/hooks/use-age.ts";
+import { BulletList } from "#ui/display/bullet-list.tsx";
+import { useTimeBasedValue } from "#ui/hooks/use-age.ts";
 import { IpRiskCategoryChip } from "../category-chip.tsx";
 import { formatIpRiskIndex, IP_RISK_TEXTS, ipRiskSensitivityLabel } from "../vocabulary.ts";
 import { indicatorSummary } from "../wording/figures.ts";
-import { IP_RISK_OFFER_COVERAGE_LABELS, topIndicators, windowLabelOf } from "../wording/labels.ts";
+import { getWindowLabel, IP_RISK_OFFER_COVERAGE_LABELS, topIndicators } from "../wording/labels.ts";
 import { ipRiskTimeTexts } from "../wording/times.ts";
 import { IpRiskFindingList } from "./finding-list.tsx";
 import { DataConfidenceMeter, RiskIndex, StrengthMeter } from "./marks.tsx";
@@ -16,19 +16,19 @@ interface IpRiskCardProps {
   assessment: IpRiskAssessment;
   onDetails: () => void;
   onRefresh?: () => void;
-  refreshing?: boolean;
+  isRefreshing?: boolean;
 }
 
 /**
  * Shows an assessment's headline and findings. Older assessments have no findings, so the card shows their category and
  * index above the headline.
  */
-export function IpRiskCard({ assessment, onDetails, onRefresh, refreshing }: IpRiskCardProps) {
+export function IpRiskCard({ assessment, onDetails, onRefresh, isRefreshing }: IpRiskCardProps) {
   const { category, confidence } = assessment;
   const isOlder = !assessment.findings;
-  const isThin = category === "insufficient_data";
+  const lacksData = category === "insufficient_data";
   const headline = (
-    <p className="max-w-prose text-ink">{isThin ? IP_RISK_TEXTS.insufficient : assessment.headline}</p>
+    <p className="max-w-prose text-ink">{lacksData ? IP_RISK_TEXTS.insufficient : assessment.headline}</p>
   );
   return (
     <div data-category={category} className="grid gap-3 text-copy">
@@ -39,8 +39,11 @@ export function IpRiskCard({ assessment, onDetails, onRefresh, refreshing }: IpR
         </div>
         <div className="ml-auto flex gap-1">
           {onRefresh && (
-            <Button variant="ghost" size="sm" disabled={refreshing} onClick={onRefresh}>
-              <RefreshCw aria-hidden="true" className={refreshing ? "motion-safe:animate-spin" : undefined} />
+            <Button variant="ghost" size="sm" disabled={isRefreshing} onClick={onRefresh}>
+              <RefreshCw
+                aria-hidden="true"
+                className={isRefreshing ? "motion-safe:animate-spin" : undefined}
+              />
               Recheck
             </Button>
           )}
@@ -51,7 +54,7 @@ export function IpRiskCard({ assessment, onDetails, onRefresh, refreshing }: IpR
         </div>
       </div>
       {isOlder && headline}
-      {isOlder && !isThin && <MainIndicators assessment={assessment} />}
+      {isOlder && !lacksData && <MainIndicators assessment={assessment} />}
       <IpRiskFindingList assessment={assessment} />
       {isOlder && (
         <p className="flex flex-wrap items-center gap-x-4 gap-y-1 text-ink-2 text-label">
@@ -62,7 +65,7 @@ export function IpRiskCard({ assessment, onDetails, onRefresh, refreshing }: IpR
           <span>{IP_RISK_OFFER_COVERAGE_LABELS[confidence.offer_coverage]}</span>
         </p>
       )}
-      {isThin && <Bullets items={confidence.reasons?.slice(0, 3)} className="text-ink-2 text-label" />}
+      {lacksData && <BulletList items={confidence.reasons?.slice(0, 3)} className="text-ink-2 text-label" />}
       <div className="grid gap-1 text-ink-3">
         <IpRiskCostLine assessment={assessment} />
         <p className="text-meta">{assessment.disclaimer}</p>
@@ -91,15 +94,15 @@ function MainIndicators({ assessment }: { assessment: IpRiskAssessment }) {
 
 function IpRiskCostLine({ assessment }: { assessment: IpRiskAssessment }) {
   const { exact } = ipRiskTimeTexts(assessment.computed_at);
-  const age = useAsTimePasses(() => ipRiskTimeTexts(assessment.computed_at).relative);
+  const age = useTimeBasedValue(() => ipRiskTimeTexts(assessment.computed_at).relative);
   const { cached, tokens_spent } = assessment.cost;
   return (
     <p title={`Analysed ${exact}`} className="text-label">
-      {dotted(
-        windowLabelOf(assessment),
+      {joinWithDots(
+        getWindowLabel(assessment),
         ipRiskSensitivityLabel(assessment.sensitivity),
         `analysed ${age ?? exact}`,
-        cached ? IP_RISK_TEXTS.cached : `${countOf(tokens_spent, "token")} spent`,
+        cached ? IP_RISK_TEXTS.cached : `${formatCount(tokens_spent, "token")} spent`,
       )}
     </p>
   );

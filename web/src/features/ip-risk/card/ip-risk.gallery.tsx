@@ -12,7 +12,7 @@ const STATES = Object.entries({
   Failed: { kind: "error", message: "Not enough Keepa tokens. Try again in 42 s", error: null },
 } as const);
 
-const nothing = () => {};
+const noop = () => {};
 
 const Demo = () => (
   <>
@@ -26,7 +26,7 @@ const Demo = () => (
     {STATES.map(([name, state]) => (
       <Specimen key={name} name={name}>
         <div className="w-full max-w-xl">
-          <IpRiskStateView state={state} onApprove={nothing} onRetry={nothing} />
+          <IpRiskStateView state={state} onApprove={noop} onRetry={noop} />
         </div>
       </Specimen>
     ))}

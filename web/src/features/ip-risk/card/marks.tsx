@@ -4,10 +4,10 @@ import { LevelMeter } from "#ui/display/level-meter.tsx";
 import { FIGURE_STYLE } from "#ui/display/text-styles.ts";
 import { StatusText, TONE_TEXT_CLASS } from "#ui/display/tone.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { formatIpRiskIndex, IP_RISK_INDEX_LABEL, ipRiskCategoryTone } from "../vocabulary.ts";
+import { formatIpRiskIndex, getIpRiskCategoryTone, IP_RISK_INDEX_LABEL } from "../vocabulary.ts";
 import type { Figure } from "../wording/figures.ts";
 import {
-  confidenceLabelOf,
+  getConfidenceLabel,
   IP_RISK_LIKELIHOOD_LABELS,
   IP_RISK_LIKELIHOOD_TONES,
   IP_RISK_STRENGTHS,
@@ -15,11 +15,11 @@ import {
 
 /** Has a fixed width, so that the meters in a list line up. */
 export function StrengthMeter({ strength, className }: { strength?: IpRiskStrength; className?: string }) {
-  const { label, step } = (strength && IP_RISK_STRENGTHS[strength]) ?? IP_RISK_STRENGTHS.weak;
+  const { label, level } = (strength && IP_RISK_STRENGTHS[strength]) ?? IP_RISK_STRENGTHS.weak;
   return (
     <LevelMeter
       label="Strength"
-      level={step}
+      level={level}
       tone="warn"
       text={label}
       className={mergeClasses("w-28 shrink-0", className)}
@@ -33,7 +33,7 @@ export const DataConfidenceMeter = ({ confidence }: { confidence: IpRiskConfiden
   <LevelMeter
     label="Data confidence"
     level={CONFIDENCE_LEVELS[confidence.level]}
-    text={confidenceLabelOf(confidence)}
+    text={getConfidenceLabel(confidence)}
   />
 );
 
@@ -44,7 +44,7 @@ export const RiskIndex = ({ assessment, large }: { assessment: IpRiskAssessment;
       className={mergeClasses(
         FIGURE_STYLE,
         large ? "text-stat" : "text-section",
-        TONE_TEXT_CLASS[ipRiskCategoryTone(assessment.category)],
+        TONE_TEXT_CLASS[getIpRiskCategoryTone(assessment.category)],
       )}
     >
       {formatIpRiskIndex(assessment) ?? "Unknown"}
@@ -53,9 +53,9 @@ export const RiskIndex = ({ assessment, large }: { assessment: IpRiskAssessment;
   </p>
 );
 
-export const Likelihood = ({ of, className }: { of: string; className?: string }) => (
-  <StatusText tone={IP_RISK_LIKELIHOOD_TONES[of]} className={className}>
-    {IP_RISK_LIKELIHOOD_LABELS[of]}
+export const Likelihood = ({ value, className }: { value: string; className?: string }) => (
+  <StatusText tone={IP_RISK_LIKELIHOOD_TONES[value]} className={className}>
+    {IP_RISK_LIKELIHOOD_LABELS[value]}
   </StatusText>
 );
 

@@ -7,13 +7,13 @@ import { changeCriteria } from "#features/sourcing/change-criteria.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { normalizeIpRiskSettings } from "../settings.ts";
 
-interface Change extends Partial<Pick<StoredSourcingSettings, "seller_history_days">> {
+interface SettingsChange extends Partial<Pick<StoredSourcingSettings, "seller_history_days">> {
   ip_risk?: Partial<IpRiskSettings>;
 }
 
-const withChange = (
+const applyChange = (
   record: StoredSourcingSettings,
-  { ip_risk, ...change }: Change,
+  { ip_risk, ...change }: SettingsChange,
 ): StoredSourcingSettings => ({
   ...record,
   ...change,
@@ -24,7 +24,10 @@ const withChange = (
  * Reads and changes the user's sourcing settings. The service only accepts the whole record, so changes are queued, and
  * each one is applied to the latest version.
  */
-export function useStoredSettings(onFailure: { fails: string | false; onError?: (error: unknown) => void }) {
+export function useStoredSettings(errorOptions: {
+  errorMessage: string | false;
+  onError?: (error: unknown) => void;
+}) {
   const {
     data: record,
     error,
@@ -33,18 +36,18 @@ export function useStoredSettings(onFailure: { fails: string | false; onError?: 
   } = useQuery({ ...sourcingSettingsQuery, staleTime: 300_000 });
   const { run, running } = useWrite({
     key: [...qk.settings, "change"],
-    send: (change: Change) => changeCriteria((stored) => withChange(stored, change)),
-    stores: qk.settings,
-    refreshes: [qk.settingsScope, qk.settingsWorkspace],
-    ...onFailure,
+    send: (change: SettingsChange) => changeCriteria((stored) => applyChange(stored, change)),
+    updatesQuery: qk.settings,
+    invalidates: [qk.settingsScope, qk.settingsWorkspace],
+    ...errorOptions,
   });
   return {
     record,
-    /** `ready` is also true after a failed load, so that callers don't wait forever. */
-    ready: isFetched || record !== undefined,
+    /** `isReady` is also true after a failed load, so that callers don't wait forever. */
+    isReady: isFetched || record !== undefined,
     loadError: record ? null : error,
     reload: () => void refetch(),
-    waiting: running,
-    save: (change: Change) => record && run(change),
+    pendingChanges: running,
+    save: (change: SettingsChange) => record && run(change),
   };
 }

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { chartImageFileName, wrapText } from "./chart-image.ts";
-import { legendRows } from "./legend.ts";
+import { getLegendRows } from "./legend.ts";
 import { resolveColourRefs } from "./standalone-svg.ts";
 
 test.each([
@@ -23,5 +23,5 @@ test("text that is wider than the image gets its own line", () => {
   const ruler = { measureText: (text: string) => ({ width: text.length * 10 }) };
   expect(wrapText(ruler, " a bb  unbreakable c d", 50)).toEqual(["a bb", "unbreakable", "c d"]);
   const items = ["very long indeed", "a", "b", "c"].map((label) => ({ label, kind: "box" as const }));
-  expect(legendRows(ruler, items, 100).map((row) => row.map(({ x }) => x))).toEqual([[0], [0, 54], [0]]);
+  expect(getLegendRows(ruler, items, 100).map((row) => row.map(({ x }) => x))).toEqual([[0], [0, 54], [0]]);
 });

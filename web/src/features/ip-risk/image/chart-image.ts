@@ -1,7 +1,13 @@
 /** Saves a chart as an image, with a title, legend and notes so that it makes sense outside the application. */
 import { downloadBlob } from "#core/api/files.ts";
-import { type ChartImageLegendItem, drawGlyph, GLYPH_ROOM, legendRows, type Ruler } from "./legend.ts";
-import { resolverFor, serializeChartSvg } from "./standalone-svg.ts";
+import {
+  type ChartImageLegendItem,
+  drawGlyph,
+  GLYPH_WIDTH,
+  getLegendRows,
+  type TextMeasurer,
+} from "./legend.ts";
+import { createColorResolver, serializeChartSvg } from "./standalone-svg.ts";
 
 interface ChartImageOptions {
   /** Where to look up color variables. The default is the chart itself. */
@@ -16,35 +22,36 @@ interface ChartImageOptions {
   notes?: readonly string[];
 }
 
-const fontOf = (weight: number, size: number) =>
+const createFont = (weight: number, size: number) =>
   `${weight} ${size}px ui-sans-serif, system-ui, -apple-system, 'Segoe UI', sans-serif`;
 
-const FACES = {
-  title: { font: fontOf(600, 16), height: 22, ink: "foreground" },
-  subtitle: { font: fontOf(400, 12), height: 17, ink: "muted" },
-  legend: { font: fontOf(400, 12), height: 20, ink: "foreground" },
-  note: { font: fontOf(400, 12), height: 17, ink: "foreground" },
-  footer: { font: fontOf(400, 11), height: 15, ink: "muted" },
+const TEXT_STYLES = {
+  title: { font: createFont(600, 16), height: 22, ink: "foreground" },
+  subtitle: { font: createFont(400, 12), height: 17, ink: "muted" },
+  legend: { font: createFont(400, 12), height: 20, ink: "foreground" },
+  note: { font: createFont(400, 12), height: 17, ink: "foreground" },
+  footer: { font: createFont(400, 11), height: 15, ink: "muted" },
 } as const;
-type Face = (typeof FACES)[keyof typeof FACES];
+type TextStyle = (typeof TEXT_STYLES)[keyof typeof TEXT_STYLES];
 
 const MARGIN = 20;
 
 export function chartImageFileName(...parts: string[]): string {
-  const usable = parts.map((part) =>
+  const cleanParts = parts.map((part) =>
     part
       .replace(/[:.]/g, "")
       .replace(/[^\w-]+/g, "-")
       .replace(/^-+|-+$/g, ""),
   );
-  return `${usable.filter(Boolean).join("-") || "chart"}.png`;
+  return `${cleanParts.filter(Boolean).join("-") || "chart"}.png`;
 }
 
-export function wrapText(context: Ruler, text: string, width: number): string[] {
+export function wrapText(context: TextMeasurer, text: string, width: number): string[] {
   const lines: string[] = [];
   for (const word of text.split(/\s+/).filter(Boolean)) {
-    const longer = `${lines.at(-1)} ${word}`;
-    if (lines.length > 0 && context.measureText(longer).width <= width) lines[lines.length - 1] = longer;
+    const extendedLine = `${lines.at(-1)} ${word}`;
+    if (lines.length > 0 && context.measureText(extendedLine).width <= width)
+      lines[lines.length - 1] = extendedLine;
     else lines.push(word);
   }
   return lines;
@@ -55,7 +62,7 @@ export async function saveChartAsPng(
   fileName: string,
   options?: ChartImageOptions,
 ): Promise<void> {
-  downloadBlob(await renderChartPng(svg, options), fileName, { says: "Chart saved as an image" });
+  downloadBlob(await renderChartPng(svg, options), fileName, { successMessage: "Chart saved as an image" });
 }
 
 async function renderChartPng(svg: SVGSVGElement, options: ChartImageOptions = {}): Promise<Blob> {
@@ -64,83 +71,83 @@ async function renderChartPng(svg: SVGSVGElement, options: ChartImageOptions = {
   const context = canvas.getContext("2d");
   if (!context) throw new Error("This browser can't draw images.");
 
-  const resolve = resolverFor(styleRoot);
+  const resolveColors = createColorResolver(styleRoot);
   /** A canvas ignores colors that it can't read and keeps the previous one, so the fallback is set first. */
-  const paint = (colour: string | undefined, spare: string) => {
-    for (const one of [spare, resolve(colour ?? spare)]) context.fillStyle = one;
+  const toCanvasColor = (color: string | undefined, fallback: string) => {
+    for (const candidate of [fallback, resolveColors(color ?? fallback)]) context.fillStyle = candidate;
     return String(context.fillStyle);
   };
-  const background = paint(options.background, "#ffffff");
-  const inks = { foreground: paint(options.foreground, "#111827"), muted: paint(options.muted, "#6b7280") };
-  const glyphColours = new Map(legend.map((item) => [item, paint(item.color, inks.foreground)]));
+  const background = toCanvasColor(options.background, "#ffffff");
+  const textColors = {
+    foreground: toCanvasColor(options.foreground, "#111827"),
+    muted: toCanvasColor(options.muted, "#6b7280"),
+  };
+  const glyphColors = new Map(legend.map((item) => [item, toCanvasColor(item.color, textColors.foreground)]));
 
   const chart = serializeChartSvg(svg, { styleRoot, background });
   const width = Math.max(chart.width, minWidth);
   const chartHeight = Math.round((chart.height * width) / chart.width);
-  const picture = await loadImage(chart.markup);
+  const chartImage = await loadImage(chart.markup);
 
   // Resizing a canvas clears it, and the height is only known at the end. So the drawing steps are collected first.
-  const steps: (() => void)[] = [];
+  const drawingSteps: (() => void)[] = [];
   let y = MARGIN;
-  const write = (text: string, { font, ink }: Face, left: number, baseline: number) =>
-    steps.push(() => Object.assign(context, { font, fillStyle: inks[ink] }).fillText(text, left, baseline));
-  const paragraphs = (texts: [Face, string | undefined][], gap: number) => {
+  const drawText = (text: string, { font, ink }: TextStyle, left: number, baseline: number) =>
+    drawingSteps.push(() =>
+      Object.assign(context, { font, fillStyle: textColors[ink] }).fillText(text, left, baseline),
+    );
+  const drawParagraphs = (texts: [TextStyle, string | undefined][], gap: number) => {
     const top = y;
-    for (const [face, text = ""] of texts) {
-      context.font = face.font;
+    for (const [style, text = ""] of texts) {
+      context.font = style.font;
       for (const line of wrapText(context, text, width)) {
-        y += face.height;
-        write(line, face, MARGIN, y - 5);
+        y += style.height;
+        drawText(line, style, MARGIN, y - 5);
       }
     }
     if (y > top) y += gap;
   };
 
-  paragraphs(
+  drawParagraphs(
     [
-      [FACES.title, caption.title],
-      [FACES.subtitle, caption.subtitle],
+      [TEXT_STYLES.title, caption.title],
+      [TEXT_STYLES.subtitle, caption.subtitle],
     ],
     12,
   );
 
   const chartTop = y;
-  steps.push(() => context.drawImage(picture, MARGIN, chartTop, width, chartHeight));
+  drawingSteps.push(() => context.drawImage(chartImage, MARGIN, chartTop, width, chartHeight));
   y += chartHeight + 10;
 
-  context.font = FACES.legend.font;
-  for (const row of legendRows(context, legend, width)) {
+  context.font = TEXT_STYLES.legend.font;
+  for (const row of getLegendRows(context, legend, width)) {
     const middle = y + 9;
     for (const { item, x } of row) {
-      const colour = glyphColours.get(item);
-      steps.push(() =>
-        drawGlyph(
-          Object.assign(context, { fillStyle: colour, strokeStyle: colour }),
-          item,
-          MARGIN + x,
-          middle,
-        ),
+      const color = glyphColors.get(item);
+      drawingSteps.push(() =>
+        drawGlyph(Object.assign(context, { fillStyle: color, strokeStyle: color }), item, MARGIN + x, middle),
       );
-      write(item.label, FACES.legend, MARGIN + x + GLYPH_ROOM, middle + 4);
+      drawText(item.label, TEXT_STYLES.legend, MARGIN + x + GLYPH_WIDTH, middle + 4);
     }
-    y += FACES.legend.height;
+    y += TEXT_STYLES.legend.height;
   }
   if (legend.length > 0) y += 6;
 
-  paragraphs(
-    notes.map((note) => [FACES.note, note]),
+  drawParagraphs(
+    notes.map((note) => [TEXT_STYLES.note, note]),
     6,
   );
-  paragraphs([[FACES.footer, caption.footer]], 6);
+  drawParagraphs([[TEXT_STYLES.footer, caption.footer]], 6);
 
   canvas.width = Math.round((width + 2 * MARGIN) * scale);
   canvas.height = Math.round((y + MARGIN) * scale);
   context.fillStyle = background;
   context.fillRect(0, 0, canvas.width, canvas.height);
   context.scale(scale, scale);
-  for (const step of steps) step();
+  for (const step of drawingSteps) step();
 
-  const blob = await new Promise<Blob | null>((done) => canvas.toBlob(done, "image/png"));
+  const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, "image/png"));
   if (!blob) throw new Error("The image couldn't be created.");
   return blob;
 }

@@ -8,19 +8,19 @@ export interface ChartImageLegendItem {
   opacity?: number;
 }
 
-export interface Ruler {
+export interface TextMeasurer {
   measureText(text: string): { width: number };
 }
 
-export const GLYPH_ROOM = 28;
+export const GLYPH_WIDTH = 28;
 const ITEM_GAP = 16;
 
 /** Arranges the items in rows, each with its horizontal offset. An item that is too wide gets its own row. */
-export function legendRows(context: Ruler, items: readonly ChartImageLegendItem[], width: number) {
+export function getLegendRows(context: TextMeasurer, items: readonly ChartImageLegendItem[], width: number) {
   const rows: { item: ChartImageLegendItem; x: number }[][] = [];
   let x = 0;
   for (const item of items) {
-    const itemWidth = GLYPH_ROOM + context.measureText(item.label).width;
+    const itemWidth = GLYPH_WIDTH + context.measureText(item.label).width;
     if (rows.length === 0 || x + itemWidth > width) {
       rows.push([]);
       x = 0;

@@ -1,5 +1,5 @@
 import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
-import { Bullets } from "#ui/display/bullets.tsx";
+import { BulletList } from "#ui/display/bullet-list.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { IpRiskCategoryChip } from "../category-chip.tsx";
 import { IP_RISK_CATEGORY_ORDER, ipRiskCategoryLabel } from "../vocabulary.ts";
@@ -7,41 +7,43 @@ import { ipRiskSellerName } from "../wording/labels.ts";
 import { IpRiskFigures, IpRiskReportSection, ReportNote } from "./report-section.tsx";
 
 export const BrandRelationship = ({
-  brand: { name, affiliation_label, matched_seller: match },
+  brand: { name, affiliation_label, matched_seller: matchedSeller },
 }: Pick<IpRiskAssessment, "brand">) => (
   <IpRiskReportSection id="ipr-brand" title="Brand relationship">
     <IpRiskFigures
       figures={{
         Brand: name,
         Relationship: affiliation_label,
-        "Matched seller": match ? ipRiskSellerName(match) : "None identified",
+        "Matched seller": matchedSeller ? ipRiskSellerName(matchedSeller) : "None identified",
       }}
     />
-    {match && <ReportNote>Basis: {match.basis}</ReportNote>}
+    {matchedSeller && <ReportNote>Basis: {matchedSeller.basis}</ReportNote>}
     <p className="text-ink-3 text-label">
       A name match is a lead to check, not proof that a seller is the brand owner or works for it.
     </p>
   </IpRiskReportSection>
 );
 
-export const AcrossBrand = ({ brand: { brand_level: level } }: Pick<IpRiskAssessment, "brand">) => (
+export const BrandLevelSummary = ({
+  brand: { brand_level: brandLevel },
+}: Pick<IpRiskAssessment, "brand">) => (
   <IpRiskReportSection id="ipr-brand-level" title="Across this brand">
-    {level.available ? (
+    {brandLevel.available ? (
       <>
-        <ReportNote>{level.asins_analyzed} products of this brand analysed in your workspace</ReportNote>
+        <ReportNote>{brandLevel.asins_analyzed} products of this brand analysed in your workspace</ReportNote>
         <ul aria-label="Products by category" className="flex flex-wrap gap-x-5 gap-y-1">
-          {IP_RISK_CATEGORY_ORDER.filter((category) => level.categories[category]).map((category) => (
+          {IP_RISK_CATEGORY_ORDER.filter((category) => brandLevel.categories[category]).map((category) => (
             <li key={category} className="flex items-center gap-1.5 text-ink-2 text-label">
-              <IpRiskCategoryChip category={category} size="sm" />× {level.categories[category]}
+              <IpRiskCategoryChip category={category} size="sm" />× {brandLevel.categories[category]}
               <span className="sr-only">{ipRiskCategoryLabel(category)}</span>
             </li>
           ))}
         </ul>
-        <Bullets items={level.findings} className="text-ink-2" />
+        <BulletList items={brandLevel.findings} className="text-ink-2" />
       </>
     ) : (
       <ReportNote>
-        {level.reason ||
+        {brandLevel.reason ||
           "Brand-level analysis is off. Turn it on in Settings to compare this brand's products."}
       </ReportNote>
     )}

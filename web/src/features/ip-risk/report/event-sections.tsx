@@ -1,7 +1,7 @@
 import { Crosshair } from "lucide-react";
 import type { IpRiskAssessment, IpRiskEvent } from "#core/api/records/ip-risk.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { Bullets } from "#ui/display/bullets.tsx";
+import { BulletList } from "#ui/display/bullet-list.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { ExplainText } from "#ui/overlay/explain.tsx";
 import { PlainTable } from "#ui/table/plain-table.tsx";
@@ -14,7 +14,7 @@ import {
   IP_RISK_EVENT_TITLES,
   ipRiskEventBadge,
 } from "../wording/labels.ts";
-import { describeTiming, exactTime } from "../wording/times.ts";
+import { describeTiming, formatExactTime } from "../wording/times.ts";
 import { IpRiskReportSection, ReportNote } from "./report-section.tsx";
 
 export interface EventSectionProps {
@@ -28,7 +28,7 @@ interface EventProps extends Pick<EventSectionProps, "onShow"> {
   number: number;
 }
 
-const ShowButton = ({ event, number, onShow }: EventProps) => (
+const ShowOnChartButton = ({ event, number, onShow }: EventProps) => (
   <Button
     size="xs"
     variant="plain"
@@ -43,7 +43,7 @@ const ShowButton = ({ event, number, onShow }: EventProps) => (
 export function IpRiskEventList({ assessment: { events }, onShow }: EventSectionProps) {
   const rows = events.flatMap((event, i) =>
     event.kind && event.kind !== "context" ? (
-      <ExplainedEvent key={event.id} event={event} number={i + 1} onShow={onShow} />
+      <EventExplanation key={event.id} event={event} number={i + 1} onShow={onShow} />
     ) : (
       []
     ),
@@ -62,7 +62,7 @@ export function IpRiskEventList({ assessment: { events }, onShow }: EventSection
 const TIMING_HELP =
   "Keepa reads a listing irregularly: the change happened after its last reading at the old level and by its first reading at the new one. Nothing narrower is claimed.";
 
-function ExplainedEvent(props: EventProps) {
+function EventExplanation(props: EventProps) {
   const { event, number } = props;
   const { label, tone } = ipRiskEventBadge(event);
   const reasons = Object.entries({
@@ -81,7 +81,7 @@ function ExplainedEvent(props: EventProps) {
               {label}
             </StatusText>
           </p>
-          <ShowButton {...props} />
+          <ShowOnChartButton {...props} />
         </div>
         <p className="text-ink-3 text-label">{IP_RISK_DROP_KINDS[event.kind ?? ""]}</p>
       </div>
@@ -94,7 +94,7 @@ function ExplainedEvent(props: EventProps) {
       {reasons.map(([heading, texts]) => (
         <div key={heading} className="text-label">
           <h4 className="font-medium">{heading}</h4>
-          <Bullets items={texts} className="text-ink-2" />
+          <BulletList items={texts} className="text-ink-2" />
         </div>
       ))}
     </li>
@@ -108,7 +108,7 @@ export const Indicators = ({ assessment }: { assessment: IpRiskAssessment }) => 
     <ul className="-my-3 divide-y divide-rule empty:hidden">
       {assessment.indicators.map((indicator) => {
         const { key, strength, title, counted, points, detail, group } = indicator;
-        const stronger = countedIndicatorInGroup(assessment, group);
+        const strongerIndicator = countedIndicatorInGroup(assessment, group);
         return (
           <li key={key} className={`flex items-baseline py-3 ${counted ? "text-ink" : "text-ink-3"}`}>
             <StrengthMeter strength={strength} />
@@ -122,7 +122,8 @@ export const Indicators = ({ assessment }: { assessment: IpRiskAssessment }) => 
               <p className={counted ? "text-ink-2" : undefined}>{detail}</p>
               {!counted && (
                 <p className="text-label">
-                  Same episode as {stronger ? `“${stronger.title}”` : "a stronger indicator"}, so it adds
+                  Same episode as{" "}
+                  {strongerIndicator ? `“${strongerIndicator.title}”` : "a stronger indicator"}, so it adds
                   nothing to the index.
                 </p>
               )}
@@ -145,8 +146,8 @@ export const DetectedEvents = ({ assessment: { events }, onShow }: EventSectionP
         className="text-label [&_td]:whitespace-normal [&_:is(td,th)]:px-1.5"
         rows={events}
         columns={[
-          { header: "#", numeric: true, cell: (_, place) => place + 1, className: "text-ink-3" },
-          { header: "When", cell: ({ at }) => exactTime(at), className: "w-24 min-w-24 text-ink-2" },
+          { header: "#", numeric: true, cell: (_, index) => index + 1, className: "text-ink-3" },
+          { header: "When", cell: ({ at }) => formatExactTime(at), className: "w-24 min-w-24 text-ink-2" },
           {
             header: "Event",
             cell: ({ title, type }) => (
@@ -164,7 +165,7 @@ export const DetectedEvents = ({ assessment: { events }, onShow }: EventSectionP
           {
             header: "Chart",
             hideHeader: true,
-            cell: (event, place) => <ShowButton event={event} number={place + 1} onShow={onShow} />,
+            cell: (event, index) => <ShowOnChartButton event={event} number={index + 1} onShow={onShow} />,
           },
         ]}
       />

@@ -1,8 +1,8 @@
 import type { Ref } from "react";
 import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
-import { countOf, dotted } from "#shared/format.ts";
-import { Bullets } from "#ui/display/bullets.tsx";
-import { Contained } from "#ui/status/contained.tsx";
+import { formatCount, joinWithDots } from "#shared/format.ts";
+import { BulletList } from "#ui/display/bullet-list.tsx";
+import { RetryErrorBoundary } from "#ui/status/retry-error-boundary.tsx";
 import { IpRiskFindingList } from "../card/finding-list.tsx";
 import { Likelihood, RiskIndex } from "../card/marks.tsx";
 import { IpRiskCategoryChip } from "../category-chip.tsx";
@@ -10,13 +10,13 @@ import type { Zoom } from "../seller-count/chart-model.ts";
 import { SellerCountChart } from "../seller-count/seller-count-chart.tsx";
 import { formatIpRiskNumber } from "../wording/figures.ts";
 import {
-  confidenceLabelOf,
+  getConfidenceLabel,
+  getWindowLabel,
   IP_RISK_OFFER_COVERAGE_LABELS,
   IP_RISK_TREND_LABELS,
-  windowLabelOf,
 } from "../wording/labels.ts";
-import { exactTime } from "../wording/times.ts";
-import { AcrossBrand, BrandRelationship, ComplaintsList } from "./brand-sections.tsx";
+import { formatExactTime } from "../wording/times.ts";
+import { BrandLevelSummary, BrandRelationship, ComplaintsList } from "./brand-sections.tsx";
 import {
   DetectedEvents,
   type EventSectionProps,
@@ -59,12 +59,12 @@ export function IpRiskOverview({ assessment, onShow, zoom, onReset, chartRef }: 
         </ReportNote>
         <IpRiskFigures
           figures={{
-            Confidence: findings?.data_confidence?.label || confidenceLabelOf(confidence),
+            Confidence: findings?.data_confidence?.label || getConfidenceLabel(confidence),
             "Window observed": formatIpRiskNumber(confidence.coverage_pct, "%"),
             "Offer history": IP_RISK_OFFER_COVERAGE_LABELS[confidence.offer_coverage],
           }}
         />
-        <Bullets items={confidence.reasons} className="text-ink-2" />
+        <BulletList items={confidence.reasons} className="text-ink-2" />
       </IpRiskReportSection>
 
       {findings ? (
@@ -76,14 +76,14 @@ export function IpRiskOverview({ assessment, onShow, zoom, onReset, chartRef }: 
       <IpRiskReportSection
         id="ipr-trend"
         title="Seller count over the window"
-        aside={windowLabelOf(assessment)}
+        aside={getWindowLabel(assessment)}
       >
         <div ref={chartRef} tabIndex={-1} data-chart-anchor className="outline-none">
-          <Contained thing="the chart">
+          <RetryErrorBoundary contentName="the chart">
             <SellerCountChart assessment={assessment} zoom={zoom} onReset={onReset} />
-          </Contained>
+          </RetryErrorBoundary>
         </div>
-        <IpRiskFigures figures={sellerCountFigures(assessment.seller_count)} />
+        <IpRiskFigures figures={getSellerCountFigures(assessment.seller_count)} />
       </IpRiskReportSection>
 
       <DetectedEvents assessment={assessment} onShow={onShow} />
@@ -91,14 +91,14 @@ export function IpRiskOverview({ assessment, onShow, zoom, onReset, chartRef }: 
       <SellerParticipation lifecycle={assessment.lifecycle} />
       <BuyBoxConcentration buy_box={assessment.buy_box} />
       <BrandRelationship brand={brand} />
-      <AcrossBrand brand={brand} />
+      <BrandLevelSummary brand={brand} />
       <ComplaintsList external={assessment.external} />
 
       <IpRiskReportSection id="ipr-alternatives" title="Other explanations">
         <ul className="-my-2 divide-y divide-rule">
           {assessment.alternatives.map(({ key, title, detail, assessment: likelihood }) => (
             <li key={key} className="flex gap-3 py-2">
-              <Likelihood of={likelihood} className="w-20 shrink-0" />
+              <Likelihood value={likelihood} className="w-20 shrink-0" />
               <div>
                 <p className="font-medium">{title}</p>
                 <ReportNote>{detail}</ReportNote>
@@ -109,23 +109,23 @@ export function IpRiskOverview({ assessment, onShow, zoom, onReset, chartRef }: 
       </IpRiskReportSection>
 
       <IpRiskReportSection id="ipr-limits" title="Limitations">
-        <Bullets items={assessment.limitations} className="text-ink-2" />
+        <BulletList items={assessment.limitations} className="text-ink-2" />
       </IpRiskReportSection>
 
-      <p className="text-ink-3 text-label">{closingLine(assessment)}</p>
+      <p className="text-ink-3 text-label">{describeCheck(assessment)}</p>
     </>
   );
 }
 
-function sellerCountFigures({ stats, trend }: IpRiskAssessment["seller_count"]) {
-  const pair = (...values: (number | null | undefined)[]) => {
+function getSellerCountFigures({ stats, trend }: IpRiskAssessment["seller_count"]) {
+  const formatPair = (...values: (number | null | undefined)[]) => {
     const texts = values.map((value) => formatIpRiskNumber(value));
-    return texts.includes(null) ? null : dotted(...texts);
+    return texts.includes(null) ? null : joinWithDots(...texts);
   };
   return {
     Now: formatIpRiskNumber(stats.current),
-    "Lowest · highest": pair(stats.min, stats.max),
-    "Median · mean": pair(stats.median, stats.mean),
+    "Lowest · highest": formatPair(stats.min, stats.max),
+    "Median · mean": formatPair(stats.median, stats.mean),
     "Spread (std dev)": formatIpRiskNumber(stats.stdev),
     "Time at 0 sellers": formatIpRiskNumber(stats.time_at_zero_pct, "%"),
     "Time at 1 seller": formatIpRiskNumber(stats.time_at_one_pct, "%"),
@@ -133,12 +133,14 @@ function sellerCountFigures({ stats, trend }: IpRiskAssessment["seller_count"]) 
   };
 }
 
-function closingLine({ cost, computed_at, data_as_of, engine_version }: IpRiskAssessment): string {
-  const when = cost.cached_at ? ` (${exactTime(cost.cached_at)})` : "";
-  return dotted(
-    cost.cached ? `From cache${when}, no tokens spent` : `${countOf(cost.tokens_spent, "Keepa token")} spent`,
-    `analysed ${exactTime(computed_at)}`,
-    data_as_of && `Keepa data as of ${exactTime(data_as_of)}`,
+function describeCheck({ cost, computed_at, data_as_of, engine_version }: IpRiskAssessment): string {
+  const cacheTime = cost.cached_at ? ` (${formatExactTime(cost.cached_at)})` : "";
+  return joinWithDots(
+    cost.cached
+      ? `From cache${cacheTime}, no tokens spent`
+      : `${formatCount(cost.tokens_spent, "Keepa token")} spent`,
+    `analysed ${formatExactTime(computed_at)}`,
+    data_as_of && `Keepa data as of ${formatExactTime(data_as_of)}`,
     `engine ${engine_version}`,
   );
 }

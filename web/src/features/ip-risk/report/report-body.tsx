@@ -1,7 +1,7 @@
 import { useCallback, useRef, useState } from "react";
 import type { IpRiskEvent } from "#core/api/records/ip-risk.ts";
 import { isMotionAllowed } from "#ui/hooks/use-motion.ts";
-import { Contained } from "#ui/status/contained.tsx";
+import { RetryErrorBoundary } from "#ui/status/retry-error-boundary.tsx";
 import { IpRiskStateView } from "../card/state-view.tsx";
 import type { Zoom } from "../seller-count/chart-model.ts";
 import type { IpRiskCheck } from "../use-ip-risk-check.ts";
@@ -11,18 +11,18 @@ import { IpRiskSectionNav } from "./section-nav.tsx";
 import { IpRiskWindowControls } from "./window-controls.tsx";
 
 /** The scrollable part of the sheet. Closing the sheet resets the zoom. */
-export function ReportBody({ ip: { state, prefs, approve, retry } }: { ip: IpRiskCheck }) {
+export function ReportBody({ check: { state, prefs, approve, retry } }: { check: IpRiskCheck }) {
   const root = useRef<HTMLDivElement>(null);
   const chart = useRef<HTMLDivElement>(null);
   const [zoom, setZoom] = useState<Zoom | null>(null);
 
-  const show = useCallback(({ id, title, snippet }: IpRiskEvent) => {
+  const showOnChart = useCallback(({ id, title, snippet }: IpRiskEvent) => {
     setZoom({ id, title, from: parseIpRiskTime(snippet.from), to: parseIpRiskTime(snippet.to) });
     chart.current?.scrollIntoView({ block: "center", behavior: isMotionAllowed() ? "smooth" : "auto" });
     chart.current?.focus({ preventScroll: true });
   }, []);
 
-  function showAll() {
+  function resetZoom() {
     setZoom(null);
     chart.current?.focus({ preventScroll: true });
   }
@@ -36,15 +36,15 @@ export function ReportBody({ ip: { state, prefs, approve, retry } }: { ip: IpRis
         <div className="grid content-start gap-5 @2xl:col-start-2">
           <IpRiskWindowControls prefs={prefs} />
           {state.kind === "ready" ? (
-            <Contained thing="the report">
+            <RetryErrorBoundary contentName="the report">
               <IpRiskOverview
                 assessment={state.assessment}
-                onShow={show}
+                onShow={showOnChart}
                 zoom={zoom}
-                onReset={showAll}
+                onReset={resetZoom}
                 chartRef={chart}
               />
-            </Contained>
+            </RetryErrorBoundary>
           ) : (
             <IpRiskStateView state={state} onApprove={approve} onRetry={retry} />
           )}

@@ -22,7 +22,7 @@ export function IpRiskSectionNav({
   root: RefObject<HTMLElement | null>;
   hasMoments: boolean;
 }) {
-  function goTo(id: string) {
+  function goToSection(id: string) {
     const heading = root.current?.querySelector<HTMLElement>(`#${id}`);
     heading?.closest("section")?.scrollIntoView({ block: "start" });
     heading?.focus({ preventScroll: true });
@@ -36,7 +36,7 @@ export function IpRiskSectionNav({
           <li key={id}>
             <button
               type="button"
-              onClick={() => goTo(id)}
+              onClick={() => goToSection(id)}
               className="h-7 w-full rounded-ctl px-2 text-left text-control text-ink-2 outline-focus hover:bg-hover hover:text-ink focus-visible:outline-2"
             >
               {label}

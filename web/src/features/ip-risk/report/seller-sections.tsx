@@ -1,6 +1,6 @@
 import type { IpRiskAssessment, IpRiskSeller } from "#core/api/records/ip-risk.ts";
 import { clampPercent } from "#shared/arithmetic.ts";
-import { countOf, dotted, formatDate, formatDateTime } from "#shared/format.ts";
+import { formatCount, formatDate, formatDateTime, joinWithDots } from "#shared/format.ts";
 import {
   Table,
   TableBody,
@@ -71,19 +71,19 @@ export function SellerParticipation({ lifecycle }: Pick<IpRiskAssessment, "lifec
 
 function SellerRow({ seller }: { seller: IpRiskSeller }) {
   const { seller_id, fba, censoring, status, returned, gaps, entries, exits } = seller;
-  const isCut = (side: typeof censoring) => censoring === side || censoring === "both";
+  const isCensored = (side: typeof censoring) => censoring === side || censoring === "both";
   return (
     <TableRow>
       <TableCell>
         <p className="font-medium">{ipRiskSellerName(seller)}</p>
-        <p className="text-ink-3">{dotted(seller_id, fba === true && "FBA", fba === false && "FBM")}</p>
+        <p className="text-ink-3">{joinWithDots(seller_id, fba === true && "FBA", fba === false && "FBM")}</p>
       </TableCell>
-      <SeenCell time={seller.first_seen} instead={isCut("left") && "Before the window"} />
-      <SeenCell time={seller.last_seen} instead={isCut("right") && "Still listed"} />
+      <SeenDateCell time={seller.first_seen} overrideText={isCensored("left") && "Before the window"} />
+      <SeenDateCell time={seller.last_seen} overrideText={isCensored("right") && "Still listed"} />
       <TableCell>{describeObservedStay(seller)}</TableCell>
       <TableCell>
-        <p>{dotted(IP_RISK_PARTICIPATION_LABELS[status], returned && "came back")}</p>
-        {gaps > 0 && <p className="text-ink-3">{countOf(gaps, "gap")} in Keepa's record</p>}
+        <p>{joinWithDots(IP_RISK_PARTICIPATION_LABELS[status], returned && "came back")}</p>
+        {gaps > 0 && <p className="text-ink-3">{formatCount(gaps, "gap")} in Keepa's record</p>}
       </TableCell>
       <TableCell numeric>
         {entries} · {exits}
@@ -94,32 +94,35 @@ function SellerRow({ seller }: { seller: IpRiskSeller }) {
   );
 }
 
-function SeenCell({ time, instead }: { time: string | null; instead: string | false }) {
-  const at = parseIpRiskTime(time);
+function SeenDateCell({ time, overrideText }: { time: string | null; overrideText: string | false }) {
+  const timestamp = parseIpRiskTime(time);
   return (
-    <TableCell title={formatDateTime(at) ?? undefined}>{instead || (formatDate(at) ?? "Unknown")}</TableCell>
+    <TableCell title={formatDateTime(timestamp) ?? undefined}>
+      {overrideText || (formatDate(timestamp) ?? "Unknown")}
+    </TableCell>
   );
 }
 
-export function BuyBoxConcentration({ buy_box: box }: Pick<IpRiskAssessment, "buy_box">) {
-  const shifts = box.coincides_with_drops;
+export function BuyBoxConcentration({ buy_box: buyBox }: Pick<IpRiskAssessment, "buy_box">) {
+  const coincidesWithDrops = buyBox.coincides_with_drops;
   return (
     <IpRiskReportSection id="ipr-buybox" title="Buy Box concentration">
-      {box.available ? (
+      {buyBox.available ? (
         <>
           <ul aria-label="Buy Box winners by share" className="grid gap-2">
-            {box.winners.map((winner) => (
-              <Winner key={winner.seller_id} winner={winner} />
+            {buyBox.winners.map((winner) => (
+              <BuyBoxWinner key={winner.seller_id} winner={winner} />
             ))}
           </ul>
           <IpRiskFigures
             figures={{
-              "Top winner's share": formatIpRiskNumber(box.top_share_pct, "%"),
-              "Concentration (HHI)": formatIpRiskNumber(box.hhi),
-              "Winner changes": formatIpRiskNumber(box.changes),
-              "Amazon's share": formatIpRiskNumber(box.amazon_share_pct, "%"),
-              "No winner": formatIpRiskNumber(box.no_winner_pct, "%"),
-              "Shifts at the drops": typeof shifts === "boolean" ? (shifts ? "Yes" : "No") : null,
+              "Top winner's share": formatIpRiskNumber(buyBox.top_share_pct, "%"),
+              "Concentration (HHI)": formatIpRiskNumber(buyBox.hhi),
+              "Winner changes": formatIpRiskNumber(buyBox.changes),
+              "Amazon's share": formatIpRiskNumber(buyBox.amazon_share_pct, "%"),
+              "No winner": formatIpRiskNumber(buyBox.no_winner_pct, "%"),
+              "Shifts at the drops":
+                typeof coincidesWithDrops === "boolean" ? (coincidesWithDrops ? "Yes" : "No") : null,
             }}
           />
         </>
@@ -130,7 +133,7 @@ export function BuyBoxConcentration({ buy_box: box }: Pick<IpRiskAssessment, "bu
   );
 }
 
-function Winner({ winner }: { winner: IpRiskAssessment["buy_box"]["winners"][number] }) {
+function BuyBoxWinner({ winner }: { winner: IpRiskAssessment["buy_box"]["winners"][number] }) {
   const { seller_id, is_amazon, affiliation, share_pct } = winner;
   return (
     <li className="grid grid-cols-[minmax(0,12rem)_1fr_3.5rem] items-center gap-3">

@@ -4,7 +4,7 @@ import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
 import { formatDateTime } from "#shared/format.ts";
 import { ChartLegend } from "#ui/chart/chart-legend.tsx";
 import { ChartGrid, ChartTooltip, ChartXAxis, ChartYAxis } from "#ui/chart/chart-parts.tsx";
-import { extentOf, isFiniteNumber } from "#ui/chart/chart-series.ts";
+import { getExtent, isFiniteNumber } from "#ui/chart/chart-series.ts";
 import { CHART_COLORS, chartLineProps } from "#ui/chart/chart-style.tsx";
 import { ChartTip } from "#ui/chart/chart-tip.tsx";
 import type { Interval } from "#ui/chart/event-marks.ts";
@@ -12,17 +12,17 @@ import { Button } from "#ui/controls/button.tsx";
 import { useElementWidth } from "#ui/hooks/use-element-width.ts";
 import { lastKnownValueAt } from "../snippet/step-points.ts";
 import { ipRiskShortDate } from "../wording/times.ts";
-import { countTicks, localTimeTicks, sellerCountModel, type Zoom } from "./chart-model.ts";
+import { createSellerCountModel, getCountTicks, getLocalTimeTicks, type Zoom } from "./chart-model.ts";
 import { flaggedMomentMarks } from "./moment-marks.ts";
 
 const AXIS_WIDTH = 36;
 const MARGIN = { top: 16, right: 8, bottom: 0, left: 0 };
 const SELLERS = { label: "Third-party sellers", color: CHART_COLORS.ink };
 const AMAZON = { label: "Amazon offer", color: CHART_COLORS.ink2 };
-const SHADE = "var(--ink)";
+const SHADE_COLOR = "var(--ink)";
 const { axis, caution, ring } = CHART_COLORS;
 
-const valueText = (value: number, name: string) =>
+const formatValue = (value: number, name: string) =>
   name === AMAZON.label ? (["Not selling", "Selling"][value] ?? "Unknown") : value;
 
 interface SellerCountChartProps {
@@ -36,21 +36,21 @@ export function SellerCountChart({
   zoom,
   onReset,
 }: SellerCountChartProps) {
-  const [frame, width] = useElementWidth(640);
-  const model = useMemo(() => sellerCountModel(seller_count, zoom), [seller_count, zoom]);
+  const [chartRef, width] = useElementWidth(640);
+  const model = useMemo(() => createSellerCountModel(seller_count, zoom), [seller_count, zoom]);
   if (!model) return <p className="text-ink-2">Keepa recorded no seller counts in this window.</p>;
 
   const { rows, domain, counts } = model;
   const [from, to] = domain;
   const plotWidth = Math.max(1, width - AXIS_WIDTH - MARGIN.right);
-  const { bands, active, lines, tabs, hidden } = flaggedMomentMarks(
+  const { bands, active, lines, numberLabels, hidden } = flaggedMomentMarks(
     events,
     zoom?.id,
     (time) => ((time - from) / (to - from || 1)) * plotWidth,
     domain,
   );
-  const { ticks, format } = localTimeTicks(domain);
-  const levels = countTicks(counts, domain);
+  const { ticks, format } = getLocalTimeTicks(domain);
+  const yTicks = getCountTicks(counts, domain);
 
   return (
     <div className="grid gap-2">
@@ -66,7 +66,7 @@ export function SellerCountChart({
         </div>
       )}
       <div
-        ref={frame}
+        ref={chartRef}
         role="img"
         aria-label="Third-party sellers over time"
         data-zoom={zoom?.id}
@@ -92,13 +92,13 @@ export function SellerCountChart({
             minTickGap={32}
             tickMargin={8}
           />
-          <ChartYAxis width={AXIS_WIDTH} ticks={levels} domain={extentOf(levels)} allowDataOverflow />
+          <ChartYAxis width={AXIS_WIDTH} ticks={yTicks} domain={getExtent(yTicks)} allowDataOverflow />
           <YAxis yAxisId="amazon" hide width={0} domain={[0, 8]} />
           <ChartTooltip
-            content={<ChartTip format={valueText} chip={(time) => formatDateTime(Number(time))} />}
+            content={<ChartTip format={formatValue} renderHeading={(time) => formatDateTime(Number(time))} />}
           />
-          {bands.map((band) => shaded(band, SHADE, 0.05))}
-          {active && shaded(active, caution, 0.22)}
+          {bands.map((band) => renderShadedPeriod(band, SHADE_COLOR, 0.05))}
+          {active && renderShadedPeriod(active, caution, 0.22)}
           <Area
             yAxisId="amazon"
             dataKey="amazon"
@@ -130,22 +130,22 @@ export function SellerCountChart({
           {lines.map(({ id, time }) => {
             // The chart's data is too coarse to show a seller who stayed for only a few minutes. This line leads from
             // the curve to the actual count at that moment.
-            const ends = [rows.findLast(({ t }) => t <= time)?.third, lastKnownValueAt(counts, time)];
-            const [level, peak] = ends.filter(isFiniteNumber);
-            if (peak === undefined || peak === level) return null;
+            const endCounts = [rows.findLast(({ t }) => t <= time)?.third, lastKnownValueAt(counts, time)];
+            const [curveCount, actualCount] = endCounts.filter(isFiniteNumber);
+            if (actualCount === undefined || actualCount === curveCount) return null;
             return (
               <ReferenceLine
                 key={id}
                 segment={[
-                  { x: time, y: level },
-                  { x: time, y: peak },
+                  { x: time, y: curveCount },
+                  { x: time, y: actualCount },
                 ]}
                 stroke={SELLERS.color}
                 strokeWidth={2}
               />
             );
           })}
-          {tabs.map(({ time, text }) => (
+          {numberLabels.map(({ time, text }) => (
             <ReferenceLine
               key={text}
               x={time}
@@ -187,7 +187,7 @@ export function SellerCountChart({
   );
 }
 
-const shaded = ([start, end]: Interval, fill: string, opacity: number) => (
+const renderShadedPeriod = ([start, end]: Interval, fill: string, opacity: number) => (
   <ReferenceArea
     key={start}
     x1={start}

@@ -1,29 +1,29 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { IpRiskEventType, StepPoints } from "#core/api/records/ip-risk.ts";
 import { DAY_MS } from "#shared/durations.ts";
-import { countTicks, localTimeTicks, sellerCountModel } from "./chart-model.ts";
+import { createSellerCountModel, getCountTicks, getLocalTimeTicks } from "./chart-model.ts";
 import { flaggedMomentMarks } from "./moment-marks.ts";
 
-const iso = (ms: number) => new Date(ms).toISOString();
-const eventOf = (start: number, end: number, type: IpRiskEventType = "seller_drop") => ({
+const toIsoString = (ms: number) => new Date(ms).toISOString();
+const createEvent = (start: number, end: number, type: IpRiskEventType = "seller_drop") => ({
   id: `e${end}`,
   type,
-  at: iso(end),
-  start: iso(start),
-  end: iso(end),
+  at: toIsoString(end),
+  start: toIsoString(start),
+  end: toIsoString(end),
 });
 const EVENTS = [
-  eventOf(0, 100),
-  eventOf(150, 200, "stockout"),
-  eventOf(280, 300),
-  eventOf(290, 320),
-  eventOf(340, 640),
-  { ...eventOf(0, 1), at: "soon" },
+  createEvent(0, 100),
+  createEvent(150, 200, "stockout"),
+  createEvent(280, 300),
+  createEvent(290, 320),
+  createEvent(340, 640),
+  { ...createEvent(0, 1), at: "soon" },
 ];
 
 test("moments close together share a label, context events aren't marked, and the longest period isn't shaded", () => {
-  const { tabs, bands, hidden, lines } = flaggedMomentMarks(EVENTS, undefined, Number, [0, 1000]);
-  expect(tabs.map(({ text }) => text)).toEqual(["1", "3–4", "5"]);
+  const { numberLabels, bands, hidden, lines } = flaggedMomentMarks(EVENTS, undefined, Number, [0, 1000]);
+  expect(numberLabels.map(({ text }) => text)).toEqual(["1", "3–4", "5"]);
   expect(lines).toHaveLength(4);
   expect(bands).toEqual([
     [0, 100],
@@ -43,15 +43,20 @@ test("a context event is marked while the chart is zoomed to it", () => {
 
 test("a zoomed chart shows exactly its period, and reads an extra day on each side", () => {
   const series: StepPoints = [
-    [iso(0), 7],
+    [toIsoString(0), 7],
     [30 * DAY_MS, 2],
   ];
   const [from, to] = [10 * DAY_MS, 12 * DAY_MS];
-  const { rows, domain } = sellerCountModel({ series, amazon_series: [] }, { id: "", title: "", from, to })!;
+  const { rows, domain } = createSellerCountModel(
+    { series, amazon_series: [] },
+    { id: "", title: "", from, to },
+  )!;
   expect(domain).toEqual([from, to]);
   expect([rows[0], rows.at(-1)]).toMatchObject([{ t: from - DAY_MS, third: 7 }, { t: to + DAY_MS }]);
-  expect(sellerCountModel({ series: [[5, 3]], amazon_series: [] }, null)?.rows).toEqual([{ t: 5, third: 3 }]);
-  expect(sellerCountModel({ series: [], amazon_series: [] }, null)).toBeNull();
+  expect(createSellerCountModel({ series: [[5, 3]], amazon_series: [] }, null)?.rows).toEqual([
+    { t: 5, third: 3 },
+  ]);
+  expect(createSellerCountModel({ series: [], amazon_series: [] }, null)).toBeNull();
 });
 
 test("the count axis fits the visible counts, in whole numbers", () => {
@@ -61,17 +66,17 @@ test("the count axis fits the visible counts, in whole numbers", () => {
     [50, 41],
     [51, 2],
   ];
-  expect(countTicks(counts, [10, 49])).toEqual([0, 2, 4, 6, 8]);
-  expect(countTicks(counts, [0, 60]).at(-1)).toBe(50);
+  expect(getCountTicks(counts, [10, 49])).toEqual([0, 2, 4, 6, 8]);
+  expect(getCountTicks(counts, [0, 60]).at(-1)).toBe(50);
   for (let count = 0; count < 200; count++) {
-    expect(countTicks([[0, count]], [0, 1]).filter((tick) => !Number.isInteger(tick))).toEqual([]);
+    expect(getCountTicks([[0, count]], [0, 1]).filter((tick) => !Number.isInteger(tick))).toEqual([]);
   }
 });
 
 test("ticks are at midnight in the user's time zone, even when the clocks change", () => {
   vi.stubEnv("TZ", "America/Los_Angeles");
   onTestFinished(() => void vi.unstubAllEnvs());
-  const { ticks, format } = localTimeTicks([
+  const { ticks, format } = getLocalTimeTicks([
     new Date(2026, 2, 6, 20).getTime(),
     new Date(2026, 2, 9, 20).getTime(),
   ]);

@@ -10,8 +10,8 @@ interface Band {
   count: number;
 }
 
-const PLURALS = { stockout: "stockouts", gap: "data gaps" };
-const MOST_BANDS = 2;
+const BAND_PLURALS = { stockout: "stockouts", gap: "data gaps" };
+const MAX_BANDS = 2;
 
 /** Merges stockouts and gaps that are close together. Keeps the ones nearest to the focus, and counts the rest. */
 export function pickSnippetBands(
@@ -20,7 +20,7 @@ export function pickSnippetBands(
   to: number,
   focus: number,
 ) {
-  const clipped = snippet.bands
+  const clippedBands = snippet.bands
     .filter(({ kind }) => kind !== "flag")
     .map(
       (band): Band => ({
@@ -35,20 +35,22 @@ export function pickSnippetBands(
     .sort((a, b) => a.kind.localeCompare(b.kind) || a.from - b.from);
 
   const mergeGap = Math.max(DAY_MS, 0.02 * (to - from));
-  const merged: Band[] = [];
-  for (const band of clipped) {
-    const last = merged.at(-1);
+  const mergedBands: Band[] = [];
+  for (const band of clippedBands) {
+    const last = mergedBands.at(-1);
     if (last?.kind === band.kind && band.from - last.to <= mergeGap) {
       last.to = Math.max(last.to, band.to);
       last.count += 1;
-      last.label = `${last.count} ${PLURALS[last.kind]}`;
-    } else merged.push(band);
+      last.label = `${last.count} ${BAND_PLURALS[last.kind]}`;
+    } else mergedBands.push(band);
   }
 
-  const distanceOf = (band: Band) => Math.max(0, band.from - focus, focus - band.to);
-  merged.sort((a, b) => distanceOf(a) - distanceOf(b));
+  const getDistance = (band: Band) => Math.max(0, band.from - focus, focus - band.to);
+  mergedBands.sort((a, b) => getDistance(a) - getDistance(b));
   return {
-    kept: merged.slice(0, MOST_BANDS).sort((a, b) => a.from - b.from),
-    extra: merged.slice(MOST_BANDS).map(({ kind, count }) => ({ label: PLURALS[kind], count })),
+    visibleBands: mergedBands.slice(0, MAX_BANDS).sort((a, b) => a.from - b.from),
+    hiddenBands: mergedBands
+      .slice(MAX_BANDS)
+      .map(({ kind, count }) => ({ label: BAND_PLURALS[kind], count })),
   };
 }

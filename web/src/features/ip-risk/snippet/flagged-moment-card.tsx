@@ -2,7 +2,7 @@ import { Crosshair } from "lucide-react";
 import { memo, useId, useMemo } from "react";
 import type { IpRiskAssessment, IpRiskEvent } from "#core/api/records/ip-risk.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { useAsTimePasses } from "#ui/hooks/use-age.ts";
+import { useTimeBasedValue } from "#ui/hooks/use-age.ts";
 import { useElementWidth } from "#ui/hooks/use-element-width.ts";
 import { Eyebrow } from "#ui/page/surface.tsx";
 import { InlineFigures, Likelihood, StrengthMeter } from "../card/marks.tsx";
@@ -15,7 +15,7 @@ import { SnippetChart } from "./snippet-chart.tsx";
 import { SnippetLegend } from "./snippet-legend.tsx";
 import { snippetCaption, snippetDescription } from "./texts.ts";
 
-const LEAST_WIDTH = 240;
+const MIN_WIDTH = 240;
 
 interface FlaggedMomentCardProps {
   event: IpRiskEvent;
@@ -29,12 +29,12 @@ export const FlaggedMomentCard = memo(function FlaggedMomentCard({
   onShow,
 }: FlaggedMomentCardProps) {
   const titleId = useId();
-  const [chartBlock, measured] = useElementWidth(360);
-  const width = Math.max(LEAST_WIDTH, measured);
+  const [chartRef, measuredWidth] = useElementWidth(360);
+  const width = Math.max(MIN_WIDTH, measuredWidth);
   const geometry = useMemo(() => buildSnippetGeometry(event.snippet, event.at, { width }), [event, width]);
-  const caption = geometry.empty ? "" : snippetCaption(event, geometry);
+  const caption = geometry.isEmpty ? "" : snippetCaption(event, geometry);
   const { exact } = ipRiskTimeTexts(event.at);
-  const age = useAsTimePasses(() => ipRiskTimeTexts(event.at).relative);
+  const age = useTimeBasedValue(() => ipRiskTimeTexts(event.at).relative);
   const alternatives = eventAlternatives(assessment, event);
 
   return (
@@ -55,9 +55,9 @@ export const FlaggedMomentCard = memo(function FlaggedMomentCard({
           {age && ` · ${age}`}
         </p>
       </div>
-      <div ref={chartBlock} className="grid gap-2">
+      <div ref={chartRef} className="grid gap-2">
         <SnippetChart geometry={geometry} description={snippetDescription(event, exact)} />
-        {!geometry.empty && <SnippetLegend entries={geometry.legend} />}
+        {!geometry.isEmpty && <SnippetLegend entries={geometry.legend} />}
         {caption && <p className="text-ink-3">{caption}</p>}
       </div>
       <InlineFigures figures={eventFigures(event)} />
@@ -69,7 +69,10 @@ export const FlaggedMomentCard = memo(function FlaggedMomentCard({
             {alternatives.map(({ key, title, detail, assessment: likelihood }) => (
               <li key={key} title={detail} className="flex justify-between gap-2 text-ink-2">
                 {title}
-                <Likelihood of={likelihood} className="shrink-0 font-normal data-[tone=neutral]:text-ink-2" />
+                <Likelihood
+                  value={likelihood}
+                  className="shrink-0 font-normal data-[tone=neutral]:text-ink-2"
+                />
               </li>
             ))}
           </ul>

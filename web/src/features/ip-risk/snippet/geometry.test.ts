@@ -5,21 +5,24 @@ import { buildSnippetGeometry } from "./geometry.ts";
 import { snippetStepPath, snippetYRange } from "./step-path.ts";
 import { snippetAxisValue, snippetCaption } from "./texts.ts";
 
-const msOf = (day: number) => new Date(2024, 4, 1).getTime() + day * DAY_MS;
-const on = (day: number) => new Date(msOf(day)).toISOString();
-const seriesOf = (key: string, unit: string, byDay: [number, number | null][]) => ({
+const toTimestamp = (day: number) => new Date(2024, 4, 1).getTime() + day * DAY_MS;
+const toIsoTime = (day: number) => new Date(toTimestamp(day)).toISOString();
+const createSeries = (key: string, unit: string, byDay: [number, number | null][]) => ({
   key,
   label: key,
   unit,
-  points: byDay.map(([day, value]): StepPoints[number] => [unit === "count" ? msOf(day) : on(day), value]),
+  points: byDay.map(([day, value]): StepPoints[number] => [
+    unit === "count" ? toTimestamp(day) : toIsoTime(day),
+    value,
+  ]),
 });
-const SELLERS = seriesOf("third_party", "count", [
+const SELLERS = createSeries("third_party", "count", [
   [-1, 8],
   [10, 2],
 ]);
-const snippetOf = (parts: Partial<IpRiskSnippet>): IpRiskSnippet => ({
-  from: on(0),
-  to: on(20),
+const createSnippet = (parts: Partial<IpRiskSnippet>): IpRiskSnippet => ({
+  from: toIsoTime(0),
+  to: toIsoTime(20),
   series: [SELLERS],
   markers: [],
   bands: [],
@@ -73,10 +76,10 @@ test("a spike is cut off, unless it is the flagged moment", () => {
 
 test("a price is drawn below the count on its own scale, and a flag is drawn as a strip", () => {
   const series = [
-    seriesOf("third_party", "count", [[0, 5]]),
-    seriesOf("sales_rank", "rank", [[0, 900]]),
-    seriesOf("buy_box_price", "price", [[0, 30]]),
-    seriesOf("amazon", "flag", [
+    createSeries("third_party", "count", [[0, 5]]),
+    createSeries("sales_rank", "rank", [[0, 900]]),
+    createSeries("buy_box_price", "price", [[0, 30]]),
+    createSeries("amazon", "flag", [
       [-1, 1],
       [5, 0],
       [5.05, 1],
@@ -84,8 +87,8 @@ test("a price is drawn below the count on its own scale, and a flag is drawn as 
     ]),
   ];
   const { lines, yTicks, strips, legend, focus } = buildSnippetGeometry(
-    snippetOf({ series, markers: [{ at: on(20), label: "+2" }] }),
-    on(19),
+    createSnippet({ series, markers: [{ at: toIsoTime(20), label: "+2" }] }),
+    toIsoTime(19),
   );
   expect(lines.map(({ key, style }) => `${key} ${style}`)).toEqual([
     "buy_box_price context",
@@ -99,35 +102,44 @@ test("a price is drawn below the count on its own scale, and a flag is drawn as 
     "Amazon selling",
     "Flagged moment",
   ]);
-  expect(focus).toMatchObject({ x: 350, anchor: "end", label: "flagged", at: on(20) });
+  expect(focus).toMatchObject({ x: 350, anchor: "end", label: "flagged", at: toIsoTime(20) });
 });
 
 test("merges nearby bands, draws the two closest ones, and counts the rest in the caption", () => {
-  const band = (kind: "stockout" | "gap", day: number) => ({
+  const createBand = (kind: "stockout" | "gap", day: number) => ({
     kind,
     label: kind,
-    from: on(day),
-    to: on(day + 0.5),
+    from: toIsoTime(day),
+    to: toIsoTime(day + 0.5),
   });
-  const snippet = snippetOf({
-    bands: [band("gap", 1), band("gap", 7), band("stockout", 12), band("stockout", 11), band("gap", 30)],
-    markers: [3, 4, 10].map((day) => ({ at: on(day), label: "exit" })),
+  const snippet = createSnippet({
+    bands: [
+      createBand("gap", 1),
+      createBand("gap", 7),
+      createBand("stockout", 12),
+      createBand("stockout", 11),
+      createBand("gap", 30),
+    ],
+    markers: [3, 4, 10].map((day) => ({ at: toIsoTime(day), label: "exit" })),
   });
-  const geometry = buildSnippetGeometry(snippet, on(10));
+  const geometry = buildSnippetGeometry(snippet, toIsoTime(10));
   expect(geometry.bands.map(({ label }) => label)).toEqual(["gap", "2 stockouts"]);
-  const captionFrom = (day: number) =>
-    snippetCaption({ title: "", start: on(day), snippet }, geometry).replaceAll("\u202f", " ");
-  expect(captionFrom(8)).toBe(
+  const getCaption = (day: number) =>
+    snippetCaption({ title: "", start: toIsoTime(day), snippet }, geometry).replaceAll("\u202f", " ");
+  expect(getCaption(8)).toBe(
     "Third-party sellers 8 → 2 from May 9, 12:00 AM to the marked moment, May 11, 12:00 AM. Also in this window, not drawn: 2 other marked changes, 1 data gap.",
   );
-  expect(captionFrom(-3)).toContain(
+  expect(getCaption(-3)).toContain(
     "8 → 2 at the marked moment, May 11, 12:00 AM. The pattern began Apr 28, 12:00 AM; the chart shows its latest part.",
   );
 });
 
 test("a chart without observations is empty", () => {
-  const series = [seriesOf("third_party", "count", [[0, null]]), seriesOf("amazon", "flag", [[0, 0]])];
-  expect(buildSnippetGeometry(snippetOf({ series }), null).empty).toBe(true);
+  const series = [
+    createSeries("third_party", "count", [[0, null]]),
+    createSeries("amazon", "flag", [[0, 0]]),
+  ];
+  expect(buildSnippetGeometry(createSnippet({ series }), null).isEmpty).toBe(true);
 });
 
 test.each([

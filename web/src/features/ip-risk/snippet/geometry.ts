@@ -1,13 +1,13 @@
 /** Calculates the coordinates and labels of a small chart that shows the history around an event. */
 
-import type { FoldedMarks, IpRiskSnippet } from "#core/api/records/ip-risk.ts";
-import { clamp, sumOf } from "#shared/arithmetic.ts";
+import type { HiddenMarkers, IpRiskSnippet } from "#core/api/records/ip-risk.ts";
+import { clamp, sumBy } from "#shared/arithmetic.ts";
 import { DAY_MS } from "#shared/durations.ts";
 import { parseIpRiskTime } from "../wording/times.ts";
 import { pickSnippetBands } from "./bands.ts";
 import { isFlag, pickSnippetSeries, type SnippetSeries } from "./series.ts";
 import {
-  pointsWithin,
+  getPointsWithin,
   roundTenth,
   type Scale,
   snippetStepPath,
@@ -35,9 +35,9 @@ interface Frame {
   toX: Scale;
 }
 
-const STRIP_STEP = 8;
+const STRIP_SPACING = 8;
 
-const scaleOf =
+const createScale =
   (low: number, high: number, from: number, to: number): Scale =>
   (value) =>
     from + ((clamp(value, low, high) - low) / (high - low || 1)) * (to - from);
@@ -55,28 +55,28 @@ export function buildSnippetGeometry(
     x0: 38,
     x1: width - 10,
     y0: 20,
-    y1: height - 20 - (flags.length && flags.length * STRIP_STEP + 2),
+    y1: height - 20 - (flags.length && flags.length * STRIP_SPACING + 2),
   };
-  const toX = scaleOf(start, end, plot.x0, plot.x1);
+  const toX = createScale(start, end, plot.x0, plot.x1);
   const frame = { start, end, plot, toX };
 
-  const { moment, otherMarkers } = focusMoment(snippet, focusAt, frame);
-  const { lines, yTicks, focusY } = linesOf(
+  const { moment, otherMarkerCount } = findFlaggedMoment(snippet, focusAt, frame);
+  const { lines, yTicks, focusY } = buildLines(
     series.filter((one) => !isFlag(one)),
     moment?.time,
     frame,
   );
-  const strips = flags.map((flag, i) => stripOf(flag, plot.y1 + 6 + i * STRIP_STEP, frame));
-  const span = spanOf(snippet, frame);
-  const { kept, extra } = pickSnippetBands(snippet, start, end, moment?.time ?? end);
-  const bands = kept.map(({ from, to, label, kind }) => ({
+  const strips = flags.map((flag, i) => buildStrip(flag, plot.y1 + 6 + i * STRIP_SPACING, frame));
+  const span = getFlaggedSpan(snippet, frame);
+  const { visibleBands, hiddenBands } = pickSnippetBands(snippet, start, end, moment?.time ?? end);
+  const bands = visibleBands.map(({ from, to, label, kind }) => ({
     x: roundTenth(toX(from)),
     w: roundTenth(Math.max(2, toX(to) - toX(from))),
     label,
     kind,
   }));
   const focus = moment && {
-    ...placeOf(toX(moment.time), frame),
+    ...getLabelPosition(toX(moment.time), frame),
     y: focusY,
     at: moment.at,
     label: moment.label,
@@ -107,35 +107,35 @@ export function buildSnippetGeometry(
     }),
     yTicks,
     legend,
-    folded: totalled([
+    hiddenMarkers: sumByLabel([
       ...(snippet.folded ?? []),
-      { label: "other marked changes", count: otherMarkers },
-      ...extra,
+      { label: "other marked changes", count: otherMarkerCount },
+      ...hiddenBands,
     ]),
-    empty: lines.length === 0 && strips.every(({ rects }) => rects.length === 0),
+    isEmpty: lines.length === 0 && strips.every(({ rects }) => rects.length === 0),
   };
 }
 
 /** Marker labels that are redundant next to the flagged moment. */
-const BARE_LABEL = /^([+−-]?\d+|entry|exit|return|)$/;
+const REDUNDANT_LABEL = /^([+−-]?\d+|entry|exit|return|)$/;
 
-function focusMoment({ markers }: IpRiskSnippet, focusAt: string | null, { start, end }: Frame) {
-  const timed = ({ at, label }: IpRiskSnippet["markers"][number]) => ({
+function findFlaggedMoment({ markers }: IpRiskSnippet, focusAt: string | null, { start, end }: Frame) {
+  const toMoment = ({ at, label }: IpRiskSnippet["markers"][number]) => ({
     at,
     time: parseIpRiskTime(at),
-    label: BARE_LABEL.test(label ?? "") ? "flagged" : label,
+    label: REDUNDANT_LABEL.test(label ?? "") ? "flagged" : label,
   });
   const isInside = ({ time }: { time: number }) => time >= start && time <= end;
-  const asked = timed({ at: focusAt ?? "", label: "" });
-  const distanceOf = ({ time }: typeof asked) => Math.abs(time - asked.time) || 0;
+  const eventMoment = toMoment({ at: focusAt ?? "", label: "" });
+  const getDistance = ({ time }: typeof eventMoment) => Math.abs(time - eventMoment.time) || 0;
   const [nearest, ...others] = markers
-    .map(timed)
+    .map(toMoment)
     .filter(isInside)
-    .sort((a, b) => distanceOf(a) - distanceOf(b));
-  return { moment: nearest ?? (isInside(asked) ? asked : null), otherMarkers: others.length };
+    .sort((a, b) => getDistance(a) - getDistance(b));
+  return { moment: nearest ?? (isInside(eventMoment) ? eventMoment : null), otherMarkerCount: others.length };
 }
 
-function placeOf(x: number, { plot }: Frame): { x: number; anchor: Anchor } {
+function getLabelPosition(x: number, { plot }: Frame): { x: number; anchor: Anchor } {
   return { x: roundTenth(x), anchor: x > plot.x1 - 60 ? "end" : x < plot.x0 + 60 ? "start" : "middle" };
 }
 
@@ -143,28 +143,31 @@ function placeOf(x: number, { plot }: Frame): { x: number; anchor: Anchor } {
  * Series with the same unit as the main one share its axis. The others have their own scale. Context series are drawn
  * underneath.
  */
-function linesOf(series: SnippetSeries[], focus: number | undefined, { start, end, plot, toX }: Frame) {
-  const main = series.find(({ role }) => role === "primary") ?? series[0];
-  const axisUnit = main?.unit ?? "count";
-  const valuesOf = ({ points }: SnippetSeries) =>
-    pointsWithin(points, start, end).flatMap(([, value]) => value ?? []);
-  const atFocus =
-    main && focus !== undefined ? [focus, focus - 1].map((time) => stepValueAt(main.points, time)) : [];
-  const axis = snippetYRange(
-    series.filter(({ unit }) => unit === axisUnit).flatMap(valuesOf),
+function buildLines(series: SnippetSeries[], focus: number | undefined, { start, end, plot, toX }: Frame) {
+  const mainSeries = series.find(({ role }) => role === "primary") ?? series[0];
+  const axisUnit = mainSeries?.unit ?? "count";
+  const getValues = ({ points }: SnippetSeries) =>
+    getPointsWithin(points, start, end).flatMap(([, value]) => value ?? []);
+  const focusValues =
+    mainSeries && focus !== undefined
+      ? [focus, focus - 1].map((time) => stepValueAt(mainSeries.points, time))
+      : [];
+  const axisRange = snippetYRange(
+    series.filter(({ unit }) => unit === axisUnit).flatMap(getValues),
     axisUnit,
-    atFocus,
+    focusValues,
   );
-  const yScale = ({ lo, hi }: ValueRange) => scaleOf(lo, hi, plot.y1, plot.y0);
-  const leader = series.find(({ role }) => role !== "context");
+  const createYScale = ({ lo, hi }: ValueRange) => createScale(lo, hi, plot.y1, plot.y0);
+  const emphasizedSeries = series.find(({ role }) => role !== "context");
 
   const lines = series
-    .map((one) => {
-      const { key, label, unit, role, points } = one;
+    .map((item) => {
+      const { key, label, unit, role, points } = item;
       const onAxis = unit === axisUnit;
-      const values = valuesOf(one);
-      const range = onAxis ? axis : snippetYRange(values, unit);
-      const style: LineStyle = role === "context" ? "context" : one === leader ? "primary" : "primary2";
+      const values = getValues(item);
+      const range = onAxis ? axisRange : snippetYRange(values, unit);
+      const style: LineStyle =
+        role === "context" ? "context" : item === emphasizedSeries ? "primary" : "primary2";
       const clipped = values.some((value) => value < range.lo || value > range.hi);
       return {
         key,
@@ -174,36 +177,36 @@ function linesOf(series: SnippetSeries[], focus: number | undefined, { start, en
         style,
         onAxis,
         clipped,
-        d: snippetStepPath(points, start, end, toX, yScale(range)),
+        d: snippetStepPath(points, start, end, toX, createYScale(range)),
       };
     })
     .filter(({ d }) => d !== "")
     .sort((a, b) => Number(b.role === "context") - Number(a.role === "context"));
 
-  const toY = (value: number) => roundTenth(yScale(axis)(value));
-  const ticks = lines.some(({ onAxis }) => onAxis) ? tickValues(axis, axisUnit) : [];
+  const toY = (value: number) => roundTenth(createYScale(axisRange)(value));
+  const ticks = lines.some(({ onAxis }) => onAxis) ? getTickValues(axisRange, axisUnit) : [];
   return {
     lines,
     yTicks: ticks
       .map((value) => ({ y: toY(value), label: snippetAxisValue(value, axisUnit) }))
       .filter(({ label }, i, all) => all.findIndex((tick) => tick.label === label) === i),
-    focusY: typeof atFocus[0] === "number" ? toY(atFocus[0]) : null,
+    focusY: typeof focusValues[0] === "number" ? toY(focusValues[0]) : null,
   };
 }
 
-const tickValues = ({ lo, hi }: ValueRange, unit: string) =>
+const getTickValues = ({ lo, hi }: ValueRange, unit: string) =>
   unit === "count"
     ? [0, Math.round(hi / 2), Math.floor(hi)].filter((value) => value >= lo && value <= hi)
     : [0.1, 0.5, 0.9].map((share) => lo + share * (hi - lo));
 
-function stripOf({ key, label, role, points }: SnippetSeries, y: number, { start, end, toX }: Frame) {
+function buildStrip({ key, label, role, points }: SnippetSeries, y: number, { start, end, toX }: Frame) {
   const rects: { x: number; w: number }[] = [];
-  pointsWithin(points, start, end).forEach(([at, value], i, all) => {
+  getPointsWithin(points, start, end).forEach(([at, value], i, all) => {
     if (value !== 1) return;
     const x = toX(at);
     const right = Math.max(x + 1.5, toX(all[i + 1]?.[0] ?? end));
-    const last = rects.at(-1);
-    if (last && x - (last.x + last.w) < 2) last.w = Math.max(last.w, right - last.x);
+    const lastRect = rects.at(-1);
+    if (lastRect && x - (lastRect.x + lastRect.w) < 2) lastRect.w = Math.max(lastRect.w, right - lastRect.x);
     else rects.push({ x, w: right - x });
   });
   return {
@@ -220,7 +223,7 @@ function stripOf({ key, label, role, points }: SnippetSeries, y: number, { start
  * Returns where to shade the flagged period. Returns null if the shading would be barely visible, or would cover almost
  * the whole chart.
  */
-function spanOf({ bands }: IpRiskSnippet, { plot, toX }: Frame) {
+function getFlaggedSpan({ bands }: IpRiskSnippet, { plot, toX }: Frame) {
   const band = bands.find(({ kind }) => kind === "flag");
   if (!band) return null;
   const x = toX(parseIpRiskTime(band.from));
@@ -230,8 +233,8 @@ function spanOf({ bands }: IpRiskSnippet, { plot, toX }: Frame) {
     : null;
 }
 
-const totalled = (counts: FoldedMarks[]) =>
+const sumByLabel = (counts: HiddenMarkers[]) =>
   [...Map.groupBy(counts, ({ label }) => label)]
-    .map(([label, alike]) => ({ label, count: sumOf(alike, ({ count }) => count) }))
+    .map(([label, group]) => ({ label, count: sumBy(group, ({ count }) => count) }))
     .filter(({ count }) => count > 0)
     .sort((a, b) => b.count - a.count);

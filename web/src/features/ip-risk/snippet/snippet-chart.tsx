@@ -1,10 +1,10 @@
 import type { Ref } from "react";
 import { CHART_COLORS, CHART_TICK_STYLE, useChartId } from "#ui/chart/chart-style.tsx";
 import type { SnippetGeometry } from "./geometry.ts";
-import { strokeOf } from "./snippet-legend.tsx";
+import { getStrokeProps } from "./snippet-legend.tsx";
 
 const { ink, ink2, grid, axis, ring } = CHART_COLORS;
-const OUTWARD = { start: -2, middle: 0, end: 2 };
+const LABEL_OFFSETS = { start: -2, middle: 0, end: 2 };
 
 interface SnippetChartProps {
   geometry: SnippetGeometry;
@@ -14,20 +14,20 @@ interface SnippetChartProps {
 
 /** The colors are attributes, because the classes are removed when the chart is saved as an image. */
 export function SnippetChart({ geometry, description, ref }: SnippetChartProps) {
-  const hatch = useChartId("ipr-hatch");
+  const hatchId = useChartId("ipr-hatch");
   const { width, height, plot, span, bands, lines, strips, focus, xTicks, yTicks } = geometry;
-  if (geometry.empty)
+  if (geometry.isEmpty)
     return (
       <p className="py-8 text-center text-ink-3 text-label">Keepa recorded no observations in this window.</p>
     );
 
-  const upright = ({ x, w }: { x: number; w: number }) => ({
+  const getColumnRect = ({ x, w }: { x: number; w: number }) => ({
     x,
     width: w,
     y: plot.y0,
     height: plot.y1 - plot.y0,
   });
-  const across = (y: number) => `M${plot.x0} ${y}H${plot.x1}`;
+  const getHorizontalPath = (y: number) => `M${plot.x0} ${y}H${plot.x1}`;
   return (
     <svg
       ref={ref}
@@ -40,26 +40,32 @@ export function SnippetChart({ geometry, description, ref }: SnippetChartProps) 
       {...CHART_TICK_STYLE}
     >
       <defs>
-        <pattern id={hatch} width={6} height={6} patternUnits="userSpaceOnUse" patternTransform="rotate(45)">
+        <pattern
+          id={hatchId}
+          width={6}
+          height={6}
+          patternUnits="userSpaceOnUse"
+          patternTransform="rotate(45)"
+        >
           <path d="M3 0V6" stroke={ink2} opacity={0.35} />
         </pattern>
       </defs>
       {yTicks.map(({ y, label }) => (
         <g key={label}>
-          <path d={across(y)} stroke={grid} />
+          <path d={getHorizontalPath(y)} stroke={grid} />
           <text x={plot.x0 - 6} y={y + 3.5} textAnchor="end">
             {label}
           </text>
         </g>
       ))}
-      {span && <rect {...upright(span)} fill={ink} opacity={0.06} />}
+      {span && <rect {...getColumnRect(span)} fill={ink} opacity={0.06} />}
       {bands.map((band) =>
         band.kind === "stockout" ? (
-          <rect key={`stockout ${band.x}`} {...upright(band)} fill={`url(#${hatch})`} />
+          <rect key={`stockout ${band.x}`} {...getColumnRect(band)} fill={`url(#${hatchId})`} />
         ) : (
           <rect
             key={`gap ${band.x}`}
-            {...upright(band)}
+            {...getColumnRect(band)}
             fill={ink}
             fillOpacity={0.03}
             stroke={axis}
@@ -68,9 +74,16 @@ export function SnippetChart({ geometry, description, ref }: SnippetChartProps) 
           />
         ),
       )}
-      <path d={across(plot.y1)} stroke={grid} />
+      <path d={getHorizontalPath(plot.y1)} stroke={grid} />
       {lines.map(({ key, d, style }) => (
-        <path key={key} d={d} fill="none" strokeLinejoin="round" strokeLinecap="round" {...strokeOf(style)} />
+        <path
+          key={key}
+          d={d}
+          fill="none"
+          strokeLinejoin="round"
+          strokeLinecap="round"
+          {...getStrokeProps(style)}
+        />
       ))}
       {strips.map(({ key, role, y, h, rects }) => (
         <g key={key} fill={role === "primary" ? ink : ink2}>
@@ -85,7 +98,7 @@ export function SnippetChart({ geometry, description, ref }: SnippetChartProps) 
           <path d={`M${focus.x} ${plot.y0 - 2}V${plot.y1}`} stroke={ink} strokeWidth={1.25} />
           {focus.y !== null && <circle cx={focus.x} cy={focus.y} r={3.75} stroke={ring} strokeWidth={2} />}
           <text
-            x={focus.x + OUTWARD[focus.anchor]}
+            x={focus.x + LABEL_OFFSETS[focus.anchor]}
             y={plot.y0 - 7}
             textAnchor={focus.anchor}
             fontWeight={500}

@@ -11,17 +11,17 @@ const SNIPPET_LINE_STYLES: Record<LineStyle, SeriesStyle> = {
   context: { color: ink2, width: 1.25, dash: "2 3", opacity: 0.55 },
 };
 
-export function strokeOf(style: LineStyle) {
+export function getStrokeProps(style: LineStyle) {
   const { color, width, dash, opacity } = SNIPPET_LINE_STYLES[style];
   return { stroke: color, strokeWidth: width, strokeDasharray: dash, opacity };
 }
 
-const textOf = ({ label, note }: SnippetLegendEntry) => (note ? `${label} (${note})` : label);
+const formatLegendEntry = ({ label, note }: SnippetLegendEntry) => (note ? `${label} (${note})` : label);
 
 function Glyph({ entry }: { entry: SnippetLegendEntry }) {
   switch (entry.kind) {
     case "line":
-      return <path d="M1 5H21" {...strokeOf(entry.style)} />;
+      return <path d="M1 5H21" {...getStrokeProps(entry.style)} />;
     case "strip":
       return <rect x={1} y={2.5} width={20} height={5} rx={1} fill={ink2} />;
     case "focus":
@@ -48,7 +48,7 @@ export const SnippetLegend = ({ entries }: { entries: readonly SnippetLegendEntr
     className="gap-x-3 gap-y-0.5 text-meta"
     items={entries.map((entry) => ({
       key: entry.key,
-      label: textOf(entry),
+      label: formatLegendEntry(entry),
       swatch: (
         <svg width={22} height={10} fill="none" aria-hidden="true" className="shrink-0">
           <Glyph entry={entry} />
@@ -58,7 +58,7 @@ export const SnippetLegend = ({ entries }: { entries: readonly SnippetLegendEntr
   />
 );
 
-function imageGlyph(entry: SnippetLegendEntry): Omit<ChartImageLegendItem, "label"> {
+function toImageGlyph(entry: SnippetLegendEntry): Omit<ChartImageLegendItem, "label"> {
   switch (entry.kind) {
     case "line":
       return { kind: "line", ...SNIPPET_LINE_STYLES[entry.style] };
@@ -74,4 +74,4 @@ function imageGlyph(entry: SnippetLegendEntry): Omit<ChartImageLegendItem, "labe
 }
 
 export const snippetImageLegend = ({ legend }: SnippetGeometry): ChartImageLegendItem[] =>
-  legend.map((entry) => ({ label: textOf(entry), ...imageGlyph(entry) }));
+  legend.map((entry) => ({ label: formatLegendEntry(entry), ...toImageGlyph(entry) }));

@@ -1,5 +1,5 @@
 /** Draws a series as a step line, without adding values between Keepa's observations. */
-import { rounded } from "#shared/arithmetic.ts";
+import { roundTo } from "#shared/arithmetic.ts";
 import { isFiniteNumber } from "#ui/chart/chart-series.ts";
 import { quantileOfSorted } from "#ui/chart/value-axis.ts";
 import { type Point, stepValueAt } from "./step-points.ts";
@@ -13,9 +13,9 @@ export interface ValueRange {
   clipped: boolean;
 }
 
-const TINY = 1e-9;
+const EPSILON = 1e-9;
 
-export const roundTenth = (value: number) => rounded(value, 1);
+export const roundTenth = (value: number) => roundTo(value, 1);
 
 /**
  * Returns the range of the y-axis. It cuts off spikes that would flatten the rest of the line, but always includes the
@@ -31,28 +31,28 @@ export function snippetYRange(
   const isCount = unit === "count";
   const [min, max] = [sorted[0]!, sorted.at(-1)!];
   const [low, high] = [quantileOfSorted(sorted, 0.02), quantileOfSorted(sorted, 0.98)];
-  const spread = Math.max(high - low, 0.05 * Math.abs(high), isCount ? 1 : 0.01);
+  const typicalRange = Math.max(high - low, 0.05 * Math.abs(high), isCount ? 1 : 0.01);
 
-  const kept = extra.filter(isFiniteNumber);
-  const lowest = min < low - 1.5 * spread ? low - 0.15 * spread : min;
-  let bottom = Math.min(isCount ? 0 : lowest, ...kept);
-  let top = Math.max(max > high + 1.5 * spread ? high + 0.15 * spread : max, ...kept);
-  const clipped = max > top + TINY || min < bottom - TINY;
+  const extraNumbers = extra.filter(isFiniteNumber);
+  const lowest = min < low - 1.5 * typicalRange ? low - 0.15 * typicalRange : min;
+  let bottom = Math.min(isCount ? 0 : lowest, ...extraNumbers);
+  let top = Math.max(max > high + 1.5 * typicalRange ? high + 0.15 * typicalRange : max, ...extraNumbers);
+  const clipped = max > top + EPSILON || min < bottom - EPSILON;
 
   if (isCount) top = Math.max(top, 1);
-  else if (top - bottom < TINY) {
-    const room = 0.05 * Math.abs(top) || 1;
-    [bottom, top] = [bottom - room, top + room];
+  else if (top - bottom < EPSILON) {
+    const margin = 0.05 * Math.abs(top) || 1;
+    [bottom, top] = [bottom - margin, top + margin];
   }
   const padding = 0.08 * (top - bottom);
   return { lo: isCount ? bottom : bottom - padding, hi: top + padding, clipped };
 }
 
 /** Returns the points in a period, starting with the value that applies at its start. */
-export function pointsWithin(points: readonly Point[], from: number, to: number): Point[] {
-  const held = stepValueAt(points, from);
-  const inside = points.filter(([at]) => at > from && at <= to);
-  return held === undefined ? inside : [[from, held], ...inside];
+export function getPointsWithin(points: readonly Point[], from: number, to: number): Point[] {
+  const startValue = stepValueAt(points, from);
+  const laterPoints = points.filter(([at]) => at > from && at <= to);
+  return startValue === undefined ? laterPoints : [[from, startValue], ...laterPoints];
 }
 
 /**
@@ -81,7 +81,7 @@ export function snippetStepPath(
     column = undefined;
   }
 
-  for (const [at, value] of [...pointsWithin(points, from, to), [to, null] as const]) {
+  for (const [at, value] of [...getPointsWithin(points, from, to), [to, null] as const]) {
     const x = Math.round(toX(at));
     if (value === null || x !== column?.x) endColumn();
     if (value === null) {

@@ -3,15 +3,15 @@ import { parseIpRiskTime } from "../wording/times.ts";
 
 export type Point = readonly [at: number, value: number | null];
 
-export const readPoints = (points: StepPoints): Point[] =>
+export const parsePoints = (points: StepPoints): Point[] =>
   points
     .map(([at, value]): Point => [parseIpRiskTime(at), value ?? null])
     .filter(([at]) => Number.isFinite(at));
 
 /** Returns the value at a time, null in a gap, or undefined before the first point. */
 export function stepValueAt(points: readonly Point[], time: number): number | null | undefined {
-  const later = points.findIndex(([at]) => at > time);
-  return points[(later < 0 ? points.length : later) - 1]?.[1];
+  const nextIndex = points.findIndex(([at]) => at > time);
+  return points[(nextIndex < 0 ? points.length : nextIndex) - 1]?.[1];
 }
 
 /** Returns the value at a time. In a gap, this is the last known value. Returns null before the first known value. */

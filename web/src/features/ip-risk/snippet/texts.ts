@@ -1,5 +1,5 @@
 /** The text on and below a small chart. Times are in the user's time zone. */
-import type { FoldedMarks, IpRiskEvent } from "#core/api/records/ip-risk.ts";
+import type { HiddenMarkers, IpRiskEvent } from "#core/api/records/ip-risk.ts";
 import { formatDate, formatInteger } from "#shared/format.ts";
 import { parseIpRiskTime } from "../wording/times.ts";
 import { isFlag, pickSnippetSeries } from "./series.ts";
@@ -14,16 +14,16 @@ const FOLDED_SINGULARS: Partial<Record<string, string>> = {
   "other marked changes": "other marked change",
 };
 
-const localTime = (time: number, parts: Intl.DateTimeFormatOptions) =>
-  new Date(time).toLocaleString("en-US", { month: "short", ...parts });
+const formatLocalTime = (time: number, options: Intl.DateTimeFormatOptions) =>
+  new Date(time).toLocaleString("en-US", { month: "short", ...options });
 
 export function snippetTimeTick(time: number, spanDays: number): string {
-  if (spanDays > 400) return localTime(time, { year: "numeric" });
-  return localTime(time, { day: "numeric", hour: spanDays < 3 ? "numeric" : undefined });
+  if (spanDays > 400) return formatLocalTime(time, { year: "numeric" });
+  return formatLocalTime(time, { day: "numeric", hour: spanDays < 3 ? "numeric" : undefined });
 }
 
 const snippetMoment = (time: string) =>
-  localTime(parseIpRiskTime(time), { day: "numeric", hour: "numeric", minute: "2-digit" });
+  formatLocalTime(parseIpRiskTime(time), { day: "numeric", hour: "numeric", minute: "2-digit" });
 
 function snippetValueText(value: number | null | undefined, unit: string): string {
   if (value === null || value === undefined) return unit === "price" ? "none" : "no data";
@@ -38,42 +38,45 @@ export function snippetAxisValue(value: number, unit: string): string {
   return snippetValueText(value, unit);
 }
 
-const foldedCountText = ({ label, count }: FoldedMarks) =>
+const foldedCountText = ({ label, count }: HiddenMarkers) =>
   `${count} ${(count === 1 && FOLDED_SINGULARS[label]) || label}`;
 
-type Told = Pick<IpRiskEvent, "title" | "start" | "snippet">;
+type DescribedEvent = Pick<IpRiskEvent, "title" | "start" | "snippet">;
 
 /** Describes what changed at the marked moment, and what the chart leaves out. */
 export function snippetCaption(
-  event: Told,
-  { focus, folded }: { focus: { at: string } | null; folded: FoldedMarks[] },
+  event: DescribedEvent,
+  { focus, hiddenMarkers }: { focus: { at: string } | null; hiddenMarkers: HiddenMarkers[] },
 ): string {
-  const beganEarlier = parseIpRiskTime(event.start) < parseIpRiskTime(event.snippet.from);
+  const startsBeforeChart = parseIpRiskTime(event.start) < parseIpRiskTime(event.snippet.from);
   return [
-    focus && changeSentence(event, focus.at),
-    beganEarlier && `The pattern began ${snippetMoment(event.start)}; the chart shows its latest part.`,
-    folded.length > 0 && `Also in this window, not drawn: ${folded.map(foldedCountText).join(", ")}.`,
+    focus && describeChange(event, focus.at),
+    startsBeforeChart && `The pattern began ${snippetMoment(event.start)}; the chart shows its latest part.`,
+    hiddenMarkers.length > 0 &&
+      `Also in this window, not drawn: ${hiddenMarkers.map(foldedCountText).join(", ")}.`,
   ]
     .filter(Boolean)
     .join(" ");
 }
 
-function changeSentence({ snippet, start }: Told, at: string): string | null {
-  const main = pickSnippetSeries(snippet).find((series) => series.role === "primary" && !isFlag(series));
-  if (!main) return null;
-  const [began, moment] = [parseIpRiskTime(start), parseIpRiskTime(at)];
-  const isStretch = began >= parseIpRiskTime(snippet.from) && began < moment;
-  const [before, after] = [(isStretch ? began : moment) - 1, moment].map((time) =>
-    snippetValueText(stepValueAt(main.points, time), main.unit),
+function describeChange({ snippet, start }: DescribedEvent, at: string): string | null {
+  const mainSeries = pickSnippetSeries(snippet).find(
+    (series) => series.role === "primary" && !isFlag(series),
   );
-  const marked = `the marked moment, ${snippetMoment(at)}.`;
-  if (before === after) return `${main.label} ${after} at ${marked}`;
-  return `${main.label} ${before} → ${after} ${isStretch ? `from ${snippetMoment(start)} to` : "at"} ${marked}`;
+  if (!mainSeries) return null;
+  const [startTime, markedTime] = [parseIpRiskTime(start), parseIpRiskTime(at)];
+  const isPeriod = startTime >= parseIpRiskTime(snippet.from) && startTime < markedTime;
+  const [before, after] = [(isPeriod ? startTime : markedTime) - 1, markedTime].map((time) =>
+    snippetValueText(stepValueAt(mainSeries.points, time), mainSeries.unit),
+  );
+  const markedText = `the marked moment, ${snippetMoment(at)}.`;
+  if (before === after) return `${mainSeries.label} ${after} at ${markedText}`;
+  return `${mainSeries.label} ${before} → ${after} ${isPeriod ? `from ${snippetMoment(start)} to` : "at"} ${markedText}`;
 }
 
 /** Describes the chart for screen readers. */
-export function snippetDescription({ title, snippet }: Told, flagged: string): string {
+export function snippetDescription({ title, snippet }: DescribedEvent, flaggedTime: string): string {
   const labels = pickSnippetSeries(snippet).map(({ label }) => label);
   const [from, to] = [snippet.from, snippet.to].map((time) => formatDate(parseIpRiskTime(time)) ?? time);
-  return `${title}, flagged ${flagged}. Chart of ${labels.join(", ") || "no series"} from ${from} to ${to}.`;
+  return `${title}, flagged ${flaggedTime}. Chart of ${labels.join(", ") || "no series"} from ${from} to ${to}.`;
 }

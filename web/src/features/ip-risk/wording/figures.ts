@@ -1,5 +1,5 @@
 import type { IpRiskEvent, IpRiskIndicator, IpRiskMetrics, IpRiskSeller } from "#core/api/records/ip-risk.ts";
-import { capitalize, dotted, formatDecimal, plural } from "#shared/format.ts";
+import { capitalize, formatDecimal, joinWithDots, pluralize } from "#shared/format.ts";
 import { isFiniteNumber } from "#ui/chart/chart-series.ts";
 
 export interface Figure {
@@ -8,7 +8,7 @@ export interface Figure {
   value: string;
 }
 
-type Measured = Pick<IpRiskEvent, "type" | "values">;
+type MeasuredEvent = Pick<IpRiskEvent, "type" | "values">;
 
 const IP_RISK_METRIC_LABELS: Partial<Record<string, string>> = {
   before: "Before",
@@ -32,7 +32,7 @@ const IP_RISK_HIDDEN_METRICS = ["detector", "family", "uncounted_points"];
 export const formatIpRiskNumber = (value: number | null | undefined, suffix = "") =>
   isFiniteNumber(value) ? `${formatDecimal(value)}${suffix}` : null;
 
-const withUnit = (value: number, unit: string) => `${formatDecimal(value)} ${plural(value, unit)}`;
+const formatWithUnit = (value: number, unit: string) => `${formatDecimal(value)} ${pluralize(value, unit)}`;
 
 const metricLabel = (key: string) =>
   IP_RISK_METRIC_LABELS[key] ?? capitalize(key.replace(/_pct$/, "").replaceAll("_", " ").trim());
@@ -42,69 +42,76 @@ function metricValue(key: string, value: IpRiskMetrics[string]): string {
   if (typeof value === "string") return value;
   if (!isFiniteNumber(value)) return "Unknown";
   if (key === "lost_pct") return `−${formatDecimal(Math.abs(value))}%`;
-  if (/(^|_)days$/.test(key)) return withUnit(value, "day");
-  if (/(^|_)hours$/.test(key)) return withUnit(value, "hour");
+  if (/(^|_)days$/.test(key)) return formatWithUnit(value, "day");
+  if (/(^|_)hours$/.test(key)) return formatWithUnit(value, "hour");
   return `${formatDecimal(value)}${key.endsWith("_pct") ? "%" : ""}`;
 }
 
-const isOfAmazon = ({ type }: Measured) => type === "amazon_entry" || type === "amazon_exit";
+const isAmazonEvent = ({ type }: MeasuredEvent) => type === "amazon_entry" || type === "amazon_exit";
 
-export function eventFigures(event: Measured): Figure[] {
+export function eventFigures(event: MeasuredEvent): Figure[] {
   const values = event.values ?? {};
-  const has = (key: string) => isFiniteNumber(values[key]);
-  const figure = (key: string, label = metricLabel(key), sign = "") => ({
+  const hasNumber = (key: string) => isFiniteNumber(values[key]);
+  const createFigure = (key: string, label = metricLabel(key), sign = "") => ({
     key,
     label,
     value: sign + metricValue(key, values[key]),
   });
-  const hasChange = has("before") && has("after");
+  const hasChange = hasNumber("before") && hasNumber("after");
 
-  const leading = [
+  const mainFigures = [
     hasChange && {
       key: "change",
-      label: isOfAmazon(event) ? "Count" : "Sellers",
-      value: `${figure("before").value} → ${figure("after").value}`,
+      label: isAmazonEvent(event) ? "Count" : "Sellers",
+      value: `${createFigure("before").value} → ${createFigure("after").value}`,
     },
-    has("lost_pct") && figure("lost_pct"),
-    has("gained_pct") && figure("gained_pct", "Change", "+"),
-    has("days") && figure("days", "Over"),
-    has("hours") && figure("hours", has("days") ? "Hours" : "Over"),
-  ].filter((one) => one !== false);
+    hasNumber("lost_pct") && createFigure("lost_pct"),
+    hasNumber("gained_pct") && createFigure("gained_pct", "Change", "+"),
+    hasNumber("days") && createFigure("days", "Over"),
+    hasNumber("hours") && createFigure("hours", hasNumber("days") ? "Hours" : "Over"),
+  ].filter((entry) => entry !== false);
 
-  const leftOut = [
+  const hiddenKeys = [
     ...IP_RISK_HIDDEN_METRICS,
-    ...leading.map(({ key }) => key),
+    ...mainFigures.map(({ key }) => key),
     ...(hasChange ? ["before", "after"] : []),
   ];
-  const others = Object.keys(values).filter((key) => !leftOut.includes(key) && (values[key] ?? "") !== "");
-  return [...leading, ...others.map((key) => figure(key))];
+  const otherKeys = Object.keys(values).filter(
+    (key) => !hiddenKeys.includes(key) && (values[key] ?? "") !== "",
+  );
+  return [...mainFigures, ...otherKeys.map((key) => createFigure(key))];
 }
 
-const IN_HEAD = ["change", "lost_pct", "gained_pct", "days", "hours"];
+const MAIN_FIGURE_KEYS = ["change", "lost_pct", "gained_pct", "days", "hours"];
 
 /** Summarizes an event's figures, for example as "8 → 2 sellers, −75% in 3 days · Sellers left 5". */
-export function eventSummary(event: Measured): string {
+export function eventSummary(event: MeasuredEvent): string {
   const figures = eventFigures(event);
-  const first = (...keys: string[]) => figures.find(({ key }) => keys.includes(key))?.value;
-  const change = first("change");
-  const over = first("days", "hours");
-  const head = [change && (isOfAmazon(event) ? change : `${change} sellers`), first("lost_pct", "gained_pct")]
+  const findValue = (...keys: string[]) => figures.find(({ key }) => keys.includes(key))?.value;
+  const change = findValue("change");
+  const duration = findValue("days", "hours");
+  const mainText = [
+    change && (isAmazonEvent(event) ? change : `${change} sellers`),
+    findValue("lost_pct", "gained_pct"),
+  ]
     .filter(Boolean)
     .join(", ");
-  const timed = head ? `${head} in ${over}` : `Over ${over}`;
-  return dotted(
-    over ? timed : head,
-    ...figures.filter(({ key }) => !IN_HEAD.includes(key)).map(({ label, value }) => `${label} ${value}`),
+  const timedText = mainText ? `${mainText} in ${duration}` : `Over ${duration}`;
+  return joinWithDots(
+    duration ? timedText : mainText,
+    ...figures
+      .filter(({ key }) => !MAIN_FIGURE_KEYS.includes(key))
+      .map(({ label, value }) => `${label} ${value}`),
   );
 }
 
-const asEvent = ({ key, metrics }: IpRiskIndicator): Measured => ({
+const toEvent = ({ key, metrics }: IpRiskIndicator): MeasuredEvent => ({
   type: key.includes("amazon") ? "amazon_entry" : "seller_drop",
   values: metrics,
 });
 
-export const indicatorFigures = (indicator: IpRiskIndicator) => eventFigures(asEvent(indicator));
-export const indicatorSummary = (indicator: IpRiskIndicator) => eventSummary(asEvent(indicator));
+export const indicatorFigures = (indicator: IpRiskIndicator) => eventFigures(toEvent(indicator));
+export const indicatorSummary = (indicator: IpRiskIndicator) => eventSummary(toEvent(indicator));
 
 /**
  * Describes how long a seller stayed. If the stay started before the period or continued after it, only its minimum
@@ -116,13 +123,13 @@ export function describeObservedStay({
   status,
 }: Pick<IpRiskSeller, "observed_days" | "censoring" | "status">): string {
   if (!isFiniteNumber(observed_days)) return "Unknown";
-  const days = withUnit(observed_days, "day");
+  const days = formatWithUnit(observed_days, "day");
   if (!censoring) return days;
   const isActive = status === "active";
-  const why = {
+  const reasons = {
     right: isActive ? "still active" : "still listed at the end",
     left: "selling before the history starts",
     both: `the whole history${isActive ? ", still active" : ""}`,
   };
-  return `≥ ${days} (${why[censoring]})`;
+  return `≥ ${days} (${reasons[censoring]})`;
 }

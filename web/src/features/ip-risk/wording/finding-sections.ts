@@ -1,7 +1,7 @@
 import type { IpRiskAssessment, IpRiskFindingKey } from "#core/api/records/ip-risk.ts";
 import type { Tone } from "#ui/display/tone.tsx";
 
-const ORDER: readonly IpRiskFindingKey[] = [
+const FINDING_ORDER: readonly IpRiskFindingKey[] = [
   "ip_evidence",
   "seller_exit",
   "rapid_churn",
@@ -42,7 +42,7 @@ const IP_RISK_FINDING_TONES: Record<IpRiskFindingKey, Partial<Record<string, Ton
 };
 
 export const ipRiskFindingSections = ({ findings }: Pick<IpRiskAssessment, "findings">) =>
-  ORDER.flatMap((key) => {
+  FINDING_ORDER.flatMap((key) => {
     const finding = findings?.[key];
     if (!finding) return [];
     const tone = IP_RISK_FINDING_TONES[key][finding.level] ?? "neutral";

@@ -14,9 +14,9 @@ import { ipRiskWindowLabel } from "../vocabulary.ts";
 type ByCode<Value = string> = Partial<Record<string, Value>>;
 
 export const IP_RISK_STRENGTHS = {
-  weak: { label: "Weak", step: 1 },
-  moderate: { label: "Moderate", step: 2 },
-  strong: { label: "Strong", step: 3 },
+  weak: { label: "Weak", level: 1 },
+  moderate: { label: "Moderate", level: 2 },
+  strong: { label: "Strong", level: 3 },
 };
 
 const IP_RISK_CONFIDENCE_LABELS: ByCode = {
@@ -113,13 +113,14 @@ export function ipRiskEventBadge({
 export const ipRiskSellerName = ({ is_amazon, name, seller_id }: NamedSeller) =>
   is_amazon ? "Amazon" : name?.trim() || seller_id;
 
-export const windowLabelOf = ({ window }: IpRiskAssessment) => window.label || ipRiskWindowLabel(window.days);
+export const getWindowLabel = ({ window }: IpRiskAssessment) =>
+  window.label || ipRiskWindowLabel(window.days);
 
-export const confidenceLabelOf = ({ label, level }: IpRiskAssessment["confidence"]) =>
+export const getConfidenceLabel = ({ label, level }: IpRiskAssessment["confidence"]) =>
   label || IP_RISK_CONFIDENCE_LABELS[level];
 
-export const topIndicators = ({ indicators }: IpRiskAssessment, n = 4) =>
-  indicators.filter(({ counted }) => counted).slice(0, n);
+export const topIndicators = ({ indicators }: IpRiskAssessment, limit = 4) =>
+  indicators.filter(({ counted }) => counted).slice(0, limit);
 
 export const countedIndicatorInGroup = ({ indicators }: IpRiskAssessment, group: string) =>
   indicators.find((indicator) => indicator.counted && indicator.group === group);

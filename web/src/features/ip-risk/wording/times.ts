@@ -1,14 +1,20 @@
 import type { IpRiskEvent } from "#core/api/records/ip-risk.ts";
-import { countOf, formatDateTime, formatDay, formatRelativeTime, parseServerTime } from "#shared/format.ts";
+import {
+  formatCount,
+  formatDateTime,
+  formatDay,
+  formatRelativeTime,
+  parseServerTime,
+} from "#shared/format.ts";
 
 /** Returns milliseconds, or NaN if the time can't be read. */
 export const parseIpRiskTime = (time: number | string | null | undefined): number =>
   typeof time === "number" ? time : parseServerTime(time ?? "");
 
-export const exactTime = (time: string) => formatDateTime(parseIpRiskTime(time)) ?? time;
+export const formatExactTime = (time: string) => formatDateTime(parseIpRiskTime(time)) ?? time;
 
 export const ipRiskTimeTexts = (time: string, now = Date.now()) => ({
-  exact: exactTime(time),
+  exact: formatExactTime(time),
   relative: formatRelativeTime(time, now),
 });
 
@@ -17,19 +23,19 @@ export const ipRiskShortDate = (time: number | string) => formatDay(parseIpRiskT
 const UTC_DATE = new Intl.DateTimeFormat("en-US", { dateStyle: "medium", timeZone: "UTC" });
 
 function formatUtcMoment(time: string, withTime: boolean): string {
-  const at = parseIpRiskTime(time);
-  if (Number.isNaN(at)) return time;
+  const timestamp = parseIpRiskTime(time);
+  if (Number.isNaN(timestamp)) return time;
   return withTime
-    ? `${UTC_DATE.format(at)} ${new Date(at).toISOString().slice(11, 16)} UTC`
-    : UTC_DATE.format(at);
+    ? `${UTC_DATE.format(timestamp)} ${new Date(timestamp).toISOString().slice(11, 16)} UTC`
+    : UTC_DATE.format(timestamp);
 }
 
-function durationOf(hours: number): string {
-  if (hours < 1) return countOf(Math.max(1, Math.round(hours * 60)), "minute");
-  return hours < 36 ? countOf(Math.round(hours), "hour") : countOf(Math.round(hours / 24), "day");
+function formatDuration(hours: number): string {
+  if (hours < 1) return formatCount(Math.max(1, Math.round(hours * 60)), "minute");
+  return hours < 36 ? formatCount(Math.round(hours), "hour") : formatCount(Math.round(hours / 24), "day");
 }
 
 export function describeTiming({ after, by, max_hours }: NonNullable<IpRiskEvent["timing"]>): string {
   const [from, to] = [after, by].map((bound) => formatUtcMoment(bound, max_hours < 48));
-  return `Between ${from} and ${to} (at most ${durationOf(max_hours)})`;
+  return `Between ${from} and ${to} (at most ${formatDuration(max_hours)})`;
 }

@@ -59,9 +59,9 @@ test.each([
 });
 
 test("findings keep their order, and missing sections are skipped", () => {
-  const finding = (level: string) => ({ level, label: "", summary: "" });
+  const createFinding = (level: string) => ({ level, label: "", summary: "" });
   const rows = ipRiskFindingSections({
-    findings: { regating: finding("novel"), seller_exit: finding("none") },
+    findings: { regating: createFinding("novel"), seller_exit: createFinding("none") },
   });
   expect(rows.map(({ key, tone, details }) => [key, tone, details])).toEqual([
     ["seller_exit", "pass", []],
@@ -80,8 +80,8 @@ test("has default texts for what the service leaves out", () => {
 });
 
 test("a list hides products by category, but never unchecked ones", () => {
-  const row = (category: IpRiskCategory) => ({ ip_risk_summary: { category, category_label: "" } });
-  const rows = [row("high"), row("elevated"), row("moderate"), { ip_risk_summary: null }];
+  const createRow = (category: IpRiskCategory) => ({ ip_risk_summary: { category, category_label: "" } });
+  const rows = [createRow("high"), createRow("elevated"), createRow("moderate"), { ip_risk_summary: null }];
   const hidden = (["flag", "hide_high", "hide_elevated"] as const).map(
     (filter) => splitByIpRiskFilter(rows, filter).hidden,
   );

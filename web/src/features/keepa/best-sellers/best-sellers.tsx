@@ -2,9 +2,9 @@ import { RotateCw } from "lucide-react";
 import { useState } from "react";
 import { keepaApi } from "#core/api/operations/keepa.ts";
 import type { KeepaCategoryMatch, KeepaRow } from "#core/api/records/keepa.ts";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { useResultsInSight } from "#ui/page/use-results-in-sight.ts";
+import { useScrollToResults } from "#ui/page/use-scroll-to-results.ts";
 import { EmptyState, NoMatches } from "#ui/status/states.tsx";
 import { ExplorerLayout, ResultsPanel, ResultsToolbar } from "../explorer/explorer-layout.tsx";
 import { FINDER_MODES } from "../explorer/finder-modes.ts";
@@ -13,7 +13,7 @@ import { KeepaDisclaimer } from "../keepa-notices.tsx";
 import { KeepaRowsTable } from "../rows/keepa-rows-table.tsx";
 import { useAutoRun } from "../use-auto-run.ts";
 import { useKeepaTokenConfirm } from "../use-keepa-token-confirm.tsx";
-import { CategoryRail } from "./category-rail.tsx";
+import { CategoryPanel } from "./category-panel.tsx";
 
 interface KeepaBestSellersProps {
   onOpen: (asin: string) => void;
@@ -21,68 +21,68 @@ interface KeepaBestSellersProps {
 }
 
 export function KeepaBestSellers({ onOpen, initialCategory }: KeepaBestSellersProps) {
-  const [chosen, setChosen] = useState(initialCategory);
+  const [selectedCategory, setSelectedCategory] = useState(initialCategory);
   const [limit, setLimit] = useState(50);
   const [list, setList] = useState<{ category: KeepaCategoryMatch; rows: KeepaRow[] }>();
   const { run, pending, error, dialog } = useKeepaTokenConfirm(
     {
       key: ["keepa", "best-sellers"],
-      send: (asked: { category: KeepaCategoryMatch; limit: number }, confirmed) =>
-        keepaApi.bestSellers(asked.category.id, asked.limit, confirmed),
+      send: (request: { category: KeepaCategoryMatch; limit: number }, confirmed) =>
+        keepaApi.bestSellers(request.category.id, request.limit, confirmed),
     },
     ({ rows }, { category }) => setList({ category, rows }),
   );
   const actions = useKeepaResultActions("best-sellers", list?.rows);
 
-  const inSight = useResultsInSight<HTMLDivElement>(error ?? list);
-  const load = () => void (chosen && run({ category: chosen, limit }));
-  useAutoRun(chosen ? `${chosen.id}|${limit}` : null, load);
+  const resultsScroll = useScrollToResults<HTMLDivElement>(error ?? list);
+  const loadList = () => void (selectedCategory && run({ category: selectedCategory, limit }));
+  useAutoRun(selectedCategory ? `${selectedCategory.id}|${limit}` : null, loadList);
 
-  const shown = error ? undefined : list;
-  const named = shown?.category ?? chosen;
+  const currentList = error ? undefined : list;
+  const titleCategory = currentList?.category ?? selectedCategory;
   return (
     <ExplorerLayout
-      resultsRef={inSight.area}
-      rail={
-        <CategoryRail
-          chosen={chosen}
-          onChoose={(category) => {
-            inSight.expect(true);
-            if (category.id === chosen?.id) load();
-            else setChosen(category);
+      resultsRef={resultsScroll.resultsRef}
+      filters={
+        <CategoryPanel
+          selected={selectedCategory}
+          onSelect={(category) => {
+            resultsScroll.expectResults(true);
+            if (category.id === selectedCategory?.id) loadList();
+            else setSelectedCategory(category);
           }}
           limit={limit}
-          onLimit={(count) => {
-            inSight.expect(false);
+          onLimitChange={(count) => {
+            resultsScroll.expectResults(false);
             setLimit(count);
           }}
         />
       }
     >
       <ResultsPanel
-        title={named ? `Best sellers in ${named.name}` : "Best sellers"}
+        title={titleCategory ? `Best sellers in ${titleCategory.name}` : "Best sellers"}
         description={
-          shown
-            ? `${countOf(shown.rows.length, "product")}, best first`
+          currentList
+            ? `${formatCount(currentList.rows.length, "product")}, best first`
             : "The category's best-seller list, with prices, demand and competition."
         }
-        footer={shown && <KeepaDisclaimer />}
+        footer={currentList && <KeepaDisclaimer />}
       >
         {list || pending || error ? (
           <KeepaRowsTable
-            {...actions.table}
+            {...actions.tableProps}
             id="keepa.best-sellers"
             caption="Best sellers"
             onOpen={onOpen}
-            loading={pending && !shown}
+            loading={pending && !currentList}
             refetching={pending}
             error={error}
-            onRetry={load}
+            onRetry={loadList}
             toolbar={
               list && (
                 <ResultsToolbar>
-                  {actions.saveAllButton("Save all to Leads", !shown)}
-                  <Button size="sm" disabled={pending} onClick={load}>
+                  {actions.renderSaveAllButton("Save all to Leads", !currentList)}
+                  <Button size="sm" disabled={pending} onClick={loadList}>
                     <RotateCw aria-hidden="true" />
                     Recheck
                   </Button>

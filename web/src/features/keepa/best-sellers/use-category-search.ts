@@ -8,29 +8,29 @@ import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 export function useCategorySearch(initial?: KeepaCategoryMatch) {
   const [text, setText] = useState(initial?.name ?? "");
   const [matches, setMatches] = useState(initial && [initial]);
-  const [searching, setSearching] = useState(false);
+  const [isSearching, setSearching] = useState(false);
   const [failure, setFailure] = useState<string | null>(null);
   const term = useDebouncedValue(text.trim(), 600);
-  const searched = useRef(term);
+  const lastTerm = useRef(term);
 
   useEffect(() => {
-    if (term.length < 3 || term === searched.current) return;
-    searched.current = term;
-    let isWanted = true;
+    if (term.length < 3 || term === lastTerm.current) return;
+    lastTerm.current = term;
+    let isCurrent = true;
     setSearching(true);
     setFailure(null);
     keepaApi
       .categories(term)
       .then(
-        ({ categories }) => isWanted && setMatches(categories),
-        (error) => isWanted && setFailure(keepaErrorText(error)),
+        ({ categories }) => isCurrent && setMatches(categories),
+        (error) => isCurrent && setFailure(keepaErrorText(error)),
       )
-      .finally(() => isWanted && setSearching(false));
+      .finally(() => isCurrent && setSearching(false));
     return () => {
-      isWanted = false;
+      isCurrent = false;
       setSearching(false);
     };
   }, [term]);
 
-  return { text, setText, matches, searching, failure };
+  return { text, setText, matches, isSearching, failure };
 }

@@ -4,10 +4,10 @@ import { mergeClasses } from "#ui/merge-classes.ts";
 import { openKeepaSheet } from "../keepa-sheet-store.ts";
 import { KeepaUnknownMark } from "../rows/keepa-facts.tsx";
 import { KEEPA_FIGURES } from "../rows/keepa-figures.ts";
-import { bestValue, KEEPA_COMPARE_ROWS } from "./comparison.ts";
+import { findBestValue, KEEPA_COMPARE_ROWS } from "./comparison.ts";
 
-const CELL = "border-rule border-b px-3 py-2 last:pr-panel";
-const PINNED = `${CELL} sticky left-0 bg-panel pl-panel text-left font-normal whitespace-nowrap`;
+const CELL_CLASS = "border-rule border-b px-3 py-2 last:pr-panel";
+const PINNED_CELL_CLASS = `${CELL_CLASS} sticky left-0 bg-panel pl-panel text-left font-normal whitespace-nowrap`;
 
 /** Shows products side by side. The header and the labels stay in place while the table scrolls. */
 export const KeepaCompareTable = ({ rows }: { rows: readonly KeepaRow[] }) => (
@@ -16,11 +16,15 @@ export const KeepaCompareTable = ({ rows }: { rows: readonly KeepaRow[] }) => (
       <caption className="sr-only">Compared products</caption>
       <thead className="sticky top-0 z-1 bg-panel align-bottom">
         <tr>
-          <th scope="col" className={`${PINNED} text-ink-3`}>
+          <th scope="col" className={`${PINNED_CELL_CLASS} text-ink-3`}>
             Product
           </th>
           {rows.map(({ asin, title, brand }) => (
-            <th key={asin} scope="col" className={`${CELL} min-w-48 text-right font-normal *:mr-7 *:pr-3`}>
+            <th
+              key={asin}
+              scope="col"
+              className={`${CELL_CLASS} min-w-48 text-right font-normal *:mr-7 *:pr-3`}
+            >
               {/* The padding makes room for the ellipsis, which overflows in right-aligned text. */}
               <button
                 type="button"
@@ -41,26 +45,26 @@ export const KeepaCompareTable = ({ rows }: { rows: readonly KeepaRow[] }) => (
       </thead>
       <tbody>
         {KEEPA_COMPARE_ROWS.map((metric) => {
-          const { text, unknown } = KEEPA_FIGURES[metric.figure];
-          const best = bestValue(rows, metric);
+          const { format, unknownReason } = KEEPA_FIGURES[metric.figure];
+          const bestValue = findBestValue(rows, metric);
           return (
             <tr key={metric.figure}>
-              <th scope="row" className={`${PINNED} text-ink-2`}>
+              <th scope="row" className={`${PINNED_CELL_CLASS} text-ink-2`}>
                 {metric.label}
               </th>
               {rows.map(({ asin, [metric.figure]: value = null }) => (
                 <td
                   key={asin}
                   className={mergeClasses(
-                    CELL,
+                    CELL_CLASS,
                     "text-right tabular-nums",
-                    value === best && "bg-positive-soft font-semibold",
+                    value === bestValue && "bg-positive-soft font-semibold",
                   )}
                 >
-                  {value === null ? <KeepaUnknownMark why={unknown} /> : text(value)}{" "}
+                  {value === null ? <KeepaUnknownMark why={unknownReason} /> : format(value)}{" "}
                   {/* Reserves space for the "Best" label in every cell, so that the figures line up. */}
                   <span className="inline-block w-9">
-                    {value === best && (
+                    {value === bestValue && (
                       <StatusText tone="pass" className="text-label">
                         Best
                       </StatusText>

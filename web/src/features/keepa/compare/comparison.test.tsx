@@ -1,9 +1,9 @@
 import { screen } from "@testing-library/react";
 import { expect, it } from "vitest";
 import type { KeepaFinderResult } from "#core/api/records/keepa.ts";
-import { openPart } from "#testing/open-page.tsx";
+import { openComponent } from "#testing/open-page.tsx";
 import { keepaComparisonEntity } from "../rows/keepa-saved.ts";
-import { bestValue } from "./comparison.ts";
+import { findBestValue } from "./comparison.ts";
 import { KeepaCompareDialog } from "./keepa-compare-dialog.tsx";
 
 it.each([
@@ -15,7 +15,7 @@ it.each([
   [[1, 2], undefined, undefined],
 ] as const)("in %j, where %s is better, marks %s as the best value", (values, better, best) => {
   expect(
-    bestValue(
+    findBestValue(
       values.map((bsr) => ({ bsr })),
       { figure: "bsr", better },
     ),
@@ -31,20 +31,20 @@ it("saves the same products as the same item, in any order", () => {
 
 it("asks before loading expensive histories, and loads both measures with one request", async () => {
   const asins: string[] = [];
-  const page = await openPart(<KeepaCompareDialog asins={asins} onClose={() => {}} />, {
-    async before({ ask }) {
-      const found = await ask<KeepaFinderResult>("POST /keepa/finder/run", {
+  const page = await openComponent(<KeepaCompareDialog asins={asins} onClose={() => {}} />, {
+    async beforeRender({ callService }) {
+      const found = await callService<KeepaFinderResult>("POST /keepa/finder/run", {
         selection: { monthlySold_gte: 50, perPage: 5 },
       });
       asins.push(...found.asins);
     },
   });
   await page.user.click(screen.getByText("Load (45 Keepa tokens)"));
-  await page.settled();
+  await page.waitUntilSettled();
   await page.user.click(screen.getByText("Lowest new price"));
   screen.getByText("Lowest new price history (3rd-party)");
   screen.getByLabelText(`Open ${asins[4]}`);
-  expect(page.sent("POST /keepa/compare").map(({ body }) => body)).toEqual([
+  expect(page.getRequests("POST /keepa/compare").map(({ body }) => body)).toEqual([
     { asins, confirm: false },
     { asins, confirm: true },
   ]);

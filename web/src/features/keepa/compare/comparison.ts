@@ -31,7 +31,7 @@ export const KEEPA_COMPARE_ROWS: readonly CompareRow[] = [
 ];
 
 /** Returns the best value in a row, or undefined if there is no difference to highlight. */
-export function bestValue(
+export function findBestValue(
   products: readonly Partial<KeepaRow>[],
   { figure, better }: Omit<CompareRow, "label">,
 ) {
@@ -41,19 +41,19 @@ export function bestValue(
 }
 
 /** Returns a chart line for each product, and a note that lists the products without this history. */
-export function comparedSeries({ items }: KeepaComparison, { key, short }: CompareMeasure) {
+export function buildComparisonChart({ items }: KeepaComparison, { key, short }: CompareMeasure) {
   const series: KeepaSeriesMap = {};
   const keys: string[] = [];
-  const missing: string[] = [];
-  for (const { summary, series: own } of items) {
+  const missingAsins: string[] = [];
+  for (const { summary, series: productSeries } of items) {
     const { asin, title } = summary;
-    if (own[key]?.points.length) {
-      series[asin] = { ...own[key], label: `${asin} ${title?.slice(0, 30) ?? ""} · ${short}` };
+    if (productSeries[key]?.points.length) {
+      series[asin] = { ...productSeries[key], label: `${asin} ${title?.slice(0, 30) ?? ""} · ${short}` };
       keys.push(asin);
-    } else missing.push(asin);
+    } else missingAsins.push(asin);
   }
   const note =
-    missing.length > 0 &&
-    `No ${short} history from Keepa for ${missing.join(", ")}: not drawn, rather than shown as a different price.`;
+    missingAsins.length > 0 &&
+    `No ${short} history from Keepa for ${missingAsins.join(", ")}: not drawn, rather than shown as a different price.`;
   return { series, keys, note };
 }

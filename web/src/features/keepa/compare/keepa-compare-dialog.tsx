@@ -21,21 +21,21 @@ import { ActionNotice, LoadButton } from "../sheet/action-notice.tsx";
 import { KeepaPanel } from "../sheet/keepa-panel.tsx";
 import { KeepaTimeRangePanel } from "../sheet/keepa-time-range-panel.tsx";
 import { KeepaCompareTable } from "./compare-table.tsx";
-import { comparedSeries, KEEPA_COMPARE_MEASURES } from "./comparison.ts";
+import { buildComparisonChart, KEEPA_COMPARE_MEASURES } from "./comparison.ts";
 
-const MEASURES = KEEPA_COMPARE_MEASURES.map(({ key, tab }) => ({ value: key, label: tab }));
+const MEASURE_OPTIONS = KEEPA_COMPARE_MEASURES.map(({ key, tab }) => ({ value: key, label: tab }));
 
 export function KeepaCompareDialog({ asins, onClose }: { asins: string[]; onClose: () => void }) {
-  const [chosen, setChosen] = useState(MEASURES[0]!.value);
-  const [approved, setApproved] = useState(false);
+  const [selectedKey, setSelectedKey] = useState(MEASURE_OPTIONS[0]!.value);
+  const [isApproved, setApproved] = useState(false);
   const { data, error, refetch } = useQuery({
-    queryKey: keepaKeys.comparison(asins, approved),
-    queryFn: () => keepaApi.compare(asins, approved),
+    queryKey: keepaKeys.comparison(asins, isApproved),
+    queryFn: () => keepaApi.compare(asins, isApproved),
     retry: false,
-    meta: { costs: true },
+    meta: { hasCost: true },
   });
-  const measure = KEEPA_COMPARE_MEASURES.find(({ key }) => key === chosen)!;
-  const chart = useMemo(() => data && comparedSeries(data, measure), [data, measure]);
+  const measure = KEEPA_COMPARE_MEASURES.find(({ key }) => key === selectedKey)!;
+  const chart = useMemo(() => data && buildComparisonChart(data, measure), [data, measure]);
   const tokens = formatInteger(keepaTokenEstimate(error));
 
   return (
@@ -64,11 +64,16 @@ export function KeepaCompareDialog({ asins, onClose }: { asins: string[]; onClos
             <ErrorState
               error={error}
               onRetry={() => refetch({ cancelRefetch: false })}
-              thing="the comparison"
+              dataName="the comparison"
             />
           ) : data && chart ? (
             <>
-              <SegmentedFilter label="Price measure" items={MEASURES} value={chosen} onChange={setChosen} />
+              <SegmentedFilter
+                label="Price measure"
+                items={MEASURE_OPTIONS}
+                value={selectedKey}
+                onChange={setSelectedKey}
+              />
               <KeepaTimeRangePanel title={measure.title} {...chart} />
               <KeepaPanel title="Current metrics" description="The best value of a row is marked Best." flush>
                 <KeepaCompareTable rows={data.items.map(({ summary }) => summary)} />

@@ -8,16 +8,16 @@ import { TableViewOptions } from "#ui/table/table-view-options.tsx";
 
 /** Shows the filters next to the results, or above them in a narrow window. */
 export const ExplorerLayout = ({
-  rail,
+  filters,
   resultsRef,
   children,
 }: {
-  rail: ReactNode;
+  filters: ReactNode;
   resultsRef: Ref<HTMLDivElement>;
   children: ReactNode;
 }) => (
   <div className="grid items-start gap-4 @5xl/main:grid-cols-[18.75rem_minmax(0,1fr)]">
-    {rail}
+    {filters}
     <div ref={resultsRef} className="min-w-0">
       {children}
     </div>
@@ -26,18 +26,18 @@ export const ExplorerLayout = ({
 
 export const ExplorerFilterRail = ({
   title,
-  line,
+  description,
   children,
 }: {
   title: string;
-  line: string;
+  description: string;
   children: ReactNode;
 }) => (
   <Panel
     as="aside"
     aria-label="Filters"
     title={title}
-    description={line}
+    description={description}
     className="top-[calc(var(--app-header-h,0px)+1rem)] @5xl/main:sticky @5xl/main:max-h-[calc(100dvh-var(--app-header-h,0px)-2rem)] @5xl/main:overflow-y-auto"
     // When the filters are above the results, several share a row to save height.
     bodyClassName="grid items-start gap-4 @xl/main:@max-5xl/main:grid-cols-3"
@@ -46,7 +46,7 @@ export const ExplorerFilterRail = ({
   </Panel>
 );
 
-export const RAIL_LABEL = "font-medium text-ink-2 text-label";
+export const FILTER_LABEL_CLASS = "font-medium text-ink-2 text-label";
 
 export const RailField = ({
   label,
@@ -61,36 +61,37 @@ export const RailField = ({
 }) => (
   // biome-ignore lint/a11y/noLabelWithoutControl: the control is the child
   <label className={mergeClasses("grid min-w-0 content-start gap-1.5", className)}>
-    <span className={RAIL_LABEL}>{label}</span>
+    <span className={FILTER_LABEL_CLASS}>{label}</span>
     {children}
     {hint && <span className="text-ink-3 text-label">{hint}</span>}
   </label>
 );
 
-export const RailNote = ({ children }: { children: ReactNode }) => (
+export const FilterNote = ({ children }: { children: ReactNode }) => (
   <p className="col-span-full text-ink-3 text-label">{children}</p>
 );
 
 interface FilterInputProps extends ComponentProps<typeof UnitInput> {
   /** Whether the text is unreadable. The filter has no effect in this case. */
-  isRefused: boolean;
+  isInvalid: boolean;
   /** The error message. By default, it asks for a price or a number. */
-  request?: string;
+  errorMessage?: string;
 }
 
-export function FilterInput({ isRefused, request, ...input }: FilterInputProps) {
+export function FilterInput({ isInvalid, errorMessage, ...inputProps }: FilterInputProps) {
   const id = useId();
   const error =
-    isRefused && (request ?? (input.prefix === "$" ? "Enter a price like 12.50" : "Enter a number"));
+    isInvalid &&
+    (errorMessage ?? (inputProps.prefix === "$" ? "Enter a price like 12.50" : "Enter a number"));
   return (
     <div className="grid gap-1.5">
-      <UnitInput {...input} {...fieldA11yProps(id, error)} />
+      <UnitInput {...inputProps} {...fieldA11yProps(id, error)} />
       <FieldNote id={`${id}-error`} error={error} />
     </div>
   );
 }
 
-export const FromTo = ({ from, to }: { from: ReactNode; to: ReactNode }) => (
+export const RangeFields = ({ from, to }: { from: ReactNode; to: ReactNode }) => (
   <div className="grid grid-cols-[1fr_auto_1fr] items-start gap-2">
     {from}
     <span className="flex h-field items-center text-ink-3 text-label">to</span>
@@ -104,8 +105,8 @@ interface CountSelectProps extends Omit<ComponentProps<"select">, "onChange"> {
 }
 
 /** Selects how many products to list. */
-export const CountSelect = ({ counts = [25, 50, 100], onChange, ...select }: CountSelectProps) => (
-  <InstantSelect {...select} onChange={({ target }) => onChange(Number(target.value))}>
+export const CountSelect = ({ counts = [25, 50, 100], onChange, ...selectProps }: CountSelectProps) => (
+  <InstantSelect {...selectProps} onChange={({ target }) => onChange(Number(target.value))}>
     {counts.map((count) => (
       <option key={count}>{count}</option>
     ))}
@@ -113,13 +114,13 @@ export const CountSelect = ({ counts = [25, 50, 100], onChange, ...select }: Cou
 );
 
 /** The table extends to the panel's edges. Everything above and below it is indented. */
-export const ResultsPanel = (panel: ComponentProps<typeof Panel>) => (
+export const ResultsPanel = (props: ComponentProps<typeof Panel>) => (
   <Panel
     flush
     // Select the pager as the second-to-last child. With the `+` combinator, the browser would restyle the whole list
     // whenever a row is added.
     bodyClassName="[&>[data-slot=data-table]>:not([data-slot=data-table-frame])]:mx-panel [&>[data-slot=data-table]>:nth-last-child(2):not([data-slot=data-table-frame])]:mb-3"
-    {...panel}
+    {...props}
   />
 );
 

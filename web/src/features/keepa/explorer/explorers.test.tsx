@@ -1,43 +1,44 @@
 import { screen } from "@testing-library/react";
 import { expect, it } from "vitest";
 import type { KeepaOffersAnswer } from "#core/api/records/keepa.ts";
-import { type OpenPage, openPage, openPart } from "#testing/open-page.tsx";
+import { type OpenPage, openComponent, openPage } from "#testing/open-page.tsx";
 import { isStorefrontSellerInput } from "../storefront/storefront-inputs.ts";
 import { KeepaStorefrontAnalysis } from "../storefront-analysis.tsx";
 
-const button = (text: string | RegExp) => screen.getByText<HTMLButtonElement>(text, { selector: "button" });
+const getButton = (text: string | RegExp) =>
+  screen.getByText<HTMLButtonElement>(text, { selector: "button" });
 
 async function press(page: OpenPage, text: string | RegExp) {
-  await page.user.click(button(text));
-  await page.settled();
+  await page.user.click(getButton(text));
+  await page.waitUntilSettled();
 }
 
 it("shows which category the list belongs to, and can't save products while there is an error", async () => {
   const page = await openPage("/keepa?tab=best&category_id=1055398&category_name=Home");
   await press(page, "Run");
   screen.getByText("Best sellers in Home");
-  expect(page.sent("GET /keepa/categories/search")).toEqual([]);
+  expect(page.getRequests("GET /keepa/categories/search")).toEqual([]);
 
   await page.user.clear(screen.getByPlaceholderText("e.g. Home & Kitchen"));
   await page.user.keyboard("pet s");
-  await page.pass(600);
+  await page.advanceTime(600);
   await press(page, "Pet Supplies");
   await press(page, "Cancel");
   screen.getByText("Best sellers in Home");
 
-  const held = page.hold("GET /keepa/best-sellers");
+  const heldResponse = page.holdResponse("GET /keepa/best-sellers");
   await press(page, "Recheck");
-  await held.lose();
-  await page.pass(1000);
-  expect(page.sent("GET /keepa/best-sellers")).toHaveLength(4);
-  expect(button("Save all to Leads").disabled).toBe(true);
+  await heldResponse.lose();
+  await page.advanceTime(1000);
+  expect(page.getRequests("GET /keepa/best-sellers")).toHaveLength(4);
+  expect(getButton("Save all to Leads").disabled).toBe(true);
 });
 
 it("scans for price drops immediately, once after several changes, and once for Recheck", async () => {
   const page = await openPage("/keepa?tab=deals");
-  const scans = () => page.sent("POST /keepa/deals").map(({ body }) => body);
+  const getScans = () => page.getRequests("POST /keepa/deals").map(({ body }) => body);
   const drop = screen.getByLabelText<HTMLInputElement>("Minimum drop %");
-  expect(scans()).toMatchObject([
+  expect(getScans()).toMatchObject([
     { price_type: 0, min_drop_pct: 20, max_rank: null, min_price: null, near_low: false },
   ]);
 
@@ -45,13 +46,13 @@ it("scans for price drops immediately, once after several changes, and once for 
   expect([drop.value, drop.selectionStart, drop.selectionEnd]).toEqual(["1", 0, 1]);
   await page.user.keyboard("25");
   await page.user.type(screen.getByLabelText("Max sales rank"), "100,000");
-  await page.pass(700);
-  expect(scans().slice(1)).toMatchObject([{ min_drop_pct: 25, max_rank: 100_000 }]);
+  await page.advanceTime(700);
+  expect(getScans().slice(1)).toMatchObject([{ min_drop_pct: 25, max_rank: 100_000 }]);
 
   await page.user.click(screen.getByText("At a 90-day low"));
   await press(page, "Recheck");
-  await page.pass(2000);
-  expect(scans().slice(2)).toMatchObject([{ near_low: true }]);
+  await page.advanceTime(2000);
+  expect(getScans().slice(2)).toMatchObject([{ near_low: true }]);
 });
 
 it.each(["$1,000", "1k", "20%", "-5"])(
@@ -60,7 +61,7 @@ it.each(["$1,000", "1k", "20%", "-5"])(
     const page = await openPage("/keepa?tab=deals");
     const price = screen.getByLabelText("Price from");
     await page.user.type(price, text);
-    await page.pass(700);
+    await page.advanceTime(700);
     const isRefused = screen.queryByText(/Min price: Enter a number/) !== null;
     expect([price.hasAttribute("aria-invalid"), isRefused]).toEqual([text !== "$1,000", text !== "$1,000"]);
   },
@@ -71,23 +72,23 @@ it.each([
   ["https://www.amazon.com/s?me=a1b2c3d4e5f6g7&x=1", true],
   ["a1b2c3d4e5f6g7", false],
   ["A1B2C3", false],
-])("recognizes %j as a seller: %s", (text, is) => expect(isStorefrontSellerInput(text)).toBe(is));
+])("recognizes %j as a seller: %s", (text, isSeller) => expect(isStorefrontSellerInput(text)).toBe(isSeller));
 
 it("analyzes a pasted seller automatically, and again after a filter changes", async () => {
-  const page = await openPart(<KeepaStorefrontAnalysis onOpen={() => {}} />);
-  const { offers } = await page.ask<KeepaOffersAnswer>("GET /keepa/research/B0SB000001");
+  const page = await openComponent(<KeepaStorefrontAnalysis onOpen={() => {}} />);
+  const { offers } = await page.callService<KeepaOffersAnswer>("GET /keepa/research/B0SB000001");
   const { seller_id } = offers!.find(({ is_amazon }) => !is_amazon)!;
   await page.user.type(screen.getByLabelText("Seller ID or storefront URL"), seller_id!);
-  await page.pass(800);
+  await page.advanceTime(800);
   screen.getByText(/^\d+ analyzed listings$/);
 
   await press(page, "Sourcing filters");
   await page.user.type(screen.getByLabelText("Buy Box, at least ($)"), "$9,000");
-  await page.pass(800);
-  expect(page.sent("POST /keepa/storefronts").map(({ body }) => body)).toMatchObject([
+  await page.advanceTime(800);
+  expect(page.getRequests("POST /keepa/storefronts").map(({ body }) => body)).toMatchObject([
     { criteria: null },
     { criteria: { min_price: 9000 } },
   ]);
   screen.getByText("0 meet your sourcing filters");
-  expect(button("Save 0 to Leads").disabled).toBe(true);
+  expect(getButton("Save 0 to Leads").disabled).toBe(true);
 });

@@ -1,7 +1,7 @@
 import type { KeepaCategoryMatch, KeepaFinderSelection } from "#core/api/records/keepa.ts";
 import { readStorage, writeStorage } from "#core/page/storage.ts";
-import { oneOf } from "#ui/controls/choices.ts";
-import type { AddressForm } from "#ui/hooks/use-address-state.ts";
+import { findKnownValue } from "#ui/controls/select-options.ts";
+import type { UrlFormat } from "#ui/hooks/use-url-state.ts";
 import type { FinderMode } from "./finder-modes.ts";
 
 type Query = Pick<URLSearchParams, "get">;
@@ -21,7 +21,7 @@ const FINDER_TAB_REDIRECTS = new Map([
   ["tokens", "/settings/keepa-tokens"],
 ]);
 
-export const MODE_IN_ADDRESS: AddressForm<{ mode: FinderMode }> = {
+export const MODE_URL_FORMAT: UrlFormat<{ mode: FinderMode }> = {
   read(query) {
     const tab = query.get("tab")?.toLowerCase() ?? "";
     const mode = FINDER_MODE_ORDER.find((it) => FINDER_TAB_ALIASES[it].includes(tab));
@@ -30,7 +30,7 @@ export const MODE_IN_ADDRESS: AddressForm<{ mode: FinderMode }> = {
   write: ({ mode }) => ({ tab: FINDER_TAB_ALIASES[mode][0] }),
 };
 
-export function redirectOf(query: Query): string | undefined {
+export function getRedirect(query: Query): string | undefined {
   const target = FINDER_TAB_REDIRECTS.get(query.get("tab") ?? "");
   const seller = query.get("seller");
   if (!target || !seller) return target;
@@ -38,7 +38,10 @@ export function redirectOf(query: Query): string | undefined {
 }
 
 /** Returns the category from a link, and the filter for it. */
-export function startOf(query: Query): { category?: KeepaCategoryMatch; selection?: KeepaFinderSelection } {
+export function parseLinkedCategory(query: Query): {
+  category?: KeepaCategoryMatch;
+  selection?: KeepaFinderSelection;
+} {
   const id = Number(query.get("category_id"));
   if (!(Number.isFinite(id) && id > 0)) return {};
   return {
@@ -49,6 +52,6 @@ export function startOf(query: Query): { category?: KeepaCategoryMatch; selectio
 
 const MODE_KEY = "zq-finder-mode";
 
-export const toFinderMode = (text: string | null) => oneOf(FINDER_MODE_ORDER, text);
+export const toFinderMode = (text: string | null) => findKnownValue(FINDER_MODE_ORDER, text);
 export const readFinderMode = () => toFinderMode(readStorage(MODE_KEY));
 export const storeFinderMode = (mode: FinderMode) => writeStorage(MODE_KEY, mode);

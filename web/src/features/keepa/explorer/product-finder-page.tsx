@@ -5,7 +5,7 @@ import { useSearchParams } from "#core/page/router-hooks.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
-import { useAddressState } from "#ui/hooks/use-address-state.ts";
+import { useUrlState } from "#ui/hooks/use-url-state.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { KeepaBestSellers } from "../best-sellers/best-sellers.tsx";
 import { ProductFinderPanel } from "../finder/product-finder-panel.tsx";
@@ -16,40 +16,40 @@ import { useKeepaStatus } from "../use-keepa-status.ts";
 import { FINDER_MODES } from "./finder-modes.ts";
 import {
   FINDER_MODE_ORDER,
-  MODE_IN_ADDRESS,
+  getRedirect,
+  MODE_URL_FORMAT,
+  parseLinkedCategory,
   readFinderMode,
-  redirectOf,
-  startOf,
   storeFinderMode,
   toFinderMode,
 } from "./page-address.ts";
 
-const ICONS = { finder: ListFilter, best: Trophy, deals: TrendingDown };
+const MODE_ICONS = { finder: ListFilter, best: Trophy, deals: TrendingDown };
 
 export function ProductFinderPage() {
-  const target = redirectOf(useSearchParams());
-  return target ? <Navigate to={target} replace /> : <Explorers />;
+  const redirect = getRedirect(useSearchParams());
+  return redirect ? <Navigate to={redirect} replace /> : <FinderTabs />;
 }
 
-function Explorers() {
+function FinderTabs() {
   const query = useSearchParams();
-  const [{ mode }, change] = useAddressState({ mode: readFinderMode() ?? "finder" }, MODE_IN_ADDRESS);
-  const isOff = useKeepaStatus().data?.available === false;
-  const start = startOf(query);
-  const linked = query.get("asin");
-  useEffect(() => openKeepaSheet(linked), [linked]);
+  const [{ mode }, setUrlState] = useUrlState({ mode: readFinderMode() ?? "finder" }, MODE_URL_FORMAT);
+  const isKeepaOff = useKeepaStatus().data?.available === false;
+  const linkedFilters = parseLinkedCategory(query);
+  const linkedAsin = query.get("asin");
+  useEffect(() => openKeepaSheet(linkedAsin), [linkedAsin]);
 
-  function choose(value: string): void {
-    const chosen = toFinderMode(value) ?? mode;
-    storeFinderMode(chosen);
-    change({ mode: chosen });
+  function selectMode(value: string): void {
+    const newMode = toFinderMode(value) ?? mode;
+    storeFinderMode(newMode);
+    setUrlState({ mode: newMode });
   }
 
   return (
-    <Tabs mode="tabs" value={mode} onValueChange={choose} className="gap-0">
+    <Tabs mode="tabs" value={mode} onValueChange={selectMode} className="gap-0">
       <PageHeader
         title="Product Finder"
-        description={FINDER_MODES[mode].line}
+        description={FINDER_MODES[mode].description}
         about="Find products to sell with Keepa's data: filter the whole catalog, browse best sellers by category, or scan recent price drops. Cheap searches run by themselves; anything above your workspace's token threshold asks first. To look closely at one product, use Product Research."
         actions={
           <>
@@ -67,21 +67,21 @@ function Explorers() {
             </Button>
           </>
         }
-        tabs={!isOff && <ModeTabs />}
+        tabs={!isKeepaOff && <ModeTabs />}
       />
       <KeepaOffNotice summary="When Keepa is on, Product Finder filters Amazon's whole catalog in everyday terms (price, monthly sales, sales rank, FBA sellers, Amazon on the listing), browses best sellers by category and scans recent price drops." />
-      {!isOff && (
+      {!isKeepaOff && (
         // The key resets the tabs when a link opens another category.
-        <div key={JSON.stringify(start)}>
+        <div key={JSON.stringify(linkedFilters)}>
           <TabsContent value="finder">
             <ProductFinderPanel
               onOpen={openKeepaSheet}
-              initialSelection={start.selection}
-              initialCategoryName={start.category}
+              initialSelection={linkedFilters.selection}
+              initialCategoryName={linkedFilters.category}
             />
           </TabsContent>
           <TabsContent value="best">
-            <KeepaBestSellers onOpen={openKeepaSheet} initialCategory={start.category} />
+            <KeepaBestSellers onOpen={openKeepaSheet} initialCategory={linkedFilters.category} />
           </TabsContent>
           <TabsContent value="deals">
             <KeepaPriceDrops onOpen={openKeepaSheet} />
@@ -95,7 +95,7 @@ function Explorers() {
 const ModeTabs = () => (
   <TabsList variant="segment" aria-label="Ways to find products">
     {FINDER_MODE_ORDER.map((mode) => {
-      const Icon = ICONS[mode];
+      const Icon = MODE_ICONS[mode];
       return (
         <TabsTrigger key={mode} value={mode}>
           <Icon aria-hidden="true" className="size-3.5" />

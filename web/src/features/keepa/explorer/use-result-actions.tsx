@@ -1,6 +1,6 @@
 import { Columns3, ListPlus } from "lucide-react";
 import { useMemo, useState } from "react";
-import { after } from "#core/api/endpoints.ts";
+import { affectedBy } from "#core/api/endpoints.ts";
 import { keepaErrorText } from "#core/api/keepa-errors.ts";
 import { keepaApi } from "#core/api/operations/keepa.ts";
 import type { KeepaLeadsSaved, KeepaRow } from "#core/api/records/keepa.ts";
@@ -10,77 +10,79 @@ import { useWrite } from "#ui/hooks/use-write.ts";
 import { KeepaCompareDialog } from "../compare/keepa-compare-dialog.tsx";
 import { keepaSavedEntity } from "../rows/keepa-saved.ts";
 
-const NONE: ReadonlySet<string> = new Set();
+const NO_ASINS: ReadonlySet<string> = new Set();
 
-const savedText = ({ added, skipped, rejected }: KeepaLeadsSaved) =>
+const describeSavedLeads = ({ added, skipped, rejected }: KeepaLeadsSaved) =>
   [
     `${added} saved to Leads`,
     skipped > 0 ? ` (${skipped} already there)` : "",
     rejected.length > 0 ? `; ${rejected.length} couldn't be saved` : "",
   ].join("");
 
-const whyNotCompared = (count: number) =>
+const getCompareError = (count: number) =>
   count < 2 ? "Pick 2 to 10 products" : count > 10 ? "Compare up to 10 products" : undefined;
 
 /**
- * Lets the user select rows of a result, save them as leads with the tag `tag`, and compare them. Pass `table` to
+ * Lets the user select rows of a result, save them as leads with a tag, and compare them. Pass `tableProps` to
  * `KeepaRowsTable`. A new result clears the selection and the "In leads" marks.
  */
-export function useKeepaResultActions(tag: string, answered: readonly KeepaRow[] | undefined) {
-  const [picked, setPicked] = useState({ of: answered, asins: NONE });
-  const [saved, setSaved] = useState({ of: answered, asins: NONE });
-  const [compared, setCompared] = useState<string[] | null>(null);
+export function useKeepaResultActions(tag: string, resultRows: readonly KeepaRow[] | undefined) {
+  const [selection, setSelection] = useState({ source: resultRows, asins: NO_ASINS });
+  const [saved, setSaved] = useState({ source: resultRows, asins: NO_ASINS });
+  const [comparedAsins, setComparedAsins] = useState<string[] | null>(null);
 
   const rows = useMemo(
     () =>
-      (answered ?? []).map((row) =>
-        saved.of === answered && saved.asins.has(row.asin) ? { ...row, in_leads: true } : row,
+      (resultRows ?? []).map((row) =>
+        saved.source === resultRows && saved.asins.has(row.asin) ? { ...row, in_leads: true } : row,
       ),
-    [answered, saved],
+    [resultRows, saved],
   );
 
   const saveKeepaLeads = useWrite({
-    send: (chosen: KeepaRow[]) => keepaApi.saveLeads(chosen, tag),
-    refreshes: after.lead,
-    says: savedText,
-    fails: keepaErrorText,
-    onSuccess({ rejected }, chosen) {
-      const leads = chosen.map(({ asin }) => asin).filter((asin) => !rejected.some((it) => it.asin === asin));
-      setSaved(({ of, asins }) => ({
-        of: answered,
-        asins: new Set([...(of === answered ? asins : []), ...leads]),
+    send: (selectedRows: KeepaRow[]) => keepaApi.saveLeads(selectedRows, tag),
+    invalidates: affectedBy.lead,
+    successMessage: describeSavedLeads,
+    errorMessage: keepaErrorText,
+    onSuccess({ rejected }, selectedRows) {
+      const savedAsins = selectedRows
+        .map(({ asin }) => asin)
+        .filter((asin) => !rejected.some((it) => it.asin === asin));
+      setSaved(({ source, asins }) => ({
+        source: resultRows,
+        asins: new Set([...(source === resultRows ? asins : []), ...savedAsins]),
       }));
     },
   });
 
-  const saveButton = (chosen: KeepaRow[], label: string, isOff = false) => (
+  const renderSaveButton = (selectedRows: KeepaRow[], label: string, isDisabled = false) => (
     <Button
       size="sm"
-      disabled={isOff || chosen.length === 0 || saveKeepaLeads.pending}
+      disabled={isDisabled || selectedRows.length === 0 || saveKeepaLeads.pending}
       loading={saveKeepaLeads.pending}
-      onClick={() => saveKeepaLeads.run(chosen)}
+      onClick={() => saveKeepaLeads.run(selectedRows)}
     >
       <ListPlus aria-hidden="true" />
       {label}
     </Button>
   );
 
-  function bulkActions(chosen: KeepaRow[]) {
-    const reason = whyNotCompared(chosen.length);
+  function renderBulkActions(selectedRows: KeepaRow[]) {
+    const reason = getCompareError(selectedRows.length);
     return (
       <>
-        {saveButton(chosen, "Save to Leads")}
+        {renderSaveButton(selectedRows, "Save to Leads")}
         <Button
           size="sm"
           disabled={reason !== undefined}
           title={reason}
-          onClick={() => setCompared(chosen.map(({ asin }) => asin))}
+          onClick={() => setComparedAsins(selectedRows.map(({ asin }) => asin))}
         >
           <Columns3 aria-hidden="true" />
           Compare
         </Button>
         <BulkSaveToFolderButton
-          items={chosen.map(({ asin, title }) => keepaSavedEntity(asin, title))}
+          items={selectedRows.map(({ asin, title }) => keepaSavedEntity(asin, title))}
           noun="product"
           variant="quiet"
         />
@@ -89,14 +91,16 @@ export function useKeepaResultActions(tag: string, answered: readonly KeepaRow[]
   }
 
   return {
-    table: {
+    tableProps: {
       rows,
-      selected: picked.of === answered ? picked.asins : NONE,
-      onSelectionChange: (asins: ReadonlySet<string>) => setPicked({ of: answered, asins }),
-      bulkActions,
+      selected: selection.source === resultRows ? selection.asins : NO_ASINS,
+      onSelectionChange: (asins: ReadonlySet<string>) => setSelection({ source: resultRows, asins }),
+      bulkActions: renderBulkActions,
     },
     /** Saves all rows, including those that the IP risk filter hides. */
-    saveAllButton: (label: string, isOff: boolean) => saveButton(rows, label, isOff),
-    dialog: compared && <KeepaCompareDialog asins={compared} onClose={() => setCompared(null)} />,
+    renderSaveAllButton: (label: string, isDisabled: boolean) => renderSaveButton(rows, label, isDisabled),
+    dialog: comparedAsins && (
+      <KeepaCompareDialog asins={comparedAsins} onClose={() => setComparedAsins(null)} />
+    ),
   };
 }

@@ -35,7 +35,7 @@ export function FinderResults({ search, run, onOpen, onBrowse }: FinderResultsPr
 
   function sortBy(sort: TableSort | null): void {
     const field = sort && sortFieldOfColumn(sort.id);
-    if (field) run.rearrange({ sort: { field, dir: sort.dir } });
+    if (field) run.changeSortAndSize({ sort: { field, dir: sort.dir } });
   }
 
   return (
@@ -43,7 +43,7 @@ export function FinderResults({ search, run, onOpen, onBrowse }: FinderResultsPr
       title="Results"
       description={
         result ? (
-          <PageLine {...result} />
+          <PageSummary {...result} />
         ) : (
           "Current prices, 90-day averages, demand and competition for each product found."
         )
@@ -52,7 +52,7 @@ export function FinderResults({ search, run, onOpen, onBrowse }: FinderResultsPr
     >
       {result || pending || error ? (
         <KeepaRowsTable
-          {...actions.table}
+          {...actions.tableProps}
           id="keepa.finder"
           caption="Product Finder results"
           serverHidden={result?.ip_filter?.hidden}
@@ -70,11 +70,15 @@ export function FinderResults({ search, run, onOpen, onBrowse }: FinderResultsPr
                   page: result.page,
                   pageSize: result.per_page,
                   total: Math.min(count, FINDER_RESULT_CAP),
-                  onPage: run.turnTo,
+                  onPage: run.loadPage,
                 }
               : undefined
           }
-          toolbar={result && <ResultsToolbar end={<Arrangement {...search} onChange={run.rearrange} />} />}
+          toolbar={
+            result && (
+              <ResultsToolbar end={<SortAndSizeControls {...search} onChange={run.changeSortAndSize} />} />
+            )
+          }
           empty={
             <NoMatches onClear={run.reset} clearLabel="Reset filters">
               No products match these filters. Loosen a range or remove a chip, then run again.
@@ -100,11 +104,11 @@ export function FinderResults({ search, run, onOpen, onBrowse }: FinderResultsPr
   );
 }
 
-function PageLine({ total, page, per_page, meta }: KeepaFinderResult) {
-  const pages = Math.ceil(Math.min(total ?? 0, FINDER_RESULT_CAP) / per_page);
+function PageSummary({ total, page, per_page, meta }: KeepaFinderResult) {
+  const pageCount = Math.ceil(Math.min(total ?? 0, FINDER_RESULT_CAP) / per_page);
   return (
     <>
-      {pages > 0 ? `Page ${page + 1} of ${formatInteger(pages)}` : "One page"}
+      {pageCount > 0 ? `Page ${page + 1} of ${formatInteger(pageCount)}` : "One page"}
       {meta?.finder && " · "}
       <KeepaTokenLine meta={meta?.finder} />
     </>
@@ -129,16 +133,20 @@ const Footnotes = ({ asins, rows }: KeepaFinderResult) => (
   </div>
 );
 
-const SELECT = "h-8 w-auto";
-const WORD = "text-ink-3 text-label";
+const SELECT_CLASS = "h-8 w-auto";
+const LABEL_CLASS = "text-ink-3 text-label";
 
 /** If a loaded search has a sort field or page size that isn't among the choices, this adds it to them. */
-const Arrangement = ({ sort, perPage, onChange }: FinderSearch & { onChange: FinderRun["rearrange"] }) => (
+const SortAndSizeControls = ({
+  sort,
+  perPage,
+  onChange,
+}: FinderSearch & { onChange: FinderRun["changeSortAndSize"] }) => (
   <>
-    <span className={WORD}>Sort</span>
+    <span className={LABEL_CLASS}>Sort</span>
     <InstantSelect
       aria-label="Sort field"
-      className={SELECT}
+      className={SELECT_CLASS}
       value={sort.field}
       onChange={({ target }) => onChange({ sort: { ...sort, field: target.value } })}
     >
@@ -151,7 +159,7 @@ const Arrangement = ({ sort, perPage, onChange }: FinderSearch & { onChange: Fin
     </InstantSelect>
     <InstantSelect
       aria-label="Sort direction"
-      className={SELECT}
+      className={SELECT_CLASS}
       value={sort.dir}
       onChange={({ target }) =>
         onChange({ sort: { ...sort, dir: target.value === "desc" ? "desc" : "asc" } })
@@ -160,10 +168,10 @@ const Arrangement = ({ sort, perPage, onChange }: FinderSearch & { onChange: Fin
       <option value="asc">Ascending</option>
       <option value="desc">Descending</option>
     </InstantSelect>
-    <span className={`${WORD} ml-2`}>Per page</span>
+    <span className={`${LABEL_CLASS} ml-2`}>Per page</span>
     <CountSelect
       aria-label="Results per page"
-      className={SELECT}
+      className={SELECT_CLASS}
       counts={[...new Set([...FINDER_PAGE_SIZES, perPage])]}
       value={perPage}
       onChange={(size) => onChange({ perPage: size })}

@@ -6,47 +6,50 @@ import { Button } from "#ui/controls/button.tsx";
 import { SavedSearchesMenu } from "#ui/filter/saved-searches-menu.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { DisclosureChevron } from "../explorer/disclosure-chevron.tsx";
-import { FINDER_PRESETS, queryOf } from "../finder-search.ts";
+import { FINDER_PRESETS, toFinderQuery } from "../finder-search.ts";
 import { FinderChipsBar } from "./editors/chips-bar.tsx";
 import { FinderMoreFilters, MORE_FILTERS_ID } from "./editors/more-filters.tsx";
 import { PasteKeepaFilters } from "./editors/paste-filters.tsx";
 import { CoreFilters } from "./editors/simple-fields.tsx";
-import { FinderTextContext } from "./editors/use-filter-text.ts";
+import { PendingTextContext } from "./editors/use-filter-text.ts";
 import { FinderResults } from "./finder-results.tsx";
 import { RunBar } from "./run-bar.tsx";
 import { useFinderRun } from "./use-finder-run.ts";
-import { type FinderStart, useProductFinder } from "./use-product-finder.ts";
+import { type InitialFinderValues, useProductFinder } from "./use-product-finder.ts";
 
-export function ProductFinderPanel({ onOpen, ...start }: FinderStart & { onOpen: (asin: string) => void }) {
-  const finder = useProductFinder(start);
+export function ProductFinderPanel({
+  onOpen,
+  ...initialValues
+}: InitialFinderValues & { onOpen: (asin: string) => void }) {
+  const finder = useProductFinder(initialValues);
   const run = useFinderRun(finder);
-  const [showsMore, setShowsMore] = useState(false);
+  const [isMoreOpen, setMoreOpen] = useState(false);
 
-  function applyPasted(query: Record<string, unknown>): void {
+  function applyPastedFilters(query: Record<string, unknown>): void {
     finder.loadForReview(query);
     toast.success("Filters applied. Review them, then run.");
   }
 
   /** Moves the focus to the filters, because they open above the button and are often out of view. */
-  function browse(): void {
-    flushSync(() => setShowsMore(true));
+  function openMoreFilters(): void {
+    flushSync(() => setMoreOpen(true));
     document.querySelector<HTMLElement>(`#${MORE_FILTERS_ID} [type=search]`)?.focus();
   }
 
   return (
     <div className="group/finder flex flex-col gap-4">
-      <FinderTextContext value={finder.markText}>
+      <PendingTextContext value={finder.reportPendingText}>
         <Panel
           title="Find products"
           titleId="find-products-title"
           description="The five filters most searches start with."
           actions={
             <>
-              <PasteKeepaFilters onApply={applyPasted} />
+              <PasteKeepaFilters onApply={applyPastedFilters} />
               <SavedSearchesMenu
                 kind="keepa_finder"
                 label="Saved searches"
-                current={queryOf(finder.search)}
+                current={toFinderQuery(finder.search)}
                 onLoad={run.load}
               />
             </>
@@ -66,10 +69,10 @@ export function ProductFinderPanel({ onOpen, ...start }: FinderStart & { onOpen:
           <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
             <Button
               size="sm"
-              variant={showsMore ? "secondary" : "quiet"}
-              aria-expanded={showsMore}
+              variant={isMoreOpen ? "secondary" : "quiet"}
+              aria-expanded={isMoreOpen}
               aria-controls={MORE_FILTERS_ID}
-              onClick={() => setShowsMore(!showsMore)}
+              onClick={() => setMoreOpen(!isMoreOpen)}
             >
               <SlidersHorizontal aria-hidden="true" />
               More filters{finder.moreCount > 0 && ` (${finder.moreCount})`}
@@ -79,13 +82,13 @@ export function ProductFinderPanel({ onOpen, ...start }: FinderStart & { onOpen:
               Category, brand, weight and every documented Keepa field, in five groups.
             </span>
           </div>
-          {showsMore && <FinderMoreFilters finder={finder} />}
+          {isMoreOpen && <FinderMoreFilters finder={finder} />}
           <FinderChipsBar finder={finder} />
         </Panel>
-      </FinderTextContext>
+      </PendingTextContext>
       <RunBar finder={finder} run={run} />
-      <div ref={run.area}>
-        <FinderResults search={finder.search} run={run} onOpen={onOpen} onBrowse={browse} />
+      <div ref={run.resultsRef}>
+        <FinderResults search={finder.search} run={run} onOpen={onOpen} onBrowse={openMoreFilters} />
       </div>
       {run.dialog}
     </div>

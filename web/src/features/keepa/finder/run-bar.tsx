@@ -1,7 +1,7 @@
 import { Play, RotateCcw } from "lucide-react";
 import type { MouseEvent } from "react";
 import { flushSync } from "react-dom";
-import { countOf, formatInteger } from "#shared/format.ts";
+import { formatCount, formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Toolbar, ToolbarSeparator } from "#ui/page/toolbar.tsx";
 import type { FinderRun } from "./use-finder-run.ts";
@@ -9,10 +9,17 @@ import type { ProductFinder } from "./use-product-finder.ts";
 
 const NOTE_ID = "finder-run-note";
 
-function runNote({ blocked, sample, pricing, tokens, threshold, waitsForRun }: ProductFinder): string | null {
+function describeRun({
+  blocked,
+  sample,
+  isEstimating,
+  tokens,
+  threshold,
+  waitsForRun,
+}: ProductFinder): string | null {
   if (blocked !== null) return blocked;
   if (sample) return waitsForRun ? "Sample data: no tokens." : "Sample data: runs by itself, no tokens.";
-  if (tokens === null) return pricing ? "Pricing this search…" : null;
+  if (tokens === null) return isEstimating ? "Pricing this search…" : null;
   const cost = `About ${formatInteger(tokens)} Keepa tokens`;
   if (threshold !== null && tokens > threshold) {
     return `${cost}: above the ${formatInteger(threshold)}-token auto-run limit, so it waits for Run. Cached results cost nothing.`;
@@ -43,14 +50,14 @@ export function RunBar({ finder, run }: { finder: ProductFinder; run: FinderRun 
       <div className="flex min-w-0 flex-1 flex-wrap items-baseline gap-x-4 px-3">
         <p className="font-medium text-control">
           {run.result
-            ? countOf(run.count, "matching ASIN")
+            ? formatCount(run.count, "matching ASIN")
             : activeCount > 0
-              ? `${countOf(activeCount, "filter")} set`
+              ? `${formatCount(activeCount, "filter")} set`
               : "No filters set"}
-          {run.filtersChanged && <span className="text-warning"> · filters changed since this run</span>}
+          {run.hasChangedFilters && <span className="text-warning"> · filters changed since this run</span>}
         </p>
         <p id={NOTE_ID} aria-live="polite" className="text-ink-3 text-label">
-          {runNote(finder)}
+          {describeRun(finder)}
         </p>
       </div>
       <ToolbarSeparator />

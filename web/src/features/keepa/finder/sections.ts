@@ -1,10 +1,10 @@
 /** Groups the fields of Keepa's catalog into sections for browsing. */
 import type { KeepaFinderField, KeepaFinderFields, KeepaFinderSelection } from "#core/api/records/keepa.ts";
-import { withoutKeys } from "../finder-search.ts";
+import { omitFilters } from "../finder-search.ts";
 
-type Groups = KeepaFinderFields["groups"];
+type FieldGroups = KeepaFinderFields["groups"];
 
-const LISTING = {
+const LISTING_SECTION = {
   id: "listing",
   title: "Listing & brand",
   blurb: "Category, brand, product details, reviews, size and weight, variations, compliance.",
@@ -45,7 +45,7 @@ export const FINDER_SECTIONS = [
     blurb: "Who holds the Buy Box, offer counts by channel, stock and availability.",
     groups: ["Buy Box", "Offers & competition", "Stock & availability"],
   },
-  LISTING,
+  LISTING_SECTION,
   {
     id: "dates",
     title: "Dates",
@@ -55,10 +55,10 @@ export const FINDER_SECTIONS = [
 ];
 
 export const sectionOfGroup = (group: string) =>
-  FINDER_SECTIONS.find(({ groups }) => groups.includes(group)) ?? LISTING;
+  FINDER_SECTIONS.find(({ groups }) => groups.includes(group)) ?? LISTING_SECTION;
 
 /** Returns the groups of one section, or of all sections, with only the fields that match the search. */
-export function filterFieldGroups(groups: Groups, section: string | null, search = ""): Groups {
+export function filterFieldGroups(groups: FieldGroups, section: string | null, search = ""): FieldGroups {
   const text = search.trim().toLowerCase();
   return groups
     .filter(
@@ -72,15 +72,20 @@ export function filterFieldGroups(groups: Groups, section: string | null, search
     .filter(({ fields }) => fields.length > 0);
 }
 
-export const countSetFields = (sel: KeepaFinderSelection, fields: readonly KeepaFinderField[]) =>
-  fields.filter(({ name }) => name in sel || `${name}_gte` in sel || `${name}_lte` in sel).length;
+export const countSetFields = (selection: KeepaFinderSelection, fields: readonly KeepaFinderField[]) =>
+  fields.filter(({ name }) => name in selection || `${name}_gte` in selection || `${name}_lte` in selection)
+    .length;
 
 /** Filters with their own controls in the listing section. They work without the catalog. */
 const LISTING_KEYS = ["categories_include", "brand", "packageWeight_lte", "rootCategory"];
 
-export function countSetInSection(sel: KeepaFinderSelection, groups: Groups, section: string): number {
-  const own = section === LISTING.id ? LISTING_KEYS.filter((key) => key in sel) : [];
+export function countFiltersInSection(
+  selection: KeepaFinderSelection,
+  groups: FieldGroups,
+  section: string,
+): number {
+  const listingKeys = section === LISTING_SECTION.id ? LISTING_KEYS.filter((key) => key in selection) : [];
   // The catalog may list these too, so don't count them twice.
   const fields = filterFieldGroups(groups, section).flatMap(({ fields }) => fields);
-  return own.length + countSetFields(withoutKeys(sel, own), fields);
+  return listingKeys.length + countSetFields(omitFilters(selection, listingKeys), fields);
 }

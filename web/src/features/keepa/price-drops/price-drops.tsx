@@ -5,22 +5,23 @@ import type { KeepaPriceDrop, KeepaPriceDropScan } from "#core/api/records/keepa
 import { ipRiskHiddenMessage } from "#features/ip-risk/list-filter.ts";
 import { ipRiskFilterParams } from "#features/ip-risk/settings.ts";
 import { useIpRiskSettings } from "#features/ip-risk/use-ip-risk-settings.ts";
-import { countOf, formatCurrency, formatDateTime, parseServerTime } from "#shared/format.ts";
+import { formatCount, formatCurrency, formatDateTime, parseServerTime } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { useResultsInSight } from "#ui/page/use-results-in-sight.ts";
+import { useScrollToResults } from "#ui/page/use-scroll-to-results.ts";
 import { EmptyState, NoMatches } from "#ui/status/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { TableViewOptions } from "#ui/table/table-view-options.tsx";
 import { ExplorerLayout, ResultsPanel } from "../explorer/explorer-layout.tsx";
-import { useSettledRun } from "../explorer/use-settled-run.ts";
+import { useDebouncedRun } from "../explorer/use-debounced-run.ts";
 import { KeepaValue } from "../rows/keepa-facts.tsx";
-import { productColumn, SAVE_COLUMN } from "../rows/product-columns.tsx";
+import { createProductColumn, SAVE_COLUMN } from "../rows/product-columns.tsx";
 import { useKeepaTokenConfirm } from "../use-keepa-token-confirm.tsx";
-import { ScanRail } from "./scan-rail.tsx";
-import { FIRST_SETTINGS, scanRequest } from "./scan-settings.ts";
+import { DEFAULT_SETTINGS, toScanRequest } from "./scan-settings.ts";
+import { ScanSettingsPanel } from "./scan-settings-panel.tsx";
 
-const updatedAt = ({ last_update }: KeepaPriceDrop) => (last_update ? parseServerTime(last_update) : null);
+const getUpdateTime = ({ last_update }: KeepaPriceDrop) =>
+  last_update ? parseServerTime(last_update) : null;
 
 const COLUMNS: DataTableColumn<KeepaPriceDrop>[] = [
   {
@@ -31,7 +32,7 @@ const COLUMNS: DataTableColumn<KeepaPriceDrop>[] = [
     numeric: true,
     sortable: true,
     sortValue: (row) => row.current_price,
-    cell: (row) => <KeepaValue value={formatCurrency(row.current_price)} unknown="No current offer" />,
+    cell: (row) => <KeepaValue value={formatCurrency(row.current_price)} unknownReason="No current offer" />,
   },
   {
     id: "drop",
@@ -57,43 +58,45 @@ const COLUMNS: DataTableColumn<KeepaPriceDrop>[] = [
     width: 180,
     priority: "medium",
     sortable: true,
-    sortValue: updatedAt,
+    sortValue: getUpdateTime,
     className: "text-ink-2",
-    cell: (row) => <KeepaValue value={formatDateTime(updatedAt(row))} unknown="Keepa gave no time" />,
+    cell: (row) => (
+      <KeepaValue value={formatDateTime(getUpdateTime(row))} unknownReason="Keepa gave no time" />
+    ),
   },
 ];
 
 export function KeepaPriceDrops({ onOpen }: { onOpen: (asin: string) => void }) {
-  const [settings, setSettings] = useState(FIRST_SETTINGS);
+  const [settings, setSettings] = useState(DEFAULT_SETTINGS);
   const [scan, setScan] = useState<KeepaPriceDropScan>();
-  const ip = useIpRiskSettings();
-  const ipFilter = ipRiskFilterParams(ip.settings);
+  const ipRisk = useIpRiskSettings();
+  const ipFilter = ipRiskFilterParams(ipRisk.settings);
   const { run, pending, error, dialog } = useKeepaTokenConfirm(
     {
       key: ["keepa", "deals", ipFilter],
-      send: (body: ReturnType<typeof scanRequest>, confirm) =>
+      send: (body: ReturnType<typeof toScanRequest>, confirm) =>
         keepaApi.deals({ ...body, ...ipFilter, confirm }),
     },
     setScan,
   );
-  const inSight = useResultsInSight<HTMLDivElement>(error ?? scan);
-  const request = scanRequest(settings);
-  function start(isPressed: boolean): void {
-    inSight.expect(isPressed);
+  const resultsScroll = useScrollToResults<HTMLDivElement>(error ?? scan);
+  const request = toScanRequest(settings);
+  function startScan(isUserStarted: boolean): void {
+    resultsScroll.expectResults(isUserStarted);
     void run(request);
   }
-  const scanNow = useSettledRun(request, 700, start, ip.ready);
+  const scanNow = useDebouncedRun(request, 700, startScan, ipRisk.isReady);
 
-  const { filter } = ip.settings;
+  const { filter } = ipRisk.settings;
   const columns = useMemo(
-    () => [{ ...productColumn(onOpen, filter), minWidth: 260 }, ...COLUMNS, SAVE_COLUMN],
+    () => [{ ...createProductColumn(onOpen, filter), minWidth: 260 }, ...COLUMNS, SAVE_COLUMN],
     [onOpen, filter],
   );
-  const shown = error ? undefined : scan;
-  const hidden = shown?.ip_filter?.hidden ?? 0;
-  const isBusy = pending || !ip.ready;
+  const currentScan = error ? undefined : scan;
+  const hiddenCount = currentScan?.ip_filter?.hidden ?? 0;
+  const isBusy = pending || !ipRisk.isReady;
 
-  const button = (
+  const scanButton = (
     <Button variant="keepa" disabled={isBusy} loading={isBusy} onClick={scanNow}>
       {scan ? <RotateCw aria-hidden="true" /> : <Radar aria-hidden="true" />}
       {scan ? "Recheck" : "Scan"}
@@ -101,12 +104,12 @@ export function KeepaPriceDrops({ onOpen }: { onOpen: (asin: string) => void }) 
   );
   return (
     <ExplorerLayout
-      resultsRef={inSight.area}
-      rail={
-        <ScanRail
+      resultsRef={resultsScroll.resultsRef}
+      filters={
+        <ScanSettingsPanel
           settings={settings}
           onChange={(change) => setSettings({ ...settings, ...change })}
-          button={button}
+          button={scanButton}
         />
       }
     >
@@ -114,26 +117,26 @@ export function KeepaPriceDrops({ onOpen }: { onOpen: (asin: string) => void }) 
         className="relative"
         title="Price drops"
         description={
-          shown
-            ? `${countOf(shown.rows.length, "price drop")}, biggest first`
+          currentScan
+            ? `${formatCount(currentScan.rows.length, "price drop")}, biggest first`
             : "Products whose price fell by at least the drop you set."
         }
-        footer={shown?.note}
+        footer={currentScan?.note}
       >
         <DataTable<KeepaPriceDrop>
           id="keepa.deals"
           caption="Amazon price drops"
           noun="price drop"
-          rows={shown?.rows ?? []}
+          rows={currentScan?.rows ?? []}
           rowKey={({ asin }) => asin}
           columns={columns}
           defaultSort={{ id: "drop", dir: "desc" }}
           onRowOpen={({ asin }) => onOpen(asin)}
-          loading={isBusy && !shown}
+          loading={isBusy && !currentScan}
           refetching={pending}
           error={error}
           onRetry={scanNow}
-          note={hidden > 0 && <span role="status">{ipRiskHiddenMessage(hidden, filter)}</span>}
+          note={hiddenCount > 0 && <span role="status">{ipRiskHiddenMessage(hiddenCount, filter)}</span>}
           toolbar={
             scan && (
               <div className="absolute top-4 right-panel aura:top-5">

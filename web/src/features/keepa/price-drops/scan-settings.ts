@@ -1,5 +1,5 @@
 import type { KeepaPriceDropRequest } from "#core/api/records/keepa.ts";
-import { readTypedNumber } from "../filter-number.ts";
+import { parseFilterNumber } from "../filter-number.ts";
 
 export const PRICE_TYPES = [
   { type: 0, label: "Amazon" },
@@ -11,7 +11,7 @@ export const PRICE_TYPES = [
 export type ScanSettings = Pick<KeepaPriceDropRequest, "price_type" | "near_low"> &
   Record<"min_drop_pct" | "max_rank" | "min_price" | "max_price", string>;
 
-export const FIRST_SETTINGS: ScanSettings = {
+export const DEFAULT_SETTINGS: ScanSettings = {
   price_type: 0,
   min_drop_pct: "20",
   max_rank: "",
@@ -20,10 +20,10 @@ export const FIRST_SETTINGS: ScanSettings = {
   near_low: false,
 };
 
-export const scanRequest = (settings: ScanSettings): Omit<KeepaPriceDropRequest, "confirm"> => ({
+export const toScanRequest = (settings: ScanSettings): Omit<KeepaPriceDropRequest, "confirm"> => ({
   ...settings,
   min_drop_pct: Number(settings.min_drop_pct),
-  max_rank: readTypedNumber(settings.max_rank),
+  max_rank: parseFilterNumber(settings.max_rank),
   min_price: settings.min_price || null,
   max_price: settings.max_price || null,
 });

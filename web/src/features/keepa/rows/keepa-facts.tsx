@@ -4,7 +4,7 @@ import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { TONE_TEXT_CLASS, toneOf } from "#ui/display/tone.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 
 export const KeepaUnknownMark = ({ why = "Keepa returned no value" }: { why?: string }) => (
   <UnknownValue why={why} />
@@ -14,37 +14,37 @@ export interface KeepaFact {
   label: string;
   value?: ReactNode;
   /** Why the value is missing. */
-  unknown?: string;
+  unknownReason?: string;
   hint?: string;
   tone?: "up" | "down" | "caution";
 }
 
-export const KeepaValue = ({ value, unknown }: Pick<KeepaFact, "value" | "unknown">) =>
-  value ?? <KeepaUnknownMark why={unknown} />;
+export const KeepaValue = ({ value, unknownReason }: Pick<KeepaFact, "value" | "unknownReason">) =>
+  value ?? <KeepaUnknownMark why={unknownReason} />;
 
-const Facts = ({ facts }: { facts: readonly KeepaFact[] }) => (
+const FactList = ({ facts }: { facts: readonly KeepaFact[] }) => (
   <KeyValueList>
-    {facts.map(({ label, hint, tone, ...value }) => (
+    {facts.map(({ label, hint, tone, ...valueProps }) => (
       <KeyValueRow
         key={label}
         label={label}
         hint={hint}
         valueClassName={tone && TONE_TEXT_CLASS[toneOf(tone)]}
       >
-        <KeepaValue {...value} />
+        <KeepaValue {...valueProps} />
       </KeyValueRow>
     ))}
   </KeyValueList>
 );
 
 export function KeepaFactsGrid({ facts, columns = 1 }: { facts: readonly KeepaFact[]; columns?: 1 | 2 }) {
-  if (columns === 1) return <Facts facts={facts} />;
+  if (columns === 1) return <FactList facts={facts} />;
   const half = Math.ceil(facts.length / 2);
   return (
     <div className="@container">
       <div className="grid items-start gap-x-10 gap-y-4 @xl:grid-cols-2">
-        <Facts facts={facts.slice(0, half)} />
-        <Facts facts={facts.slice(half)} />
+        <FactList facts={facts.slice(0, half)} />
+        <FactList facts={facts.slice(half)} />
       </div>
     </div>
   );
@@ -65,7 +65,7 @@ export const ScoreBreakdown = ({
           <span className="text-ink-2">{label}</span>
           <span className="whitespace-nowrap">
             {value ?? <UnknownValue />}
-            <Muted> × {Math.round(weight * 100)}%</Muted>
+            <MutedText> × {Math.round(weight * 100)}%</MutedText>
           </span>
         </div>
         <div aria-hidden="true" className="h-1 overflow-hidden rounded-full bg-well">

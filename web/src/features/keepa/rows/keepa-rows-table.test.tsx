@@ -4,10 +4,10 @@ import type { IpRiskCategory } from "#core/api/records/ip-risk.ts";
 import type { KeepaRow } from "#core/api/records/keepa.ts";
 import type { SourcingSettings } from "#core/api/records/sourcing.ts";
 import { IP_RISK_DEFAULTS } from "#features/ip-risk/settings.ts";
-import { openPart } from "#testing/open-page.tsx";
+import { openComponent } from "#testing/open-page.tsx";
 import { KeepaRowsTable } from "./keepa-rows-table.tsx";
 
-const row = (asin: string, category: IpRiskCategory): KeepaRow => ({
+const createRow = (asin: string, category: IpRiskCategory): KeepaRow => ({
   asin,
   title: `Title of ${asin}`,
   brand: null,
@@ -28,29 +28,32 @@ const row = (asin: string, category: IpRiskCategory): KeepaRow => ({
 
 it("hides risky rows until the user shows them, and doesn't show a missing figure as 0", async () => {
   const opened: string[] = [];
-  const { user } = await openPart(
-    <KeepaRowsTable rows={[row("A", "high"), row("B", "low")]} onOpen={(asin) => opened.push(asin)} />,
+  const { user } = await openComponent(
+    <KeepaRowsTable
+      rows={[createRow("A", "high"), createRow("B", "low")]}
+      onOpen={(asin) => opened.push(asin)}
+    />,
     {
-      async before({ ask }) {
-        const settings = await ask<SourcingSettings>("GET /settings/sourcing");
-        await ask("PUT /settings/sourcing", {
+      async beforeRender({ callService }) {
+        const settings = await callService<SourcingSettings>("GET /settings/sourcing");
+        await callService("PUT /settings/sourcing", {
           ...settings,
           ip_risk: { ...IP_RISK_DEFAULTS, filter: "hide_elevated" },
         });
       },
     },
   );
-  const titles = () => screen.getAllByText(/^Title of/).map(({ textContent }) => textContent);
+  const getTitles = () => screen.getAllByText(/^Title of/).map(({ textContent }) => textContent);
   const cells = [...screen.getByText("Title of B").closest("tr")!.cells].map(
     ({ textContent }) => textContent,
   );
   expect(cells.slice(3, 9)).toEqual(["0%", "988", expect.stringMatching(/^Unknown/), "0", "0%", "72.5"]);
-  expect(titles()).toEqual(["Title of B"]);
+  expect(getTitles()).toEqual(["Title of B"]);
   expect(screen.queryByRole("checkbox")).toBeNull();
 
   await user.click(screen.getByText("Show them"));
   screen.getByText("Showing 1 hidden by your IP risk filter");
-  expect(titles()).toEqual(["Title of A", "Title of B"]);
+  expect(getTitles()).toEqual(["Title of A", "Title of B"]);
   await user.click(screen.getByText("Title of A"));
   expect(opened).toEqual(["A"]);
 });

@@ -7,22 +7,25 @@ import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { DataTable, type DataTableProps } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { KeepaValue } from "./keepa-facts.tsx";
-import { type KeepaFigureName, keepaFigure } from "./keepa-figures.ts";
+import { formatKeepaFigure, type KeepaFigureName } from "./keepa-figures.ts";
 import { SavedStatusTags } from "./keepa-product-cell.tsx";
-import { productColumn, SAVE_COLUMN } from "./product-columns.tsx";
+import { createProductColumn, SAVE_COLUMN } from "./product-columns.tsx";
 
 type Column = DataTableColumn<KeepaRow>;
 
-const figure = (name: KeepaFigureName, column: Omit<Column, "cell"> & { header: string }): Column => ({
+const createFigureColumn = (
+  name: KeepaFigureName,
+  column: Omit<Column, "cell"> & { header: string },
+): Column => ({
   label: column.header,
   ...column,
   numeric: true,
-  cell: (row) => <KeepaValue {...keepaFigure(name, row[name])} />,
+  cell: (row) => <KeepaValue {...formatKeepaFigure(name, row[name])} />,
 });
 
 /** The `sortable` columns can only be sorted if the caller supports it. */
 const COLUMNS: Column[] = [
-  figure("buy_box", {
+  createFigureColumn("buy_box", {
     id: "buy_box",
     header: "Buy Box ($)",
     label: "Buy Box now",
@@ -30,24 +33,29 @@ const COLUMNS: Column[] = [
     sortable: true,
     className: "font-semibold",
   }),
-  figure("buy_box_avg_90d", {
+  createFigureColumn("buy_box_avg_90d", {
     id: "avg90",
     header: "90-day avg ($)",
     label: "90-day average",
     width: 112,
     priority: "medium",
   }),
-  figure("volatility_90d_pct", {
+  createFigureColumn("volatility_90d_pct", {
     id: "volatility",
     header: "Volatility (%)",
     label: "90-day volatility",
     width: 104,
     priority: "low",
   }),
-  figure("bsr", { id: "bsr", header: "Sales rank", width: 104, sortable: true }),
-  figure("monthly_sold", { id: "monthly_sold", header: "Bought / month", width: 112, sortable: true }),
-  figure("offers", { id: "offers", header: "Offers", width: 80, sortable: true }),
-  figure("amazon_presence_90d_pct", {
+  createFigureColumn("bsr", { id: "bsr", header: "Sales rank", width: 104, sortable: true }),
+  createFigureColumn("monthly_sold", {
+    id: "monthly_sold",
+    header: "Bought / month",
+    width: 112,
+    sortable: true,
+  }),
+  createFigureColumn("offers", { id: "offers", header: "Offers", width: 80, sortable: true }),
+  createFigureColumn("amazon_presence_90d_pct", {
     id: "amazon90",
     header: "Amazon 90d (%)",
     label: "Amazon present, 90 days",
@@ -55,7 +63,7 @@ const COLUMNS: Column[] = [
     priority: "medium",
     sortable: true,
   }),
-  figure("competition_score", {
+  createFigureColumn("competition_score", {
     id: "competition",
     header: "Competition",
     label: "Competition score (higher = less competition)",
@@ -71,7 +79,7 @@ const COLUMNS: Column[] = [
   },
 ];
 
-type PassedOn =
+type ForwardedProps =
   | "rows"
   | "selected"
   | "caption"
@@ -86,7 +94,7 @@ type PassedOn =
   | "toolbar"
   | "bulkActions";
 
-interface KeepaRowsTableProps extends Pick<DataTableProps<KeepaRow>, PassedOn> {
+interface KeepaRowsTableProps extends Pick<DataTableProps<KeepaRow>, ForwardedProps> {
   id?: string;
   onOpen: (asin: string) => void;
   /** Either of these callbacks makes the rows selectable. */
@@ -109,29 +117,29 @@ export function KeepaRowsTable({
   sortableColumns,
   sort = null,
   empty,
-  ...table
+  ...tableProps
 }: KeepaRowsTableProps) {
   const { filter } = useIpRiskSettings().settings;
   const [showsHidden, setShowsHidden] = useState(false);
-  const open = useLatestCallback(onOpen);
-  const sortable = table.onSortChange && sortableColumns;
+  const openProduct = useLatestCallback(onOpen);
+  const sortable = tableProps.onSortChange && sortableColumns;
   const columns = useMemo(
     () => [
-      productColumn(open, filter),
+      createProductColumn(openProduct, filter),
       ...COLUMNS.map((column) => ({ ...column, sortable: column.sortable && sortable?.includes(column.id) })),
       SAVE_COLUMN,
     ],
-    [open, filter, sortable],
+    [openProduct, filter, sortable],
   );
 
   // Treat the list as empty while an error replaces the rows, so that users can't select rows that they can't see.
-  const listed = table.error ? [] : rows;
-  const { visible, hidden } = splitByIpRiskFilter(listed, filter);
-  const shown = showsHidden ? listed : visible;
+  const availableRows = tableProps.error ? [] : rows;
+  const { visible, hidden } = splitByIpRiskFilter(availableRows, filter);
+  const shownRows = showsHidden ? availableRows : visible;
 
-  function reportEach(next: ReadonlySet<string>): void {
-    for (const { asin } of shown) {
-      if (next.has(asin) !== (selected?.has(asin) ?? false)) onSelect?.(asin, next.has(asin));
+  function reportChanges(selection: ReadonlySet<string>): void {
+    for (const { asin } of shownRows) {
+      if (selection.has(asin) !== (selected?.has(asin) ?? false)) onSelect?.(asin, selection.has(asin));
     }
   }
 
@@ -158,17 +166,17 @@ export function KeepaRowsTable({
       id={id}
       caption="Products"
       noun="product"
-      {...table}
-      rows={shown}
+      {...tableProps}
+      rows={shownRows}
       columns={columns}
-      rowKey={asinOf}
-      rowLabel={asinOf}
+      rowKey={getAsin}
+      rowLabel={getAsin}
       onRowOpen={({ asin }) => onOpen(asin)}
       sort={sort}
       manualSort
       selection={onSelect || onSelectionChange ? "multi" : "none"}
-      selected={selected && new Set(shown.map(asinOf).filter((asin) => selected.has(asin)))}
-      onSelectionChange={(next) => (onSelectionChange ?? reportEach)(next)}
+      selected={selected && new Set(shownRows.map(getAsin).filter((asin) => selected.has(asin)))}
+      onSelectionChange={(selection) => (onSelectionChange ?? reportChanges)(selection)}
       bulkLabel="Selected products"
       filtered
       empty={{ noMatches: empty }}
@@ -177,4 +185,4 @@ export function KeepaRowsTable({
   );
 }
 
-const asinOf = ({ asin }: KeepaRow) => asin;
+const getAsin = ({ asin }: KeepaRow) => asin;

@@ -10,7 +10,7 @@ import { keepaSavedEntity } from "./keepa-saved.ts";
 
 type Column = DataTableColumn<Pick<KeepaRow, "asin" | "title" | "image" | "ip_risk_summary">>;
 
-export const productColumn = (onOpen: (asin: string) => void, filter: IpRiskFilter): Column => ({
+export const createProductColumn = (onOpen: (asin: string) => void, filter: IpRiskFilter): Column => ({
   id: "product",
   header: "Product",
   width: 420,

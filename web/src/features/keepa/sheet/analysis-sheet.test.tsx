@@ -1,32 +1,32 @@
 import { act, screen } from "@testing-library/react";
 import { expect, it } from "vitest";
 import type { KeepaFinderResult } from "#core/api/records/keepa.ts";
-import { type Opening, openPage } from "#testing/open-page.tsx";
+import { openPage, type PageOptions } from "#testing/open-page.tsx";
 import { openKeepaSheet } from "../keepa-sheet-store.ts";
 import { keepaLinkAsin } from "./link-interception.ts";
 
 const ASIN = "B0SB000001";
 
-async function openSheet(opening?: Opening) {
-  const page = await openPage(`/keepa?asin=${ASIN}`, opening);
+async function openSheet(options?: PageOptions) {
+  const page = await openPage(`/keepa?asin=${ASIN}`, options);
   await screen.findByRole("dialog");
-  await page.settled();
+  await page.waitUntilSettled();
   return {
     ...page,
-    async show(asin: string) {
+    async showProduct(asin: string) {
       act(() => openKeepaSheet(asin));
-      await page.settled();
+      await page.waitUntilSettled();
     },
     async press(text: string | RegExp) {
       await page.user.click(screen.getByText(text, { selector: "[role=dialog] button" }));
-      await page.settled();
+      await page.waitUntilSettled();
     },
     /** Returns a product with so many offers that loading them needs confirmation. */
-    async crowdedProduct() {
+    async findCrowdedProduct() {
       const selection = { current_COUNT_NEW_gte: 100 };
-      return (await page.ask<KeepaFinderResult>("POST /keepa/finder/run", { selection })).asins[0]!;
+      return (await page.callService<KeepaFinderResult>("POST /keepa/finder/run", { selection })).asins[0]!;
     },
-    asked: (asin: string) => page.sent(`GET /keepa/products/${asin}`).map(({ query }) => query),
+    getQueries: (asin: string) => page.getRequests(`GET /keepa/products/${asin}`).map(({ query }) => query),
   };
 }
 
@@ -49,26 +49,26 @@ it("opens when the user clicks a link, without leaving the page, and closes on t
   document.getElementById("main")!.append(link);
   await sheet.user.click(link);
   await screen.findByText("At a glance");
-  expect(sheet.address()).toBe("/research");
+  expect(sheet.getAddress()).toBe("/research");
 });
 
 it("confirming the tokens covers one product and period, until the sheet closes", async () => {
   const sheet = await openSheet();
-  const asin = await sheet.crowdedProduct();
-  await sheet.show(asin);
+  const asin = await sheet.findCrowdedProduct();
+  await sheet.showProduct(asin);
   screen.getByText("This product needs Keepa tokens");
   await sheet.press("Load (63 tokens)");
   await sheet.user.keyboard("{Escape}");
-  await sheet.show(asin);
+  await sheet.showProduct(asin);
   await sheet.press("Risk");
   const period = screen.getByLabelText("Analysis period");
-  const held = sheet.hold(`GET /keepa/products/${asin}`);
+  const heldResponse = sheet.holdResponse(`GET /keepa/products/${asin}`);
   await sheet.user.selectOptions(period, "30");
-  await sheet.settled();
+  await sheet.waitUntilSettled();
   expect([document.activeElement, period.closest("[aria-busy=true]") !== null]).toEqual([period, true]);
-  await held.release();
+  await heldResponse.release();
   expect([document.activeElement, period.closest("[aria-busy=true]")]).toEqual([period, null]);
-  expect(sheet.asked(asin)).toMatchObject([
+  expect(sheet.getQueries(asin)).toMatchObject([
     { confirm: "false", history_days: "90" },
     { confirm: "true", history_days: "90" },
     { confirm: "false", history_days: "90" },
@@ -79,9 +79,9 @@ it("confirming the tokens covers one product and period, until the sheet closes"
 
 it("doesn't request the IP risk if the settings couldn't be loaded", async () => {
   const sheet = await openSheet({
-    before: ({ control }) => control.fault({ path: "/settings/sourcing", status: 500 }),
+    beforeRender: ({ control }) => control.fault({ path: "/settings/sourcing", status: 500 }),
   });
-  expect(sheet.asked(ASIN)).toMatchObject([{ ip_risk: "false" }]);
+  expect(sheet.getQueries(ASIN)).toMatchObject([{ ip_risk: "false" }]);
 });
 
 it("links to the integrations if Keepa is off", async () => {
@@ -94,16 +94,16 @@ it.each(["sleek", "aura"] as const)(
   "simulates profits in the %s layout, and resets for another product",
   async (layout) => {
     const sheet = await openSheet({ layout });
-    const cost = () => screen.getByLabelText<HTMLInputElement>("Purchase cost");
-    await sheet.user.type(cost(), "8,50");
+    const getCostField = () => screen.getByLabelText<HTMLInputElement>("Purchase cost");
+    await sheet.user.type(getCostField(), "8,50");
     screen.getByRole("button", { name: "Simulate", description: "Enter your cost first" });
     screen.getByText("Enter an amount like 12.50");
-    await sheet.user.clear(cost());
-    await sheet.user.type(cost(), "1");
+    await sheet.user.clear(getCostField());
+    await sheet.user.type(getCostField(), "1");
     await sheet.user.type(screen.getByLabelText("Referral fee (%)"), "15%");
     await sheet.user.selectOptions(screen.getByLabelText("Price history", { selector: "select" }), "All");
     await sheet.press("Simulate");
-    expect(sheet.sent("POST /keepa/products/*/simulate")[0]!.body).toMatchObject({
+    expect(sheet.getRequests("POST /keepa/products/*/simulate")[0]!.body).toMatchObject({
       cost: "1",
       referral_pct: "15",
       other_costs: "0",
@@ -116,9 +116,9 @@ it.each(["sleek", "aura"] as const)(
     await sheet.press("Simulate");
     screen.getByText("Breaks even at the median historical price (hypothetical)");
 
-    await sheet.show(await sheet.crowdedProduct());
-    await sheet.show(ASIN);
-    expect(cost().value).toBe("");
+    await sheet.showProduct(await sheet.findCrowdedProduct());
+    await sheet.showProduct(ASIN);
+    expect(getCostField().value).toBe("");
     expect(screen.queryByText("(median)")).toBeNull();
   },
 );

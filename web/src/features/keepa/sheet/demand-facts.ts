@@ -1,48 +1,53 @@
 import type { KeepaCompetition, KeepaDemand } from "#core/api/records/keepa.ts";
 import { formatCurrency, formatInteger, MONTH_NAMES } from "#shared/format.ts";
 import type { KeepaFact } from "../rows/keepa-facts.tsx";
-import { keepaFigure, percentText, scoreText } from "../rows/keepa-figures.ts";
+import { formatKeepaFigure, formatScore, percentText } from "../rows/keepa-figures.ts";
 
 const NO_RANK_HISTORY = "Not enough rank history";
 
-const pairText = (...counts: (number | null | undefined)[]) =>
+const formatCounts = (...counts: (number | null | undefined)[]) =>
   counts.map((count) => count ?? "?").join(" / ");
 
-export function demandFacts({ rank_drops, rank_history, seasonality, ...demand }: KeepaDemand): KeepaFact[] {
+export function getDemandFacts({
+  rank_drops,
+  rank_history,
+  seasonality,
+  ...demand
+}: KeepaDemand): KeepaFact[] {
   return [
-    { label: "Sales rank now", ...keepaFigure("bsr", demand.current_rank?.value) },
+    { label: "Sales rank now", ...formatKeepaFigure("bsr", demand.current_rank?.value) },
     {
       label: "Bought in past month",
-      ...keepaFigure("monthly_sold", demand.monthly_sold),
+      ...formatKeepaFigure("monthly_sold", demand.monthly_sold),
       hint: demand.monthly_sold_note,
     },
     {
       label: "Rank drops, 30 / 90 days",
-      value: pairText(rank_drops["30d"], rank_drops["90d"]),
+      value: formatCounts(rank_drops["30d"], rank_drops["90d"]),
       hint: "Times the rank improved (a common sign of a sale)",
     },
     {
       label: "Demand consistency",
-      value: scoreText(demand.consistency),
-      unknown: NO_RANK_HISTORY,
+      value: formatScore(demand.consistency),
+      unknownReason: NO_RANK_HISTORY,
       hint: "100 − 90-day rank volatility",
     },
     {
       label: "90-day rank trend",
       value: percentText(rank_history["90d"]?.trend_pct),
-      unknown: NO_RANK_HISTORY,
+      unknownReason: NO_RANK_HISTORY,
       hint: "Positive = rank worsening",
     },
     {
       label: "Average rank, 90 days",
       value: formatInteger(rank_history["90d"]?.average),
-      unknown: NO_RANK_HISTORY,
+      unknownReason: NO_RANK_HISTORY,
       hint: "Time-weighted average of the sales rank over the past 90 days",
     },
     {
       label: "Demand strength",
       value: percentText(seasonality && Math.round(seasonality.strength_pct)),
-      unknown: "Needs a year of rank history",
+      unknownReason: "Needs a year of rank history",
       hint: "How much the rank swings between the best and worst months of the year (needs a year of history)",
     },
     {
@@ -62,12 +67,12 @@ export function competitionFacts({
   ...competition
 }: KeepaCompetition): KeepaFact[] {
   const facts = [
-    { label: "New offers now", ...keepaFigure("offers", competition.offers_now) },
-    { label: "FBA / FBM", value: pairText(competition.fba_offers, competition.fbm_offers) },
+    { label: "New offers now", ...formatKeepaFigure("offers", competition.offers_now) },
+    { label: "FBA / FBM", value: formatCounts(competition.fba_offers, competition.fbm_offers) },
     { label: "Amazon selling now", value: competition.amazon_sells_now ? "Yes" : "No" },
     {
       label: "Amazon present, 90 days",
-      ...keepaFigure("amazon_presence_90d_pct", competition.amazon_presence_90d_pct),
+      ...formatKeepaFigure("amazon_presence_90d_pct", competition.amazon_presence_90d_pct),
     },
   ];
   if (!prices) return facts;
@@ -75,7 +80,7 @@ export function competitionFacts({
   return [...facts, { label: `Live offer prices (${prices.offers} offers)`, value }];
 }
 
-export const buyBoxSharesText = (shares: KeepaCompetition["buy_box_shares"]) =>
+export const formatBuyBoxShares = (shares: KeepaCompetition["buy_box_shares"]) =>
   shares
     .slice(0, 4)
     .map(({ seller_id, share_pct, fba }) => `${seller_id} ${share_pct}%${fba ? " (FBA)" : ""}`)

@@ -3,13 +3,13 @@ import { noticeFinding } from "#features/ip-risk/findings.ts";
 import { Figure } from "#ui/display/figure.tsx";
 import { FindingsList } from "#ui/product/findings.tsx";
 import { KeepaFactsGrid, KeepaUnknownMark, ScoreBreakdown } from "../rows/keepa-facts.tsx";
-import { KEEPA_FIGURES, scoreText } from "../rows/keepa-figures.ts";
-import { buyBoxSharesText, competitionFacts, demandFacts } from "./demand-facts.ts";
+import { formatScore, KEEPA_FIGURES } from "../rows/keepa-figures.ts";
+import { competitionFacts, formatBuyBoxShares, getDemandFacts } from "./demand-facts.ts";
 import { KeepaPanel } from "./keepa-panel.tsx";
 
 export function DemandTab({ analysis: { demand, competition } }: { analysis: KeepaProductAnalysis }) {
-  const score = scoreText(competition.score);
-  const shares = buyBoxSharesText(competition.buy_box_shares);
+  const score = formatScore(competition.score);
+  const shares = formatBuyBoxShares(competition.buy_box_shares);
   return (
     <>
       <KeepaPanel
@@ -18,7 +18,7 @@ export function DemandTab({ analysis: { demand, competition } }: { analysis: Kee
         description="Sales rank now and over time, Amazon's bought-in-past-month figure, and how steady demand is."
         footer={`${demand.bsr_note}. ${demand.monthly_sold_note}.`}
       >
-        <KeepaFactsGrid columns={2} facts={demandFacts(demand)} />
+        <KeepaFactsGrid columns={2} facts={getDemandFacts(demand)} />
         <Notices
           label="Demand warnings"
           texts={demand.warnings}
@@ -35,7 +35,7 @@ export function DemandTab({ analysis: { demand, competition } }: { analysis: Kee
           score ? (
             <Figure size="primary" value={score} />
           ) : (
-            <KeepaUnknownMark why={KEEPA_FIGURES.competition_score.unknown} />
+            <KeepaUnknownMark why={KEEPA_FIGURES.competition_score.unknownReason} />
           )
         }
         footer={competition.score_note}

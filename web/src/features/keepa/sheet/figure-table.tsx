@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Table, TableCaption } from "#ui/table/table.tsx";
 
-const tableWith =
+const createFigureTable =
   (resizableColumns: boolean) =>
   ({ caption, children }: { caption: string; children: ReactNode }) => (
     <Table aria-label={caption} resizableColumns={resizableColumns}>
@@ -12,4 +12,4 @@ const tableWith =
   );
 
 /** A small table for the sheet. Its columns can only be resized in the sleek layout. */
-export const FigureTable = byLayout(tableWith(true), tableWith(false));
+export const FigureTable = byLayout(createFigureTable(true), createFigureTable(false));

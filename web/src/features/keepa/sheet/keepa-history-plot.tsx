@@ -3,7 +3,7 @@ import type { KeepaSeriesMap } from "#core/api/records/keepa.ts";
 import { formatDate } from "#shared/format.ts";
 import { type ChartMark, TimeSeriesChart } from "#ui/chart/time-series-chart.tsx";
 import { useMediaQuery } from "#ui/hooks/use-media-query.ts";
-import { keepaHistoryChart } from "../keepa-history.ts";
+import { buildHistoryChart } from "../keepa-history.ts";
 
 interface KeepaHistoryPlotProps {
   series: KeepaSeriesMap;
@@ -20,7 +20,7 @@ export function KeepaHistoryPlot({ series, keys, days = null, marks, title }: Ke
   // Callers create a new array for each render. Depend on a string instead, so that years of points aren't
   // recalculated.
   const keyList = keys.join();
-  const chart = useMemo(() => keepaHistoryChart(series, keyList.split(","), days), [series, keyList, days]);
+  const chart = useMemo(() => buildHistoryChart(series, keyList.split(","), days), [series, keyList, days]);
   const isWide = useMediaQuery("(min-width: 96rem)");
   if (!chart) return null;
 

@@ -6,8 +6,8 @@ import { Panel } from "#ui/page/panel.tsx";
 import { KEEPA_HISTORY_RANGES } from "../keepa-history.ts";
 import { KeepaHistoryPlot } from "./keepa-history-plot.tsx";
 
-const DAYS = new Map(Object.entries(KEEPA_HISTORY_RANGES));
-const RANGES = [...DAYS.keys()].map((value) => ({ value, label: value === "all" ? "All" : value }));
+const DAYS_BY_RANGE = new Map(Object.entries(KEEPA_HISTORY_RANGES));
+const RANGES = [...DAYS_BY_RANGE.keys()].map((value) => ({ value, label: value === "all" ? "All" : value }));
 
 interface KeepaTimeRangePanelProps {
   title: string;
@@ -17,16 +17,16 @@ interface KeepaTimeRangePanelProps {
   note?: ReactNode;
 }
 
-export function KeepaTimeRangePanel({ note, ...plot }: KeepaTimeRangePanelProps) {
+export function KeepaTimeRangePanel({ note, ...plotProps }: KeepaTimeRangePanelProps) {
   const [range, setRange] = useState("90d");
   return (
     <Panel
-      title={plot.title}
+      title={plotProps.title}
       headingAs="h3"
       actions={<SegmentedFilter label="Time range" items={RANGES} value={range} onChange={setRange} />}
     >
-      {plot.keys.some((key) => plot.series[key]?.points.length) ? (
-        <KeepaHistoryPlot {...plot} days={DAYS.get(range)} />
+      {plotProps.keys.some((key) => plotProps.series[key]?.points.length) ? (
+        <KeepaHistoryPlot {...plotProps} days={DAYS_BY_RANGE.get(range)} />
       ) : (
         <p className="py-10 text-center text-copy text-ink-2">No Keepa observations in this range.</p>
       )}

@@ -3,17 +3,17 @@ import { isValidAsin } from "#ui/product/product-links.tsx";
 import { openKeepaSheet } from "../keepa-sheet-store.ts";
 
 /** Returns the product's ASIN if the URL is an in-app link to the Keepa page. */
-export function keepaLinkAsin(address: string | null, base: string): string | null {
-  const link = address ? URL.parse(address, base) : null;
-  const own = new URL(base);
+export function keepaLinkAsin(href: string | null, base: string): string | null {
+  const url = href ? URL.parse(href, base) : null;
+  const baseUrl = new URL(base);
   // `origin` can't be compared: it's "null" for every URL with a custom scheme.
-  if (link?.protocol !== own.protocol || link.host !== own.host || !/\/keepa\/?$/.test(link.pathname))
+  if (url?.protocol !== baseUrl.protocol || url.host !== baseUrl.host || !/\/keepa\/?$/.test(url.pathname))
     return null;
-  const asin = link.searchParams.get("asin")?.trim().toUpperCase();
+  const asin = url.searchParams.get("asin")?.trim().toUpperCase();
   return asin && isValidAsin(asin) ? asin : null;
 }
 
-function intercept(event: MouseEvent): void {
+function openSheetOnClick(event: MouseEvent): void {
   const { defaultPrevented, button, metaKey, ctrlKey, shiftKey, altKey, target } = event;
   if (defaultPrevented || button !== 0 || metaKey || ctrlKey || shiftKey || altKey) return;
   const link = target instanceof Element ? target.closest("a[href]") : null;
@@ -27,7 +27,7 @@ function intercept(event: MouseEvent): void {
 /** Opens the sheet when the user clicks a link to a Keepa analysis, instead of leaving the page. */
 export function useKeepaLinkInterception(): void {
   useEffect(() => {
-    document.addEventListener("click", intercept, true);
-    return () => document.removeEventListener("click", intercept, true);
+    document.addEventListener("click", openSheetOnClick, true);
+    return () => document.removeEventListener("click", openSheetOnClick, true);
   }, []);
 }

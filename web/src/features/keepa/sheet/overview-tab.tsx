@@ -5,7 +5,7 @@ import { OpenOnAmazonButton } from "#ui/product/product-links.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import { KeepaTokenLine } from "../keepa-notices.tsx";
 import { KeepaFactsGrid, KeepaValue } from "../rows/keepa-facts.tsx";
-import { KEEPA_FIGURES, keepaFigure, scoreText } from "../rows/keepa-figures.ts";
+import { formatKeepaFigure, formatScore, KEEPA_FIGURES } from "../rows/keepa-figures.ts";
 import { KeepaPanel } from "./keepa-panel.tsx";
 import { KeepaTimeRangePanel } from "./keepa-time-range-panel.tsx";
 import { ProductRiskBadge } from "./product-risk-badge.tsx";
@@ -15,8 +15,8 @@ type Props = { analysis: KeepaProductAnalysis };
 
 export const OverviewTab = ({ analysis }: Props) => (
   <>
-    <Summary analysis={analysis} />
-    <AtAGlance analysis={analysis} />
+    <ProductSummary analysis={analysis} />
+    <AtAGlancePanel analysis={analysis} />
     <KeepaTimeRangePanel
       title="Price history"
       series={analysis.series}
@@ -27,7 +27,7 @@ export const OverviewTab = ({ analysis }: Props) => (
   </>
 );
 
-function Summary({ analysis: { summary, demand } }: Props) {
+function ProductSummary({ analysis: { summary, demand } }: Props) {
   const price = formatCurrency(summary.buy_box);
   return (
     <section aria-label={`Buy Box now (incl. shipping): ${price ?? "unknown"}`} className="grid gap-2">
@@ -36,22 +36,22 @@ function Summary({ analysis: { summary, demand } }: Props) {
           hero
           label="Buy Box now"
           hint="Including shipping, at Keepa's latest observation."
-          value={<KeepaValue value={price} unknown="Keepa observed no Buy Box offer" />}
+          value={<KeepaValue value={price} unknownReason="Keepa observed no Buy Box offer" />}
         />
         <Metric
           label="90-day average"
           hint="The Buy Box price averaged over the past 90 days of Keepa's history."
-          value={<KeepaValue {...keepaFigure("buy_box_avg_90d", summary.buy_box_avg_90d)} />}
+          value={<KeepaValue {...formatKeepaFigure("buy_box_avg_90d", summary.buy_box_avg_90d)} />}
         />
         <Metric
           label="Sales rank"
           hint="Amazon's relative ranking in the category; a lower number means more recent sales, not a sales count."
-          value={<KeepaValue {...keepaFigure("bsr", summary.bsr)} />}
+          value={<KeepaValue {...formatKeepaFigure("bsr", summary.bsr)} />}
         />
         <Metric
           label="Bought / month"
           hint="Amazon's bracketed “bought in past month” figure (for example 1K+), not an exact count."
-          value={<KeepaValue {...keepaFigure("monthly_sold", demand.monthly_sold)} />}
+          value={<KeepaValue {...formatKeepaFigure("monthly_sold", demand.monthly_sold)} />}
         />
       </SummaryBand>
       <p className="text-ink-3 text-label">
@@ -61,7 +61,7 @@ function Summary({ analysis: { summary, demand } }: Props) {
   );
 }
 
-function AtAGlance({ analysis: { asin, competition, risk, fba_fee, prices_now, meta } }: Props) {
+function AtAGlancePanel({ analysis: { asin, competition, risk, fba_fee, prices_now, meta } }: Props) {
   const primePrice = prices_now?.prime_exclusive_active && formatCurrency(prices_now.prime_exclusive);
   const regularPrice = formatCurrency(prices_now?.buy_box);
   return (
@@ -79,21 +79,21 @@ function AtAGlance({ analysis: { asin, competition, risk, fba_fee, prices_now, m
       <KeepaFactsGrid
         columns={2}
         facts={[
-          { label: "New offers now", ...keepaFigure("offers", competition.offers_now) },
+          { label: "New offers now", ...formatKeepaFigure("offers", competition.offers_now) },
           {
             label: "Competition",
-            value: scoreText(competition.score),
-            unknown: KEEPA_FIGURES.competition_score.unknown,
+            value: formatScore(competition.score),
+            unknownReason: KEEPA_FIGURES.competition_score.unknownReason,
           },
           {
             label: "Amazon present, 90 days",
-            ...keepaFigure("amazon_presence_90d_pct", competition.amazon_presence_90d_pct),
+            ...formatKeepaFigure("amazon_presence_90d_pct", competition.amazon_presence_90d_pct),
           },
           { label: "Product risk", value: <ProductRiskBadge {...risk} /> },
           {
             label: "FBA fee",
             value: formatCurrency(fba_fee && fba_fee / 100),
-            unknown: "Keepa has no FBA fee for this product",
+            unknownReason: "Keepa has no FBA fee for this product",
             hint: "Keepa's FBA pick & pack fee",
           },
         ]}

@@ -1,12 +1,12 @@
 import type { KeepaPriceWindow, KeepaProductAnalysis } from "#core/api/records/keepa.ts";
 import { formatCurrency, formatDateTime, parseServerTime } from "#shared/format.ts";
 import { StatusText } from "#ui/display/tone.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { KeepaUnknownMark } from "../rows/keepa-facts.tsx";
 import { FigureTable } from "./figure-table.tsx";
 
-const WINDOWS = ["30d", "90d", "180d", "1y", "all"] as const;
+const TIME_RANGES = ["30d", "90d", "180d", "1y", "all"] as const;
 
 export const KeepaPriceStats = ({ analysis }: { analysis: KeepaProductAnalysis }) => (
   <FigureTable caption="Historical price statistics by range">
@@ -14,9 +14,9 @@ export const KeepaPriceStats = ({ analysis }: { analysis: KeepaProductAnalysis }
       <TableRow>
         <TableHead>Series</TableHead>
         <TableHead numeric>Current ($)</TableHead>
-        {WINDOWS.map((window) => (
-          <TableHead key={window} numeric title="Historical: time-weighted average · min–max · volatility">
-            {window === "all" ? "All history" : window}
+        {TIME_RANGES.map((timeRange) => (
+          <TableHead key={timeRange} numeric title="Historical: time-weighted average · min–max · volatility">
+            {timeRange === "all" ? "All history" : timeRange}
           </TableHead>
         ))}
       </TableRow>
@@ -36,11 +36,11 @@ export const KeepaPriceStats = ({ analysis }: { analysis: KeepaProductAnalysis }
             numeric
             title={current ? `Observed ${formatDateTime(parseServerTime(current.observed_at))}` : undefined}
           >
-            {formatCurrency(current?.value) ?? <Muted>no offer</Muted>}
+            {formatCurrency(current?.value) ?? <MutedText>no offer</MutedText>}
           </TableCell>
-          {WINDOWS.map((window) => (
-            <TableCell key={window} numeric>
-              <WindowFigures figures={history[window]} />
+          {TIME_RANGES.map((timeRange) => (
+            <TableCell key={timeRange} numeric>
+              <TimeRangeFigures figures={history[timeRange]} />
             </TableCell>
           ))}
         </TableRow>
@@ -49,7 +49,7 @@ export const KeepaPriceStats = ({ analysis }: { analysis: KeepaProductAnalysis }
   </FigureTable>
 );
 
-function WindowFigures({ figures }: { figures?: KeepaPriceWindow }) {
+function TimeRangeFigures({ figures }: { figures?: KeepaPriceWindow }) {
   const average = formatCurrency(figures?.average);
   if (!figures || !average) return <KeepaUnknownMark why="No observations in this range" />;
   const { min, max, volatility_pct, trend_pct: trend } = figures;

@@ -9,7 +9,7 @@ import type {
 } from "#core/api/records/keepa.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { NativeSelect } from "#ui/controls/native-select.tsx";
-import { readNumber } from "#ui/controls/typed-number.ts";
+import { parseNumber } from "#ui/controls/typed-number.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { UnitInput } from "#ui/controls/unit-input.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
@@ -18,7 +18,7 @@ import { formatKeepaValue, percentInputValue, referralFeeLabel } from "../keepa-
 import { KeepaPanel } from "./keepa-panel.tsx";
 import { SimulationResult } from "./simulation-result.tsx";
 
-const HISTORIES = [
+const PERIODS = [
   ["30", "30 days"],
   ["90", "90 days"],
   ["180", "180 days"],
@@ -26,9 +26,9 @@ const HISTORIES = [
   ["", "All"],
 ];
 
-type Texts = Record<keyof KeepaSimulationRequest, string>;
+type FormTexts = Record<keyof KeepaSimulationRequest, string>;
 
-const requestOf = (texts: Texts): KeepaSimulationRequest => ({
+const toRequest = (texts: FormTexts): KeepaSimulationRequest => ({
   cost: texts.cost,
   referral_pct: percentInputValue(texts.referral_pct),
   fba_fee: blankToNull(texts.fba_fee),
@@ -38,7 +38,7 @@ const requestOf = (texts: Texts): KeepaSimulationRequest => ({
 
 export function HistoricalProfitSimulator({ analysis }: { analysis: KeepaProductAnalysis }) {
   const id = useId();
-  const [texts, setTexts] = useState<Texts>({
+  const [texts, setTexts] = useState<FormTexts>({
     cost: "",
     referral_pct: "",
     fba_fee: typeof analysis.fba_fee === "number" ? formatKeepaValue("cents", analysis.fba_fee) : "",
@@ -48,14 +48,14 @@ export function HistoricalProfitSimulator({ analysis }: { analysis: KeepaProduct
   const [result, setResult] = useState<KeepaSimulation>();
   const simulate = useWrite({
     send: (body: KeepaSimulationRequest) => keepaApi.simulate(analysis.asin, body),
-    fails: keepaErrorText,
+    errorMessage: keepaErrorText,
     onSuccess: setResult,
   });
-  const cost = readNumber(texts.cost);
-  const isNoCost = cost === null && texts.cost.trim() !== "";
+  const cost = parseNumber(texts.cost);
+  const isInvalidCost = cost === null && texts.cost.trim() !== "";
   const canRun = !simulate.pending && Boolean(cost);
 
-  const control = (name: keyof Texts) => ({
+  const getInputProps = (name: keyof FormTexts) => ({
     id: `${id}-${name}`,
     value: texts[name],
     onChange: ({ target }: { target: { value: string } }) => setTexts({ ...texts, [name]: target.value }),
@@ -71,28 +71,32 @@ export function HistoricalProfitSimulator({ analysis }: { analysis: KeepaProduct
         className="grid grid-cols-2 gap-3 @xl:grid-cols-5"
         onSubmit={(event) => {
           event.preventDefault();
-          if (canRun) simulate.run(requestOf(texts));
+          if (canRun) simulate.run(toRequest(texts));
         }}
       >
         <FormField
           label="Your cost ($)"
           htmlFor={`${id}-cost`}
-          error={isNoCost && "Enter an amount like 12.50"}
+          error={isInvalidCost && "Enter an amount like 12.50"}
         >
-          <UnitInput {...control("cost")} aria-label="Purchase cost" aria-invalid={isNoCost || undefined} />
+          <UnitInput
+            {...getInputProps("cost")}
+            aria-label="Purchase cost"
+            aria-invalid={isInvalidCost || undefined}
+          />
         </FormField>
         <FormField label="Referral fee (%)" htmlFor={`${id}-referral_pct`}>
-          <UnitInput {...control("referral_pct")} placeholder={referralFeeLabel(analysis)} />
+          <UnitInput {...getInputProps("referral_pct")} placeholder={referralFeeLabel(analysis)} />
         </FormField>
         <FormField label="FBA fee ($)" htmlFor={`${id}-fba_fee`}>
-          <UnitInput {...control("fba_fee")} placeholder="Keepa fee" />
+          <UnitInput {...getInputProps("fba_fee")} placeholder="Keepa fee" />
         </FormField>
         <FormField label="Other costs ($)" htmlFor={`${id}-other_costs`}>
-          <UnitInput {...control("other_costs")} />
+          <UnitInput {...getInputProps("other_costs")} />
         </FormField>
         <FormField label="Price history" htmlFor={`${id}-days`}>
-          <NativeSelect {...control("days")}>
-            {HISTORIES.map(([days, label]) => (
+          <NativeSelect {...getInputProps("days")}>
+            {PERIODS.map(([days, label]) => (
               <option key={days} value={days}>
                 {label}
               </option>

@@ -10,34 +10,34 @@ import { percentText } from "../rows/keepa-figures.ts";
 import { FigureTable } from "./figure-table.tsx";
 
 const CAPTION = "Expected profit at historical prices (hypothetical)";
-const NO_PROFIT = "Not enough price history in this window";
+const NO_PROFIT_REASON = "Not enough price history in this window";
 const SCENARIOS = [
   ["conservative", "20th pct"],
   ["expected", "median"],
   ["optimistic", "80th pct"],
 ] as const;
 
-function verdictOf(profit: number | null) {
+function getVerdict(profit: number | null) {
   if (profit === null) return null;
-  const words = profit > 0 ? "Profitable" : profit < 0 ? "Loses money" : "Breaks even";
+  const outcome = profit > 0 ? "Profitable" : profit < 0 ? "Loses money" : "Breaks even";
   return {
     tone: profit < 0 ? "down" : "up",
-    text: `${words} at the median historical price (hypothetical)`,
+    text: `${outcome} at the median historical price (hypothetical)`,
   } as const;
 }
 
-interface ExpectedProps {
+interface ExpectedProfitProps {
   profit: string | null;
-  verdict: ReturnType<typeof verdictOf>;
+  verdict: ReturnType<typeof getVerdict>;
   stats: { label: string; value: string | null }[];
 }
 
-const Expected = byLayout(
-  ({ profit, verdict, stats }: ExpectedProps) => (
+const ExpectedProfit = byLayout(
+  ({ profit, verdict, stats }: ExpectedProfitProps) => (
     <VerdictFigure
       caption={CAPTION}
       value={profit}
-      unknownReason={NO_PROFIT}
+      unknownReason={NO_PROFIT_REASON}
       tone={verdict?.tone}
       plane="keepa"
       stats={stats}
@@ -46,7 +46,7 @@ const Expected = byLayout(
       footnote="A simulation on past prices: not realized or expected earnings."
     />
   ),
-  ({ profit, verdict, stats }: ExpectedProps) => (
+  ({ profit, verdict, stats }: ExpectedProfitProps) => (
     <StatGrid cols={4} aria-label={CAPTION}>
       <StatCell
         size="lg"
@@ -56,7 +56,7 @@ const Expected = byLayout(
         className="col-span-2"
       >
         <span className={verdict?.tone === "down" ? "text-negative" : "text-positive"}>
-          <KeepaValue value={profit} unknown={NO_PROFIT} />
+          <KeepaValue value={profit} unknownReason={NO_PROFIT_REASON} />
         </span>
       </StatCell>
       {stats.map(({ label, value }, i) => (
@@ -72,15 +72,15 @@ export function SimulationResult({ simulation }: { simulation: KeepaSimulation }
   const { scenarios } = simulation;
   const { expected } = scenarios;
   if (!expected) return null;
-  const sensitivity = Object.entries(simulation.fee_sensitivity_at_expected_price)
+  const sensitivityText = Object.entries(simulation.fee_sensitivity_at_expected_price)
     .map(([name, { profit }]) => `${name} fees → ${formatCurrency(profit) ?? "Unknown"}`)
     .join(" · ");
 
   return (
     <div className="grid gap-4 border-rule border-t pt-4 duration-200 starting:opacity-0 motion-safe:transition-opacity">
-      <Expected
+      <ExpectedProfit
         profit={formatCurrency(expected.profit)}
-        verdict={verdictOf(toNumberOrNull(expected.profit))}
+        verdict={getVerdict(toNumberOrNull(expected.profit))}
         stats={[
           { label: "Median selling price", value: formatCurrency(expected.price) },
           { label: "Fees", value: formatCurrency(expected.fees) },
@@ -101,13 +101,13 @@ export function SimulationResult({ simulation }: { simulation: KeepaSimulation }
           </TableRow>
         </TableHeader>
         <TableBody>
-          {SCENARIOS.map(([name, place]) => (
-            <ScenarioRow key={name} name={name} place={place} {...scenarios[name]} />
+          {SCENARIOS.map(([name, percentile]) => (
+            <ScenarioRow key={name} name={name} percentile={percentile} {...scenarios[name]} />
           ))}
         </TableBody>
       </FigureTable>
       <div className="grid gap-1 text-ink-3 text-label">
-        {sensitivity && <p>Fee sensitivity at the expected price: {sensitivity}</p>}
+        {sensitivityText && <p>Fee sensitivity at the expected price: {sensitivityText}</p>}
         <p>{simulation.note}</p>
       </div>
     </div>
@@ -116,12 +116,12 @@ export function SimulationResult({ simulation }: { simulation: KeepaSimulation }
 
 const ScenarioRow = ({
   name,
-  place,
+  percentile,
   ...figures
-}: { name: string; place: string } & Partial<KeepaScenario>) => (
+}: { name: string; percentile: string } & Partial<KeepaScenario>) => (
   <TableRow>
     <TableCell>
-      {capitalize(name)} <span className="text-ink-3 text-label">({place})</span>
+      {capitalize(name)} <span className="text-ink-3 text-label">({percentile})</span>
     </TableCell>
     <FigureCell value={formatCurrency(figures.price)} />
     <FigureCell value={formatCurrency(figures.fees)} />

@@ -11,33 +11,33 @@ import { useSellerHistoryPeriod } from "#features/ip-risk/use-seller-history-per
  * brands, and is lost when the caller unmounts.
  */
 export function useKeepaAnalysis(asin: string) {
-  const { period, ipBrands, ready } = useSellerHistoryPeriod();
-  const { settings, loaded } = useIpRiskSettings();
-  const key = [useAuth().me?.organization_id ?? "", asin, period, ipBrands].join("|");
+  const { period, ipBrands, isReady } = useSellerHistoryPeriod();
+  const { settings, isLoaded } = useIpRiskSettings();
+  const requestKey = [useAuth().me?.organization_id ?? "", asin, period, ipBrands].join("|");
   const [confirmedKey, setConfirmedKey] = useState<string | null>(null);
-  const confirmed = confirmedKey === key;
+  const isConfirmed = confirmedKey === requestKey;
 
   const { data, error, isPlaceholderData, refetch } = useQuery({
-    queryKey: [...keepaKeys.analysis(asin), confirmed, period, ipBrands],
+    queryKey: [...keepaKeys.analysis(asin), isConfirmed, period, ipBrands],
     queryFn: () =>
-      keepaApi.analysis(asin, confirmed, {
+      keepaApi.analysis(asin, isConfirmed, {
         history_days: period,
         ip_brands: ipBrands,
         // If the settings couldn't be loaded, skip the check. It costs tokens, and the user may have turned it off.
-        ...ipRiskSettingsParams({ ...settings, enabled: loaded && settings.enabled }),
+        ...ipRiskSettingsParams({ ...settings, enabled: isLoaded && settings.enabled }),
       }),
-    enabled: ready,
+    enabled: isReady,
     retry: false,
     // Keeps the previous period on screen while the next one loads. The product never changes here.
     placeholderData: keepPreviousData,
-    meta: { costs: true },
+    meta: { hasCost: true },
   });
   return {
     analysis: data,
     /** True while the previous period is still shown. */
-    updating: isPlaceholderData,
+    isUpdating: isPlaceholderData,
     error,
     retry: () => void refetch({ cancelRefetch: false }),
-    confirm: () => setConfirmedKey(key),
+    confirm: () => setConfirmedKey(requestKey),
   };
 }

@@ -3,9 +3,9 @@ import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { DisclosureChevron } from "../explorer/disclosure-chevron.tsx";
-import { CountSelect, FilterInput, RailField, RailNote } from "../explorer/explorer-layout.tsx";
-import { isUnreadableNumber } from "../filter-number.ts";
-import { criteriaOf, STOREFRONT_CRITERIA_FIELDS, type StorefrontInputs } from "./storefront-inputs.ts";
+import { CountSelect, FilterInput, FilterNote, RailField } from "../explorer/explorer-layout.tsx";
+import { isInvalidFilterNumber } from "../filter-number.ts";
+import { parseCriteria, STOREFRONT_CRITERIA_FIELDS, type StorefrontInputs } from "./storefront-inputs.ts";
 
 interface StorefrontFormProps {
   inputs: StorefrontInputs;
@@ -20,7 +20,7 @@ export function StorefrontForm({
 }: StorefrontFormProps) {
   const [isOpen, setOpen] = useState(false);
   const filtersId = useId();
-  const filled = Object.keys(criteriaOf(filters) ?? {}).length;
+  const filledCount = Object.keys(parseCriteria(filters) ?? {}).length;
   return (
     <Panel
       title="Storefront"
@@ -56,7 +56,7 @@ export function StorefrontForm({
         onClick={() => setOpen(!isOpen)}
       >
         Sourcing filters{" "}
-        <span className="font-normal text-ink-2">{filled > 0 ? `${filled} set` : "optional"}</span>
+        <span className="font-normal text-ink-2">{filledCount > 0 ? `${filledCount} set` : "optional"}</span>
         <DisclosureChevron />
       </Button>
       {isOpen && (
@@ -70,15 +70,15 @@ export function StorefrontForm({
               <FilterInput
                 aria-label={label}
                 value={filters[key] ?? ""}
-                isRefused={isUnreadableNumber(filters[key])}
+                isInvalid={isInvalidFilterNumber(filters[key])}
                 onChange={({ target }) => onChange({ filters: { ...filters, [key]: target.value } })}
               />
             </RailField>
           ))}
-          <RailNote>
+          <FilterNote>
             Only listings that meet every filter are shown as candidates; the rest of the storefront still
             counts in the summary.
-          </RailNote>
+          </FilterNote>
         </section>
       )}
     </Panel>

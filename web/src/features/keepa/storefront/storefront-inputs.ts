@@ -1,5 +1,5 @@
 import type { KeepaStorefrontCriterion, KeepaStorefrontRequest } from "#core/api/records/keepa.ts";
-import { readTypedNumber } from "../filter-number.ts";
+import { parseFilterNumber } from "../filter-number.ts";
 
 export const STOREFRONT_CRITERIA_FIELDS: readonly [KeepaStorefrontCriterion, string][] = [
   ["min_price", "Buy Box, at least ($)"],
@@ -19,11 +19,11 @@ export interface StorefrontInputs {
 }
 
 /** Returns only the filters that are filled in, or null if there are none. */
-export function criteriaOf(filters: StorefrontInputs["filters"]): KeepaStorefrontRequest["criteria"] {
-  const filled = STOREFRONT_CRITERIA_FIELDS.flatMap(([key]) =>
-    filters[key]?.trim() ? [[key, readTypedNumber(filters[key])]] : [],
+export function parseCriteria(filters: StorefrontInputs["filters"]): KeepaStorefrontRequest["criteria"] {
+  const filledCriteria = STOREFRONT_CRITERIA_FIELDS.flatMap(([key]) =>
+    filters[key]?.trim() ? [[key, parseFilterNumber(filters[key])]] : [],
   );
-  return filled.length > 0 ? Object.fromEntries(filled) : null;
+  return filledCriteria.length > 0 ? Object.fromEntries(filledCriteria) : null;
 }
 
 /** Accepts a seller ID, or a URL that contains one. */

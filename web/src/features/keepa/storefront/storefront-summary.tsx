@@ -6,7 +6,7 @@ import { Panel } from "#ui/page/panel.tsx";
 import { KeepaValue } from "../rows/keepa-facts.tsx";
 import { percentText } from "../rows/keepa-figures.ts";
 
-const countsText = (counts: Record<string, number>) =>
+const formatCounts = (counts: Record<string, number>) =>
   Object.entries(counts)
     .map(([name, count]) => `${name} (${count})`)
     .join(", ") || "None recorded";
@@ -31,8 +31,8 @@ export function StorefrontSummary({ report }: { report: KeepaStorefrontReport })
         ))}
       </StatGrid>
       <KeyValueList>
-        <KeyValueRow label="Brands">{countsText(report.brands)}</KeyValueRow>
-        <KeyValueRow label="Categories">{countsText(report.categories)}</KeyValueRow>
+        <KeyValueRow label="Brands">{formatCounts(report.brands)}</KeyValueRow>
+        <KeyValueRow label="Categories">{formatCounts(report.categories)}</KeyValueRow>
         {changes && (
           <KeyValueRow label={`Since ${formatDate(parseServerTime(changes.since))}`}>
             {changes.new.length} new, {changes.removed.length} removed listings

@@ -1,15 +1,15 @@
 import type { ReactNode } from "react";
 import type { ListingBatchRow } from "#core/api/records/listings.ts";
-import { countOf, formatInteger } from "#shared/format.ts";
+import { formatCount, formatInteger } from "#shared/format.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { TEXT_LINK } from "#ui/display/text-styles.ts";
 import { StatusText } from "#ui/display/tone.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
-import { submissionLink } from "../listing-links.ts";
+import { getSubmissionUrl } from "../listing-links.ts";
 import { conditionLabel } from "../offer-terms.ts";
 import {
   AmazonStatusBadge,
@@ -21,19 +21,21 @@ import {
 } from "../parts/badges.tsx";
 import { Note } from "../parts/notices.tsx";
 
-interface RowsLook {
+interface RowsTableTexts {
   caption: string;
-  channel: string;
-  problems: string;
-  noProblems: ReactNode;
-  sku: (sku: string) => ReactNode;
-  noQuantity: (isFba: boolean) => ReactNode;
-  ready: string;
-  issues: (count: number) => string;
+  channelHeader: string;
+  problemsHeader: string;
+  noProblemsText: ReactNode;
+  renderSku: (sku: string) => ReactNode;
+  renderNoQuantity: (isFba: boolean) => ReactNode;
+  readyLabel: string;
+  formatIssueCount: (count: number) => string;
 }
 
-const tableOf = (look: RowsLook): { caption: string; columns: DataTableColumn<ListingBatchRow>[] } => ({
-  caption: look.caption,
+const createTable = (
+  texts: RowsTableTexts,
+): { caption: string; columns: DataTableColumn<ListingBatchRow>[] } => ({
+  caption: texts.caption,
   columns: [
     { id: "row", header: "Row", numeric: true, className: "w-px text-ink-2", cell: ({ row }) => row },
     { id: "asin", header: "ASIN", cell: ({ asin }) => asin || <NotReported why="Missing in the CSV" /> },
@@ -41,17 +43,17 @@ const tableOf = (look: RowsLook): { caption: string; columns: DataTableColumn<Li
       id: "sku",
       header: "SKU",
       cell: ({ sku, sku_source, template }) => {
-        const isMade = sku_source === "template";
+        const isGenerated = sku_source === "template";
         if (!sku)
-          return isMade ? (
+          return isGenerated ? (
             <Note className="min-w-24 whitespace-normal">From template when sent</Note>
           ) : (
             <NotReported />
           );
         return (
           <>
-            {look.sku(sku)}
-            {isMade && <Note>from template {template}</Note>}
+            {texts.renderSku(sku)}
+            {isGenerated && <Note>from template {template}</Note>}
           </>
         );
       },
@@ -71,7 +73,7 @@ const tableOf = (look: RowsLook): { caption: string; columns: DataTableColumn<Li
     },
     {
       id: "channel",
-      header: look.channel,
+      header: texts.channelHeader,
       priority: "medium",
       cell: ({ fulfillment }) => fulfillment ?? <NotReported />,
     },
@@ -80,15 +82,15 @@ const tableOf = (look: RowsLook): { caption: string; columns: DataTableColumn<Li
       header: "Qty",
       numeric: true,
       priority: "medium",
-      cell: (row) => formatInteger(row.quantity) ?? look.noQuantity(row.fulfillment === "FBA"),
+      cell: (row) => formatInteger(row.quantity) ?? texts.renderNoQuantity(row.fulfillment === "FBA"),
     },
     {
       id: "problems",
-      header: look.problems,
+      header: texts.problemsHeader,
       className: "w-1/4 min-w-36 whitespace-normal",
       cell: ({ errors, warnings }) =>
         errors.length + warnings.length === 0 ? (
-          look.noProblems
+          texts.noProblemsText
         ) : (
           <ul className="grid gap-0.5 py-1 text-label">
             {errors.map((text) => (
@@ -108,12 +110,12 @@ const tableOf = (look: RowsLook): { caption: string; columns: DataTableColumn<Li
       id: "result",
       header: "Result",
       className: "w-1/4 min-w-34 whitespace-normal",
-      cell: (row) => <BatchRowResult row={row} look={look} />,
+      cell: (row) => <BatchRowResult row={row} texts={texts} />,
     },
   ],
 });
 
-function BatchRowResult({ row: { errors, result }, look }: { row: ListingBatchRow; look: RowsLook }) {
+function BatchRowResult({ row: { errors, result }, texts }: { row: ListingBatchRow; texts: RowsTableTexts }) {
   if (!result) {
     return errors.length > 0 ? (
       <ListingToneBadge
@@ -123,7 +125,7 @@ function BatchRowResult({ row: { errors, result }, look }: { row: ListingBatchRo
       />
     ) : (
       <ListingToneBadge
-        label={look.ready}
+        label={texts.readyLabel}
         tone="neutral"
         help="Valid. Sent when an admin submits the upload."
       />
@@ -136,10 +138,10 @@ function BatchRowResult({ row: { errors, result }, look }: { row: ListingBatchRo
         {result.amazon_status && <AmazonStatusBadge value={result.amazon_status} />}
       </BadgeRow>
       {result.error?.message && <Note>{result.error.message}</Note>}
-      {result.errors > 0 && <Note>{look.issues(result.errors)}</Note>}
+      {result.errors > 0 && <Note>{texts.formatIssueCount(result.errors)}</Note>}
       {result.submission && (
         <Link
-          href={submissionLink(result.submission)}
+          href={getSubmissionUrl(result.submission)}
           className={`${TEXT_LINK} w-fit whitespace-nowrap text-label`}
         >
           Open submission
@@ -150,25 +152,25 @@ function BatchRowResult({ row: { errors, result }, look }: { row: ListingBatchRo
 }
 
 const TABLE = byLayout(
-  tableOf({
+  createTable({
     caption: "The rows of this upload, with problems found and what was sent.",
-    channel: "Channel",
-    problems: "Problems",
-    noProblems: <Muted>None</Muted>,
-    sku: (sku) => sku,
-    noQuantity: (isFba) => (isFba ? <Muted>FBA</Muted> : <NotReported />),
-    ready: "Ready",
-    issues: (count) => countOf(count, "Amazon issue"),
+    channelHeader: "Channel",
+    problemsHeader: "Problems",
+    noProblemsText: <MutedText>None</MutedText>,
+    renderSku: (sku) => sku,
+    renderNoQuantity: (isFba) => (isFba ? <MutedText>FBA</MutedText> : <NotReported />),
+    readyLabel: "Ready",
+    formatIssueCount: (count) => formatCount(count, "Amazon issue"),
   }),
-  tableOf({
+  createTable({
     caption: "Rows of the upload",
-    channel: "Fulfillment",
-    problems: "Checks",
-    noProblems: <StatusText tone="pass">Valid</StatusText>,
-    sku: (sku) => <Code>{sku}</Code>,
-    noQuantity: (isFba) => <NotReported why={isFba ? "FBA stock is Amazon's" : "Not given"} />,
-    ready: "Not sent yet",
-    issues: (count) => `${countOf(count, "issue")} from Amazon`,
+    channelHeader: "Fulfillment",
+    problemsHeader: "Checks",
+    noProblemsText: <StatusText tone="pass">Valid</StatusText>,
+    renderSku: (sku) => <Code>{sku}</Code>,
+    renderNoQuantity: (isFba) => <NotReported why={isFba ? "FBA stock is Amazon's" : "Not given"} />,
+    readyLabel: "Not sent yet",
+    formatIssueCount: (count) => `${formatCount(count, "issue")} from Amazon`,
   }),
 );
 

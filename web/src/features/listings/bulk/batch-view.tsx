@@ -1,14 +1,14 @@
 import type { ListingBatch } from "#core/api/records/listings.ts";
 import {
-  countOf,
+  describeUnreadColumns,
+  formatCount,
   formatDateTime,
   formatInteger,
   formatRelativeTime,
-  plural,
-  unreadColumnsText,
+  pluralize,
 } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { TimedText } from "#ui/display/relative-time.tsx";
+import { TimeDependentText } from "#ui/display/relative-time.tsx";
 import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
 import { StatusText, TONE_TEXT_CLASS, type Tone } from "#ui/display/tone.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
@@ -18,7 +18,7 @@ import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { DEMO_WORKSPACE_NOTICE, useIsDemoWorkspace, useListingPermissions } from "../data/permissions.ts";
 import { useListingBatch } from "../data/queries.ts";
 import { NotReported } from "../parts/badges.tsx";
-import { ListingErrorAlert, ListingRoleNotice, Note, Working } from "../parts/notices.tsx";
+import { ListingErrorAlert, ListingRoleNotice, Note, ProgressMessage } from "../parts/notices.tsx";
 import { BatchRowsTable } from "./batch-rows-table.tsx";
 import type { BulkUpload } from "./use-bulk-upload.ts";
 
@@ -31,42 +31,44 @@ const failedRowCount = ({ rows }: ListingBatch) =>
       errors.length === 0 && (result?.status === "failed" || result?.status === "not_sent"),
   ).length;
 
-const runsText = ({ runs, last_run_at }: ListingBatch) =>
-  `${countOf(runs, "time")}, last ${formatRelativeTime(last_run_at) ?? "at an unknown time"}`;
+const formatRuns = ({ runs, last_run_at }: ListingBatch) =>
+  `${formatCount(runs, "time")}, last ${formatRelativeTime(last_run_at) ?? "at an unknown time"}`;
 
-interface BatchWords {
-  loading?: string;
-  title: (batch: ListingBatch) => string;
-  about: (batch: ListingBatch) => string;
-  number: (count: number) => string | null;
-  counts: string;
-  needsAdmin: string;
-  rule: string;
+interface BatchTexts {
+  loadingTitle?: string;
+  getTitle: (batch: ListingBatch) => string;
+  getDescription: (batch: ListingBatch) => string;
+  formatNumber: (count: number) => string | null;
+  countsLabel: string;
+  adminNotice: string;
+  sendingNote: string;
   /** Whether to hide everything that doesn't apply, such as disabled buttons. */
-  isBrief: boolean;
+  hidesUnavailable: boolean;
 }
 
-const WORDS = byLayout<BatchWords>(
+const TEXTS = byLayout<BatchTexts>(
   {
-    title: ({ filename }) => filename || "Upload",
-    about: (batch) =>
-      `Uploaded ${formatDateTime(batch.created_at)} · ${batch.runs > 0 ? `sent ${runsText(batch)}` : "not sent yet"}`,
-    number: formatInteger,
-    counts: "Batch counts",
-    needsAdmin: "Sending a batch to Amazon needs an admin or owner.",
-    rule: "Each valid row is sent to Amazon as one listing update, in order. If Amazon throttles a request, the run stops, marks the rest not sent and retries nothing. Use Retry failed rows when you're ready.",
-    isBrief: false,
+    getTitle: ({ filename }) => filename || "Upload",
+    getDescription: (batch) =>
+      `Uploaded ${formatDateTime(batch.created_at)} · ${batch.runs > 0 ? `sent ${formatRuns(batch)}` : "not sent yet"}`,
+    formatNumber: formatInteger,
+    countsLabel: "Batch counts",
+    adminNotice: "Sending a batch to Amazon needs an admin or owner.",
+    sendingNote:
+      "Each valid row is sent to Amazon as one listing update, in order. If Amazon throttles a request, the run stops, marks the rest not sent and retries nothing. Use Retry failed rows when you're ready.",
+    hidesUnavailable: false,
   },
   {
-    loading: "Preview",
-    title: ({ filename }) => `Preview: ${filename || "Untitled upload"}`,
-    about: (batch) =>
-      `${formatInteger(batch.row_count)} rows, ${formatInteger(batch.valid_count)} valid. ${batch.runs > 0 ? `Sent ${runsText(batch)}.` : "Not sent yet."}`,
-    number: String,
-    counts: "Row counts",
-    needsAdmin: "Submitting rows to Amazon needs an admin or owner.",
-    rule: "Rows with errors are never sent. Zanquill doesn't retry a throttled or failed row: use Retry failed rows when you're ready, which sends only those rows again.",
-    isBrief: true,
+    loadingTitle: "Preview",
+    getTitle: ({ filename }) => `Preview: ${filename || "Untitled upload"}`,
+    getDescription: (batch) =>
+      `${formatInteger(batch.row_count)} rows, ${formatInteger(batch.valid_count)} valid. ${batch.runs > 0 ? `Sent ${formatRuns(batch)}.` : "Not sent yet."}`,
+    formatNumber: String,
+    countsLabel: "Row counts",
+    adminNotice: "Submitting rows to Amazon needs an admin or owner.",
+    sendingNote:
+      "Rows with errors are never sent. Zanquill doesn't retry a throttled or failed row: use Retry failed rows when you're ready, which sends only those rows again.",
+    hidesUnavailable: true,
   },
 );
 
@@ -77,35 +79,37 @@ export function BatchView({ bulk }: { bulk: BulkUpload }) {
     return (
       <ErrorState
         error={error}
-        thing="this upload"
-        object="upload"
+        dataName="this upload"
+        recordType="upload"
         back={{ href: "/listings/bulk", label: "All uploads" }}
         onRetry={refetch}
       />
     );
   if (!batch) {
     const skeleton = <TableSkeleton rows={6} />;
-    return WORDS.loading ? <Panel title={WORDS.loading}>{skeleton}</Panel> : skeleton;
+    return TEXTS.loadingTitle ? <Panel title={TEXTS.loadingTitle}>{skeleton}</Panel> : skeleton;
   }
 
   return (
     <>
       <Panel
-        title={WORDS.title(batch)}
-        description={<TimedText of={() => WORDS.about(batch)} />}
+        title={TEXTS.getTitle(batch)}
+        description={<TimeDependentText getText={() => TEXTS.getDescription(batch)} />}
         actions={canSubmit && <RunButtons batch={batch} bulk={bulk} />}
         bodyClassName="grid gap-3"
       >
         <BatchCounts batch={batch} />
         {batch.ignored?.[0] && (
           <p className="text-label">
-            <StatusText tone="warn">{unreadColumnsText(batch.ignored)}</StatusText>
+            <StatusText tone="warn">{describeUnreadColumns(batch.ignored)}</StatusText>
           </p>
         )}
-        {!canSubmit && <ListingRoleNotice>{WORDS.needsAdmin}</ListingRoleNotice>}
-        {(canSubmit || !WORDS.isBrief) && <Note>{WORDS.rule}</Note>}
-        {bulk.sending && <Working>Sending rows to Amazon. This can take a while for a large file.</Working>}
-        {!WORDS.isBrief && <ListingErrorAlert error={bulk.runError} />}
+        {!canSubmit && <ListingRoleNotice>{TEXTS.adminNotice}</ListingRoleNotice>}
+        {(canSubmit || !TEXTS.hidesUnavailable) && <Note>{TEXTS.sendingNote}</Note>}
+        {bulk.pendingAction && (
+          <ProgressMessage>Sending rows to Amazon. This can take a while for a large file.</ProgressMessage>
+        )}
+        {!TEXTS.hidesUnavailable && <ListingErrorAlert error={bulk.runError} />}
         {batch.rows.length === 0 && <EmptyState title="This upload has no rows" />}
       </Panel>
       {batch.rows.length > 0 && <BatchRowsTable key={batch.id} rows={batch.rows} />}
@@ -113,49 +117,53 @@ export function BatchView({ bulk }: { bulk: BulkUpload }) {
   );
 }
 
-function RunButtons({ batch, bulk: { sending, send } }: { batch: ListingBatch; bulk: BulkUpload }) {
+function RunButtons({ batch, bulk: { pendingAction, send } }: { batch: ListingBatch; bulk: BulkUpload }) {
   const isDemo = useIsDemoWorkspace();
-  const ready = readyRowCount(batch);
-  const failed = failedRowCount(batch);
+  const readyCount = readyRowCount(batch);
+  const failedCount = failedRowCount(batch);
   return (
     <>
-      {failed > 0 && (
-        <Button disabled={Boolean(sending)} loading={sending === "retry"} onClick={() => send("retry")}>
-          Retry failed rows ({WORDS.number(failed)})
+      {failedCount > 0 && (
+        <Button
+          disabled={Boolean(pendingAction)}
+          loading={pendingAction === "retry"}
+          onClick={() => send("retry")}
+        >
+          Retry failed rows ({TEXTS.formatNumber(failedCount)})
         </Button>
       )}
-      {(ready > 0 || !WORDS.isBrief) && (
+      {(readyCount > 0 || !TEXTS.hidesUnavailable) && (
         <Button
           variant="primary"
-          disabled={Boolean(sending) || ready === 0 || isDemo}
-          loading={sending === "submit"}
+          disabled={Boolean(pendingAction) || readyCount === 0 || isDemo}
+          loading={pendingAction === "submit"}
           title={isDemo ? DEMO_WORKSPACE_NOTICE : undefined}
           onClick={() => send("submit")}
         >
-          Submit {WORDS.number(ready)} valid {plural(ready, "row")}
+          Submit {TEXTS.formatNumber(readyCount)} valid {pluralize(readyCount, "row")}
         </Button>
       )}
     </>
   );
 }
 
-type Count = [label: string, count: number | undefined, tone?: Tone];
+type CountCell = [label: string, count: number | undefined, tone?: Tone];
 
 function BatchCounts({ batch: { counts, rows, valid_count } }: { batch: ListingBatch }) {
-  const ifAny = (cell: Count) => (cell[1] ? [cell] : []);
-  const cells: Count[] = [
+  const omitIfZero = (cell: CountCell) => (cell[1] ? [cell] : []);
+  const cells: CountCell[] = [
     ["Rows", rows.length],
     ["Valid", counts.valid ?? valid_count, "pass"],
     ["With errors", counts.invalid ?? rows.length - valid_count, "fail"],
     ["Processing", counts.processing],
-    ...ifAny(["Completed", counts.completed, "pass"]),
-    ...ifAny(["Outcome unknown: check it", counts.unknown, "warn"]),
+    ...omitIfZero(["Completed", counts.completed, "pass"]),
+    ...omitIfZero(["Outcome unknown: check it", counts.unknown, "warn"]),
     ["Needs attention", counts.needs_attention, "warn"],
     ["Failed", counts.failed, "fail"],
     ["Not sent", counts.not_sent],
   ];
   return (
-    <StatGrid cols={4} aria-label={WORDS.counts} className="@xl:flex @xl:flex-wrap @xl:gap-x-8">
+    <StatGrid cols={4} aria-label={TEXTS.countsLabel} className="@xl:flex @xl:flex-wrap @xl:gap-x-8">
       {cells.map(([label, count, tone]) => (
         <StatCell key={label} label={label}>
           <span className={count && tone ? TONE_TEXT_CLASS[tone] : undefined}>

@@ -10,7 +10,7 @@ async function upload(page: OpenPage, ...prices: string[]) {
     new File([asWindowsSavesIt], "offers.csv", { type: "text/csv" }),
   );
   await page.main.findByText(new RegExp(`Submit ${prices.filter(Number).length} valid`));
-  await page.settled();
+  await page.waitUntilSettled();
 }
 
 test.each([
@@ -23,22 +23,22 @@ test.each([
     await upload(page, "20", "free", "22");
     expect(page.main.getByText(/^price: /).closest("tr")?.cells[0]?.textContent).toBe("3");
     await upload(page, "20", "21", "22");
-    expect(page.address()).toMatch(/^\/listings\/bulk\?batch=/);
-    expect(page.sent("POST /listings/batches")[0]?.body).toMatchObject({
+    expect(page.getAddress()).toMatch(/^\/listings\/bulk\?batch=/);
+    expect(page.getRequests("POST /listings/batches")[0]?.body).toMatchObject({
       csv: expect.stringContaining("Käse"),
     });
 
     page.control.flip({ amazon: ["accepted", "throttled", "accepted"] });
-    const run = page.hold("POST /listings/batches/*/submit");
+    const run = page.holdResponse("POST /listings/batches/*/submit");
     await page.user.dblClick(page.main.getByText("Submit 3 valid rows"));
     await run.release();
-    expect(page.sent("POST /listings/batches/*")).toHaveLength(1);
-    expect(page.toasts().at(-1)).toBe(summary);
+    expect(page.getRequests("POST /listings/batches/*")).toHaveLength(1);
+    expect(page.getToasts().at(-1)).toBe(summary);
 
     await page.user.click(page.main.getByText("Retry failed rows (2)"));
-    await page.settled();
+    await page.waitUntilSettled();
     expect(page.main.getAllByText("ACCEPTED")).toHaveLength(3);
-    if (layout === "sleek") await waitFor(() => expect(page.toasts()).not.toContain(summary));
+    if (layout === "sleek") await waitFor(() => expect(page.getToasts()).not.toContain(summary));
   },
 );
 
@@ -47,7 +47,7 @@ test("warns about rows whose outcome is unknown", async () => {
   await upload(page, "20", "21");
   page.control.flip({ amazon: ["accepted", "unknown"] });
   await page.user.click(page.main.getByText("Submit 2 valid rows"));
-  await page.settled();
+  await page.waitUntilSettled();
   const summary =
     "Batch sent: 1 accepted, 0 need attention, 0 failed or not sent, 1 with an unknown outcome: check them.";
   expect(screen.getByText(summary).closest("[data-type]")?.getAttribute("data-type")).toBe("warning");

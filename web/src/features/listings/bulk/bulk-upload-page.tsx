@@ -4,7 +4,12 @@ import { useListingBatches } from "../data/queries.ts";
 import { ListingErrorAlert } from "../parts/notices.tsx";
 import { ListingsPageFrame } from "../parts/page-frame.tsx";
 import { BatchView } from "./batch-view.tsx";
-import { AuraUploadPanel, RecentUploads, SleekUploadPanel, TemplateButton } from "./upload-panels.tsx";
+import {
+  AuraUploadPanel,
+  DownloadTemplateButton,
+  RecentUploads,
+  SleekUploadPanel,
+} from "./upload-panels.tsx";
 import { useBulkUpload } from "./use-bulk-upload.ts";
 
 function SleekBulkPage() {
@@ -14,7 +19,7 @@ function SleekBulkPage() {
     <ListingsPageFrame
       title="Bulk upload"
       description="Create many offers from one CSV. Uploading only checks the rows; nothing reaches Amazon until an admin submits the valid ones."
-      actions={<TemplateButton fileName="listings-template.csv" />}
+      actions={<DownloadTemplateButton fileName="listings-template.csv" />}
     >
       <div className="grid gap-4">
         <div className="grid gap-4 @2xl/main:grid-cols-[minmax(0,1fr)_16rem]">

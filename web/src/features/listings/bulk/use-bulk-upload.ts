@@ -1,44 +1,44 @@
 import { useState } from "react";
-import { fileText } from "#core/api/read-csv.ts";
+import { readTextFile } from "#core/api/read-csv.ts";
 import type { ListingBatch } from "#core/api/records/listings.ts";
-import { countOf, formatInteger } from "#shared/format.ts";
-import { type AddressForm, useAddressState } from "#ui/hooks/use-address-state.ts";
+import { formatCount, formatInteger } from "#shared/format.ts";
+import { type UrlFormat, useUrlState } from "#ui/hooks/use-url-state.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
-import { tellOutcome } from "#ui/status/failure-toasts.ts";
+import { showOutcomeToast } from "#ui/status/failure-toasts.ts";
 import { toastListingError } from "../data/listing-errors.ts";
-import { clearFailures, firstFailure, listingsMutations, useListingsMutation } from "../data/mutations.ts";
+import { clearErrors, findFirstError, listingsMutations, useListingsMutation } from "../data/mutations.ts";
 
-const ADDRESS: AddressForm<{ batch: string | null }> = {
+const URL_FORMAT: UrlFormat<{ batch: string | null }> = {
   read: (query) => ({ batch: query.get("batch") || null }),
   write: (values) => values,
 };
 
-const WORDS = byLayout(
+const MESSAGES = byLayout(
   {
-    checked: ({ row_count, valid_count }: ListingBatch) =>
-      `Checked ${countOf(row_count, "row")}: ${formatInteger(valid_count)} valid. Zanquill hasn't sent anything yet.`,
-    submitted: "Batch sent",
-    accepted: "accepted",
-    warnsOfFailures: true,
+    getCheckedMessage: ({ row_count, valid_count }: ListingBatch) =>
+      `Checked ${formatCount(row_count, "row")}: ${formatInteger(valid_count)} valid. Zanquill hasn't sent anything yet.`,
+    submittedTitle: "Batch sent",
+    acceptedLabel: "accepted",
+    showsFailuresAsErrors: true,
   },
   {
-    checked: ({ filename, row_count, valid_count }) =>
+    getCheckedMessage: ({ filename, row_count, valid_count }) =>
       `${filename || "File"} checked: ${formatInteger(valid_count)} of ${formatInteger(row_count)} rows valid.`,
-    submitted: "Submitted",
-    accepted: "accepted and processing",
-    warnsOfFailures: false,
+    submittedTitle: "Submitted",
+    acceptedLabel: "accepted and processing",
+    showsFailuresAsErrors: false,
   },
 );
 
 function showBatchRunSummary({ id, counts }: ListingBatch, title: string): void {
   const { processing = 0, needs_attention = 0, failed = 0, not_sent = 0, unknown = 0 } = counts;
-  const unsent = failed + not_sent;
-  const inDoubt = unknown > 0 ? `, ${formatInteger(unknown)} with an unknown outcome: check them` : "";
-  const kind = inDoubt ? "warning" : "success";
-  tellOutcome(
+  const unsentCount = failed + not_sent;
+  const unknownNote = unknown > 0 ? `, ${formatInteger(unknown)} with an unknown outcome: check them` : "";
+  const defaultToastKind = unknownNote ? "warning" : "success";
+  showOutcomeToast(
     id,
-    unsent > 0 && WORDS.warnsOfFailures ? "error" : kind,
-    `${title}: ${formatInteger(processing)} ${WORDS.accepted}, ${formatInteger(needs_attention)} need attention, ${formatInteger(unsent)} failed or not sent${inDoubt}.`,
+    unsentCount > 0 && MESSAGES.showsFailuresAsErrors ? "error" : defaultToastKind,
+    `${title}: ${formatInteger(processing)} ${MESSAGES.acceptedLabel}, ${formatInteger(needs_attention)} need attention, ${formatInteger(unsentCount)} failed or not sent${unknownNote}.`,
   );
 }
 
@@ -46,34 +46,34 @@ export type BulkUpload = ReturnType<typeof useBulkUpload>;
 
 /** Opens uploads, checks new ones, and sends or retries their rows. */
 export function useBulkUpload() {
-  const [{ batch: openId }, change] = useAddressState({ batch: null }, ADDRESS);
+  const [{ batch: openId }, setUrlState] = useUrlState({ batch: null }, URL_FORMAT);
   const [templateId, setTemplateId] = useState<string | null>(null);
   const upload = useListingsMutation(listingsMutations.uploadBatch, {
-    fallback: "Upload failed",
-    says: WORDS.checked,
+    fallbackMessage: "Upload failed",
+    successMessage: MESSAGES.getCheckedMessage,
   });
-  const runs = {
+  const batchMutations = {
     submit: useListingsMutation(listingsMutations.submitBatch, {
       key: ["listings", "submit-batch"],
-      fallback: "Submit failed",
-      onSuccess: (batch) => showBatchRunSummary(batch, WORDS.submitted),
+      fallbackMessage: "Submit failed",
+      onSuccess: (batch) => showBatchRunSummary(batch, MESSAGES.submittedTitle),
     }),
     retry: useListingsMutation(listingsMutations.retryBatch, {
       key: ["listings", "retry-batch"],
-      fallback: "Retry failed",
+      fallbackMessage: "Retry failed",
       onSuccess: (batch) => showBatchRunSummary(batch, "Retry finished"),
     }),
   };
-  const clear = () => clearFailures(upload, runs.submit, runs.retry);
+  const resetErrors = () => clearErrors(upload, batchMutations.submit, batchMutations.retry);
 
-  function open(batch: string | null): void {
-    clear();
-    change({ batch });
+  function open(batchId: string | null): void {
+    resetErrors();
+    setUrlState({ batch: batchId });
   }
 
   function check(file: File): void {
-    clear();
-    fileText(file).then(
+    resetErrors();
+    readTextFile(file).then(
       (csv) =>
         upload.run(
           { csv, filename: file.name, template_id: templateId },
@@ -87,15 +87,17 @@ export function useBulkUpload() {
     openId,
     open,
     templateId,
-    chooseTemplate: (id: string) => setTemplateId(id || null),
+    selectTemplate: (id: string) => setTemplateId(id || null),
     check,
-    checking: upload.pending,
+    isChecking: upload.pending,
     uploadError: upload.error,
-    send(way: keyof typeof runs) {
-      clear();
-      if (openId) runs[way].run(openId);
+    send(action: keyof typeof batchMutations) {
+      resetErrors();
+      if (openId) batchMutations[action].run(openId);
     },
-    sending: (["submit", "retry"] as const).find((way) => runs[way].running.some((id) => id === openId)),
-    runError: firstFailure(...Object.values(runs).filter(({ input }) => input === openId)),
+    pendingAction: (["submit", "retry"] as const).find((action) =>
+      batchMutations[action].running.some((id) => id === openId),
+    ),
+    runError: findFirstError(...Object.values(batchMutations).filter(({ input }) => input === openId)),
   };
 }

@@ -1,15 +1,15 @@
-import { detailOf, isApiError, needsConnection, textOf } from "#core/api/api-error.ts";
-import { tellFailure } from "#ui/status/failure-toasts.ts";
+import { asString, getErrorDetail, isApiError, needsConnection } from "#core/api/api-error.ts";
+import { showErrorToast } from "#ui/status/failure-toasts.ts";
 
-export const isNotStored = (error: unknown) => isApiError(error) && error.status === 404;
+export const isNotFoundError = (error: unknown) => isApiError(error) && error.status === 404;
 
 export function listingErrorMessage(error: unknown, fallback = "Something went wrong"): string {
   if (!isApiError(error)) return error instanceof Error ? error.message : fallback;
-  const { code, role, reason } = detailOf(error);
+  const { code, role, reason } = getErrorDetail(error);
   if (code === "throttled")
     return "Amazon is busy (throttled) and Zanquill didn't retry. Try again in a moment.";
   if (code === "permission_missing")
-    return `Amazon denied this: your Amazon connection needs the ${textOf(role) || "Product Listing"} role. Reconnect Amazon after it's added.`;
+    return `Amazon denied this: your Amazon connection needs the ${asString(role) || "Product Listing"} role. Reconnect Amazon after it's added.`;
   if (typeof reason === "string" && reason) return reason;
   if (typeof error.detail === "string" && error.detail) return error.detail;
   if (error.status === 403) return "Your role can't do this. Ask an admin or owner.";
@@ -17,10 +17,10 @@ export function listingErrorMessage(error: unknown, fallback = "Something went w
 }
 
 export function toastListingError(error: unknown, fallback = "That didn't work"): void {
-  const needsAmazon = needsConnection(error);
-  tellFailure(
+  const isConnectionMissing = needsConnection(error);
+  showErrorToast(
     error,
-    needsAmazon
+    isConnectionMissing
       ? error.reason || "Connect your Amazon seller account to use listings."
       : listingErrorMessage(error, fallback),
   );

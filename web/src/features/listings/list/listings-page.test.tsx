@@ -11,17 +11,17 @@ import { chooseWorkspace } from "#core/session/session-store.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 
-const panel = () => within(document.querySelector<HTMLElement>("[data-slot=inspector]")!);
+const getPanel = () => within(document.querySelector<HTMLElement>("[data-slot=inspector]")!);
 const isPanelOpen = () => document.querySelector("[data-slot=inspector]") !== null;
 
-async function press(page: OpenPage, name: string, place = panel()) {
+async function press(page: OpenPage, name: string, place = getPanel()) {
   await page.user.click(place.getByText(name, { selector: "button" }));
-  await page.settled();
+  await page.waitUntilSettled();
 }
 
 /** Opens a listing that isn't on the first page. */
 async function openListing(page: OpenPage) {
-  const [listing] = (await page.ask<ListingList>("GET /listings?status=buyable&offset=60")).items;
+  const [listing] = (await page.callService<ListingList>("GET /listings?status=buyable&offset=60")).items;
   await page.go(`/listings?listing=${listing!.id}`);
   return listing!;
 }
@@ -30,13 +30,17 @@ test("the first import fills the list, and a search goes back to the first page"
   const page = await openPage("/listings", { workspace: "quiet" });
   page.main.getByText("No listings stored yet");
   await press(page, "Import my listings", page.main);
-  expect(page.toasts()[0]).toMatch(/^Imported (\d+) listings: \1 new, 0 updated, 0 removed\.$/);
+  expect(page.getToasts()[0]).toMatch(/^Imported (\d+) listings: \1 new, 0 updated, 0 removed\.$/);
   await press(page, "Next", page.main);
   page.main.getByText(/^51–100 of/);
 
   fireEvent.change(page.main.getByLabelText("Search listings"), { target: { value: " no such thing " } });
-  await page.pass(350);
-  expect(page.sent("GET /listings").at(-1)?.query).toEqual({ q: "no such thing", limit: "50", offset: "0" });
+  await page.advanceTime(350);
+  expect(page.getRequests("GET /listings").at(-1)?.query).toEqual({
+    q: "no such thing",
+    limit: "50",
+    offset: "0",
+  });
   page.main.getByText("No listings match these filters.");
 });
 
@@ -46,188 +50,195 @@ test.each(["sleek", "aura"] as const)(
     const page = await openPage("/listings", { layout });
     const { id, price } = await openListing(page);
     await press(page, "Validate price");
-    expect(page.sent(`POST /listings/items/${id}/price`)[0]?.body).toMatchObject({
+    expect(page.getRequests(`POST /listings/items/${id}/price`)[0]?.body).toMatchObject({
       price,
       validate_only: true,
     });
-    panel().getByText("VALID (preview)");
+    getPanel().getByText("VALID (preview)");
 
     page.control.flip({ amazon: "unknown" });
     await press(page, "Change price on Amazon");
-    expect(page.toasts().at(-1)).toMatch(/^Amazon's answer never arrived/);
+    expect(page.getToasts().at(-1)).toMatch(/^Amazon's answer never arrived/);
 
-    fireEvent.change(panel().getByLabelText("Price"), { target: { value: "12.345" } });
+    fireEvent.change(getPanel().getByLabelText("Price"), { target: { value: "12.345" } });
     await press(page, "Validate price");
-    panel().getByText("Enter a price above 0.");
-    expect(page.sent("POST /listings/items/*")).toHaveLength(2);
+    getPanel().getByText("Enter a price above 0.");
+    expect(page.getRequests("POST /listings/items/*")).toHaveLength(2);
   },
 );
 
 test("asks before sending Amazon a price that is far too low", async () => {
   const page = await openPage("/listings");
   const { price } = await openListing(page);
-  const slipped = (Number(price) / 10).toFixed(2);
-  fireEvent.change(panel().getByLabelText("Price"), { target: { value: slipped } });
-  fireEvent.change(panel().getByLabelText(/^Minimum/), { target: { value: "" } });
+  const mistypedPrice = (Number(price) / 10).toFixed(2);
+  fireEvent.change(getPanel().getByLabelText("Price"), { target: { value: mistypedPrice } });
+  fireEvent.change(getPanel().getByLabelText(/^Minimum/), { target: { value: "" } });
   await press(page, "Validate price");
-  expect(page.sent("POST /listings/items/*")).toHaveLength(1);
+  expect(page.getRequests("POST /listings/items/*")).toHaveLength(1);
 
   await press(page, "Change price on Amazon");
-  const question = () => within(screen.getByRole("dialog"));
-  question().getByText(`Set the price to $${slipped}?`);
-  question().getByText(new RegExp(`^The current price is \\$${price},`));
-  await press(page, "Cancel", question());
-  expect(page.sent("POST /listings/items/*")).toHaveLength(1);
+  const getDialog = () => within(screen.getByRole("dialog"));
+  getDialog().getByText(`Set the price to $${mistypedPrice}?`);
+  getDialog().getByText(new RegExp(`^The current price is \\$${price},`));
+  await press(page, "Cancel", getDialog());
+  expect(page.getRequests("POST /listings/items/*")).toHaveLength(1);
   await press(page, "Change price on Amazon");
-  await press(page, `Set $${slipped}`, question());
-  expect(page.sent("POST /listings/items/*")[1]?.body).toMatchObject({
-    price: slipped,
+  await press(page, `Set $${mistypedPrice}`, getDialog());
+  expect(page.getRequests("POST /listings/items/*")[1]?.body).toMatchObject({
+    price: mistypedPrice,
     validate_only: false,
   });
 
-  fireEvent.change(panel().getByLabelText("Price"), {
+  fireEvent.change(getPanel().getByLabelText("Price"), {
     target: { value: (Number(price) * 0.4).toFixed(2) },
   });
   await press(page, "Change price on Amazon");
-  expect(page.sent("POST /listings/items/*")).toHaveLength(3);
+  expect(page.getRequests("POST /listings/items/*")).toHaveLength(3);
 });
 
 test("sends a new price with the limits that a colleague has changed since", async () => {
   const page = await openPage("/listings");
   const { id, price } = await openListing(page);
   const limits = { min_price: "1.23", max_price: "987.65" };
-  await page.ask(`POST /listings/items/${id}/price`, { price, ...limits, validate_only: false });
-  fireEvent.change(panel().getByLabelText("Price"), { target: { value: "45.67" } });
+  await page.callService(`POST /listings/items/${id}/price`, { price, ...limits, validate_only: false });
+  fireEvent.change(getPanel().getByLabelText("Price"), { target: { value: "45.67" } });
   await press(page, "Change price on Amazon");
-  expect(page.sent("POST /listings/items/*")).toMatchObject([{ body: { price: "45.67", ...limits } }]);
+  expect(page.getRequests("POST /listings/items/*")).toMatchObject([{ body: { price: "45.67", ...limits } }]);
 });
 
 test("says that the repricer may change the price again", async () => {
   const page = await openPage("/listings");
-  const { items } = await page.ask<RepricerDashboard>("GET /repricer/dashboard?limit=500&channel=amazon");
+  const { items } = await page.callService<RepricerDashboard>(
+    "GET /repricer/dashboard?limit=500&channel=amazon",
+  );
   const { sku } = items.find(({ enabled, mode }) => enabled && mode === "automatic")!;
-  const { items: found } = await page.ask<ListingList>(`GET /listings?q=${sku}`);
-  const told = () => panel().queryByText(/^The repricer sets this listing's price/);
-  await page.go(`/listings?listing=${found[0]!.id}`);
-  expect(told()).toBeNull();
-  await page.ask("PUT /repricer/automation", { enabled: true });
+  const { items: listings } = await page.callService<ListingList>(`GET /listings?q=${sku}`);
+  const queryRepricerNote = () => getPanel().queryByText(/^The repricer sets this listing's price/);
+  await page.go(`/listings?listing=${listings[0]!.id}`);
+  expect(queryRepricerNote()).toBeNull();
+  await page.callService("PUT /repricer/automation", { enabled: true });
   page.cache.clear();
   await page.go("/calculator");
-  await page.go(`/listings?listing=${found[0]!.id}`);
-  expect(told()).not.toBeNull();
+  await page.go(`/listings?listing=${listings[0]!.id}`);
+  expect(queryRepricerNote()).not.toBeNull();
 });
 
 test("a price that is set during a temporary price stays after it, and the page says so", async () => {
   const page = await openPage("/listings");
-  const { items } = await page.ask<RepricerDashboard>("GET /repricer/dashboard?limit=500&channel=amazon");
+  const { items } = await page.callService<RepricerDashboard>(
+    "GET /repricer/dashboard?limit=500&channel=amazon",
+  );
   const { sku, settings_id, current_price } = items.find(
     ({ enabled, mode }) => !enabled && mode === "automatic",
   )!;
-  const listed = async () => (await page.ask<ListingList>(`GET /listings?q=${sku}`)).items[0]!;
-  const { id, min_price, max_price } = await listed();
-  const told = () => panel().queryByText(/^The repricer has set a temporary price until Mar 12, 2026/);
+  const fetchListing = async () => (await page.callService<ListingList>(`GET /listings?q=${sku}`)).items[0]!;
+  const { id, min_price, max_price } = await fetchListing();
+  const queryTemporaryPriceNote = () =>
+    getPanel().queryByText(/^The repricer has set a temporary price until Mar 12, 2026/);
   await page.go(`/listings?listing=${id}`);
-  expect(told()).toBeNull();
-  await page.ask("PUT /repricer/automation", { enabled: true });
+  expect(queryTemporaryPriceNote()).toBeNull();
+  await page.callService("PUT /repricer/automation", { enabled: true });
   const sale = { price: (Number(current_price) * 0.8).toFixed(2), until: "2026-03-12T15:00:00Z" };
-  await page.ask(`POST /repricer/listings/${settings_id}/manual-price`, sale);
+  await page.callService(`POST /repricer/listings/${settings_id}/manual-price`, sale);
   page.cache.clear();
   await page.go("/calculator");
   await page.go(`/listings?listing=${id}`);
-  expect(told()).not.toBeNull();
+  expect(queryTemporaryPriceNote()).not.toBeNull();
 
   const price = (Number(current_price) * 0.9).toFixed(2);
-  await page.ask(`POST /listings/items/${id}/price`, { price, min_price, max_price });
+  await page.callService(`POST /listings/items/${id}/price`, { price, min_price, max_price });
   page.control.setTime("2026-03-13T15:00:00Z");
-  expect((await listed()).price).toBe(price);
+  expect((await fetchListing()).price).toBe(price);
 });
 
 test("an accepted price isn't sent again with a later limit, and a rejected one stays in its field", async () => {
   const page = await openPage("/listings");
   const { id } = await openListing(page);
   const type = (label: RegExp, value: string) =>
-    fireEvent.change(panel().getByLabelText(label), { target: { value } });
+    fireEvent.change(getPanel().getByLabelText(label), { target: { value } });
   page.control.flip({ amazon: ["refused", "accepted"] });
   type(/^Price/, "40.29");
   await press(page, "Change price on Amazon");
   await press(page, "Change price on Amazon");
-  await page.ask(`POST /listings/items/${id}/price`, { price: "41.29", validate_only: false });
+  await page.callService(`POST /listings/items/${id}/price`, { price: "41.29", validate_only: false });
   type(/^Minimum/, "1.23");
   await press(page, "Change price on Amazon");
-  const prices = page.sent("POST /listings/items/*").map(({ body }) => (body as { price: string }).price);
+  const prices = page
+    .getRequests("POST /listings/items/*")
+    .map(({ body }) => (body as { price: string }).price);
   expect(prices).toEqual(["40.29", "40.29", "41.29"]);
 });
 
 test("the panel stays open if Amazon rejects a deletion, and closes if Amazon accepts it", async () => {
   const page = await openPage("/listings");
   const { sku } = await openListing(page);
-  fireEvent.change(panel().getByLabelText(`Type ${sku} to confirm`), { target: { value: sku } });
+  fireEvent.change(getPanel().getByLabelText(`Type ${sku} to confirm`), { target: { value: sku } });
   page.control.flip({ amazon: ["refused", "accepted"] });
   await press(page, "Delete listing");
-  expect([page.toasts(), isPanelOpen()]).toEqual([["Amazon answered INVALID."], true]);
+  expect([page.getToasts(), isPanelOpen()]).toEqual([["Amazon answered INVALID."], true]);
   await press(page, "Delete listing");
-  expect([page.address(), isPanelOpen()]).toEqual(["/listings", false]);
+  expect([page.getAddress(), isPanelOpen()]).toEqual(["/listings", false]);
 });
 
 test("switching to another workspace closes the open listing", async () => {
   const page = await openPage("/listings");
   await openListing(page);
   act(() => chooseWorkspace(WORKSPACES.demo.id));
-  await page.settled();
+  await page.waitUntilSettled();
   page.main.getByRole("table");
   expect(isPanelOpen()).toBe(false);
 });
 
 test("links open a tab, a SKU and a submission, and deleting a draft asks first", async () => {
   const page = await openPage("/listings");
-  const [draft] = (await page.ask<SubmissionList>("GET /listings/submissions?status=draft")).items;
+  const [draft] = (await page.callService<SubmissionList>("GET /listings/submissions?status=draft")).items;
   await page.go(`/listings?tab=submissions&sku=${draft!.sku}&submission=${draft!.id}`);
   await press(page, "Delete draft");
-  expect(page.sent("DELETE *")).toEqual([]);
+  expect(page.getRequests("DELETE *")).toEqual([]);
   await press(page, "Delete draft");
   page.main.getByText("No submissions match");
   await page.user.click(screen.getByLabelText(`Show every SKU (now SKU ${draft!.sku})`));
-  expect(page.address()).toBe("/listings?tab=submissions");
+  expect(page.getAddress()).toBe("/listings?tab=submissions");
 });
 
 test("asks before submitting a draft with a price that is far too low", async () => {
   const page = await openPage("/listings");
   const asin = "B0SB000001";
-  const { price } = await page.ask<BuyBoxRecord>(`POST /listings/buy-box/${asin}/fetch`);
-  const draftAt = async (share: number) => {
+  const { price } = await page.callService<BuyBoxRecord>(`POST /listings/buy-box/${asin}/fetch`);
+  const submitDraftAtShare = async (share: number) => {
     const offer = { asin, price: (Number(price) * share).toFixed(2) };
-    const { id } = await page.ask<ListingSubmission>("POST /listings/drafts", offer);
+    const { id } = await page.callService<ListingSubmission>("POST /listings/drafts", offer);
     await page.go(`/listings?tab=submissions&submission=${id}`);
     await press(page, "Submit");
   };
-  await draftAt(0.1);
-  expect(page.sent("POST *")).toEqual([]);
+  await submitDraftAtShare(0.1);
+  expect(page.getRequests("POST *")).toEqual([]);
   await press(page, "Cancel", within(screen.getByRole("dialog")));
-  await draftAt(0.5);
-  expect(page.sent("POST */submit")).toHaveLength(1);
+  await submitDraftAtShare(0.5);
+  expect(page.getRequests("POST */submit")).toHaveLength(1);
   page.control.fault({ path: "/listings/buy-box/*", status: 503 });
-  await draftAt(0.6);
-  expect(page.sent("POST */submit")).toHaveLength(1);
+  await submitDraftAtShare(0.6);
+  expect(page.getRequests("POST */submit")).toHaveLength(1);
 });
 
 test("a draft can be deleted again if the first answer was lost", async () => {
   const page = await openPage("/listings");
-  const [draft] = (await page.ask<SubmissionList>("GET /listings/submissions?status=draft")).items;
+  const [draft] = (await page.callService<SubmissionList>("GET /listings/submissions?status=draft")).items;
   await page.go(`/listings?tab=submissions&sku=${draft!.sku}&submission=${draft!.id}`);
   await press(page, "Delete draft");
-  const deletion = page.hold("DELETE *");
+  const deletion = page.holdResponse("DELETE *");
   page.control.fault({ method: "GET", path: "/listings/submissions", status: 503 });
   await press(page, "Delete draft");
   await deletion.lose();
   await press(page, "Delete draft");
-  expect(page.toasts().at(-1)).toBe(`Draft ${draft!.sku} deleted.`);
+  expect(page.getToasts().at(-1)).toBe(`Draft ${draft!.sku} deleted.`);
 });
 
 test("goes back to the last page if the current one no longer exists", async () => {
   const page = await openPage("/listings?tab=submissions");
   await press(page, "Next", page.main);
-  const { sku } = (await page.ask<SubmissionList>("GET /listings/submissions")).items[0]!;
+  const { sku } = (await page.callService<SubmissionList>("GET /listings/submissions")).items[0]!;
   await page.go(`/listings?tab=submissions&sku=${sku}`);
   page.main.getAllByText(sku, { selector: "td *" });
-  expect(page.sent("GET /listings/submissions").at(-1)?.query).toMatchObject({ sku, offset: "0" });
+  expect(page.getRequests("GET /listings/submissions").at(-1)?.query).toMatchObject({ sku, offset: "0" });
 });

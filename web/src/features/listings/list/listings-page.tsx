@@ -2,15 +2,15 @@ import { Download, Plus, Upload } from "lucide-react";
 import { useState } from "react";
 import { toast } from "sonner";
 import type { ListingImport } from "#core/api/records/listings.ts";
-import { mayClose } from "#core/session/leaving.ts";
+import { confirmClose } from "#core/session/leaving.ts";
 import { formatDateTime, formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
 import { Age } from "#ui/display/relative-time.tsx";
 import { isSame } from "#ui/form/values.ts";
-import { type AddressForm, useAddressState } from "#ui/hooks/use-address-state.ts";
 import { useClosingPart } from "#ui/hooks/use-leave-guard.ts";
+import { type UrlFormat, useUrlState } from "#ui/hooks/use-url-state.ts";
 import { PlaneMark } from "#ui/product/data-plane.tsx";
 import { listingsMutations, useListingsMutation } from "../data/mutations.ts";
 import { DEMO_WORKSPACE_NOTICE, useIsDemoWorkspace, useListingPermissions } from "../data/permissions.ts";
@@ -24,9 +24,9 @@ const LISTINGS_PAGE_ABOUT =
 
 type View = { tab: string } & Record<"listing" | "submission" | "sku", string | null>;
 
-const FIRST_VIEW: View = { tab: "listings", listing: null, submission: null, sku: null };
+const INITIAL_VIEW: View = { tab: "listings", listing: null, submission: null, sku: null };
 
-const ADDRESS: AddressForm<View> = {
+const URL_FORMAT: UrlFormat<View> = {
   read: (query) => ({
     tab: query.get("tab") === "submissions" ? "submissions" : "listings",
     listing: query.get("listing") || null,
@@ -36,9 +36,9 @@ const ADDRESS: AddressForm<View> = {
   write: (view) => ({ ...view, tab: view.tab === "submissions" && view.tab }),
 };
 
-function tellImport({ items, created, updated, removed, complete, message }: ListingImport): void {
-  const count = (number = 0) => formatInteger(number);
-  const text = `Imported ${count(items)} listings: ${count(created)} new, ${count(updated)} updated, ${count(removed)} removed.`;
+function showImportResult({ items, created, updated, removed, complete, message }: ListingImport): void {
+  const formatNumber = (number = 0) => formatInteger(number);
+  const text = `Imported ${formatNumber(items)} listings: ${formatNumber(created)} new, ${formatNumber(updated)} updated, ${formatNumber(removed)} removed.`;
   if (complete) toast.success(text);
   else toast(`${text} ${message ?? ""}`.trim());
 }
@@ -46,16 +46,17 @@ function tellImport({ items, created, updated, removed, complete, message }: Lis
 export function ListingsPage() {
   const { canDraft } = useListingPermissions();
   const isDemo = useIsDemoWorkspace();
-  const [view, change] = useAddressState(FIRST_VIEW, ADDRESS);
+  const [view, changeView] = useUrlState(INITIAL_VIEW, URL_FORMAT);
   const [lastImport, setLastImport] = useState<ListingImport | null>();
-  const importing = useListingsMutation(listingsMutations.importListings, {
+  const importMutation = useListingsMutation(listingsMutations.importListings, {
     key: ["listings", "import"],
-    fallback: "Import failed",
-    onSuccess: tellImport,
+    fallbackMessage: "Import failed",
+    onSuccess: showImportResult,
   });
   /** Closing the details discards a typed price, so this asks the user first. */
-  const details = useClosingPart((query) => !isSame(ADDRESS.read(query), view));
-  const showTab = async (tab: string) => (await mayClose(details)) && change({ ...FIRST_VIEW, tab });
+  const details = useClosingPart((query) => !isSame(URL_FORMAT.read(query), view));
+  const showTab = async (tab: string) =>
+    (await confirmClose(details)) && changeView({ ...INITIAL_VIEW, tab });
 
   return (
     <Tabs value={view.tab} onValueChange={showTab} className="block">
@@ -67,13 +68,13 @@ export function ListingsPage() {
             {canDraft && (
               <Button
                 variant="ghost"
-                disabled={importing.pending || isDemo}
-                loading={importing.pending}
+                disabled={importMutation.pending || isDemo}
+                loading={importMutation.pending}
                 title={isDemo ? DEMO_WORKSPACE_NOTICE : undefined}
-                onClick={() => importing.run(undefined)}
+                onClick={() => importMutation.run(undefined)}
               >
                 <Download aria-hidden="true" />
-                {importing.pending ? "Importing… this can take a while" : "Import my listings"}
+                {importMutation.pending ? "Importing… this can take a while" : "Import my listings"}
               </Button>
             )}
             <LinkButton href="/listings/bulk" variant="ghost">
@@ -94,28 +95,30 @@ export function ListingsPage() {
               <TabsTrigger value="listings">Listings</TabsTrigger>
               <TabsTrigger value="submissions">Submissions</TabsTrigger>
             </TabsList>
-            {view.tab === "listings" && lastImport !== undefined && <LastImportLine last={lastImport} />}
+            {view.tab === "listings" && lastImport !== undefined && (
+              <LastImportLine lastImport={lastImport} />
+            )}
           </div>
         }
       >
         <div className="grid gap-3">
-          <ListingErrorAlert error={importing.error} />
+          <ListingErrorAlert error={importMutation.error} />
           {!canDraft && <ListingRoleNotice />}
           <TabsContent value="listings">
             <ListingsTab
               details={details}
-              chosenId={view.listing}
-              onChoose={(listing) => change({ listing })}
-              onLastImport={setLastImport}
+              selectedId={view.listing}
+              onSelect={(listing) => changeView({ listing })}
+              onLastImportChange={setLastImport}
             />
           </TabsContent>
           <TabsContent value="submissions">
             <SubmissionsTab
               details={details}
-              chosenId={view.submission}
-              onChoose={(submission) => change({ submission })}
+              selectedId={view.submission}
+              onSelect={(submission) => changeView({ submission })}
               sku={view.sku}
-              onEverySku={() => change({ sku: null })}
+              onShowAllSkus={() => changeView({ sku: null })}
             />
           </TabsContent>
         </div>
@@ -124,16 +127,18 @@ export function ListingsPage() {
   );
 }
 
-const LastImportLine = ({ last }: { last: ListingImport | null }) => (
-  <Note title={last?.message ?? undefined} className="relative flex items-center gap-1.5">
+const LastImportLine = ({ lastImport }: { lastImport: ListingImport | null }) => (
+  <Note title={lastImport?.message ?? undefined} className="relative flex items-center gap-1.5">
     <PlaneMark plane="amazon" />
-    {last ? (
+    {lastImport ? (
       <span>
-        Last import <Age at={last.finished_at} fallback="at an unknown time" />:{" "}
-        {formatInteger(last.items) ?? "an unknown number of"} listings
-        {!last.complete && ", incomplete"}
-        {last.message && `. ${last.message}`}
-        {last.finished_at && <span className="sr-only"> ({formatDateTime(last.finished_at)})</span>}
+        Last import <Age timestamp={lastImport.finished_at} fallback="at an unknown time" />:{" "}
+        {formatInteger(lastImport.items) ?? "an unknown number of"} listings
+        {!lastImport.complete && ", incomplete"}
+        {lastImport.message && `. ${lastImport.message}`}
+        {lastImport.finished_at && (
+          <span className="sr-only"> ({formatDateTime(lastImport.finished_at)})</span>
+        )}
       </span>
     ) : (
       "Not imported yet. Import my listings reads every listing in your Amazon seller account."

@@ -6,47 +6,47 @@ export type FieldName = keyof OfferDraft;
 export interface FormState {
   form: OfferDraft;
   /** The fields whose errors are shown. */
-  revealed: readonly FieldName[] | "all";
+  revealedFields: readonly FieldName[] | "all";
   /** The last complete ASIN. Values that were filled in automatically belong to it. */
   asin: string | null;
-  isTypeFilledIn: boolean;
+  isTypeAutofilled: boolean;
 }
 
-export type FormEvent =
+export type OfferFormEvent =
   | { type: "typed"; patch: Partial<OfferDraft> }
   /** Fills in what Amazon or the catalog has for this ASIN. */
   | { type: "filled"; patch: Partial<OfferDraft>; asin: string }
   | { type: "resumed"; form: OfferDraft }
   | { type: "revealed"; fields?: readonly FieldName[] };
 
-export const startForm = (asin?: string): FormState => ({
+export const createFormState = (asin?: string): FormState => ({
   form: emptyOfferDraft(asin),
-  revealed: [],
+  revealedFields: [],
   asin: normalizeAsin(asin),
-  isTypeFilledIn: false,
+  isTypeAutofilled: false,
 });
 
-const TYPED_PRICE = { price_source: "manual", price_observed_at: null } as const;
+const MANUAL_PRICE = { price_source: "manual", price_observed_at: null } as const;
 
-export function nextForm(state: FormState, event: FormEvent): FormState {
+export function formReducer(state: FormState, event: OfferFormEvent): FormState {
   if (event.type === "revealed") {
-    const { revealed } = state;
+    const { revealedFields } = state;
     return {
       ...state,
-      revealed: event.fields && revealed !== "all" ? [...revealed, ...event.fields] : "all",
+      revealedFields: event.fields && revealedFields !== "all" ? [...revealedFields, ...event.fields] : "all",
     };
   }
-  if (event.type === "resumed") return { ...startForm(event.form.asin), form: event.form };
+  if (event.type === "resumed") return { ...createFormState(event.form.asin), form: event.form };
   const { patch } = event;
-  const isFilled = event.type === "filled";
-  if (isFilled && event.asin !== normalizeAsin(state.form.asin)) return state;
+  const isAutofill = event.type === "filled";
+  if (isAutofill && event.asin !== normalizeAsin(state.form.asin)) return state;
 
-  const form = { ...state.form, ...patch, ...(!isFilled && "price" in patch && TYPED_PRICE) };
-  const isTypeFilledIn = "product_type" in patch ? isFilled : state.isTypeFilledIn;
+  const form = { ...state.form, ...patch, ...(!isAutofill && "price" in patch && MANUAL_PRICE) };
+  const isTypeAutofilled = "product_type" in patch ? isAutofill : state.isTypeAutofilled;
   const asin = normalizeAsin(form.asin) ?? state.asin;
-  if (asin === state.asin) return { ...state, form, isTypeFilledIn };
+  if (asin === state.asin) return { ...state, form, isTypeAutofilled };
 
-  if (form.price_source !== "manual") Object.assign(form, TYPED_PRICE, { price: "" });
-  if (isTypeFilledIn) form.product_type = "";
-  return { ...state, form, asin, isTypeFilledIn: false };
+  if (form.price_source !== "manual") Object.assign(form, MANUAL_PRICE, { price: "" });
+  if (isTypeAutofilled) form.product_type = "";
+  return { ...state, form, asin, isTypeAutofilled: false };
 }

@@ -5,8 +5,8 @@ import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Panel } from "#ui/page/panel.tsx";
-import { createdSkuReturnPath, safeReturnPath, submissionLink } from "../listing-links.ts";
-import { Working } from "../parts/notices.tsx";
+import { createdSkuReturnPath, getSubmissionUrl, safeReturnPath } from "../listing-links.ts";
+import { ProgressMessage } from "../parts/notices.tsx";
 import { ListingsPageFrame } from "../parts/page-frame.tsx";
 import { isOfferAccepted } from "./lifecycle.ts";
 import { OfferActionBar } from "./offer-action-bar.tsx";
@@ -16,14 +16,14 @@ import { type OfferFlow, useOfferDraft } from "./use-offer-draft.ts";
 
 const PAGE = byLayout(
   {
-    about:
+    description:
       "Offer an existing Amazon product, FBA or FBM. Opening this page reads stored data only; Amazon is contacted only when you look something up, validate or submit.",
-    leavesFromHeader: true,
+    hasHeaderBackLink: true,
   },
   {
-    about:
+    description:
       "Offer an existing Amazon product under your seller account, on one form: the product and its type, your price and terms, the SKU. Nothing reaches Amazon until you validate or submit.",
-    leavesFromHeader: false,
+    hasHeaderBackLink: false,
   },
 );
 
@@ -32,18 +32,18 @@ export function NewOfferPage() {
   const asin = query.get("asin") ?? "";
   const returnPath = safeReturnPath(query.get("return"));
   // Counts the forms on this page, because only the first one uses the ASIN from the URL.
-  const [round, setRound] = useState(0);
+  const [formNumber, setFormNumber] = useState(0);
   return (
     <ListingsPageFrame
       title="New offer"
       description={
         returnPath
           ? "Create the offer and you'll return to your shipment with the new SKU added."
-          : PAGE.about
+          : PAGE.description
       }
       actions={
         returnPath &&
-        PAGE.leavesFromHeader && (
+        PAGE.hasHeaderBackLink && (
           <LinkButton href={returnPath}>
             <ArrowLeft aria-hidden="true" />
             Back without creating
@@ -52,10 +52,10 @@ export function NewOfferPage() {
       }
     >
       <NewOffer
-        key={`${round} ${asin}`}
-        asin={round === 0 ? asin : ""}
+        key={`${formNumber} ${asin}`}
+        asin={formNumber === 0 ? asin : ""}
         returnPath={returnPath}
-        onAnother={() => setRound(round + 1)}
+        onCreateAnother={() => setFormNumber(formNumber + 1)}
       />
     </ListingsPageFrame>
   );
@@ -64,66 +64,69 @@ export function NewOfferPage() {
 interface NewOfferProps {
   asin: string;
   returnPath: string | null;
-  onAnother: () => void;
+  onCreateAnother: () => void;
 }
 
-function NewOffer({ asin, returnPath, onAnother }: NewOfferProps) {
+function NewOffer({ asin, returnPath, onCreateAnother }: NewOfferProps) {
   const navigate = useAppNavigate();
   const [isReturning, setReturning] = useState(false);
   const flow = useOfferDraft({
     asin,
-    onAccepted(sub) {
+    onAccepted(submission) {
       if (!returnPath) return;
       setReturning(true);
-      navigate(createdSkuReturnPath(returnPath, sub.sku, sub.asin));
+      navigate(createdSkuReturnPath(returnPath, submission.sku, submission.asin));
     },
   });
   return (
-    <Stage
+    <OfferView
       flow={flow}
       returnPath={returnPath}
-      returning={isReturning && <Working>Returning to your shipment…</Working>}
-      onAnother={onAnother}
+      returningMessage={isReturning && <ProgressMessage>Returning to your shipment…</ProgressMessage>}
+      onCreateAnother={onCreateAnother}
     />
   );
 }
 
-interface StageProps extends Omit<NewOfferProps, "asin"> {
+interface OfferViewProps extends Omit<NewOfferProps, "asin"> {
   flow: OfferFlow;
-  returning: ReactNode;
+  returningMessage: ReactNode;
 }
 
 /** After an offer is accepted, the form stays, but without its buttons. */
-function SleekStage({ flow, returnPath, returning }: StageProps) {
-  const accepted = isOfferAccepted(flow.result) && flow.result.sub;
-  const back = accepted && returnPath && (
-    <LinkButton variant="secondary" href={createdSkuReturnPath(returnPath, accepted.sku, accepted.asin)}>
+function SleekOfferView({ flow, returnPath, returningMessage }: OfferViewProps) {
+  const acceptedSubmission = isOfferAccepted(flow.result) && flow.result.submission;
+  const backLink = acceptedSubmission && returnPath && (
+    <LinkButton
+      variant="secondary"
+      href={createdSkuReturnPath(returnPath, acceptedSubmission.sku, acceptedSubmission.asin)}
+    >
       Back to your shipment
     </LinkButton>
   );
   return (
-    <OfferForm flow={flow} actions={!accepted && <OfferActionBar flow={flow} />}>
-      <OfferAnswerView flow={flow} after={back} />
-      {returning}
+    <OfferForm flow={flow} actions={!acceptedSubmission && <OfferActionBar flow={flow} />}>
+      <OfferAnswerView flow={flow} after={backLink} />
+      {returningMessage}
     </OfferForm>
   );
 }
 
 /** After an offer is accepted, the result replaces the form. */
-function AuraStage({ flow, returnPath, returning, onAnother }: StageProps) {
+function AuraOfferView({ flow, returnPath, returningMessage, onCreateAnother }: OfferViewProps) {
   const navigate = useAppNavigate();
   if (isOfferAccepted(flow.result)) {
-    const onward = (
+    const nextLinks = (
       <>
-        <LinkButton href={submissionLink(flow.result.sub.id)}>View in Submissions</LinkButton>
-        <Button variant="plain" onClick={onAnother}>
+        <LinkButton href={getSubmissionUrl(flow.result.submission.id)}>View in Submissions</LinkButton>
+        <Button variant="plain" onClick={onCreateAnother}>
           Create another offer
         </Button>
       </>
     );
     return (
       <Panel className="max-w-180 p-panel">
-        <OfferAnswerView flow={flow} after={returning || onward} />
+        <OfferAnswerView flow={flow} after={returningMessage || nextLinks} />
       </Panel>
     );
   }
@@ -142,4 +145,4 @@ function AuraStage({ flow, returnPath, returning, onAnother }: StageProps) {
   );
 }
 
-const Stage = byLayout(SleekStage, AuraStage);
+const OfferView = byLayout(SleekOfferView, AuraOfferView);

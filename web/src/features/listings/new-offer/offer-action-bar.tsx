@@ -10,13 +10,17 @@ import type { OfferFlow } from "./use-offer-draft.ts";
 const DEMO_DRAFTS_ONLY_NOTICE =
   "Amazon actions need your own seller account: a Demo Workspace can save drafts only";
 
-const WORDS = byLayout<{ fix: (messages: string[]) => string; viewer?: string; analyst?: string }>(
-  { fix: (messages) => `Fix the highlighted fields first: ${messages.join(" ")}` },
+const TEXTS = byLayout<{
+  getErrorMessage: (messages: string[]) => string;
+  viewerNotice?: string;
+  analystNotice?: string;
+}>(
+  { getErrorMessage: (messages) => `Fix the highlighted fields first: ${messages.join(" ")}` },
   {
-    fix: () => "Fix the highlighted fields first.",
-    viewer:
+    getErrorMessage: () => "Fix the highlighted fields first.",
+    viewerNotice:
       "You can read listings with the viewer role, but not create offers. Ask an analyst to prepare one or an admin to submit it.",
-    analyst:
+    analystNotice:
       "Submitting to Amazon needs an admin or owner. Save a draft or validate it with Amazon; an admin submits it from Submissions.",
   },
 );
@@ -24,11 +28,11 @@ const WORDS = byLayout<{ fix: (messages: string[]) => string; viewer?: string; a
 export function OfferActionBar({ flow }: { flow: OfferFlow }) {
   const { canDraft, canSubmit } = useListingPermissions();
   const isDemo = useIsDemoWorkspace();
-  if (!canDraft) return <ListingRoleNotice>{WORDS.viewer}</ListingRoleNotice>;
+  if (!canDraft) return <ListingRoleNotice>{TEXTS.viewerNotice}</ListingRoleNotice>;
 
   const { busy, draftId, unknownId } = flow;
   const messages = Object.values(flow.shown);
-  const step = (mode: OfferMode) => {
+  const getButtonProps = (mode: OfferMode) => {
     const isBlocked = isDemo && mode !== "draft";
     return {
       disabled: busy !== null || isBlocked,
@@ -47,16 +51,16 @@ export function OfferActionBar({ flow }: { flow: OfferFlow }) {
             Draft saved
           </span>
         ) : (
-          <Button {...step("draft")}>{draftId ? "Save changes" : "Save draft"}</Button>
+          <Button {...getButtonProps("draft")}>{draftId ? "Save changes" : "Save draft"}</Button>
         )}
-        <Button variant="amazon" {...step("validate")} className="@5xl/main:grow">
+        <Button variant="amazon" {...getButtonProps("validate")} className="@5xl/main:grow">
           Validate with Amazon
         </Button>
         {unknownId ? (
           <Button
             key="check"
             variant="primary"
-            {...step("submit")}
+            {...getButtonProps("submit")}
             title={undefined}
             onClick={flow.check}
             className="@5xl/main:w-full"
@@ -65,16 +69,16 @@ export function OfferActionBar({ flow }: { flow: OfferFlow }) {
           </Button>
         ) : (
           canSubmit && (
-            <Button variant="primary" {...step("submit")} className="@5xl/main:w-full">
+            <Button variant="primary" {...getButtonProps("submit")} className="@5xl/main:w-full">
               Submit to Amazon
             </Button>
           )
         )}
       </ButtonRow>
-      {flow.question}
+      {flow.confirmDialog}
       {messages.length > 0 && (
         <Note role="alert" className="text-negative">
-          {WORDS.fix(messages)}
+          {TEXTS.getErrorMessage(messages)}
         </Note>
       )}
       {unknownId && (
@@ -93,7 +97,7 @@ export function OfferActionBar({ flow }: { flow: OfferFlow }) {
         Validating asks Amazon to check the offer: nothing changes at Amazon. Each click is one request, and
         Zanquill never retries one.
       </Note>
-      {!canSubmit && <ListingRoleNotice need="admin">{WORDS.analyst}</ListingRoleNotice>}
+      {!canSubmit && <ListingRoleNotice requiredRole="admin">{TEXTS.analystNotice}</ListingRoleNotice>}
     </div>
   );
 }

@@ -7,77 +7,78 @@ import { TextLink } from "#ui/controls/text-link.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Callout, CalloutDescription, CalloutTitle } from "#ui/status/callout.tsx";
-import { codeWords } from "../amazon-names.ts";
+import { toLowercaseWords } from "../amazon-names.ts";
 import { useListingPermissions } from "../data/permissions.ts";
-import { submissionLink } from "../listing-links.ts";
+import { getSubmissionUrl } from "../listing-links.ts";
 import { AmazonStatusBadge, BadgeRow, SubmissionStatusBadge } from "../parts/badges.tsx";
+import { humanizeCode, RESPONSE_LOST_MESSAGE } from "../parts/format.ts";
 import { AmazonIssueList } from "../parts/issue-list.tsx";
 import { ListingErrorAlert } from "../parts/notices.tsx";
 import { ButtonRow } from "../parts/page-frame.tsx";
 import { isAccepted, issuesOrPreview } from "../parts/statuses.ts";
-import { ANSWER_LOST, humanizeCode } from "../parts/words.ts";
 import type { OfferMode } from "./lifecycle.ts";
 import type { OfferFlow } from "./use-offer-draft.ts";
 
-interface AnswerProps {
+interface ResultProps {
   /** The submission as returned by the step. */
-  answered: ListingSubmission;
+  originalSubmission: ListingSubmission;
   /** The submission as of the latest check. */
-  sub: ListingSubmission;
+  submission: ListingSubmission;
   checkButton: ReactNode;
   checkError: unknown;
   after: ReactNode;
 }
 
-type Views = Record<OfferMode, (props: AnswerProps) => ReactNode> & {
-  checked: (sub: ListingSubmission) => string;
+type ResultViews = Record<OfferMode, (props: ResultProps) => ReactNode> & {
+  getCheckedMessage: (submission: ListingSubmission) => string;
 };
 
-const PreviewIssues = ({ sub }: { sub: ListingSubmission }) => (
-  <AmazonIssueList issues={sub.preview_issues} empty="Amazon reported no issues for this offer." />
+const PreviewIssues = ({ submission }: { submission: ListingSubmission }) => (
+  <AmazonIssueList issues={submission.preview_issues} empty="Amazon reported no issues for this offer." />
 );
 
-const Statuses = ({ sub, children }: { sub: ListingSubmission; children: ReactNode }) => (
+const StatusBadges = ({ submission, children }: { submission: ListingSubmission; children: ReactNode }) => (
   <BadgeRow>
-    {children} <AmazonStatusBadge value={sub.amazon_status} /> <SubmissionStatusBadge status={sub.status} />
+    {children} <AmazonStatusBadge value={submission.amazon_status} />{" "}
+    <SubmissionStatusBadge status={submission.status} />
   </BadgeRow>
 );
 
-const SLEEK: Views = {
-  checked: ({ status }) => `Status: ${codeWords(status)}.`,
-  draft: ({ sub }) => (
+const SLEEK_VIEWS: ResultViews = {
+  getCheckedMessage: ({ status }) => `Status: ${toLowercaseWords(status)}.`,
+  draft: ({ submission }) => (
     <p>
-      <StatusText tone="pass">Saved as draft {sub.sku}.</StatusText> Nothing was sent to Amazon.{" "}
-      <TextLink href={submissionLink(sub.id)}>Open the draft</TextLink>
+      <StatusText tone="pass">Saved as draft {submission.sku}.</StatusText> Nothing was sent to Amazon.{" "}
+      <TextLink href={getSubmissionUrl(submission.id)}>Open the draft</TextLink>
     </p>
   ),
-  validate: ({ sub }) => (
+  validate: ({ submission }) => (
     <>
       <BadgeRow className="text-ink">
-        Validation <AmazonStatusBadge value={sub.preview_status} preview />
+        Validation <AmazonStatusBadge value={submission.preview_status} isPreview />
       </BadgeRow>
-      <p>Nothing changed at Amazon. The draft {sub.sku} is kept for the submit.</p>
-      <PreviewIssues sub={sub} />
+      <p>Nothing changed at Amazon. The draft {submission.sku} is kept for the submit.</p>
+      <PreviewIssues submission={submission} />
     </>
   ),
-  submit: ({ sub, checkButton, checkError, after }) => {
-    const accepted = isAccepted(sub);
+  submit: ({ submission, checkButton, checkError, after }) => {
+    const wasAccepted = isAccepted(submission);
     return (
       <>
-        <Statuses sub={sub}>
-          <StatusText tone={accepted ? "pass" : "fail"}>
-            {accepted ? `Amazon accepted ${sub.sku}.` : `Amazon didn't accept ${sub.sku}.`}
+        <StatusBadges submission={submission}>
+          <StatusText tone={wasAccepted ? "pass" : "fail"}>
+            {wasAccepted ? `Amazon accepted ${submission.sku}.` : `Amazon didn't accept ${submission.sku}.`}
           </StatusText>
-        </Statuses>
-        {accepted && (
+        </StatusBadges>
+        {wasAccepted && (
           <p>
             Amazon processes new offers in the background, usually within minutes. Check status to read its
             result.
           </p>
         )}
-        <AmazonIssueList issues={issuesOrPreview(sub)} empty="No issues reported." />
+        <AmazonIssueList issues={issuesOrPreview(submission)} empty="No issues reported." />
         <ButtonRow>
-          {accepted && checkButton}
+          {wasAccepted && checkButton}
           <LinkButton href="/listings">Go to listings</LinkButton>
           {after}
         </ButtonRow>
@@ -87,19 +88,19 @@ const SLEEK: Views = {
   },
 };
 
-const AURA: Views = {
-  checked: ({ sku, status }) => `Amazon's status for ${sku}: ${humanizeCode(status)}.`,
-  draft: ({ sub }) => (
+const AURA_VIEWS: ResultViews = {
+  getCheckedMessage: ({ sku, status }) => `Amazon's status for ${sku}: ${humanizeCode(status)}.`,
+  draft: ({ submission }) => (
     <Callout variant="up" role="note">
-      <CalloutTitle>Draft saved: SKU {sub.sku}</CalloutTitle>
+      <CalloutTitle>Draft saved: SKU {submission.sku}</CalloutTitle>
       <CalloutDescription>
         Nothing was sent to Amazon. Validating or submitting from here updates this draft; an admin can also
         send it from Submissions.
       </CalloutDescription>
     </Callout>
   ),
-  validate: ({ sub }) => {
-    const isValid = sub.preview_status === "VALID";
+  validate: ({ submission }) => {
+    const isValid = submission.preview_status === "VALID";
     return (
       <>
         <Callout variant={isValid ? "up" : "caution"} role="note">
@@ -107,30 +108,30 @@ const AURA: Views = {
             <CalloutTitle>
               {isValid ? "Amazon validated this offer" : "Amazon found problems with this offer"}
             </CalloutTitle>
-            <AmazonStatusBadge value={sub.preview_status} preview />
+            <AmazonStatusBadge value={submission.preview_status} isPreview />
           </BadgeRow>
           <CalloutDescription>
-            A validation preview changes nothing at Amazon. The draft {sub.sku} is kept for the submit.
+            A validation preview changes nothing at Amazon. The draft {submission.sku} is kept for the submit.
           </CalloutDescription>
         </Callout>
-        <PreviewIssues sub={sub} />
+        <PreviewIssues submission={submission} />
       </>
     );
   },
-  submit: ({ answered, sub, checkButton, checkError, after }) =>
-    isAccepted(answered) ? (
+  submit: ({ originalSubmission, submission, checkButton, checkError, after }) =>
+    isAccepted(originalSubmission) ? (
       <>
         <BadgeRow className="justify-between">
           <StatusText as="h2" tone="pass" className="font-semibold text-section">
             Amazon accepted the offer
           </StatusText>
-          <SubmissionStatusBadge status={sub.status} />
+          <SubmissionStatusBadge status={submission.status} />
         </BadgeRow>
         <p>
-          SKU {sub.sku} on {sub.asin}. Amazon is processing it; the listing usually shows up within 15
-          minutes. Check status to read Amazon's current state.
+          SKU {submission.sku} on {submission.asin}. Amazon is processing it; the listing usually shows up
+          within 15 minutes. Check status to read Amazon's current state.
         </p>
-        {sub.issues.length > 0 && <AmazonIssueList issues={sub.issues} />}
+        {submission.issues.length > 0 && <AmazonIssueList issues={submission.issues} />}
         <ListingErrorAlert error={checkError} />
         <ButtonRow>
           {checkButton}
@@ -140,24 +141,24 @@ const AURA: Views = {
     ) : (
       <>
         <Callout variant="caution" role="note">
-          <Statuses sub={sub}>
+          <StatusBadges submission={submission}>
             <CalloutTitle>Amazon didn't accept the offer</CalloutTitle>
-          </Statuses>
+          </StatusBadges>
         </Callout>
         <AmazonIssueList
-          issues={sub.issues}
+          issues={submission.issues}
           empty="Amazon gave no issues. Check the submission for details."
         />
       </>
     ),
 };
 
-const VIEWS = byLayout(SLEEK, AURA);
+const VIEWS = byLayout(SLEEK_VIEWS, AURA_VIEWS);
 
-const LostAnswer = ({ sub }: AnswerProps) => (
+const LostResponseNotice = ({ submission }: ResultProps) => (
   <Callout variant="caution" role="note">
-    <SubmissionStatusBadge status={sub.status} />
-    <CalloutDescription>{ANSWER_LOST}</CalloutDescription>
+    <SubmissionStatusBadge status={submission.status} />
+    <CalloutDescription>{RESPONSE_LOST_MESSAGE}</CalloutDescription>
   </Callout>
 );
 
@@ -170,16 +171,16 @@ export function OfferAnswerView({
   after?: ReactNode;
 }) {
   const { canDraft } = useListingPermissions();
-  const [checked, setChecked] = useState<ListingSubmission | null>(null);
+  const [checkedSubmission, setCheckedSubmission] = useState<ListingSubmission | null>(null);
   if (error || !result) return <ListingErrorAlert error={error} />;
 
-  const sub = checked?.id === result.sub.id ? checked : result.sub;
-  const View = result.sub.status === "unknown" ? LostAnswer : VIEWS[result.mode];
+  const submission = checkedSubmission?.id === result.submission.id ? checkedSubmission : result.submission;
+  const View = result.submission.status === "unknown" ? LostResponseNotice : VIEWS[result.mode];
   const check = () =>
-    checkStatus.run(sub.id, {
-      onSuccess(answer) {
-        setChecked(answer);
-        toast.success(VIEWS.checked(answer));
+    checkStatus.run(submission.id, {
+      onSuccess(response) {
+        setCheckedSubmission(response);
+        toast.success(VIEWS.getCheckedMessage(response));
       },
     });
   const checkButton = canDraft && (
@@ -191,8 +192,8 @@ export function OfferAnswerView({
   return (
     <div role="status" className="grid gap-3 text-copy text-ink-2">
       <View
-        answered={result.sub}
-        sub={sub}
+        originalSubmission={result.submission}
+        submission={submission}
         checkButton={checkButton}
         checkError={checkStatus.error}
         after={after}

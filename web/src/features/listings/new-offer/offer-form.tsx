@@ -3,7 +3,7 @@ import { Disclosure } from "#ui/controls/disclosure.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { StickyColumn } from "#ui/page/sticky-column.tsx";
-import { floatingFootBar } from "#ui/page/window-foot.ts";
+import { floatingFootBarRef } from "#ui/page/window-foot.ts";
 import { OfferSummary } from "./offer-summary.tsx";
 import { OfferAsinSection } from "./sections/asin-section.tsx";
 import { ProductTypeSection } from "./sections/product-type-section.tsx";
@@ -19,10 +19,10 @@ interface OfferFormProps {
 }
 
 /** Scrolls to Amazon's response, which appears below the form. */
-const bringIntoView = (panel: HTMLElement | null) => panel?.scrollIntoView({ block: "nearest" });
+const scrollToPanel = (panel: HTMLElement | null) => panel?.scrollIntoView({ block: "nearest" });
 
 export function OfferForm({ flow, actions, children }: OfferFormProps) {
-  const type = flow.form.product_type;
+  const productType = flow.form.product_type;
   return (
     <div className="flex flex-col gap-4 @5xl/main:grid @5xl/main:grid-cols-[minmax(0,45rem)_minmax(18rem,22rem)]">
       <div className="grid content-start gap-4">
@@ -32,7 +32,7 @@ export function OfferForm({ flow, actions, children }: OfferFormProps) {
         >
           <OfferAsinSection flow={flow} />
           <Disclosure
-            summary={`Product type${type ? `: ${type}` : " (most offers can leave it blank)"}`}
+            summary={`Product type${productType ? `: ${productType}` : " (most offers can leave it blank)"}`}
             className="mt-4 border-rule border-t pt-4"
           >
             <ProductTypeSection flow={flow} />
@@ -48,7 +48,7 @@ export function OfferForm({ flow, actions, children }: OfferFormProps) {
           <OfferSkuSection flow={flow} />
         </Panel>
         {Boolean(flow.result || flow.error) && (
-          <div ref={bringIntoView} className="scroll-mb-(--foot-occupied)">
+          <div ref={scrollToPanel} className="scroll-mb-(--foot-occupied)">
             <Panel title="Amazon's answer" description="What Amazon answered to what you sent.">
               {children}
             </Panel>
@@ -58,7 +58,7 @@ export function OfferForm({ flow, actions, children }: OfferFormProps) {
       <StickyColumn className="@max-5xl/main:contents">
         {/* In a wide window, this element has no box, so it takes up no space at the bottom. */}
         <div
-          ref={floatingFootBar}
+          ref={floatingFootBarRef}
           className={mergeClasses("sticky z-10 @5xl/main:contents", !actions && "hidden")}
         >
           <aside

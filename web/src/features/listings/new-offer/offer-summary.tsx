@@ -1,11 +1,17 @@
-import { dotted } from "#shared/format.ts";
+import { joinWithDots } from "#shared/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { useCurrency } from "#ui/money/money-currency.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { buildOfferPayload, type OfferDraft } from "../offer-draft.ts";
 import { conditionLabel } from "../offer-terms.ts";
 import { type Fact, ListingFactsList } from "../parts/facts.tsx";
-import { FULFILLMENT_LABELS, humanizeCodes, limitsText, optionalMoney, prepText } from "../parts/words.ts";
+import {
+  FULFILLMENT_LABELS,
+  formatLimits,
+  formatOptionalMoney,
+  formatPrep,
+  humanizeCodes,
+} from "../parts/format.ts";
 import type { OfferFlow } from "./use-offer-draft.ts";
 
 const NO_SKU = "Made from your SKU format when saved";
@@ -16,43 +22,46 @@ const PRICE_SOURCES = {
   buy_box_fetched: "Buy Box (fetched)",
 };
 
-const limitRows = (form: OfferDraft, currency?: string | null): Fact[] => [
-  ["Min / max", limitsText({ ...form, currency })],
-  ["MAP", optionalMoney(form.map_price, currency)],
+const getLimitRows = (form: OfferDraft, currency?: string | null): Fact[] => [
+  ["Min / max", formatLimits({ ...form, currency })],
+  ["MAP", formatOptionalMoney(form.map_price, currency)],
 ];
 
-function sentRows(form: OfferDraft, currency?: string | null): Fact[] {
-  const body = buildOfferPayload(form);
-  const shipping: Fact[] =
-    body.fulfillment === "FBM"
+function getPayloadRows(form: OfferDraft, currency?: string | null): Fact[] {
+  const payload = buildOfferPayload(form);
+  const shippingRows: Fact[] =
+    payload.fulfillment === "FBM"
       ? [
-          ["Quantity", form.quantity.trim() && Number.isFinite(body.quantity) ? body.quantity : null],
-          ["Handling time", body.handling_time_days ? `${body.handling_time_days} days` : null],
-          ["Shipping template", body.merchant_shipping_group],
+          ["Quantity", form.quantity.trim() && Number.isFinite(payload.quantity) ? payload.quantity : null],
+          ["Handling time", payload.handling_time_days ? `${payload.handling_time_days} days` : null],
+          ["Shipping template", payload.merchant_shipping_group],
         ]
       : [
-          ["FBA prep", prepText(body.prep_category, [])],
-          ["Prep types", humanizeCodes(body.prep_types)],
+          ["FBA prep", formatPrep(payload.prep_category, [])],
+          ["Prep types", humanizeCodes(payload.prep_types)],
         ];
   return [
-    ["ASIN", body.asin],
-    ["SKU", body.sku ?? NO_SKU],
-    ["Product type", body.product_type ?? NO_TYPE],
-    ["Condition", conditionLabel(body.condition)],
-    ["Fulfillment", FULFILLMENT_LABELS[body.fulfillment]],
-    ["Price", dotted(optionalMoney(body.price, currency), PRICE_SOURCES[body.price_source])],
-    ...limitRows(form, currency),
-    ...shipping,
-    ["Condition note", body.condition_note],
-    ["Unit cost", optionalMoney(body.cost, currency)],
-    ["Supplier", body.supplier],
+    ["ASIN", payload.asin],
+    ["SKU", payload.sku ?? NO_SKU],
+    ["Product type", payload.product_type ?? NO_TYPE],
+    ["Condition", conditionLabel(payload.condition)],
+    ["Fulfillment", FULFILLMENT_LABELS[payload.fulfillment]],
+    [
+      "Price",
+      joinWithDots(formatOptionalMoney(payload.price, currency), PRICE_SOURCES[payload.price_source]),
+    ],
+    ...getLimitRows(form, currency),
+    ...shippingRows,
+    ["Condition note", payload.condition_note],
+    ["Unit cost", formatOptionalMoney(payload.cost, currency)],
+    ["Supplier", payload.supplier],
   ];
 }
 
-function typedRows(form: OfferDraft, currency?: string | null): Fact[] {
+function getFormRows(form: OfferDraft, currency?: string | null): Fact[] {
   const { quantity, handling_time_days: days } = form;
   const isFba = form.fulfillment === "FBA";
-  const fbm = dotted(
+  const fbmText = joinWithDots(
     "FBM",
     quantity ? `${quantity} units` : "quantity not set",
     days ? `${days} days handling` : "handling time not set",
@@ -61,24 +70,24 @@ function typedRows(form: OfferDraft, currency?: string | null): Fact[] {
     ["ASIN", form.asin],
     ["Product type", form.product_type || NO_TYPE],
     ["Condition", conditionLabel(form.condition)],
-    ["Price", optionalMoney(form.price, currency)],
-    ...limitRows(form, currency),
-    ["Fulfillment", isFba ? FULFILLMENT_LABELS.FBA : fbm],
+    ["Price", formatOptionalMoney(form.price, currency)],
+    ...getLimitRows(form, currency),
+    ["Fulfillment", isFba ? FULFILLMENT_LABELS.FBA : fbmText],
     ["SKU", form.sku || NO_SKU],
-    ["FBA prep", isFba ? prepText(form.prep_category, form.prep_types) : null],
-    ["Cost", optionalMoney(form.cost, currency)],
+    ["FBA prep", isFba ? formatPrep(form.prep_category, form.prep_types) : null],
+    ["Cost", formatOptionalMoney(form.cost, currency)],
     ["Supplier", form.supplier],
   ];
 }
 
-const rowsOf = byLayout(sentRows, typedRows);
+const getRows = byLayout(getPayloadRows, getFormRows);
 
 export function OfferSummary({ flow, className }: { flow: OfferFlow; className?: string }) {
   const currency = useCurrency();
   return (
     <ListingFactsList
-      rows={rowsOf(flow.form, currency)}
-      empty={<Muted>Not set</Muted>}
+      rows={getRows(flow.form, currency)}
+      empty={<MutedText>Not set</MutedText>}
       className={className}
     />
   );

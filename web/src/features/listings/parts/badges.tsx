@@ -3,14 +3,14 @@ import type { Listing, SubmissionStatus } from "#core/api/records/listings.ts";
 import { StatusText } from "#ui/display/tone.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
+import { formatCode } from "./format.ts";
 import {
   AMAZON_ANSWER_STATUSES,
   LISTING_TONE_STATUS,
   listingStatusOf,
-  type StatusLook,
+  type StatusDisplay,
   SUBMISSION_STATUSES,
 } from "./statuses.ts";
-import { codeText } from "./words.ts";
 
 export const NotReported = ({ why = "Not reported" }: { why?: string }) => (
   <UnknownValue why={why} className="font-normal" />
@@ -21,7 +21,7 @@ export const Code = ({ className, ...attributes }: ComponentProps<"code">) => (
   <code className={mergeClasses("wrap-anywhere font-mono text-[0.92em]", className)} {...attributes} />
 );
 
-export const ListingToneBadge = ({ label, tone, help }: StatusLook) => (
+export const ListingToneBadge = ({ label, tone, help }: StatusDisplay) => (
   <StatusText tone={LISTING_TONE_STATUS[tone]} title={help} className="relative whitespace-nowrap">
     {label}
     {help && <span className="sr-only">: {help}</span>}
@@ -33,13 +33,19 @@ export const ListingStatusBadge = ({ listing }: { listing: Listing }) => (
 );
 
 export const SubmissionStatusBadge = ({ status }: { status: SubmissionStatus }) => (
-  <ListingToneBadge {...(SUBMISSION_STATUSES[status] ?? { label: codeText(status), tone: "neutral" })} />
+  <ListingToneBadge {...(SUBMISSION_STATUSES[status] ?? { label: formatCode(status), tone: "neutral" })} />
 );
 
-export function AmazonStatusBadge({ value, preview = false }: { value: string | null; preview?: boolean }) {
+export function AmazonStatusBadge({
+  value,
+  isPreview = false,
+}: {
+  value: string | null;
+  isPreview?: boolean;
+}) {
   if (!value) return <NotReported why="Amazon hasn't answered yet" />;
-  const known = AMAZON_ANSWER_STATUSES.find(({ label }) => label === value);
-  return <ListingToneBadge tone="neutral" {...known} label={preview ? `${value} (preview)` : value} />;
+  const status = AMAZON_ANSWER_STATUSES.find(({ label }) => label === value);
+  return <ListingToneBadge tone="neutral" {...status} label={isPreview ? `${value} (preview)` : value} />;
 }
 
 /** Text and badges in a row that wraps. */

@@ -1,9 +1,9 @@
 import { type ReactNode, useId } from "react";
 import type { SkuTemplate } from "#core/api/records/listings.ts";
-import { NativeSelect, Options } from "#ui/controls/native-select.tsx";
+import { NativeSelect, SelectOptions } from "#ui/controls/native-select.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
 
-export interface Choice {
+export interface SelectOption {
   value: string;
   label: string;
 }
@@ -13,28 +13,28 @@ interface ChoiceFieldProps {
   hint?: ReactNode;
   optional?: boolean;
   /** If set, adds a first option with this label that selects nothing. */
-  none?: string;
-  choices: readonly Choice[];
+  emptyLabel?: string;
+  options: readonly SelectOption[];
   value: string | null;
   onChange: (value: string) => void;
   className?: string;
 }
 
 /** A select that isn't part of a form. */
-export function ChoiceField({ none, choices, value, onChange, ...frame }: ChoiceFieldProps) {
+export function ChoiceField({ emptyLabel, options, value, onChange, ...fieldProps }: ChoiceFieldProps) {
   const id = useId();
   return (
-    <FormField htmlFor={id} {...frame}>
+    <FormField htmlFor={id} {...fieldProps}>
       <NativeSelect id={id} value={value ?? ""} onChange={({ target }) => onChange(target.value)}>
-        {none && <option value="">{none}</option>}
-        <Options of={choices} />
+        {emptyLabel && <option value="">{emptyLabel}</option>}
+        <SelectOptions options={options} />
       </NativeSelect>
     </FormField>
   );
 }
 
-export const formatChoices = (formats: readonly SkuTemplate[], marksDefault = true): Choice[] =>
+export const getFormatOptions = (formats: readonly SkuTemplate[], shouldMarkDefault = true): SelectOption[] =>
   formats.map(({ id, name, is_default }) => ({
     value: id,
-    label: is_default && marksDefault ? `${name} (default)` : name,
+    label: is_default && shouldMarkDefault ? `${name} (default)` : name,
   }));

@@ -1,12 +1,12 @@
 import { type ReactNode, useMemo } from "react";
 import type { ListingProvenance } from "#core/api/records/listings.ts";
-import { dotted, formatDateTime } from "#shared/format.ts";
+import { formatDateTime, joinWithDots } from "#shared/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
-import { useAsTimePasses } from "#ui/hooks/use-age.ts";
+import { useTimeBasedValue } from "#ui/hooks/use-age.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { operationLabel } from "../amazon-names.ts";
 import { NotReported } from "./badges.tsx";
-import { listingSourceLabel, timestampAge } from "./words.ts";
+import { listingSourceLabel, timestampAge } from "./format.ts";
 
 export type Fact = readonly [label: string, value: ReactNode, detail?: ReactNode];
 
@@ -35,33 +35,44 @@ export const ListingFactsList = ({ rows, empty = <NotReported />, className }: F
   </KeyValueList>
 );
 
-const LINE = "relative text-ink-3 text-label";
+const LINE_CLASS = "relative text-ink-3 text-label";
 
-export function ListingProvenanceLine({ p }: { p: ListingProvenance | null | undefined }) {
+export function ListingProvenanceLine({ provenance }: { provenance: ListingProvenance | null | undefined }) {
   // The service sends the age at the time of its response. A timestamp lets the displayed age keep increasing.
-  const at = useMemo(
-    () => (typeof p?.age_seconds === "number" ? Date.now() - p.age_seconds * 1000 : p?.observed_at),
-    [p],
+  const observedAt = useMemo(
+    () =>
+      typeof provenance?.age_seconds === "number"
+        ? Date.now() - provenance.age_seconds * 1000
+        : provenance?.observed_at,
+    [provenance],
   );
-  const age = useAsTimePasses(() => timestampAge(at));
-  if (!p) return <span className={LINE}>Nothing stored yet</span>;
+  const age = useTimeBasedValue(() => timestampAge(observedAt));
+  if (!provenance) return <span className={LINE_CLASS}>Nothing stored yet</span>;
   return (
-    <span title={p.note || formatDateTime(p.observed_at) || undefined} className={LINE}>
-      {dotted(
-        listingSourceLabel(p.source),
-        p.operation && operationLabel(p.operation),
+    <span
+      title={provenance.note || formatDateTime(provenance.observed_at) || undefined}
+      className={LINE_CLASS}
+    >
+      {joinWithDots(
+        listingSourceLabel(provenance.source),
+        provenance.operation && operationLabel(provenance.operation),
         age ?? "time unknown",
       )}
-      {p.note && <span className="sr-only">. {p.note}</span>}
+      {provenance.note && <span className="sr-only">. {provenance.note}</span>}
     </span>
   );
 }
 
-const NO_SOURCE = byLayout<{ mark?: ReactNode }>({}, { mark: <NotReported why="Source unknown" /> });
+const NO_SOURCE = byLayout<{ placeholder?: ReactNode }>(
+  {},
+  { placeholder: <NotReported why="Source unknown" /> },
+);
 
 export const ListingSourceLine = ({
   source,
   operation,
   at,
 }: Record<"source" | "operation" | "at", string | null>) =>
-  (!source && !at && NO_SOURCE.mark) || <ListingProvenanceLine p={{ source, operation, observed_at: at }} />;
+  (!source && !at && NO_SOURCE.placeholder) || (
+    <ListingProvenanceLine provenance={{ source, operation, observed_at: at }} />
+  );

@@ -1,15 +1,19 @@
 import type { ReactNode } from "react";
 import type { ListingIssue } from "#core/api/records/listings.ts";
-import { countOf, formatDateTime } from "#shared/format.ts";
+import { formatCount, formatDateTime } from "#shared/format.ts";
 import { Badge } from "#ui/display/badge.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { BadgeRow, Code, ListingToneBadge } from "./badges.tsx";
-import { ISSUE_SEVERITIES, issueCounts, severityOf } from "./statuses.ts";
-import { codeText } from "./words.ts";
+import { formatCode } from "./format.ts";
+import { getSeverity, ISSUE_SEVERITIES, issueCounts } from "./statuses.ts";
 
-const LOOK = byLayout<{ label: string; counted: boolean; code: (code: string) => ReactNode }>(
-  { label: "Amazon issues", counted: false, code: (code) => `Code ${code}` },
-  { label: "Issues reported by Amazon", counted: true, code: (code) => <Code>{code}</Code> },
+const LIST_OPTIONS = byLayout<{
+  label: string;
+  showsCounts: boolean;
+  renderCode: (code: string) => ReactNode;
+}>(
+  { label: "Amazon issues", showsCounts: false, renderCode: (code) => `Code ${code}` },
+  { label: "Issues reported by Amazon", showsCounts: true, renderCode: (code) => <Code>{code}</Code> },
 );
 
 export function AmazonIssueList({
@@ -21,18 +25,18 @@ export function AmazonIssueList({
 }) {
   if (issues.length === 0) return <p className="text-ink-3">{empty}</p>;
   const { errors, warnings, info } = issueCounts(issues);
-  const mostSevereFirst = Object.keys(ISSUE_SEVERITIES).flatMap((severity) =>
-    issues.filter((issue) => severityOf(issue) === severity),
+  const sortedIssues = Object.keys(ISSUE_SEVERITIES).flatMap((severity) =>
+    issues.filter((issue) => getSeverity(issue) === severity),
   );
   return (
     <div className="grid w-full gap-2">
-      {LOOK.counted && (
+      {LIST_OPTIONS.showsCounts && (
         <p className="text-ink-3 text-label">
-          {countOf(errors, "error")}, {countOf(warnings, "warning")}, {info} info
+          {formatCount(errors, "error")}, {formatCount(warnings, "warning")}, {info} info
         </p>
       )}
-      <ul aria-label={LOOK.label} className="grid gap-2">
-        {mostSevereFirst.map((issue) => (
+      <ul aria-label={LIST_OPTIONS.label} className="grid gap-2">
+        {sortedIssues.map((issue) => (
           <Issue key={issues.indexOf(issue)} issue={issue} />
         ))}
       </ul>
@@ -42,19 +46,19 @@ export function AmazonIssueList({
 
 function Issue({ issue }: { issue: ListingIssue }) {
   const { code, exemption, exemption_expires: expires } = issue;
-  const until = expires ? ` until ${formatDateTime(expires) ?? expires}` : "";
+  const expiryText = expires ? ` until ${formatDateTime(expires) ?? expires}` : "";
   const details = Object.entries({
     Attributes: issue.attribute_names.join(", "),
-    Categories: issue.categories.map(codeText).join(", "),
-    Enforcement: issue.enforcement_actions.map(codeText).join(", "),
-    Exemption: exemption && codeText(exemption) + until,
+    Categories: issue.categories.map(formatCode).join(", "),
+    Enforcement: issue.enforcement_actions.map(formatCode).join(", "),
+    Exemption: exemption && formatCode(exemption) + expiryText,
   }).filter(([, value]) => value);
 
   return (
     <li className="grid gap-1.5 rounded-card bg-well p-3">
       <BadgeRow>
-        <ListingToneBadge {...ISSUE_SEVERITIES[severityOf(issue)]} />
-        {code && <span className="text-ink-2 text-label">{LOOK.code(code)}</span>}
+        <ListingToneBadge {...ISSUE_SEVERITIES[getSeverity(issue)]} />
+        {code && <span className="text-ink-2 text-label">{LIST_OPTIONS.renderCode(code)}</span>}
         {issue.enforcement_labels.map((label) => (
           <Badge key={label} variant="outline">
             {label}

@@ -11,7 +11,7 @@ export const Note = ({ className, ...attributes }: ComponentProps<"p">) => (
   <p className={mergeClasses("text-ink-3 text-label", className)} {...attributes} />
 );
 
-export const Working = ({ children }: { children: ReactNode }) => (
+export const ProgressMessage = ({ children }: { children: ReactNode }) => (
   <p role="status" className="flex items-center gap-2 text-copy text-ink-2">
     <Spinner />
     {children}
@@ -25,15 +25,15 @@ const ROLE_NOTICES = {
 
 /** Explains why a control is missing for the user's role. */
 export const ListingRoleNotice = ({
-  need = "analyst",
+  requiredRole = "analyst",
   children,
 }: {
-  need?: keyof typeof ROLE_NOTICES;
+  requiredRole?: keyof typeof ROLE_NOTICES;
   children?: ReactNode;
 }) => (
   <Note className="flex gap-1.5">
     <Lock aria-hidden="true" className="h-lh w-3.5 shrink-0" />
-    {children ?? ROLE_NOTICES[need]}
+    {children ?? ROLE_NOTICES[requiredRole]}
   </Note>
 );
 

@@ -4,7 +4,7 @@ import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { listingsMutations, useListingsMutation } from "../data/mutations.ts";
 import { useListingPermissions } from "../data/permissions.ts";
@@ -16,19 +16,19 @@ interface ListProps {
   onEdit: (format: SkuTemplate) => void;
 }
 
-function useFormatWrites(deleted: (name: string) => string) {
+function useFormatMutations(getDeletedMessage: (name: string) => string) {
   return {
     makeDefault: useListingsMutation(listingsMutations.makeDefaultTemplate, {
-      says: ({ name }) => `${name} is now the default.`,
+      successMessage: ({ name }) => `${name} is now the default.`,
     }),
     remove: useListingsMutation(listingsMutations.deleteTemplate, {
-      fallback: "Couldn't delete the format",
-      says: (_, { name }) => deleted(name),
+      fallbackMessage: "Couldn't delete the format",
+      successMessage: (_, { name }) => getDeletedMessage(name),
     }),
   };
 }
 
-const Name = ({ format }: { format: SkuTemplate }) => (
+const FormatName = ({ format }: { format: SkuTemplate }) => (
   <span className="wrap-anywhere flex flex-wrap items-center gap-x-2 font-medium text-ink">
     {format.name}
     {format.is_default && <Badge variant="mark">Default</Badge>}
@@ -44,7 +44,7 @@ interface ActionsProps {
   children: ReactNode;
 }
 
-const Actions = ({ format, onEdit, onMakeDefault, isBusy, children }: ActionsProps) => (
+const FormatActions = ({ format, onEdit, onMakeDefault, isBusy, children }: ActionsProps) => (
   <div className="ml-auto flex justify-end gap-1 aura:gap-0 aura:min-w-28 aura:@max-2xl/table:flex-wrap">
     {!format.is_default && (
       <Button size="sm" variant="ghost" disabled={isBusy} onClick={() => onMakeDefault(format)}>
@@ -68,20 +68,25 @@ const SleekFormats = ({ formats, onEdit }: ListProps) => (
 
 function FormatEntry({ format, onEdit }: Pick<ActionsProps, "format" | "onEdit">) {
   const { canSubmit } = useListingPermissions();
-  const { makeDefault, remove } = useFormatWrites((name) => `Deleted ${name}.`);
-  const [isAsking, setAsking] = useState(false);
+  const { makeDefault, remove } = useFormatMutations((name) => `Deleted ${name}.`);
+  const [isConfirming, setConfirming] = useState(false);
   return (
     <li className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2 border-rule border-t py-3 last:pb-0">
       <div className="grid min-w-0 gap-0.5">
-        <Name format={format} />
+        <FormatName format={format} />
         <Code className="text-ink-2">{format.pattern}</Code>
         <Note>
           Example {format.example ?? "unavailable"} · next number {formatInteger(format.next_seq)}
         </Note>
       </div>
       {canSubmit && (
-        <Actions format={format} onEdit={onEdit} onMakeDefault={makeDefault.run} isBusy={makeDefault.pending}>
-          {isAsking && (
+        <FormatActions
+          format={format}
+          onEdit={onEdit}
+          onMakeDefault={makeDefault.run}
+          isBusy={makeDefault.pending}
+        >
+          {isConfirming && (
             <Button
               size="sm"
               variant="danger"
@@ -92,10 +97,15 @@ function FormatEntry({ format, onEdit }: Pick<ActionsProps, "format" | "onEdit">
               Delete {format.name}
             </Button>
           )}
-          <Button size="sm" variant="ghost" disabled={remove.pending} onClick={() => setAsking(!isAsking)}>
-            {isAsking ? "Keep" : "Delete"}
+          <Button
+            size="sm"
+            variant="ghost"
+            disabled={remove.pending}
+            onClick={() => setConfirming(!isConfirming)}
+          >
+            {isConfirming ? "Keep" : "Delete"}
           </Button>
-        </Actions>
+        </FormatActions>
       )}
     </li>
   );
@@ -103,11 +113,13 @@ function FormatEntry({ format, onEdit }: Pick<ActionsProps, "format" | "onEdit">
 
 function AuraFormats({ formats, onEdit }: ListProps) {
   const { canSubmit } = useListingPermissions();
-  const { makeDefault, remove } = useFormatWrites((name) => `${name} deleted.`);
-  const [armed, setArmed] = useState<string | null>(null);
-  const disarm = () => setArmed(null);
-  const press = (format: SkuTemplate) =>
-    format.id === armed ? remove.run(format, { onSuccess: disarm, onError: disarm }) : setArmed(format.id);
+  const { makeDefault, remove } = useFormatMutations((name) => `${name} deleted.`);
+  const [confirmingId, setConfirmingId] = useState<string | null>(null);
+  const stopConfirming = () => setConfirmingId(null);
+  const confirmOrDelete = (format: SkuTemplate) =>
+    format.id === confirmingId
+      ? remove.run(format, { onSuccess: stopConfirming, onError: stopConfirming })
+      : setConfirmingId(format.id);
   return (
     <Table aria-label="SKU formats" resizableColumns={false}>
       <TableHeader>
@@ -127,18 +139,18 @@ function AuraFormats({ formats, onEdit }: ListProps) {
         {formats.map((format) => (
           <TableRow key={format.id} className="*:whitespace-normal">
             <TableCell className="min-w-28">
-              <Name format={format} />
+              <FormatName format={format} />
             </TableCell>
             <TableCell className="min-w-36">
               <Code>{format.pattern}</Code>
             </TableCell>
             <TableCell className="min-w-28">
-              {format.example ? <Code>{format.example}</Code> : <Muted>None yet</Muted>}
+              {format.example ? <Code>{format.example}</Code> : <MutedText>None yet</MutedText>}
             </TableCell>
             <TableCell numeric>{format.next_seq}</TableCell>
             {canSubmit && (
               <TableCell>
-                <Actions
+                <FormatActions
                   format={format}
                   onEdit={onEdit}
                   onMakeDefault={makeDefault.run}
@@ -146,13 +158,13 @@ function AuraFormats({ formats, onEdit }: ListProps) {
                 >
                   <Button
                     size="sm"
-                    variant={format.id === armed ? "danger" : "ghost"}
+                    variant={format.id === confirmingId ? "danger" : "ghost"}
                     disabled={remove.pending}
-                    onClick={() => press(format)}
+                    onClick={() => confirmOrDelete(format)}
                   >
-                    {format.id === armed ? "Confirm delete" : "Delete"}
+                    {format.id === confirmingId ? "Confirm delete" : "Delete"}
                   </Button>
-                </Actions>
+                </FormatActions>
               </TableCell>
             )}
           </TableRow>

@@ -12,11 +12,11 @@ import { useForm } from "#ui/form/use-form.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { listingsMutations, useListingsMutation } from "../data/mutations.ts";
 import { useSkuExample } from "../data/use-sku-example.ts";
-import { SKU_LENGTH } from "../offer-terms.ts";
+import { MAX_SKU_LENGTH } from "../offer-terms.ts";
 import { BadgeRow, Code } from "../parts/badges.tsx";
 import { ListingErrorAlert, Note } from "../parts/notices.tsx";
-import { EDITOR } from "./editor-words.ts";
-import { insertToken, PATTERN_LENGTH, SKU_TEMPLATE_TOKENS } from "./tokens.ts";
+import { EDITOR_TEXTS } from "./editor-texts.ts";
+import { insertToken, MAX_PATTERN_LENGTH, SKU_TEMPLATE_TOKENS } from "./tokens.ts";
 
 const schema = z.object({
   name: z.string().trim().min(1),
@@ -35,26 +35,26 @@ interface EditorProps {
 }
 
 export function SkuFormatEditor({ template, isFirst, onDone }: EditorProps) {
-  const { judgesPattern } = EDITOR;
+  const { validatesPattern } = EDITOR_TEXTS;
   const save = useListingsMutation(listingsMutations.saveTemplate, {
-    fallback: "Couldn't save the format",
-    says: ({ name }) => EDITOR.saved(name),
+    fallbackMessage: "Couldn't save the format",
+    successMessage: ({ name }) => EDITOR_TEXTS.getSavedMessage(name),
   });
   const defaults = {
     name: template?.name ?? "",
-    pattern: template?.pattern ?? EDITOR.newPattern,
-    is_default: template?.is_default ?? (isFirst && EDITOR.firstIsDefault),
+    pattern: template?.pattern ?? EDITOR_TEXTS.newPattern,
+    is_default: template?.is_default ?? (isFirst && EDITOR_TEXTS.isFirstDefault),
   };
   const id = template?.id;
   const form = useForm({
-    unsaved: false,
-    record: id,
+    unsavedName: false,
+    recordId: id,
     schema,
     defaults,
-    maySend: (): boolean => canSave,
-    send: (edited, before) => save.runAsync({ id, edited, before }),
-    fails: false,
-    closes: onDone,
+    canSend: (): boolean => canSave,
+    send: (edited, original) => save.runAsync({ id, edited, original }),
+    errorMessage: false,
+    closeView: onDone,
   });
   const [name, pattern] = useWatch({ control: form.control, name: ["name", "pattern"] });
   const { example, loading } = useSkuExample(
@@ -67,28 +67,28 @@ export function SkuFormatEditor({ template, isFirst, onDone }: EditorProps) {
         }
       : null,
   );
-  const problem = example && !example.ok ? example.error || "This pattern can't be used." : null;
-  const fieldError = judgesPattern ? problem : null;
+  const patternError = example && !example.ok ? example.error || "This pattern can't be used." : null;
+  const fieldError = validatesPattern ? patternError : null;
   const canSave = !save.pending && name.trim() !== "" && pattern.trim() !== "" && !fieldError;
 
   const fieldId = useId();
-  const field = useRef<HTMLInputElement>(null);
+  const inputRef = useRef<HTMLInputElement>(null);
   const setPattern = (text: string) => form.setValue("pattern", text, { shouldDirty: true });
-  function insert(token: string): void {
-    const next = insertToken(
+  function insertAtCursor(token: string): void {
+    const inserted = insertToken(
       pattern,
       token,
-      field.current?.selectionStart ?? undefined,
-      field.current?.selectionEnd ?? undefined,
+      inputRef.current?.selectionStart ?? undefined,
+      inputRef.current?.selectionEnd ?? undefined,
     );
-    setPattern(next.pattern);
+    setPattern(inserted.pattern);
     requestAnimationFrame(() => {
-      field.current?.focus();
-      field.current?.setSelectionRange(next.cursor, next.cursor);
+      inputRef.current?.focus();
+      inputRef.current?.setSelectionRange(inserted.cursor, inserted.cursor);
     });
   }
 
-  const title = EDITOR.title?.(template?.name);
+  const title = EDITOR_TEXTS.getTitle?.(template?.name);
   return (
     <Form
       form={form}
@@ -97,20 +97,25 @@ export function SkuFormatEditor({ template, isFirst, onDone }: EditorProps) {
     >
       {title && <h2 className="font-semibold text-ink text-section">{title}</h2>}
       <TextField form={form} name="name" label="Name" maxLength={80} autoFocus />
-      <FormField label={EDITOR.pattern.label} htmlFor={fieldId} hint={EDITOR.pattern.hint} error={fieldError}>
+      <FormField
+        label={EDITOR_TEXTS.pattern.label}
+        htmlFor={fieldId}
+        hint={EDITOR_TEXTS.pattern.hint}
+        error={fieldError}
+      >
         <Input
-          ref={field}
-          {...fieldA11yProps(fieldId, fieldError, EDITOR.pattern.hint)}
+          ref={inputRef}
+          {...fieldA11yProps(fieldId, fieldError, EDITOR_TEXTS.pattern.hint)}
           autoComplete="off"
           spellCheck={false}
-          maxLength={PATTERN_LENGTH}
-          placeholder={EDITOR.pattern.placeholder}
+          maxLength={MAX_PATTERN_LENGTH}
+          placeholder={EDITOR_TEXTS.pattern.placeholder}
           value={pattern}
           onChange={({ target }) => setPattern(target.value)}
           className="font-mono"
         />
       </FormField>
-      <fieldset aria-label={EDITOR.tokens} className="-mt-1 flex flex-wrap gap-1.5">
+      <fieldset aria-label={EDITOR_TEXTS.tokensLabel} className="-mt-1 flex flex-wrap gap-1.5">
         {SKU_TEMPLATE_TOKENS.map(({ token, help }) => (
           <Button
             key={token}
@@ -118,7 +123,7 @@ export function SkuFormatEditor({ template, isFirst, onDone }: EditorProps) {
             size="xs"
             title={help}
             disabled={form.saving}
-            onClick={() => insert(token)}
+            onClick={() => insertAtCursor(token)}
             className="relative"
           >
             <Code>{token}</Code>
@@ -127,20 +132,20 @@ export function SkuFormatEditor({ template, isFirst, onDone }: EditorProps) {
         ))}
       </fieldset>
       <div aria-live="polite" className="grid gap-0.5 text-copy">
-        <Note>{EDITOR.example}</Note>
+        <Note>{EDITOR_TEXTS.exampleLabel}</Note>
         {example?.ok ? (
           <BadgeRow>
             <Code className="font-medium text-ink">{example.sku}</Code>
-            {judgesPattern && (
+            {validatesPattern && (
               <Note>
-                {example.length} of {SKU_LENGTH} characters
+                {example.length} of {MAX_SKU_LENGTH} characters
               </Note>
             )}
           </BadgeRow>
-        ) : problem && !judgesPattern ? (
-          <p className="text-negative">{problem}</p>
+        ) : patternError && !validatesPattern ? (
+          <p className="text-negative">{patternError}</p>
         ) : (
-          <p className="text-ink-2">{(loading && EDITOR.working) || EDITOR.noExample}</p>
+          <p className="text-ink-2">{(loading && EDITOR_TEXTS.loadingText) || EDITOR_TEXTS.noExampleText}</p>
         )}
       </div>
       <DefaultField
@@ -149,7 +154,7 @@ export function SkuFormatEditor({ template, isFirst, onDone }: EditorProps) {
         disabled={template?.is_default}
         label={
           <span>
-            {EDITOR.asDefault}{" "}
+            {EDITOR_TEXTS.defaultLabel}{" "}
             {template?.is_default && (
               <span className="font-normal text-ink-3">
                 · stays the default until you make another format the default
@@ -158,10 +163,10 @@ export function SkuFormatEditor({ template, isFirst, onDone }: EditorProps) {
           </span>
         }
       />
-      {!judgesPattern && <ListingErrorAlert error={save.error} />}
+      {!validatesPattern && <ListingErrorAlert error={save.error} />}
       <div className="flex gap-2 aura:flex-row-reverse">
         <Button type="submit" variant="primary" disabled={!canSave} loading={save.pending}>
-          {template ? EDITOR.save : EDITOR.create}
+          {template ? EDITOR_TEXTS.saveLabel : EDITOR_TEXTS.createLabel}
         </Button>
         <Button type="button" variant="ghost" onClick={onDone}>
           Cancel

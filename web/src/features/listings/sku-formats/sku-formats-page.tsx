@@ -19,25 +19,25 @@ import { SkuFormatEditor } from "./sku-format-editor.tsx";
 import { SKU_TEMPLATE_TOKENS } from "./tokens.ts";
 
 const PAGE = byLayout<{
-  about: string;
-  count: (count: number) => ReactNode;
+  description: string;
+  renderCount: (count: number) => ReactNode;
   loadingRows: number;
-  empty: ReactNode;
+  emptyText: ReactNode;
   hidesNewWhileEditing: boolean;
 }>(
   {
-    about: `Without a format of your own, SKUs follow the built-in ${BUILTIN_SKU_FORMAT}. A SKU is checked against your existing SKUs before it's used.`,
-    count: formatInteger,
+    description: `Without a format of your own, SKUs follow the built-in ${BUILTIN_SKU_FORMAT}. A SKU is checked against your existing SKUs before it's used.`,
+    renderCount: formatInteger,
     loadingRows: 3,
-    empty: "New offers without a SKU use the built-in format until you create one.",
+    emptyText: "New offers without a SKU use the built-in format until you create one.",
     hidesNewWhileEditing: true,
   },
   {
-    about:
+    description:
       "How a SKU is built when an offer leaves it blank. The default format is used unless an offer names another.",
-    count: String,
+    renderCount: String,
     loadingRows: 4,
-    empty: (
+    emptyText: (
       <>
         Until you add one, blank SKUs use the built-in format <Code>{BUILTIN_SKU_FORMAT}</Code>.
       </>
@@ -50,10 +50,10 @@ export function SkuFormatsPage() {
   const { canSubmit } = useListingPermissions();
   const { data: formats, error, refetch } = useSkuTemplates();
   /** `template` is null for a new format. */
-  const [editing, setEditing] = useState<{ template: SkuTemplate | null } | null>(null);
-  const { template = null } = editing ?? {};
-  const stored = formats?.find(({ id }) => id === template?.id);
-  const isEditing = canSubmit && editing !== null;
+  const [editedFormat, setEditedFormat] = useState<{ template: SkuTemplate | null } | null>(null);
+  const { template = null } = editedFormat ?? {};
+  const storedTemplate = formats?.find(({ id }) => id === template?.id);
+  const isEditing = canSubmit && editedFormat !== null;
 
   return (
     <SettingsFrame
@@ -62,8 +62,8 @@ export function SkuFormatsPage() {
         !(isEditing && PAGE.hidesNewWhileEditing) && (
           <Button
             variant="primary"
-            disabled={editing !== null && !template}
-            onClick={() => setEditing({ template: null })}
+            disabled={editedFormat !== null && !template}
+            onClick={() => setEditedFormat({ template: null })}
           >
             <Plus aria-hidden="true" />
             New format
@@ -79,27 +79,27 @@ export function SkuFormatsPage() {
       {isEditing && (
         <SkuFormatEditor
           key={template?.id}
-          template={stored ?? template}
+          template={storedTemplate ?? template}
           isFirst={formats?.length === 0}
-          onDone={() => setEditing(null)}
+          onDone={() => setEditedFormat(null)}
         />
       )}
       <SettingsSection
         id="formats"
         title="Formats"
-        description={PAGE.about}
-        actions={formats?.[0] && <Note>{PAGE.count(formats.length)} saved</Note>}
+        description={PAGE.description}
+        actions={formats?.[0] && <Note>{PAGE.renderCount(formats.length)} saved</Note>}
       >
         {!formats ? (
           error ? (
-            <ErrorState error={error} thing="your SKU formats" onRetry={refetch} />
+            <ErrorState error={error} dataName="your SKU formats" onRetry={refetch} />
           ) : (
             <TableSkeleton rows={PAGE.loadingRows} />
           )
         ) : formats.length === 0 ? (
-          <EmptyState title="No SKU formats yet">{PAGE.empty}</EmptyState>
+          <EmptyState title="No SKU formats yet">{PAGE.emptyText}</EmptyState>
         ) : (
-          <FormatList formats={formats} onEdit={(format) => setEditing({ template: format })} />
+          <FormatList formats={formats} onEdit={(format) => setEditedFormat({ template: format })} />
         )}
       </SettingsSection>
       <SettingsSection

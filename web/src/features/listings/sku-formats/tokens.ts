@@ -1,4 +1,4 @@
-export const PATTERN_LENGTH = 200;
+export const MAX_PATTERN_LENGTH = 200;
 
 export const SKU_TEMPLATE_TOKENS = [
   { token: "{ASIN}", help: "The ASIN" },
@@ -12,9 +12,9 @@ export const SKU_TEMPLATE_TOKENS = [
 ];
 
 /** Replaces the selection with a token, and returns the new cursor position. */
-export function insertToken(pattern: string, token: string, from = pattern.length, to = from) {
+export function insertToken(pattern: string, token: string, start = pattern.length, end = start) {
   return {
-    pattern: (pattern.slice(0, from) + token + pattern.slice(to)).slice(0, PATTERN_LENGTH),
-    cursor: Math.min(from + token.length, PATTERN_LENGTH),
+    pattern: (pattern.slice(0, start) + token + pattern.slice(end)).slice(0, MAX_PATTERN_LENGTH),
+    cursor: Math.min(start + token.length, MAX_PATTERN_LENGTH),
   };
 }

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { useSearchParams } from "#core/page/router-hooks.ts";
-import { oneOf } from "#ui/controls/choices.ts";
+import { findKnownValue } from "#ui/controls/select-options.ts";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { BuyBoxCompetitionTab } from "../competition/buy-box-competition-tab.tsx";
@@ -16,13 +16,13 @@ const TAB_LABELS: Record<MarketTab, string> = {
   "search-terms": "What shoppers search",
 };
 
-const toMarketTab = (text: string) => oneOf(MARKET_TABS, text) ?? "buy-box";
+const toMarketTab = (text: string) => findKnownValue(MARKET_TABS, text) ?? "buy-box";
 
 /** The URL only sets the initial tab and ASIN. A link to another tab or ASIN resets the page. */
 export function MarketAnalysisPage() {
-  const query = useSearchParams();
-  const tab = toMarketTab(query.get("tab") ?? "");
-  const asin = query.get("asin") ?? "";
+  const searchParams = useSearchParams();
+  const tab = toMarketTab(searchParams.get("tab") ?? "");
+  const asin = searchParams.get("asin") ?? "";
   return <MarketAnalysisTabs key={`${tab} ${asin}`} initialTab={tab} initialAsin={asin} />;
 }
 

@@ -2,11 +2,11 @@ import { ChevronRight } from "lucide-react";
 import type { KeepaCategory, KeepaCategoryLevel } from "#core/api/records/keepa.ts";
 import { formatInteger } from "#shared/format.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
-import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
+import { enableRowNavigation } from "#ui/keyboard/row-navigation.ts";
 import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
-import { Pager, rangeText } from "#ui/table/pager.tsx";
+import { formatPageRange, Pager } from "#ui/table/pager.tsx";
 import { categoryKeepaLinks } from "./category-links.ts";
 
 interface CategoryLevelPanelProps {
@@ -43,7 +43,7 @@ export function CategoryLevelPanel({ level, page, updating, onPage, onOpen }: Ca
       footer={
         (page > 0 || level.has_more) && (
           <Pager page={page} hasNext={level.has_more} disabled={updating} onPage={onPage}>
-            {rangeText(level.offset, children.length, total)}
+            {formatPageRange(level.offset, children.length, total)}
           </Pager>
         )
       }
@@ -54,7 +54,7 @@ export function CategoryLevelPanel({ level, page, updating, onPage, onOpen }: Ca
         </EmptyState>
       ) : (
         <ul
-          ref={steppedRows}
+          ref={enableRowNavigation}
           aria-label={node ? `Subcategories of ${node.name}` : "Top-level categories"}
           className={`transition-opacity ${updating ? "opacity-60 delay-150" : ""}`}
         >

@@ -10,12 +10,12 @@ import { PAGE_SEARCH_MARK } from "#ui/keyboard/page-keys.ts";
 import { NAME_SEARCH_LIMIT } from "#ui/limits.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { StickyColumn } from "#ui/page/sticky-column.tsx";
-import { failureText } from "#ui/status/failure-toasts.ts";
-import { QuietLine } from "#ui/status/quiet-line.tsx";
+import { getServiceMessage } from "#ui/status/failure-toasts.ts";
+import { MutedParagraph } from "#ui/status/muted-text.tsx";
 
-const SHORTEST_TERM = 2;
-const MOST_MATCHES = 16;
-const HEADING = "font-semibold text-ink text-section";
+const MIN_TERM_LENGTH = 2;
+const MAX_MATCHES = 16;
+const HEADING_STYLE = "font-semibold text-ink text-section";
 
 interface CategoryRailProps {
   isAtTop: boolean;
@@ -36,7 +36,7 @@ export const CategoryRail = ({ isAtTop, path, onOpen }: CategoryRailProps) => (
     >
       <section className="grid content-start gap-3 p-panel">
         <div>
-          <h2 className={HEADING}>Find a category</h2>
+          <h2 className={HEADING_STYLE}>Find a category</h2>
           <p className="text-ink-3 text-label">
             The whole Amazon category list. Opening a level costs about 1 Keepa token per 10 categories the
             first time; the same level is free for a week after that.
@@ -45,7 +45,7 @@ export const CategoryRail = ({ isAtTop, path, onOpen }: CategoryRailProps) => (
         <CategorySearch onOpen={onOpen} />
       </section>
       <section className="border-rule p-panel @5xl/main:border-t @max-5xl/main:border-l">
-        <h2 className={HEADING}>Path</h2>
+        <h2 className={HEADING_STYLE}>Path</h2>
         <nav aria-label="Category path" className="-mx-2 mt-1.5 grid justify-items-start">
           <PathEntry isCurrent={isAtTop} onClick={() => onOpen(0)}>
             All of Amazon
@@ -67,21 +67,21 @@ export const CategoryRail = ({ isAtTop, path, onOpen }: CategoryRailProps) => (
   </StickyColumn>
 );
 
-const PathEntry = ({ isCurrent, ...button }: ComponentProps<"button"> & { isCurrent: boolean }) => (
+const PathEntry = ({ isCurrent, ...buttonProps }: ComponentProps<"button"> & { isCurrent: boolean }) => (
   <button
     type="button"
     aria-current={isCurrent ? "page" : undefined}
     className="flex items-center gap-1 rounded-ctl px-2 py-1 text-left text-control text-ink-2 transition-colors hover:bg-hover hover:text-ink aria-[current]:font-medium aria-[current]:text-ink"
-    {...button}
+    {...buttonProps}
   />
 );
 
 /** Only searches when the form is submitted, because each search costs a token. */
 function CategorySearch({ onOpen }: Pick<CategoryRailProps, "onOpen">) {
   const [text, setText] = useState("");
-  const search = useWrite({ send: (term: string) => keepaApi.categories(term), fails: false });
-  const canSearch = text.trim().length >= SHORTEST_TERM && !search.pending;
-  const matches = search.answer && (search.answer.categories ?? []);
+  const search = useWrite({ send: (term: string) => keepaApi.categories(term), errorMessage: false });
+  const canSearch = text.trim().length >= MIN_TERM_LENGTH && !search.pending;
+  const matches = search.data && (search.data.categories ?? []);
   return (
     <>
       <form
@@ -107,13 +107,13 @@ function CategorySearch({ onOpen }: Pick<CategoryRailProps, "onOpen">) {
       </form>
       {search.error != null && (
         <p role="alert" className="text-label text-negative">
-          {failureText(search.error, "") || "Category search failed"}
+          {getServiceMessage(search.error, "") || "Category search failed"}
         </p>
       )}
-      {matches?.length === 0 && <QuietLine>No Amazon category matches that name.</QuietLine>}
+      {matches?.length === 0 && <MutedParagraph>No Amazon category matches that name.</MutedParagraph>}
       {matches && matches.length > 0 && (
         <div role="group" aria-label="Matching categories" className="flex flex-wrap gap-1.5">
-          {matches.slice(0, MOST_MATCHES).map(({ id, name, products }) => (
+          {matches.slice(0, MAX_MATCHES).map(({ id, name, products }) => (
             <Button key={id} type="button" size="xs" className="max-w-full" onClick={() => onOpen(id)}>
               <span className="truncate">
                 {name}

@@ -2,17 +2,17 @@ import { useAppRouter, usePathname, useSearchParams } from "#core/page/router-ho
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { ResearchedCategoriesView } from "../researched/researched-categories-view.tsx";
-import { researchedCategoriesLink, scopeOf } from "../researched/scope.ts";
+import { parseScope, researchedCategoriesLink } from "../researched/scope.ts";
 import { CategoryTreeView } from "./category-tree-view.tsx";
 
 /** All of the page's state is in the URL, and every step adds a history entry. */
 export function SubcategoriesPage() {
-  const query = useSearchParams();
+  const searchParams = useSearchParams();
   const path = usePathname();
   const { push } = useAppRouter();
-  const scope = scopeOf(query);
-  const isResearched = query.get("view") === "researched" || Object.values(scope).some(Boolean);
-  const cat = Number(query.get("cat"));
+  const scope = parseScope(searchParams);
+  const isResearched = searchParams.get("view") === "researched" || Object.values(scope).some(Boolean);
+  const categoryId = Number(searchParams.get("cat"));
 
   return (
     <Tabs
@@ -34,7 +34,7 @@ export function SubcategoriesPage() {
       />
       <TabsContent value="amazon">
         <CategoryTreeView
-          categoryId={Number.isFinite(cat) && cat > 0 ? cat : 0}
+          categoryId={Number.isFinite(categoryId) && categoryId > 0 ? categoryId : 0}
           onNavigate={(id) => push(id === 0 ? path : `${path}?cat=${id}`)}
         />
       </TabsContent>

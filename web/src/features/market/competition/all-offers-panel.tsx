@@ -9,17 +9,17 @@ import { LinkButton } from "#ui/controls/link-button.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
 import { Panel } from "#ui/page/panel.tsx";
-import { QuietLine } from "#ui/status/quiet-line.tsx";
+import { MutedParagraph } from "#ui/status/muted-text.tsx";
 import { Skeleton } from "#ui/status/skeleton.tsx";
 import { TableBody, TableCell, TableRow } from "#ui/table/table.tsx";
 import { MarketTable } from "../parts/market-table.tsx";
-import type { ShareMap } from "./competition-words.ts";
+import type { ShareMap } from "./competition-format.ts";
 import {
   FeedbackCell,
   OffersHeader,
   priceOrUnknown,
-  primeWord,
-  SELLER_LINK,
+  renderPrime,
+  SELLER_LINK_STYLE,
   ShareCell,
 } from "./offer-cells.tsx";
 import { useAllOffers } from "./use-all-offers.ts";
@@ -27,13 +27,13 @@ import { useAllOffers } from "./use-all-offers.ts";
 interface AllOffersPanelProps {
   asin: string;
   total: number;
-  share: ShareMap;
+  shareBySeller: ShareMap;
   onOffers: (offers: KeepaOffer[]) => void;
 }
 
-export function AllOffersPanel({ asin, total, share, onOffers }: AllOffersPanelProps) {
-  const list = useAllOffers(asin, total, onOffers);
-  const { state } = list;
+export function AllOffersPanel({ asin, total, shareBySeller, onOffers }: AllOffersPanelProps) {
+  const allOffers = useAllOffers(asin, total, onOffers);
+  const { state } = allOffers;
   return (
     <Panel
       flush
@@ -42,7 +42,7 @@ export function AllOffersPanel({ asin, total, share, onOffers }: AllOffersPanelP
       description={
         state.step === "done"
           ? `${formatInteger(state.offers.length)} sellers offering it new right now, cheapest first.`
-          : `Every seller on the listing, up to ${list.count}, beyond the 20 Amazon returns.`
+          : `Every seller on the listing, up to ${allOffers.count}, beyond the 20 Amazon returns.`
       }
       actions={
         (state.step === "done" || state.step === "error") && (
@@ -51,30 +51,30 @@ export function AllOffersPanel({ asin, total, share, onOffers }: AllOffersPanelP
             size="sm"
             aria-label="Refresh all offers"
             disabled={state.step === "error" && state.unavailable}
-            onClick={list.start}
+            onClick={allOffers.start}
           >
             <RefreshCw aria-hidden="true" /> Refresh
           </Button>
         )
       }
     >
-      <Step key={state.step} {...list} share={share} />
+      <StepContent key={state.step} {...allOffers} shareBySeller={shareBySeller} />
     </Panel>
   );
 }
 
-function Step({
+function StepContent({
   state,
   start,
   confirm,
   decline,
-  share,
-}: ReturnType<typeof useAllOffers> & { share: ShareMap }) {
+  shareBySeller,
+}: ReturnType<typeof useAllOffers> & { shareBySeller: ShareMap }) {
   switch (state.step) {
     case "estimating":
-      return <Busy>Checking what this list costs…</Busy>;
+      return <LoadingMessage>Checking what this list costs…</LoadingMessage>;
     case "loading":
-      return <Busy>Loading every seller…</Busy>;
+      return <LoadingMessage>Loading every seller…</LoadingMessage>;
     case "idle":
       return (
         <Prompt text="The full list isn't loaded.">
@@ -114,14 +114,14 @@ function Step({
       );
     case "done":
       return state.offers.length > 0 ? (
-        <AllOffersTable offers={state.offers} share={share} />
+        <AllOffersTable offers={state.offers} shareBySeller={shareBySeller} />
       ) : (
-        <QuietLine>{state.note || "Keepa lists no live new offers right now."}</QuietLine>
+        <MutedParagraph>{state.note || "Keepa lists no live new offers right now."}</MutedParagraph>
       );
   }
 }
 
-const Busy = ({ children }: { children: ReactNode }) => (
+const LoadingMessage = ({ children }: { children: ReactNode }) => (
   <div aria-busy="true" className="grid gap-2 px-panel pb-panel">
     <Skeleton className="h-6" />
     <Skeleton className="h-6" />
@@ -139,17 +139,17 @@ const Prompt = ({ text, children, ...attributes }: ComponentProps<"div"> & { tex
   </div>
 );
 
-const AllOffersTable = ({ offers, share }: { offers: KeepaOffer[]; share: ShareMap }) => (
+const AllOffersTable = ({ offers, shareBySeller }: { offers: KeepaOffer[]; shareBySeller: ShareMap }) => (
   <MarketTable aria-label="All offers" stickyHeader>
-    <OffersHeader share={share} withStock />
+    <OffersHeader shareBySeller={shareBySeller} showsStock />
     <TableBody>
-      {offers.map((offer, place) => (
+      {offers.map((offer, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a seller can have several offers
-        <TableRow key={`${offer.seller_id} ${place}`}>
+        <TableRow key={`${offer.seller_id} ${index}`}>
           <TableCell>
             <span className="flex items-center gap-2">
               {offer.seller_id ? (
-                <Link href={sellerLink(offer.seller_id)} className={`max-w-48 truncate ${SELLER_LINK}`}>
+                <Link href={sellerLink(offer.seller_id)} className={`max-w-48 truncate ${SELLER_LINK_STYLE}`}>
                   {offer.seller_name || offer.seller_id}
                 </Link>
               ) : (
@@ -161,16 +161,16 @@ const AllOffersTable = ({ offers, share }: { offers: KeepaOffer[]; share: ShareM
           <TableCell>{offer.condition}</TableCell>
           <TableCell>{offer.is_amazon ? "Amazon" : offer.is_fba ? "FBA" : "Merchant"}</TableCell>
           <TableCell numeric>{priceOrUnknown(offer.total_price, "Keepa has no current price")}</TableCell>
-          <TableCell>{primeWord(offer.is_prime)}</TableCell>
+          <TableCell>{renderPrime(offer.is_prime)}</TableCell>
           <TableCell numeric priority="low">
             {formatInteger(offer.stock) ?? <PlainUnknownValue why="Keepa has no stock reading" />}
           </TableCell>
           <FeedbackCell
             percent={offer.rating_pct}
             count={offer.rating_count}
-            unknown="Keepa has no feedback"
+            unknownReason="Keepa has no feedback"
           />
-          <ShareCell share={share} sellerId={offer.seller_id} />
+          <ShareCell shareBySeller={shareBySeller} sellerId={offer.seller_id} />
         </TableRow>
       ))}
     </TableBody>

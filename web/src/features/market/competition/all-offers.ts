@@ -13,15 +13,15 @@ export type AllOffersState =
 export const offersLimit = (total?: number | null) =>
   Math.min(100, Math.ceil(Math.max(20, total ?? 0) / 10) * 10);
 
-const priceOf = ({ total_price }: KeepaOffer) => toNumberOrNull(total_price) ?? Number.MAX_VALUE;
+const getSortPrice = ({ total_price }: KeepaOffer) => toNumberOrNull(total_price) ?? Number.MAX_VALUE;
 
 /** Returns the live offers for new products, cheapest first. Offers without a price come last. */
-export const liveNewOffers = (offers: readonly KeepaOffer[]) =>
+export const getLiveNewOffers = (offers: readonly KeepaOffer[]) =>
   offers
     .filter(({ is_live, condition }) => is_live && condition?.toLowerCase() === "new")
-    .sort((a, b) => priceOf(a) - priceOf(b));
+    .sort((a, b) => getSortPrice(a) - getSortPrice(b));
 
-export function failedState(error: unknown): AllOffersState {
+export function toErrorState(error: unknown): AllOffersState {
   const unavailable = needsConnection(error);
   return { step: "error", unavailable, message: (unavailable && error.reason) || keepaErrorText(error) };
 }

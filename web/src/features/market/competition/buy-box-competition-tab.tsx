@@ -3,18 +3,18 @@ import { useId } from "react";
 import { Button } from "#ui/controls/button.tsx";
 import { Label } from "#ui/controls/label.tsx";
 import { Panel } from "#ui/page/panel.tsx";
-import { Contained } from "#ui/status/contained.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
+import { RetryErrorBoundary } from "#ui/status/retry-error-boundary.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { AsinInput } from "../parts/asin-input.tsx";
 import { CompetitionResultView, RESULT_COLUMNS } from "./competition-result-view.tsx";
 import { useCompetition } from "./use-competition.ts";
 
-const THING = "this listing's competition";
+const DATA_NAME = "this listing's competition";
 
 export function BuyBoxCompetitionTab({ initialAsin = "" }: { initialAsin?: string }) {
-  const check = useCompetition(initialAsin);
-  const { result, looking } = check;
+  const competition = useCompetition(initialAsin);
+  const { result, isChecking } = competition;
   const id = useId();
   return (
     <div className="grid gap-4">
@@ -25,24 +25,24 @@ export function BuyBoxCompetitionTab({ initialAsin = "" }: { initialAsin?: strin
             aria-hidden="true"
             className="pointer-events-none absolute top-1/2 left-3 size-4 -translate-y-1/2 text-ink-3"
           />
-          <AsinInput id={id} className="pl-9" value={check.text} onChange={check.type} />
+          <AsinInput id={id} className="pl-9" value={competition.text} onChange={competition.changeText} />
         </div>
         <p aria-live="polite" className="min-w-0 flex-1 text-ink-3 text-label">
-          {looking
+          {isChecking
             ? "Asking Amazon for the current offers…"
             : result
               ? "Current offers from Amazon as of your last check. Refresh asks again."
               : "Type a 10-character ASIN: the current offers load as soon as it is complete."}
         </p>
         {result && (
-          <Button type="button" loading={looking} disabled={looking} onClick={check.lookAgain}>
+          <Button type="button" loading={isChecking} disabled={isChecking} onClick={competition.checkAgain}>
             <RefreshCw aria-hidden="true" /> Refresh
           </Button>
         )}
       </div>
-      <Contained key={check.asin} thing={THING}>
-        <CompetitionCheck {...check} />
-      </Contained>
+      <RetryErrorBoundary key={competition.asin} contentName={DATA_NAME}>
+        <CompetitionCheck {...competition} />
+      </RetryErrorBoundary>
     </div>
   );
 }
@@ -50,10 +50,10 @@ export function BuyBoxCompetitionTab({ initialAsin = "" }: { initialAsin?: strin
 function CompetitionCheck({
   asin,
   result,
-  reading,
-  looking,
+  isLoading,
+  isChecking,
   error,
-  lookAgain,
+  checkAgain,
 }: ReturnType<typeof useCompetition>) {
   if (!asin) {
     return (
@@ -66,15 +66,15 @@ function CompetitionCheck({
       </Panel>
     );
   }
-  if (looking || reading) return <CompetitionSkeleton />;
+  if (isChecking || isLoading) return <CompetitionSkeleton />;
   if (result) return <CompetitionResultView result={result} />;
-  if (error) return <ErrorState error={error} thing={THING} onRetry={lookAgain} />;
+  if (error) return <ErrorState error={error} dataName={DATA_NAME} onRetry={checkAgain} />;
   return (
     <Panel className="p-panel">
       <EmptyState
         title={`No stored check for ${asin}`}
         actions={
-          <Button size="sm" type="button" variant="primary" onClick={lookAgain}>
+          <Button size="sm" type="button" variant="primary" onClick={checkAgain}>
             <Search aria-hidden="true" /> Check this listing on Amazon
           </Button>
         }

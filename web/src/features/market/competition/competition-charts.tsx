@@ -4,7 +4,7 @@ import { EntityAreaChart } from "#features/sellers/entity-charts.tsx";
 import { formatMoneyOrUnknown } from "#features/sellers/entity-format.ts";
 import { MiniBarChart } from "#ui/chart/mini-bar-chart.tsx";
 import { Panel, PanelGrid } from "#ui/page/panel.tsx";
-import { QuietLine } from "#ui/status/quiet-line.tsx";
+import { MutedParagraph } from "#ui/status/muted-text.tsx";
 
 export function CompetitionCharts({ result }: { result: CompetitionResult }) {
   const { price_distribution: buckets, price_trend: prices, offers_trend: offers } = result;
@@ -16,7 +16,7 @@ export function CompetitionCharts({ result }: { result: CompetitionResult }) {
         description="How the current offers price against the Featured Offer."
       >
         {buckets.length === 0 ? (
-          <QuietLine>No prices to chart.</QuietLine>
+          <MutedParagraph>No prices to chart.</MutedParagraph>
         ) : (
           <MiniBarChart slanted data={buckets} xKey="label" yKey="count" label="Offers" height={200} />
         )}
@@ -27,7 +27,7 @@ export function CompetitionCharts({ result }: { result: CompetitionResult }) {
         description="Weekly medians from the times Zanquill looked at this listing."
       >
         {prices.length + offers.length === 0 ? (
-          <QuietLine>Trends appear after Zanquill has observed this listing over time.</QuietLine>
+          <MutedParagraph>Trends appear after Zanquill has observed this listing over time.</MutedParagraph>
         ) : (
           <div className="grid grid-cols-2 gap-4">
             <ObservedTrendChart title="Featured Offer price" weeks={prices} format={formatMoneyOrUnknown} />

@@ -7,18 +7,18 @@ import { researchLink } from "#frame/navigation/page-links.ts";
 import { formatInteger } from "#shared/format.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { Badge } from "#ui/display/badge.tsx";
-import { Bullets } from "#ui/display/bullets.tsx";
+import { BulletList } from "#ui/display/bullet-list.tsx";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { FactorScore } from "#ui/money/score.tsx";
 import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { SellerLocationMap } from "#ui/seller-map/seller-location-map.tsx";
 import { offerLocationPoints, profileLocationPoints } from "#ui/seller-map/seller-locations.ts";
-import { listingItem } from "../parts/listing-item.ts";
+import { toSavedListing } from "../parts/listing-item.ts";
 import { AllOffersPanel } from "./all-offers-panel.tsx";
 import { CompetitionCharts } from "./competition-charts.tsx";
+import { featuredShareBySeller, formatTrendPercent, getTruncatedTotal } from "./competition-format.ts";
 import { CompetitionSummary } from "./competition-summary.tsx";
-import { featuredShareBySeller, formatTrendPercent, totalIfCut } from "./competition-words.ts";
 import { CurrentOffers } from "./current-offers.tsx";
 import { FeaturedObservations } from "./featured-observations.tsx";
 
@@ -35,8 +35,8 @@ export const CompetitionResultView = memo(function CompetitionResultView({
 }) {
   const { asin, offers, notes } = result;
   const [keepaOffers, setKeepaOffers] = useState<KeepaOffer[]>();
-  const share = featuredShareBySeller(result.featured_share);
-  const total = totalIfCut(result) ?? 0;
+  const shareBySeller = featuredShareBySeller(result.featured_share);
+  const totalOffers = getTruncatedTotal(result) ?? 0;
   const amazonPoints = useMemo(() => offerLocationPoints(offers), [offers]);
   const keepaPoints = useMemo(() => profileLocationPoints(keepaOffers), [keepaOffers]);
 
@@ -46,9 +46,14 @@ export const CompetitionResultView = memo(function CompetitionResultView({
       <CompetitionSummary result={result} />
       <div className={RESULT_COLUMNS}>
         <div className="grid gap-4">
-          <CurrentOffers result={result} share={share} />
-          {total > offers.length && result.data_status !== "sample" && (
-            <AllOffersPanel asin={asin} total={total} share={share} onOffers={setKeepaOffers} />
+          <CurrentOffers result={result} shareBySeller={shareBySeller} />
+          {totalOffers > offers.length && result.data_status !== "sample" && (
+            <AllOffersPanel
+              asin={asin}
+              total={totalOffers}
+              shareBySeller={shareBySeller}
+              onOffers={setKeepaOffers}
+            />
           )}
           {offers.length > 0 && (
             <Panel
@@ -66,7 +71,7 @@ export const CompetitionResultView = memo(function CompetitionResultView({
           <ScorePanel result={result} />
           {notes.length > 0 && (
             <Panel title="About this data" headingAs="h3">
-              <Bullets className="text-copy text-ink-2" items={notes} />
+              <BulletList className="text-copy text-ink-2" items={notes} />
             </Panel>
           )}
         </div>
@@ -76,8 +81,8 @@ export const CompetitionResultView = memo(function CompetitionResultView({
 });
 
 function ResultHeader({ result }: { result: CompetitionResult }) {
-  const { asin, title, featured_history: looks } = result;
-  const latest = looks.at(-1);
+  const { asin, title, featured_history: observations } = result;
+  const latestObservation = observations.at(-1);
   return (
     <div className="flex items-center gap-2">
       <div className="mr-2 min-w-0 flex-1">
@@ -93,17 +98,17 @@ function ResultHeader({ result }: { result: CompetitionResult }) {
           <span>{formatInteger(result.observations)} past observations</span>
           {result.data_status === "sample" && <Badge variant="caution">Sample data</Badge>}
         </p>
-        {latest && <PastAnalysisNote analysis={{ retrieved_at: latest.observed_at }} />}
+        {latestObservation && <PastAnalysisNote analysis={{ retrieved_at: latestObservation.observed_at }} />}
       </div>
       <LinkButton href={researchLink(asin, "amazon_research")} size="sm">
         Open in Product Research
       </LinkButton>
-      <SaveToFolderButton item={listingItem(result)} />
+      <SaveToFolderButton item={toSavedListing(result)} />
     </div>
   );
 }
 
-const TOO_FEW = <PlainUnknownValue why="Too few observations" />;
+const TOO_FEW_OBSERVATIONS = <PlainUnknownValue why="Too few observations" />;
 
 const ScorePanel = ({ result }: { result: CompetitionResult }) => (
   <Panel
@@ -119,10 +124,10 @@ const ScorePanel = ({ result }: { result: CompetitionResult }) => (
     <div className="mt-3 border-rule border-t pt-2">
       <KeyValueList>
         <KeyValueRow label="Price volatility, 90 days">
-          {formatTrendPercent(result.volatility_pct) ?? TOO_FEW}
+          {formatTrendPercent(result.volatility_pct) ?? TOO_FEW_OBSERVATIONS}
         </KeyValueRow>
         <KeyValueRow label="Seller-count trend, 90 days">
-          {formatTrendPercent(result.seller_trend_pct, true) ?? TOO_FEW}
+          {formatTrendPercent(result.seller_trend_pct, true) ?? TOO_FEW_OBSERVATIONS}
         </KeyValueRow>
       </KeyValueList>
     </div>

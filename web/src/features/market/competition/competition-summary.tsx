@@ -6,8 +6,8 @@ import { Link } from "#ui/controls/link.tsx";
 import { LevelMeter } from "#ui/display/level-meter.tsx";
 import { StatGrid } from "#ui/display/stat-grid.tsx";
 import { Panel } from "#ui/page/panel.tsx";
-import { channelSplit, competitionLevel } from "./competition-words.ts";
-import { SELLER_LINK } from "./offer-cells.tsx";
+import { competitionLevel, formatOfferChannels } from "./competition-format.ts";
+import { SELLER_LINK_STYLE } from "./offer-cells.tsx";
 
 export const CompetitionSummary = ({ result }: { result: CompetitionResult }) => (
   <Panel title="Competition summary" headingAs="h3">
@@ -20,16 +20,16 @@ export const CompetitionSummary = ({ result }: { result: CompetitionResult }) =>
 );
 
 function competitionFacts(result: CompetitionResult) {
-  const { featured_seller_id: holder, amazon_present: hasAmazon } = result;
+  const { featured_seller_id: sellerId, amazon_present: hasAmazon } = result;
   const score = result.score.score ?? null;
   return [
     {
       label: "Featured Offer",
       value: formatCurrency(result.featured_offer_price),
       reason: "No Featured Offer right now",
-      note: holder ? (
-        <Link href={sellerLink(holder)} className={SELLER_LINK}>
-          Held by {holder}
+      note: sellerId ? (
+        <Link href={sellerLink(sellerId)} className={SELLER_LINK_STYLE}>
+          Held by {sellerId}
         </Link>
       ) : (
         "Holder not given"
@@ -39,7 +39,7 @@ function competitionFacts(result: CompetitionResult) {
       label: "New offers",
       value: formatInteger(result.total_offers),
       reason: "Amazon didn't give an offer count",
-      note: channelSplit(result),
+      note: formatOfferChannels(result),
     },
     {
       label: "Amazon sells it",
@@ -56,12 +56,12 @@ function competitionFacts(result: CompetitionResult) {
           </>
         ),
       reason: "Not enough data yet",
-      note: score !== null && <Verdict score={score} />,
+      note: score !== null && <CompetitionVerdict score={score} />,
     },
   ];
 }
 
-function Verdict({ score }: { score: number }) {
+function CompetitionVerdict({ score }: { score: number }) {
   const { level, word, tone, verdict } = competitionLevel(score);
   return (
     <>

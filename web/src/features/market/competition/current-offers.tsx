@@ -6,44 +6,50 @@ import { Link } from "#ui/controls/link.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
 import { Panel } from "#ui/page/panel.tsx";
-import { QuietLine } from "#ui/status/quiet-line.tsx";
+import { MutedParagraph } from "#ui/status/muted-text.tsx";
 import { TableBody, TableCell, TableRow } from "#ui/table/table.tsx";
 import { MarketTable } from "../parts/market-table.tsx";
 import {
+  describeOffers,
+  explainNoOffers,
   fulfillmentWord,
-  NOT_GIVEN,
-  noOffersText,
-  offersDescription,
+  NOT_GIVEN_REASON,
   type ShareMap,
-} from "./competition-words.ts";
+} from "./competition-format.ts";
 import {
   FeedbackCell,
   OffersHeader,
   priceOrUnknown,
-  primeWord,
-  SELLER_LINK,
+  renderPrime,
+  SELLER_LINK_STYLE,
   ShareCell,
 } from "./offer-cells.tsx";
 
-export function CurrentOffers({ result, share }: { result: CompetitionResult; share: ShareMap }) {
+export function CurrentOffers({
+  result,
+  shareBySeller,
+}: {
+  result: CompetitionResult;
+  shareBySeller: ShareMap;
+}) {
   const { offers } = result;
   return (
     <Panel
       flush
       title="Current offers"
       headingAs="h3"
-      description={offersDescription(result)}
+      description={describeOffers(result)}
       actions={offers.length > 0 && <Badge>{offers.length} shown</Badge>}
     >
       {offers.length === 0 ? (
-        <QuietLine>{noOffersText(result)}</QuietLine>
+        <MutedParagraph>{explainNoOffers(result)}</MutedParagraph>
       ) : (
         <MarketTable aria-label="Current offers" stickyHeader>
-          <OffersHeader share={share} />
+          <OffersHeader shareBySeller={shareBySeller} />
           <TableBody>
-            {offers.map((offer, place) => (
+            {offers.map((offer, index) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: a seller can have several offers
-              <OfferRow key={`${offer.seller_id} ${place}`} offer={offer} share={share} />
+              <OfferRow key={`${offer.seller_id} ${index}`} offer={offer} shareBySeller={shareBySeller} />
             ))}
           </TableBody>
         </MarketTable>
@@ -52,11 +58,11 @@ export function CurrentOffers({ result, share }: { result: CompetitionResult; sh
   );
 }
 
-const OfferRow = ({ offer, share }: { offer: CompetitionOffer; share: ShareMap }) => (
+const OfferRow = ({ offer, shareBySeller }: { offer: CompetitionOffer; shareBySeller: ShareMap }) => (
   <TableRow data-state={offer.is_featured_offer ? "selected" : undefined}>
     <TableCell>
       <span className="flex flex-wrap items-center gap-x-2">
-        {offer.seller_id ? <Seller id={offer.seller_id} /> : <PlainUnknownValue why={NOT_GIVEN} />}
+        {offer.seller_id ? <SellerLink id={offer.seller_id} /> : <PlainUnknownValue why={NOT_GIVEN_REASON} />}
         <span className="flex gap-2">
           {offer.is_featured_offer && <Badge variant="up">Featured</Badge>}
           {offer.is_amazon && <Badge variant="caution">Amazon</Badge>}
@@ -78,16 +84,20 @@ const OfferRow = ({ offer, share }: { offer: CompetitionOffer; share: ShareMap }
       />
     </TableCell>
     <TableCell>
-      {offer.is_prime == null ? <PlainUnknownValue why={NOT_GIVEN} /> : primeWord(offer.is_prime)}
+      {offer.is_prime == null ? <PlainUnknownValue why={NOT_GIVEN_REASON} /> : renderPrime(offer.is_prime)}
     </TableCell>
-    <FeedbackCell percent={offer.feedback_pct} count={offer.feedback_count} unknown={NOT_GIVEN} />
-    <ShareCell share={share} sellerId={offer.seller_id} />
+    <FeedbackCell
+      percent={offer.feedback_pct}
+      count={offer.feedback_count}
+      unknownReason={NOT_GIVEN_REASON}
+    />
+    <ShareCell shareBySeller={shareBySeller} sellerId={offer.seller_id} />
   </TableRow>
 );
 
-const Seller = ({ id }: { id: string }) => (
+const SellerLink = ({ id }: { id: string }) => (
   <span className="flex items-center gap-1">
-    <Link href={sellerLink(id)} className={`font-mono ${SELLER_LINK}`}>
+    <Link href={sellerLink(id)} className={`font-mono ${SELLER_LINK_STYLE}`}>
       {id}
     </Link>
     <SaveToFolderButton

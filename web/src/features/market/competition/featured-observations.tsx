@@ -3,10 +3,10 @@ import { formatDateTime } from "#shared/format.ts";
 import { PercentTrack } from "#ui/display/percent-track.tsx";
 import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
 import { Panel, PanelSubhead } from "#ui/page/panel.tsx";
-import { Muted, QuietLine } from "#ui/status/quiet-line.tsx";
+import { MutedParagraph, MutedText } from "#ui/status/muted-text.tsx";
 import { TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { MarketTable, TableScrollBox } from "../parts/market-table.tsx";
-import { fulfillmentWord, NOT_GIVEN } from "./competition-words.ts";
+import { fulfillmentWord, NOT_GIVEN_REASON } from "./competition-format.ts";
 import { priceOrUnknown } from "./offer-cells.tsx";
 
 const TITLE = "Featured Offer observations";
@@ -19,26 +19,26 @@ export const FeaturedObservations = ({ result }: { result: CompetitionResult }) 
     bodyClassName="@container"
   >
     {result.featured_history.length === 0 ? (
-      <QuietLine>No earlier observations.</QuietLine>
+      <MutedParagraph>No earlier observations.</MutedParagraph>
     ) : (
       <div className="grid items-start gap-x-6 gap-y-4 @2xl:grid-cols-[14rem_minmax(0,1fr)]">
-        <Shares shares={result.featured_share} />
-        <History history={result.featured_history} />
+        <ShareList shares={result.featured_share} />
+        <ObservationTable history={result.featured_history} />
       </div>
     )}
   </Panel>
 );
 
-const Holder = ({ id }: { id: string | null }) =>
-  id ? <span className="font-mono">{id}</span> : <Muted>No Featured Offer</Muted>;
+const FeaturedSeller = ({ id }: { id: string | null }) =>
+  id ? <span className="font-mono">{id}</span> : <MutedText>No Featured Offer</MutedText>;
 
-const Shares = ({ shares }: { shares: FeaturedShare[] }) => (
+const ShareList = ({ shares }: { shares: FeaturedShare[] }) => (
   <div>
     <PanelSubhead as="h4">Share of observations</PanelSubhead>
     <ul aria-label="Share of observations" className="mt-1 grid gap-3 text-copy">
       {shares.map(({ seller_id, share_pct, observations }) => (
         <li key={seller_id ?? "none"} className="flex flex-wrap justify-between gap-x-2 gap-y-1">
-          <Holder id={seller_id} />
+          <FeaturedSeller id={seller_id} />
           <span className="text-ink-2 tabular-nums">
             {share_pct}% ({observations})
           </span>
@@ -49,7 +49,7 @@ const Shares = ({ shares }: { shares: FeaturedShare[] }) => (
   </div>
 );
 
-const History = ({ history }: { history: FeaturedObservation[] }) => (
+const ObservationTable = ({ history }: { history: FeaturedObservation[] }) => (
   <TableScrollBox label={TITLE} className="max-h-80">
     <MarketTable aria-label={TITLE} stickyHeader>
       <TableHeader>
@@ -65,11 +65,11 @@ const History = ({ history }: { history: FeaturedObservation[] }) => (
           <TableRow key={observed_at}>
             <TableCell>{formatDateTime(observed_at)}</TableCell>
             <TableCell>
-              <Holder id={seller_id} />
+              <FeaturedSeller id={seller_id} />
             </TableCell>
             <TableCell numeric>{priceOrUnknown(price)}</TableCell>
             <TableCell>
-              {fulfillment ? fulfillmentWord(fulfillment) : <PlainUnknownValue why={NOT_GIVEN} />}
+              {fulfillment ? fulfillmentWord(fulfillment) : <PlainUnknownValue why={NOT_GIVEN_REASON} />}
             </TableCell>
           </TableRow>
         ))}

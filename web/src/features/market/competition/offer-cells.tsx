@@ -5,34 +5,40 @@ import { TwoLineCell } from "#features/sellers/entity-parts.tsx";
 import { formatCurrency, formatInteger } from "#shared/format.ts";
 import { PercentTrack } from "#ui/display/percent-track.tsx";
 import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
-import { NOT_GIVEN, type ShareMap } from "./competition-words.ts";
+import { NOT_GIVEN_REASON, type ShareMap } from "./competition-format.ts";
 
-export const SELLER_LINK = "rounded-tag text-ink underline-offset-3 hover:underline";
+export const SELLER_LINK_STYLE = "rounded-tag text-ink underline-offset-3 hover:underline";
 
-export const priceOrUnknown = (price: Decimal | null, why = NOT_GIVEN) =>
+export const priceOrUnknown = (price: Decimal | null, why = NOT_GIVEN_REASON) =>
   formatCurrency(price) ?? <PlainUnknownValue why={why} />;
 
-export const primeWord = (isPrime: boolean | null) => (isPrime ? "Prime" : <Muted>No</Muted>);
+export const renderPrime = (isPrime: boolean | null) => (isPrime ? "Prime" : <MutedText>No</MutedText>);
 
 interface FeedbackCellProps {
   percent: number | null;
   count: number | null;
-  unknown: string;
+  unknownReason: string;
 }
 
-export const FeedbackCell = ({ percent, count, unknown }: FeedbackCellProps) => (
+export const FeedbackCell = ({ percent, count, unknownReason }: FeedbackCellProps) => (
   <TableCell numeric>
     <TwoLineCell
-      main={percent == null ? <PlainUnknownValue why={unknown} /> : `${percent}%`}
+      main={percent == null ? <PlainUnknownValue why={unknownReason} /> : `${percent}%`}
       sub={count != null && `${formatInteger(count)} ratings`}
     />
   </TableCell>
 );
 
 /** The last column is only shown if any seller has been seen with the Buy Box. */
-export const OffersHeader = ({ share, withStock }: { share: ShareMap; withStock?: boolean }) => (
+export const OffersHeader = ({
+  shareBySeller,
+  showsStock,
+}: {
+  shareBySeller: ShareMap;
+  showsStock?: boolean;
+}) => (
   <TableHeader>
     <TableRow>
       <TableHead>Seller</TableHead>
@@ -40,13 +46,13 @@ export const OffersHeader = ({ share, withStock }: { share: ShareMap; withStock?
       <TableHead>Fulfilment</TableHead>
       <TableHead numeric>Price</TableHead>
       <TableHead>Prime</TableHead>
-      {withStock && (
+      {showsStock && (
         <TableHead numeric priority="low">
           Stock
         </TableHead>
       )}
       <TableHead numeric>Feedback</TableHead>
-      {share.size > 0 && (
+      {shareBySeller.size > 0 && (
         <TableHead numeric className="min-w-20 whitespace-normal py-1">
           Buy Box share
         </TableHead>
@@ -55,10 +61,19 @@ export const OffersHeader = ({ share, withStock }: { share: ShareMap; withStock?
   </TableHeader>
 );
 
-export const ShareCell = ({ share, sellerId }: { share: ShareMap; sellerId: string | null }) =>
-  share.size > 0 && (
+export const ShareCell = ({
+  shareBySeller,
+  sellerId,
+}: {
+  shareBySeller: ShareMap;
+  sellerId: string | null;
+}) =>
+  shareBySeller.size > 0 && (
     <TableCell numeric>
-      <BuyBoxShareBar share={share.get(sellerId)?.share ?? 0} observed={share.has(sellerId)} />
+      <BuyBoxShareBar
+        share={shareBySeller.get(sellerId)?.share ?? 0}
+        observed={shareBySeller.has(sellerId)}
+      />
     </TableCell>
   );
 
@@ -68,7 +83,7 @@ const BuyBoxShareBar = ({ share, observed }: { share: number; observed: boolean 
     aria-label={`Buy Box share ${share}%`}
     className="flex items-center justify-end gap-x-2 gap-y-1 @max-[46rem]/table:flex-col-reverse @max-[46rem]/table:items-end"
   >
-    <PercentTrack percent={share} fill={observed ? undefined : "bg-transparent"} className="w-10" />
+    <PercentTrack percent={share} fillClassName={observed ? undefined : "bg-transparent"} className="w-10" />
     <span className={`w-[5.5ch] ${share === 0 ? "text-ink-3" : ""}`}>{share}%</span>
   </span>
 );

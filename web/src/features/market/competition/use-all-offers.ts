@@ -3,7 +3,7 @@ import { keepaTokenEstimate } from "#core/api/keepa-errors.ts";
 import { keepaApi } from "#core/api/operations/keepa.ts";
 import type { KeepaOffer } from "#core/api/records/keepa.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { type AllOffersState, failedState, liveNewOffers, offersLimit } from "./all-offers.ts";
+import { type AllOffersState, getLiveNewOffers, offersLimit, toErrorState } from "./all-offers.ts";
 
 /**
  * Loads every offer of a listing from Keepa. Checks the cost automatically, but only spends tokens after the user
@@ -16,58 +16,58 @@ export function useAllOffers(asin: string, total: number | null, onOffers?: (off
    * Identifies the latest request. Responses to earlier ones are ignored, and so are all responses after the panel
    * closes.
    */
-  const latest = useRef<symbol>(undefined);
-  const loaded = useRef<AllOffersState>(undefined);
+  const latestRequest = useRef<symbol>(undefined);
+  const loadedState = useRef<AllOffersState>(undefined);
   // If the user leaves the page and returns, this joins the request that is still running.
-  const list = useWrite({
+  const offersRequest = useWrite({
     key: ["market", "offers", asin, count],
     send: (confirm: boolean) => keepaApi.offers(asin, count, confirm),
-    joins: () => true,
-    fails: false,
+    isDuplicate: () => true,
+    errorMessage: false,
   });
 
-  function begin(step: "estimating" | "loading") {
-    const own = Symbol();
-    latest.current = own;
+  function startStep(step: "estimating" | "loading") {
+    const request = Symbol();
+    latestRequest.current = request;
     setState({ step });
-    return () => latest.current === own;
+    return () => latestRequest.current === request;
   }
 
-  async function load(confirm: boolean) {
-    const isWanted = begin("loading");
+  async function loadOffers(confirm: boolean) {
+    const isCurrent = startStep("loading");
     try {
-      const answer = await list.runAsync(confirm);
-      if (!isWanted()) return;
-      const offers = liveNewOffers(answer.offers ?? []);
-      loaded.current = { step: "done", offers, note: answer.offers_note };
-      setState(loaded.current);
+      const response = await offersRequest.runAsync(confirm);
+      if (!isCurrent()) return;
+      const offers = getLiveNewOffers(response.offers ?? []);
+      loadedState.current = { step: "done", offers, note: response.offers_note };
+      setState(loadedState.current);
       onOffers?.(offers);
     } catch (error) {
       const tokens = keepaTokenEstimate(error);
-      if (isWanted()) setState(tokens === null ? failedState(error) : { step: "confirm", tokens });
+      if (isCurrent()) setState(tokens === null ? toErrorState(error) : { step: "confirm", tokens });
     }
   }
 
   async function start() {
-    if (list.pending) return load(false);
-    const isWanted = begin("estimating");
+    if (offersRequest.pending) return loadOffers(false);
+    const isCurrent = startStep("estimating");
     try {
       const { cached, sample, tokens } = await keepaApi.offersEstimate(asin, count);
-      if (!isWanted()) return;
-      if (cached || sample || tokens === 0) await load(false);
+      if (!isCurrent()) return;
+      if (cached || sample || tokens === 0) await loadOffers(false);
       else setState({ step: "confirm", tokens });
     } catch (error) {
-      if (isWanted()) setState(failedState(error));
+      if (isCurrent()) setState(toErrorState(error));
     }
   }
 
-  const startByItself = useEffectEvent(start);
+  const startAutomatically = useEffectEvent(start);
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each ASIN
   useEffect(() => {
-    void startByItself();
+    void startAutomatically();
     return () => {
-      latest.current = undefined;
-      loaded.current = undefined;
+      latestRequest.current = undefined;
+      loadedState.current = undefined;
     };
   }, [asin]);
 
@@ -75,7 +75,7 @@ export function useAllOffers(asin: string, total: number | null, onOffers?: (off
     state,
     count,
     start,
-    confirm: () => load(true),
-    decline: () => setState(loaded.current ?? { step: "idle" }),
+    confirm: () => loadOffers(true),
+    decline: () => setState(loadedState.current ?? { step: "idle" }),
   };
 }

@@ -10,7 +10,7 @@ import { useAmazonResearch } from "#ui/hooks/use-amazon-research.ts";
 export function useCompetition(initialAsin: string) {
   const [text, setText] = useState(initialAsin.toUpperCase());
   const [asin, setAsin] = useState(looksLikeAsin(text) ? text : "");
-  const [lastSent, setLastSent] = useState<string>();
+  const [lastCheckedAsin, setLastCheckedAsin] = useState<string>();
   const research = useAmazonResearch({
     queryKey: qk.competition(asin),
     read: () => endpoints.competition(asin),
@@ -18,25 +18,25 @@ export function useCompetition(initialAsin: string) {
     keyFor: qk.competition,
     enabled: asin !== "",
   });
-  const look = research.runOf(asin);
+  const latestRun = research.getRunState(asin);
 
-  function lookAt(wanted: string) {
-    setLastSent(wanted);
-    setAsin(wanted);
-    research.run(wanted);
+  function checkAsin(requestedAsin: string) {
+    setLastCheckedAsin(requestedAsin);
+    setAsin(requestedAsin);
+    research.run(requestedAsin);
   }
 
   return {
     text,
     asin,
     result: research.data,
-    reading: research.loading,
-    looking: look?.status === "pending",
-    error: look?.error ?? research.error,
-    lookAgain: () => lookAt(asin),
-    type(next: string) {
-      setText(next);
-      if (looksLikeAsin(next) && next !== lastSent) lookAt(next);
+    isLoading: research.loading,
+    isChecking: latestRun?.status === "pending",
+    error: latestRun?.error ?? research.error,
+    checkAgain: () => checkAsin(asin),
+    changeText(newText: string) {
+      setText(newText);
+      if (looksLikeAsin(newText) && newText !== lastCheckedAsin) checkAsin(newText);
     },
   };
 }

@@ -5,13 +5,15 @@ export function highlightSegments(
   text: string,
   terms: readonly string[],
 ): { text: string; match: boolean }[] {
-  const wanted = [...new Set(terms.map((term) => term.trim()))]
+  const uniqueTerms = [...new Set(terms.map((term) => term.trim()))]
     .filter((term) => term.length > 1)
     .sort((a, b) => b.length - a.length);
   const pieces =
-    wanted.length > 0 ? text.split(new RegExp(`(${wanted.map(escapeForPattern).join("|")})`, "gi")) : [text];
+    uniqueTerms.length > 0
+      ? text.split(new RegExp(`(${uniqueTerms.map(escapeForPattern).join("|")})`, "gi"))
+      : [text];
   // `split` returns the matches at the odd indexes.
   return pieces
-    .map((piece, place) => ({ text: piece, match: place % 2 === 1 }))
+    .map((piece, index) => ({ text: piece, match: index % 2 === 1 }))
     .filter((piece) => piece.text);
 }

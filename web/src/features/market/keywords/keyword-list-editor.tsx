@@ -4,7 +4,7 @@ import type { KeywordList } from "#core/api/records/market.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { pasteAsList } from "#ui/controls/paste-as-list.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
-import { saveListed } from "#ui/form/read-then-write.ts";
+import { createRecordSaver } from "#ui/form/read-then-write.ts";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { splitAsins, splitKeywords } from "../parts/typed-text.ts";
@@ -15,21 +15,21 @@ const schema = z.object({
   asins: z.string().transform(splitAsins),
 });
 
-const keywordListBody = ({ name, keywords, asins }: KeywordList) => ({
+const toKeywordListBody = ({ name, keywords, asins }: KeywordList) => ({
   name,
   keywords: keywords ?? [],
   asins: asins ?? [],
 });
 
-const keywordListSaver = (opened?: string) =>
-  saveListed(opened, {
-    list: endpoints.keywordLists,
-    wholeOf: keywordListBody,
+const createListSaver = (listId?: string) =>
+  createRecordSaver(listId, {
+    fetchAll: endpoints.keywordLists,
+    toFullRecord: toKeywordListBody,
     create: endpoints.createKeywordList,
     update: endpoints.updateKeywordList,
   });
 
-const GROWS = "[&_textarea]:max-h-64 [&_textarea]:min-h-24 [&_textarea]:resize-y";
+const TEXTAREA_STYLE = "[&_textarea]:max-h-64 [&_textarea]:min-h-24 [&_textarea]:resize-y";
 
 interface KeywordListEditorProps {
   /** Undefined for a new list. */
@@ -38,21 +38,21 @@ interface KeywordListEditorProps {
 }
 
 export function KeywordListEditor({ list, onClose }: KeywordListEditorProps) {
-  const save = keywordListSaver(list?.id);
+  const save = createListSaver(list?.id);
   const form = useForm({
-    unsaved: "this keyword list",
-    record: list?.id,
+    unsavedName: "this keyword list",
+    recordId: list?.id,
     schema,
     defaults: {
       name: list?.name ?? "",
       keywords: list?.keywords?.join("\n") ?? "",
       asins: list?.asins?.join("\n") ?? "",
     },
-    send: (edited, unedited) => save({ edited, before: list ? schema.parse(unedited) : edited }),
-    refreshes: [qk.keywordLists],
-    says: "Keyword list saved",
-    fails: "Couldn't save the list",
-    closes: onClose,
+    send: (edited, unedited) => save({ edited, original: list ? schema.parse(unedited) : edited }),
+    invalidates: [qk.keywordLists],
+    successMessage: "Keyword list saved",
+    errorMessage: "Couldn't save the list",
+    closeView: onClose,
   });
   return (
     <Form form={form} className="mb-3 grid gap-3 border-rule border-b pb-4">
@@ -63,7 +63,7 @@ export function KeywordListEditor({ list, onClose }: KeywordListEditorProps) {
         label="Keywords (one per line)"
         rows={4}
         onPaste={pasteAsList}
-        className={GROWS}
+        className={TEXTAREA_STYLE}
       />
       <TextareaField
         form={form}
@@ -72,7 +72,7 @@ export function KeywordListEditor({ list, onClose }: KeywordListEditorProps) {
         rows={4}
         onPaste={pasteAsList}
         spellCheck={false}
-        className={`${GROWS} [&_textarea]:font-mono`}
+        className={`${TEXTAREA_STYLE} [&_textarea]:font-mono`}
       />
       <div className="flex justify-end gap-2">
         <Button type="button" variant="plain" onClick={onClose}>

@@ -2,12 +2,12 @@ import { Pencil, Plus, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { KeywordList } from "#core/api/records/market.ts";
-import { mayClose } from "#core/session/leaving.ts";
+import { confirmClose } from "#core/session/leaving.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { InClosingPart, useClosingPart } from "#ui/hooks/use-leave-guard.ts";
+import { ClosingPartContext, useClosingPart } from "#ui/hooks/use-leave-guard.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { Panel } from "#ui/page/panel.tsx";
-import { QuietLine } from "#ui/status/quiet-line.tsx";
+import { MutedParagraph } from "#ui/status/muted-text.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 import { type RowActionSet, RowActions } from "#ui/table/row-actions.tsx";
 import { KeywordListEditor } from "./keyword-list-editor.tsx";
@@ -16,12 +16,12 @@ import { useKeywordLists } from "./use-keyword-lists.ts";
 export function KeywordListsPanel({ canEdit }: { canEdit: boolean }) {
   const { data: lists, error, refetch } = useKeywordLists();
   const [editor, setEditor] = useState<{ key: string; list?: KeywordList }>();
-  const part = useClosingPart();
-  const open = async (list?: KeywordList) =>
-    (await mayClose(part)) && setEditor({ key: crypto.randomUUID(), list });
-  const remove = useWrite({
+  const closingPart = useClosingPart();
+  const openEditor = async (list?: KeywordList) =>
+    (await confirmClose(closingPart)) && setEditor({ key: crypto.randomUUID(), list });
+  const deleteList = useWrite({
     send: endpoints.deleteKeywordList,
-    refreshes: [qk.keywordLists],
+    invalidates: [qk.keywordLists],
   });
 
   return (
@@ -30,28 +30,28 @@ export function KeywordListsPanel({ canEdit }: { canEdit: boolean }) {
       description="Your own keyword research, saved for listing checks."
       actions={
         canEdit && (
-          <Button type="button" size="sm" onClick={() => open()}>
+          <Button type="button" size="sm" onClick={() => openEditor()}>
             <Plus aria-hidden="true" /> New list
           </Button>
         )
       }
     >
       {editor && (
-        <InClosingPart value={part}>
+        <ClosingPartContext value={closingPart}>
           <KeywordListEditor
             key={editor.key}
             list={editor.list}
             // A slow save must not close another editor that the user has opened in the meantime.
-            onClose={() => setEditor((shown) => (shown === editor ? undefined : shown))}
+            onClose={() => setEditor((current) => (current === editor ? undefined : current))}
           />
-        </InClosingPart>
+        </ClosingPartContext>
       )}
       {error ? (
-        <ErrorState error={error} thing="your keyword lists" onRetry={refetch} />
+        <ErrorState error={error} dataName="your keyword lists" onRetry={refetch} />
       ) : lists?.length === 0 ? (
-        <QuietLine>
+        <MutedParagraph>
           No keyword lists yet.{canEdit && " Create one with New list, then pick it in the listing analysis."}
-        </QuietLine>
+        </MutedParagraph>
       ) : (
         lists && (
           <ul className="-my-2">
@@ -60,8 +60,8 @@ export function KeywordListsPanel({ canEdit }: { canEdit: boolean }) {
                 key={list.id}
                 list={list}
                 canEdit={canEdit}
-                onEdit={() => open(list)}
-                onDelete={() => remove.run(list.id)}
+                onEdit={() => openEditor(list)}
+                onDelete={() => deleteList.run(list.id)}
               />
             ))}
           </ul>

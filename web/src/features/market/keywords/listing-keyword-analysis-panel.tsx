@@ -7,25 +7,25 @@ import { NativeSelect } from "#ui/controls/native-select.tsx";
 import { pasteAsList } from "#ui/controls/paste-as-list.ts";
 import { FormField } from "#ui/form/form-field.tsx";
 import { Panel } from "#ui/page/panel.tsx";
-import { Contained } from "#ui/status/contained.tsx";
+import { RetryErrorBoundary } from "#ui/status/retry-error-boundary.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 import { AsinInput } from "../parts/asin-input.tsx";
 import { ListingKeywordResult } from "./listing-keyword-result.tsx";
-import { MOST_KEYWORDS, OWN_KEYWORDS, useKeywordAnalysis } from "./use-keyword-analysis.ts";
+import { MAX_KEYWORDS, OWN_KEYWORDS, useKeywordAnalysis } from "./use-keyword-analysis.ts";
 
-const THING = "the keyword analysis";
+const DATA_NAME = "the keyword analysis";
 
 export function ListingKeywordAnalysisPanel() {
   const analysis = useKeywordAnalysis();
-  const { result, error, ready, analyzeAgain } = analysis;
+  const { result, error, canAnalyze, analyzeAgain } = analysis;
   return (
     <Panel
       title="Listing keyword analysis"
       description="Checks a listing's public title and bullet points against your keywords with fixed rules. No search volumes or rankings are involved."
       actions={
         result && (
-          <Button type="button" size="sm" disabled={!ready} onClick={analyzeAgain}>
+          <Button type="button" size="sm" disabled={!canAnalyze} onClick={analyzeAgain}>
             <RefreshCw aria-hidden="true" /> Analyze again
           </Button>
         )
@@ -33,12 +33,14 @@ export function ListingKeywordAnalysisPanel() {
       bodyClassName="@container"
     >
       <AnalysisForm {...analysis} />
-      {error != null && <ErrorState error={error} thing={THING} onRetry={analyzeAgain} className="mt-4" />}
+      {error != null && (
+        <ErrorState error={error} dataName={DATA_NAME} onRetry={analyzeAgain} className="mt-4" />
+      )}
       {result && (
         <div className="mt-4 border-rule border-t pt-4">
-          <Contained thing={THING}>
+          <RetryErrorBoundary contentName={DATA_NAME}>
             <ListingKeywordResult result={result} />
-          </Contained>
+          </RetryErrorBoundary>
         </div>
       )}
     </Panel>
@@ -46,10 +48,10 @@ export function ListingKeywordAnalysisPanel() {
 }
 
 function AnalysisForm(analysis: ReturnType<typeof useKeywordAnalysis>) {
-  const { source, lists, keywords, running, change, analyze } = analysis;
+  const { source, lists, keywords, isRunning, change, analyze } = analysis;
   const id = useId();
-  const isOwn = source === OWN_KEYWORDS;
-  const isTooMany = keywords.length > MOST_KEYWORDS;
+  const hasOwnKeywords = source === OWN_KEYWORDS;
+  const hasTooManyKeywords = keywords.length > MAX_KEYWORDS;
   return (
     <form
       className="grid grid-cols-[9rem_minmax(0,1fr)] items-start gap-x-3 gap-y-2 @2xl:grid-cols-[9rem_14rem_minmax(0,1fr)]"
@@ -78,7 +80,7 @@ function AnalysisForm(analysis: ReturnType<typeof useKeywordAnalysis>) {
             </option>
           ))}
           {/* Without this option, the browser would preselect the first one, so the user couldn't choose it. */}
-          {!isOwn && !lists.some((list) => list.id === source) && (
+          {!hasOwnKeywords && !lists.some((list) => list.id === source) && (
             <option hidden value={source}>
               Deleted list
             </option>
@@ -86,7 +88,7 @@ function AnalysisForm(analysis: ReturnType<typeof useKeywordAnalysis>) {
         </NativeSelect>
       </FormField>
       <FormField
-        label={isOwn ? "Keywords" : "Keywords (from the list)"}
+        label={hasOwnKeywords ? "Keywords" : "Keywords (from the list)"}
         htmlFor={`${id}-keywords`}
         className="@max-2xl:col-span-full"
       >
@@ -96,25 +98,25 @@ function AnalysisForm(analysis: ReturnType<typeof useKeywordAnalysis>) {
           placeholder="steel spatula, heat resistant, dishwasher safe"
           onPaste={pasteAsList}
           autoComplete="off"
-          disabled={!isOwn}
-          value={isOwn ? analysis.ownText : keywords.join(", ")}
+          disabled={!hasOwnKeywords}
+          value={hasOwnKeywords ? analysis.ownText : keywords.join(", ")}
           onChange={({ target }) => change({ ownText: target.value })}
           onBlur={analyze}
         />
         <p
           id={`${id}-count`}
           aria-live="polite"
-          className={`text-label ${isTooMany ? "text-negative" : "text-ink-3"}`}
+          className={`text-label ${hasTooManyKeywords ? "text-negative" : "text-ink-3"}`}
         >
-          {formatInteger(keywords.length)} of up to {MOST_KEYWORDS} keywords
-          {isTooMany && ": remove some to analyze"}
+          {formatInteger(keywords.length)} of up to {MAX_KEYWORDS} keywords
+          {hasTooManyKeywords && ": remove some to analyze"}
         </p>
       </FormField>
       <p role="status" className="col-span-full flex items-center gap-2 text-ink-2 text-label">
-        {running && <Spinner />}
-        {running
+        {isRunning && <Spinner />}
+        {isRunning
           ? "Reading the listing's public text from Amazon…"
-          : analysis.ready
+          : analysis.canAnalyze
             ? "Reads the listing's public text from Amazon once the ASIN and keywords are complete (once per change)."
             : "Enter a 10-character ASIN and at least one keyword: the check runs by itself."}
       </p>

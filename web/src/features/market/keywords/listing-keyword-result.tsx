@@ -2,14 +2,14 @@ import { Fragment, memo } from "react";
 import type { KeywordCoverage, ListingFinding, ListingKeywordAnalysis } from "#core/api/records/market.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { formatInteger } from "#shared/format.ts";
-import { Bullets } from "#ui/display/bullets.tsx";
+import { BulletList } from "#ui/display/bullet-list.tsx";
 import { PercentTrack } from "#ui/display/percent-track.tsx";
 import { FIGURE_STYLE, LABEL_STYLE } from "#ui/display/text-styles.ts";
 import { StatusText, type Tone } from "#ui/display/tone.tsx";
 import { PanelSubhead } from "#ui/page/panel.tsx";
-import { QuietLine } from "#ui/status/quiet-line.tsx";
+import { MutedParagraph } from "#ui/status/muted-text.tsx";
 import { TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
-import { listingItem } from "../parts/listing-item.ts";
+import { toSavedListing } from "../parts/listing-item.ts";
 import { MarketTable } from "../parts/market-table.tsx";
 import { highlightSegments } from "./highlight.ts";
 
@@ -19,7 +19,7 @@ export const ListingKeywordResult = memo(function ListingKeywordResult({
 }: {
   result: ListingKeywordAnalysis;
 }) {
-  const { coverage, coverage_pct: percent, keywords_dropped: dropped } = result;
+  const { coverage, coverage_pct: percent, keywords_dropped: droppedCount } = result;
   return (
     <div className="grid gap-4">
       <div className="flex flex-wrap items-start gap-x-6 gap-y-3">
@@ -30,16 +30,16 @@ export const ListingKeywordResult = memo(function ListingKeywordResult({
               {result.brand ?? "Brand unknown"} · title {result.title_length} characters ·{" "}
               {result.bullets.length} bullet points · {formatInteger(result.keywords_analyzed)} keywords
               checked
-              {dropped > 0 && ` (${formatInteger(dropped)} duplicate or blank left out)`}
+              {droppedCount > 0 && ` (${formatInteger(droppedCount)} duplicate or blank left out)`}
             </p>
           </div>
-          <SaveToFolderButton variant="plain" item={listingItem(result)} />
+          <SaveToFolderButton variant="plain" item={toSavedListing(result)} />
         </div>
         {percent != null && <CoverageFigure percent={percent} />}
       </div>
       <div className="grid items-start gap-x-6 gap-y-4 @2xl:grid-cols-2">
         <div className="grid gap-2">
-          <Findings findings={result.findings} />
+          <FindingList findings={result.findings} />
           {coverage.length > 0 && <CoverageTable coverage={coverage} />}
         </div>
         <ListingPreview result={result} />
@@ -57,30 +57,30 @@ const CoverageFigure = ({ percent }: { percent: number }) => (
     <p className={`${FIGURE_STYLE} text-stat`}>{percent}%</p>
     <PercentTrack
       percent={percent}
-      fill={percent >= 80 ? "bg-positive" : percent >= 50 ? "bg-warning" : "bg-negative"}
+      fillClassName={percent >= 80 ? "bg-positive" : percent >= 50 ? "bg-warning" : "bg-negative"}
     />
   </div>
 );
 
-const WARNING = { tone: "warn", word: "Warning" } as const;
-const FINDING_LEVELS = new Map<string, { tone: Tone; word: string }>([
-  ["good", { tone: "pass", word: "Good" }],
+const WARNING = { tone: "warn", label: "Warning" } as const;
+const FINDING_LEVELS = new Map<string, { tone: Tone; label: string }>([
+  ["good", { tone: "pass", label: "Good" }],
   ["warn", WARNING],
-  ["issue", { tone: "fail", word: "Issue" }],
+  ["issue", { tone: "fail", label: "Issue" }],
 ]);
 
-const Findings = ({ findings }: { findings: ListingFinding[] }) => (
+const FindingList = ({ findings }: { findings: ListingFinding[] }) => (
   <div>
     <PanelSubhead as="h4">Findings</PanelSubhead>
     <ul aria-label="Findings" className="text-copy">
       {findings.map(({ level, message }) => {
-        const { tone, word } = FINDING_LEVELS.get(level) ?? WARNING;
+        const { tone, label } = FINDING_LEVELS.get(level) ?? WARNING;
         return (
           <li
             key={message}
             className="grid grid-cols-[4rem_minmax(0,1fr)] gap-2 border-rule not-first:border-t py-2"
           >
-            <StatusText tone={tone}>{word}</StatusText>
+            <StatusText tone={tone}>{label}</StatusText>
             <span className="wrap-anywhere text-ink-2">{message}</span>
           </li>
         );
@@ -89,7 +89,7 @@ const Findings = ({ findings }: { findings: ListingFinding[] }) => (
   </div>
 );
 
-const PLACES = [
+const COVERAGE_FIELDS = [
   ["in_title", "Title"],
   ["in_bullets", "Bullets"],
   ["in_description", "Description"],
@@ -102,8 +102,8 @@ const CoverageTable = ({ coverage }: { coverage: KeywordCoverage[] }) => (
       <TableHeader>
         <TableRow>
           <TableHead>Keyword</TableHead>
-          {PLACES.map(([place, heading]) => (
-            <TableHead key={place}>{heading}</TableHead>
+          {COVERAGE_FIELDS.map(([field, heading]) => (
+            <TableHead key={field}>{heading}</TableHead>
           ))}
         </TableRow>
       </TableHeader>
@@ -111,10 +111,10 @@ const CoverageTable = ({ coverage }: { coverage: KeywordCoverage[] }) => (
         {coverage.map((entry) => (
           <TableRow key={entry.keyword}>
             <TableCell className="whitespace-normal">{entry.keyword}</TableCell>
-            {PLACES.map(([place]) => (
-              <TableCell key={place}>
-                <StatusText tone={entry[place] ? "pass" : "unknown"}>
-                  {entry[place] ? "Yes" : "No"}
+            {COVERAGE_FIELDS.map(([field]) => (
+              <TableCell key={field}>
+                <StatusText tone={entry[field] ? "pass" : "unknown"}>
+                  {entry[field] ? "Yes" : "No"}
                 </StatusText>
               </TableCell>
             ))}
@@ -127,10 +127,10 @@ const CoverageTable = ({ coverage }: { coverage: KeywordCoverage[] }) => (
 
 function ListingPreview({ result: { title, bullets, coverage } }: { result: ListingKeywordAnalysis }) {
   const terms = coverage.map(({ keyword }) => keyword);
-  const marked = (text: string) =>
-    highlightSegments(text, terms).map((piece, place) => (
+  const highlightKeywords = (text: string) =>
+    highlightSegments(text, terms).map((piece, index) => (
       // biome-ignore lint/suspicious/noArrayIndexKey: a piece is its place
-      <Fragment key={place}>
+      <Fragment key={index}>
         {piece.match ? <mark className="rounded-[3px] bg-accent/25 text-ink">{piece.text}</mark> : piece.text}
       </Fragment>
     ));
@@ -139,14 +139,14 @@ function ListingPreview({ result: { title, bullets, coverage } }: { result: List
       <PanelSubhead as="h4">Listing preview</PanelSubhead>
       <div className="grid gap-3 rounded-card border border-rule p-4">
         {title ? (
-          <p className="font-medium text-body text-ink">{marked(title)}</p>
+          <p className="font-medium text-body text-ink">{highlightKeywords(title)}</p>
         ) : (
-          <QuietLine>No title</QuietLine>
+          <MutedParagraph>No title</MutedParagraph>
         )}
         {bullets.length > 0 ? (
-          <Bullets className="text-copy text-ink-2" items={bullets.map(marked)} />
+          <BulletList className="text-copy text-ink-2" items={bullets.map(highlightKeywords)} />
         ) : (
-          <QuietLine>No bullet points on the listing.</QuietLine>
+          <MutedParagraph>No bullet points on the listing.</MutedParagraph>
         )}
       </div>
       <p className="mt-2 text-ink-3 text-label">Marked: the keywords found in this text.</p>

@@ -7,59 +7,59 @@ import { useKeywordLists } from "./use-keyword-lists.ts";
 
 /** The source for keywords that aren't from a saved list. */
 export const OWN_KEYWORDS = "__adhoc__";
-export const MOST_KEYWORDS = 500;
+export const MAX_KEYWORDS = 500;
 
-interface Question {
+interface AnalysisInput {
   asin: string;
   keywords: string[];
 }
 
-const isReady = ({ asin, keywords }: Question) =>
-  looksLikeAsin(asin) && keywords.length > 0 && keywords.length <= MOST_KEYWORDS;
+const isComplete = ({ asin, keywords }: AnalysisInput) =>
+  looksLikeAsin(asin) && keywords.length > 0 && keywords.length <= MAX_KEYWORDS;
 
 /** The state of the analysis form. It runs the analysis automatically, once per change. */
 export function useKeywordAnalysis() {
   const { data: lists = [] } = useKeywordLists();
   const [fields, setFields] = useState({ asinText: "", source: OWN_KEYWORDS, ownText: "" });
-  const lastSent = useRef<string>(undefined);
-  const write = useWrite({
-    send: ({ asin, keywords }: Question) => endpoints.analyzeListing(asin, keywords),
-    fails: false,
+  const lastInput = useRef<string>(undefined);
+  const analysis = useWrite({
+    send: ({ asin, keywords }: AnalysisInput) => endpoints.analyzeListing(asin, keywords),
+    errorMessage: false,
   });
 
-  const questionOf = ({ asinText, source, ownText }: typeof fields): Question => ({
+  const getInput = ({ asinText, source, ownText }: typeof fields): AnalysisInput => ({
     asin: asinText.trim(),
     keywords:
       source === OWN_KEYWORDS
         ? splitKeywords(ownText)
         : (lists.find(({ id }) => id === source)?.keywords ?? []),
   });
-  const question = questionOf(fields);
+  const currentInput = getInput(fields);
 
-  function send(asked: Question, force = false) {
-    const spelled = JSON.stringify(asked);
-    if (!isReady(asked) || write.pending || (!force && spelled === lastSent.current)) return;
-    lastSent.current = spelled;
-    write.run(asked);
+  function runAnalysis(input: AnalysisInput, force = false) {
+    const serializedInput = JSON.stringify(input);
+    if (!isComplete(input) || analysis.pending || (!force && serializedInput === lastInput.current)) return;
+    lastInput.current = serializedInput;
+    analysis.run(input);
   }
 
   function change(changes: Partial<typeof fields>) {
-    const next = { ...fields, ...changes };
-    setFields(next);
-    const asked = questionOf(next);
-    if (asked.asin !== question.asin || next.source !== fields.source) send(asked);
+    const nextFields = { ...fields, ...changes };
+    setFields(nextFields);
+    const nextInput = getInput(nextFields);
+    if (nextInput.asin !== currentInput.asin || nextFields.source !== fields.source) runAnalysis(nextInput);
   }
 
   return {
     ...fields,
     lists,
-    keywords: question.keywords,
-    ready: isReady(question),
-    running: write.pending,
-    result: write.answer,
-    error: write.error,
+    keywords: currentInput.keywords,
+    canAnalyze: isComplete(currentInput),
+    isRunning: analysis.pending,
+    result: analysis.data,
+    error: analysis.error,
     change,
-    analyze: () => send(question),
-    analyzeAgain: () => send(question, true),
+    analyze: () => runAnalysis(currentInput),
+    analyzeAgain: () => runAnalysis(currentInput, true),
   };
 }

@@ -1,5 +1,5 @@
 /** Returns the data for saving a listing to a folder. */
-export const listingItem = ({ asin, title }: { asin: string; title: string | null }) =>
+export const toSavedListing = ({ asin, title }: { asin: string; title: string | null }) =>
   ({
     entity_type: "asin",
     entity_key: asin,

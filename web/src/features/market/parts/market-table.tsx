@@ -4,8 +4,8 @@ import { mergeClasses } from "#ui/merge-classes.ts";
 import { Table } from "#ui/table/table.tsx";
 
 /** On the Market Analysis page, columns are only resizable in the sleek layout. */
-export function MarketTable(table: ComponentProps<typeof Table>) {
-  return <Table density="regular" resizableColumns={useLayout().layout === "sleek"} {...table} />;
+export function MarketTable(props: ComponentProps<typeof Table>) {
+  return <Table density="regular" resizableColumns={useLayout().layout === "sleek"} {...props} />;
 }
 
 interface TableScrollBoxProps {

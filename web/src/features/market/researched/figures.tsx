@@ -5,7 +5,7 @@ import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
 import { TableCell } from "#ui/table/table.tsx";
 
 /** Reasons why a group's figure can be missing. */
-export const MISSING = {
+export const MISSING_REASONS = {
   price: "No observed prices",
   offers: "No observed offer counts",
   amazon: "Amazon's presence wasn't observed",
@@ -16,16 +16,16 @@ export const MISSING = {
 export const dollars = (amount: Decimal | null) => formatDollarsOr(amount, "") || null;
 
 /** A rank of 0 means that there is no rank. */
-export const rankText = (rank: number | null) => (rank ? formatRankOrUnknown(rank) : null);
+export const formatRank = (rank: number | null) => (rank ? formatRankOrUnknown(rank) : null);
 
 interface FigureCellProps {
   value: ReactNode;
-  unknown: string;
+  unknownReason: string;
   priority?: "medium";
 }
 
-export const FigureCell = ({ value, unknown, priority }: FigureCellProps) => (
+export const FigureCell = ({ value, unknownReason, priority }: FigureCellProps) => (
   <TableCell numeric priority={priority}>
-    {value ?? <PlainUnknownValue why={unknown} />}
+    {value ?? <PlainUnknownValue why={unknownReason} />}
   </TableCell>
 );

@@ -9,9 +9,9 @@ import { Panel } from "#ui/page/panel.tsx";
 import { useFirstRows } from "#ui/table/first-rows.tsx";
 import { Table, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
-import { dollars, FigureCell, MISSING, rankText } from "./figures.tsx";
+import { dollars, FigureCell, formatRank, MISSING_REASONS } from "./figures.tsx";
 
-const FIGURES = [
+const FIGURE_HEADINGS = [
   "Products",
   "Brands",
   "Avg price",
@@ -20,38 +20,42 @@ const FIGURES = [
   "Median rank",
   "Opportunity",
 ];
-const FIRST_BRANDS = 20;
-const nameOf = ({ name }: ObservedGroupRow) => name;
+const INITIAL_BRAND_COUNT = 20;
+const getName = ({ name }: ObservedGroupRow) => name;
 
 interface ObservedGroupTableProps {
   title: string;
-  nodes: ObservedGroupRow[];
+  rows: ObservedGroupRow[];
   onOpen: (name: string) => void;
   brandLinks?: boolean;
 }
 
-export function ObservedGroupTable({ title, nodes, onOpen, brandLinks = false }: ObservedGroupTableProps) {
-  const { shown, toggle } = useFirstRows(nodes, brandLinks ? FIRST_BRANDS : Infinity, "mx-panel my-3");
+export function ObservedGroupTable({ title, rows, onOpen, brandLinks = false }: ObservedGroupTableProps) {
+  const { visibleRows, toggleButton } = useFirstRows(
+    rows,
+    brandLinks ? INITIAL_BRAND_COUNT : Infinity,
+    "mx-panel my-3",
+  );
   return (
     <Panel
       flush
       title={title}
-      description={`${formatInteger(nodes.length)} ${nodes.length === 1 ? "entry" : "entries"} · select a name to go a level down`}
+      description={`${formatInteger(rows.length)} ${rows.length === 1 ? "entry" : "entries"} · select a name to go a level down`}
     >
       <Table aria-label={title} density="compact" stickyHeader>
         <TableHeader>
           <TableRow>
             <TableHead>Name</TableHead>
-            {FIGURES.map((heading) => (
+            {FIGURE_HEADINGS.map((heading) => (
               <TableHead key={heading} numeric className="whitespace-normal py-1">
                 {heading}
               </TableHead>
             ))}
           </TableRow>
         </TableHeader>
-        <TableRows rows={shown} rowKey={nameOf} onRowOpen={({ name }) => onOpen(name)}>
-          {(row, marks) => (
-            <TableRow {...marks} className="cursor-pointer">
+        <TableRows rows={visibleRows} rowKey={getName} onRowOpen={({ name }) => onOpen(name)}>
+          {(row, rowProps) => (
+            <TableRow {...rowProps} className="cursor-pointer">
               <TableCell className="whitespace-normal">
                 <span className="flex items-center gap-1">
                   <button
@@ -78,19 +82,19 @@ export function ObservedGroupTable({ title, nodes, onOpen, brandLinks = false }:
               </TableCell>
               <TableCell numeric>{formatInteger(row.products)}</TableCell>
               <TableCell numeric>{formatInteger(row.brands)}</TableCell>
-              <FigureCell value={dollars(row.avg_price)} unknown={MISSING.price} />
-              <FigureCell value={row.avg_offers} unknown={MISSING.offers} />
-              <FigureCell value={formatPercent(row.amazon_pct, 0)} unknown={MISSING.amazon} />
-              <FigureCell value={rankText(row.median_bsr)} unknown={MISSING.rank} />
+              <FigureCell value={dollars(row.avg_price)} unknownReason={MISSING_REASONS.price} />
+              <FigureCell value={row.avg_offers} unknownReason={MISSING_REASONS.offers} />
+              <FigureCell value={formatPercent(row.amazon_pct, 0)} unknownReason={MISSING_REASONS.amazon} />
+              <FigureCell value={formatRank(row.median_bsr)} unknownReason={MISSING_REASONS.rank} />
               <FigureCell
                 value={row.opportunity == null ? null : <Opportunity row={row} />}
-                unknown={MISSING.score}
+                unknownReason={MISSING_REASONS.score}
               />
             </TableRow>
           )}
         </TableRows>
       </Table>
-      {toggle}
+      {toggleButton}
     </Panel>
   );
 }

@@ -1,5 +1,5 @@
 import type { ObservedProductRow, SubcategoryResearch } from "#core/api/records/market.ts";
-import { observedEligibilityTone } from "#features/eligibility/vocabulary.ts";
+import { getObservedEligibilityTone } from "#features/eligibility/vocabulary.ts";
 import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
 import { ProductRowActions } from "#features/sellers/product-row-actions.tsx";
 import { researchLink } from "#frame/navigation/page-links.ts";
@@ -11,13 +11,13 @@ import { useLayout } from "#ui/layout/store.ts";
 import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
-import { dollars, FigureCell, MISSING, rankText } from "./figures.tsx";
+import { dollars, FigureCell, formatRank, MISSING_REASONS } from "./figures.tsx";
 
 const ORIGIN = "amazon_research";
 
-export const ObservedProductsTable = ({ answer: { products } }: { answer: SubcategoryResearch }) =>
+export const ObservedProductsTable = ({ research: { products } }: { research: SubcategoryResearch }) =>
   products.length > 0 && (
     <Panel flush title="Products" description={`${formatInteger(products.length)} products`}>
       <Table aria-label="Products" density="regular" stickyHeader>
@@ -66,27 +66,27 @@ function ProductRow({ product }: { product: ObservedProductRow }) {
           </span>
         </span>
       </TableCell>
-      <FigureCell value={dollars(product.price)} unknown="No observed price" />
-      <FigureCell value={product.offers} unknown="No observed offer count" />
+      <FigureCell value={dollars(product.price)} unknownReason="No observed price" />
+      <FigureCell value={product.offers} unknownReason="No observed offer count" />
       <TableCell>{yesNo(product.amazon_present) ?? <PlainUnknownValue why="Not observed" />}</TableCell>
-      <FigureCell value={rankText(product.bsr)} unknown="No sales rank observed" />
+      <FigureCell value={formatRank(product.bsr)} unknownReason="No sales rank observed" />
       <FigureCell
         value={formatPercent(product.price_variation_pct)}
-        unknown="Needs more price observations"
+        unknownReason="Needs more price observations"
         priority="medium"
       />
       <TableCell>
         {!eligibility ? (
-          <Muted>Not checked</Muted>
+          <MutedText>Not checked</MutedText>
         ) : isToned ? (
-          <StatusText tone={observedEligibilityTone(eligibility)}>{eligibility}</StatusText>
+          <StatusText tone={getObservedEligibilityTone(eligibility)}>{eligibility}</StatusText>
         ) : (
           eligibility
         )}
       </TableCell>
       <FigureCell
         value={isToned && opportunity != null ? <OpportunityScoreBadge score={opportunity} /> : opportunity}
-        unknown={MISSING.score}
+        unknownReason={MISSING_REASONS.score}
       />
       <TableCell numeric sticky="end">
         <ProductRowActions asin={asin} title={title} origin={ORIGIN} />

@@ -3,25 +3,25 @@ import type { SubcategoryQuery, SubcategoryResearch } from "#core/api/records/ma
 import { EntityStat } from "#features/sellers/entity-parts.tsx";
 import { formatInteger, formatPercent } from "#shared/format.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
-import { Bullets } from "#ui/display/bullets.tsx";
+import { BulletList } from "#ui/display/bullet-list.tsx";
 import { StatGrid } from "#ui/display/stat-grid.tsx";
-import { useListAnswer } from "#ui/hooks/use-list.ts";
+import { useListQuery } from "#ui/hooks/use-list.ts";
 import { useLayout } from "#ui/layout/store.ts";
 import { FactorScore } from "#ui/money/score.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { StickyColumn } from "#ui/page/sticky-column.tsx";
-import { Contained } from "#ui/status/contained.tsx";
 import { FiguresSkeleton, LoadingBlock, TableSkeleton } from "#ui/status/loading.tsx";
+import { RetryErrorBoundary } from "#ui/status/retry-error-boundary.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
-import { dollars, MISSING, rankText } from "./figures.tsx";
+import { dollars, formatRank, MISSING_REASONS } from "./figures.tsx";
 import { ObservedGroupTable } from "./observed-group-table.tsx";
 import { ObservedProductsTable } from "./observed-products-table.tsx";
 import { rollUpRows } from "./roll-up.ts";
-import { type Scope, scopeName } from "./scope.ts";
+import { getScopeName, type Scope } from "./scope.ts";
 import { ScopeBreadcrumb } from "./scope-breadcrumb.tsx";
 import { Distributions, WeeklyTrends } from "./scope-charts.tsx";
 
-const THING = "your researched categories";
+const DATA_NAME = "your researched categories";
 const DESCRIPTION =
   "Only the categories of products your workspace has researched on Amazon, with competition, price and sales-rank indicators from that data.";
 
@@ -31,7 +31,7 @@ interface ViewProps {
 }
 
 export function ResearchedCategoriesView({ scope, onNavigate }: ViewProps) {
-  const { answer, shown, updating, error, retry } = useListAnswer(scope, {
+  const { data, shownFilters, updating, error, retry } = useListQuery(scope, {
     queryKey: qk.subcategories(scope),
     queryFn: () => endpoints.subcategories(scope),
   });
@@ -39,26 +39,26 @@ export function ResearchedCategoriesView({ scope, onNavigate }: ViewProps) {
     <section className="grid gap-4">
       <ScopeBreadcrumb scope={scope} onNavigate={onNavigate} />
       {error ? (
-        <Panel title={scopeName(scope)}>
-          <ErrorState error={error} thing={THING} onRetry={retry} />
+        <Panel title={getScopeName(scope)}>
+          <ErrorState error={error} dataName={DATA_NAME} onRetry={retry} />
         </Panel>
-      ) : answer ? (
+      ) : data ? (
         <div
           aria-busy={updating || undefined}
           className={`grid gap-4 transition-opacity ${updating ? "opacity-60 delay-150" : ""}`}
         >
-          <Contained key={JSON.stringify(shown)} thing={THING}>
-            <Level answer={answer} scope={shown} onNavigate={onNavigate} />
-          </Contained>
+          <RetryErrorBoundary key={JSON.stringify(shownFilters)} contentName={DATA_NAME}>
+            <LevelContent research={data} scope={shownFilters} onNavigate={onNavigate} />
+          </RetryErrorBoundary>
         </div>
       ) : (
-        <Placeholders />
+        <LoadingPlaceholders />
       )}
     </section>
   );
 }
 
-function Placeholders() {
+function LoadingPlaceholders() {
   return (
     <>
       {useLayout().layout === "aura" ? <FiguresSkeleton count={6} /> : <LoadingBlock />}
@@ -67,16 +67,16 @@ function Placeholders() {
   );
 }
 
-/** `scope` is the level that `answer` is for. The URL may already have a different one. */
-function Level({ answer, scope, onNavigate }: ViewProps & { answer: SubcategoryResearch }) {
-  const { children, brands, score } = answer;
+/** `scope` is the level that `research` is for. The URL may already have a different one. */
+function LevelContent({ research, scope, onNavigate }: ViewProps & { research: SubcategoryResearch }) {
+  const { children, brands, score } = research;
   const { category, subcategory, brand } = scope;
-  const name = scopeName(scope);
-  if (children.length === 0 && answer.products.length === 0) return <NothingObserved name={name} />;
+  const name = getScopeName(scope);
+  if (children.length === 0 && research.products.length === 0) return <NothingObserved name={name} />;
 
   return (
     <>
-      <Glance answer={answer} scope={scope} />
+      <SummaryPanel research={research} scope={scope} />
       <div
         className={`grid items-start gap-4 ${score ? "@min-[68rem]/main:grid-cols-[minmax(0,1fr)_20rem]" : ""}`}
       >
@@ -84,7 +84,7 @@ function Level({ answer, scope, onNavigate }: ViewProps & { answer: SubcategoryR
           {!subcategory && children.length > 0 && (
             <ObservedGroupTable
               title={category ? "Subcategories" : "Categories"}
-              nodes={children}
+              rows={children}
               onOpen={(child) =>
                 onNavigate(category ? { category, subcategory: child, brand } : { category: child, brand })
               }
@@ -94,8 +94,8 @@ function Level({ answer, scope, onNavigate }: ViewProps & { answer: SubcategoryR
             <ObservedGroupTable
               brandLinks
               title="Brands"
-              nodes={brands}
-              onOpen={(chosen) => onNavigate({ ...scope, brand: chosen })}
+              rows={brands}
+              onOpen={(brandName) => onNavigate({ ...scope, brand: brandName })}
             />
           )}
         </div>
@@ -107,44 +107,48 @@ function Level({ answer, scope, onNavigate }: ViewProps & { answer: SubcategoryR
           </StickyColumn>
         )}
       </div>
-      <Distributions answer={answer} name={name} />
-      {(category || subcategory || brand) && <WeeklyTrends answer={answer} />}
-      <ObservedProductsTable answer={answer} />
+      <Distributions research={research} name={name} />
+      {(category || subcategory || brand) && <WeeklyTrends research={research} />}
+      <ObservedProductsTable research={research} />
       <Panel title="What this covers" bodyClassName="grid gap-2">
-        <p className="text-copy text-ink-2">{answer.coverage_note}</p>
-        {answer.unavailable && (
-          <Bullets className="text-copy text-ink-2" items={Object.values(answer.unavailable)} />
+        <p className="text-copy text-ink-2">{research.coverage_note}</p>
+        {research.unavailable && (
+          <BulletList className="text-copy text-ink-2" items={Object.values(research.unavailable)} />
         )}
       </Panel>
     </>
   );
 }
 
-function Glance({
-  answer: { children, brands, products, median_bsr },
+function SummaryPanel({
+  research: { children, brands, products, median_bsr },
   scope,
 }: {
-  answer: SubcategoryResearch;
+  research: SubcategoryResearch;
   scope: Scope;
 }) {
-  const total = rollUpRows(scope.subcategory || children.length === 0 ? brands : children);
+  const totals = rollUpRows(scope.subcategory || children.length === 0 ? brands : children);
   return (
-    <Panel title={`${scopeName(scope)} at a glance`} description={DESCRIPTION}>
+    <Panel title={`${getScopeName(scope)} at a glance`} description={DESCRIPTION}>
       <StatGrid cols={3}>
-        <EntityStat label="Products observed" value={formatInteger(total.products || products.length)} />
+        <EntityStat label="Products observed" value={formatInteger(totals.products || products.length)} />
         <EntityStat label="Brands" value={formatInteger(brands.length)} />
-        <EntityStat label="Average price" value={dollars(total.avgPrice)} reason={MISSING.price} />
-        <EntityStat label="Average offers" value={total.avgOffers?.toFixed(1)} reason={MISSING.offers} />
+        <EntityStat label="Average price" value={dollars(totals.avgPrice)} reason={MISSING_REASONS.price} />
+        <EntityStat
+          label="Average offers"
+          value={totals.avgOffers?.toFixed(1)}
+          reason={MISSING_REASONS.offers}
+        />
         <EntityStat
           label="Amazon sells"
-          value={formatPercent(total.amazonPct, 0)}
-          reason={MISSING.amazon}
+          value={formatPercent(totals.amazonPct, 0)}
+          reason={MISSING_REASONS.amazon}
           note="Share of listings with Amazon as a seller"
         />
         <EntityStat
           label="Median sales rank"
-          value={rankText(median_bsr ?? total.medianRank)}
-          reason={MISSING.rank}
+          value={formatRank(median_bsr ?? totals.medianRank)}
+          reason={MISSING_REASONS.rank}
           note="Demand indicator, not sales"
         />
       </StatGrid>

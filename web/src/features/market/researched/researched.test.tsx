@@ -5,7 +5,7 @@ import { openPage } from "#testing/open-page.tsx";
 import { rollUpRows } from "./roll-up.ts";
 
 test("weights rows by their number of products, and ignores rows without a figure", () => {
-  const row = (products: number, avg_price: string | null, median_bsr: number) =>
+  const createRow = (products: number, avg_price: string | null, median_bsr: number) =>
     ({
       products,
       brands: 1,
@@ -14,7 +14,14 @@ test("weights rows by their number of products, and ignores rows without a figur
       amazon_pct: products ? null : 50,
       median_bsr,
     }) as ObservedGroupRow;
-  expect(rollUpRows([row(10, "20", 900), row(30, "40", 100), row(5, null, 500), row(0, "9", 300)])).toEqual({
+  expect(
+    rollUpRows([
+      createRow(10, "20", 900),
+      createRow(30, "40", 100),
+      createRow(5, null, 500),
+      createRow(0, "9", 300),
+    ]),
+  ).toEqual({
     products: 45,
     avgPrice: 35,
     avgOffers: null,
@@ -25,27 +32,27 @@ test("weights rows by their number of products, and ignores rows without a figur
 
 test("keeps the brand filter when opening a level, and drops it in the breadcrumbs", async () => {
   const page = await openPage("/subcategories?view=researched", { layout: "aura" });
-  const asked = () => [...new URLSearchParams(page.address().split("?")[1]).keys()].join();
-  const openFirstOf = async (table: string) => {
+  const getFilterNames = () => [...new URLSearchParams(page.getAddress().split("?")[1]).keys()].join();
+  const openFirstRow = async (table: string) => {
     await page.user.click(
       page.main.getByLabelText(table, { selector: "table" }).querySelector("tbody button")!,
     );
-    await page.settled();
+    await page.waitUntilSettled();
   };
   expect(page.main.queryByText("Median competing offers by week")).toBeNull();
-  await openFirstOf("Brands");
+  await openFirstRow("Brands");
   page.main.getByText("Median competing offers by week");
-  await openFirstOf("Categories");
-  await openFirstOf("Subcategories");
-  expect(asked()).toBe("category,subcategory,brand");
+  await openFirstRow("Categories");
+  await openFirstRow("Subcategories");
+  expect(getFilterNames()).toBe("category,subcategory,brand");
   await page.go(-1);
-  expect(asked()).toBe("category,brand");
+  expect(getFilterNames()).toBe("category,brand");
 
   const [all, category] = within(page.main.getByLabelText("Breadcrumb")).getAllByRole("button");
   await page.user.click(category!);
-  expect(asked()).toBe("category");
+  expect(getFilterNames()).toBe("category");
   await page.user.click(all!);
-  expect(page.address()).toBe("/subcategories?view=researched");
+  expect(page.getAddress()).toBe("/subcategories?view=researched");
 });
 
 test("a category has the same median rank in the list and on its own page", async () => {
@@ -55,7 +62,7 @@ test("a category has the same median rank in the list and on its own page", asyn
     .map((cell) => cell.textContent)
     .find((it) => it.startsWith("#"))!;
   await page.user.click(row.querySelector("button")!);
-  await page.settled();
+  await page.waitUntilSettled();
   const figure = page.main.getByText("Median sales rank").parentElement!.parentElement!;
   within(figure).getByText(rank);
 });
@@ -63,5 +70,5 @@ test("a category has the same median rank in the list and on its own page", asyn
 test("a category without observed products explains how to fill it", async () => {
   const page = await openPage("/subcategories?cat=12&category=Nothing");
   page.main.getByText("No observed products yet");
-  expect(page.sent("/keepa/categories/tree")).toEqual([]);
+  expect(page.getRequests("/keepa/categories/tree")).toEqual([]);
 });

@@ -2,9 +2,9 @@ import { ChevronRight, X } from "lucide-react";
 import type { SubcategoryQuery } from "#core/api/records/market.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { Button } from "#ui/controls/button.tsx";
-import { categoryItem, type Scope } from "./scope.ts";
+import { type Scope, toSavedCategory } from "./scope.ts";
 
-const CRUMB =
+const CRUMB_STYLE =
   "wrap-anywhere rounded-tag text-left text-ink-2 hover:text-ink aria-[current]:font-medium aria-[current]:text-ink";
 const CHEVRON = <ChevronRight aria-hidden="true" className="size-4 text-ink-3" />;
 
@@ -22,7 +22,7 @@ export const ScopeBreadcrumb = ({
       <button
         type="button"
         aria-current={category ? undefined : "page"}
-        className={CRUMB}
+        className={CRUMB_STYLE}
         onClick={() => onNavigate({})}
       >
         All categories
@@ -33,7 +33,7 @@ export const ScopeBreadcrumb = ({
           <button
             type="button"
             aria-current={subcategory ? undefined : "page"}
-            className={CRUMB}
+            className={CRUMB_STYLE}
             onClick={() => onNavigate({ category })}
           >
             {category}
@@ -43,7 +43,7 @@ export const ScopeBreadcrumb = ({
       {subcategory && (
         <>
           {CHEVRON}
-          <span aria-current="page" className={CRUMB}>
+          <span aria-current="page" className={CRUMB_STYLE}>
             {subcategory}
           </span>
         </>
@@ -63,6 +63,6 @@ export const ScopeBreadcrumb = ({
         </span>
       )}
     </nav>
-    {category && <SaveToFolderButton item={categoryItem(category, subcategory)} />}
+    {category && <SaveToFolderButton item={toSavedCategory(category, subcategory)} />}
   </div>
 );

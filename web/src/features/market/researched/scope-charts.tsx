@@ -15,7 +15,7 @@ const DISTRIBUTIONS = [
   ["bsr_distribution", "Sales rank", "Products by sales rank"],
 ] as const;
 
-const Bars = byLayout(
+const BucketChart = byLayout(
   ({ buckets, label }: { buckets: Bucket[]; label: string }) => (
     <MiniBarChart slanted data={buckets} xKey="label" yKey="count" label={label} height={BARS_HEIGHT} />
   ),
@@ -35,7 +35,7 @@ const Bars = byLayout(
     ),
 );
 
-const Trend = byLayout(
+const TrendChart = byLayout(
   ({ weeks, series }: { weeks: WeeklyValue[]; series: string; format: (value: number) => string }) => (
     <WeeklyTrendChart data={weeks} label={series} height={TREND_HEIGHT} />
   ),
@@ -55,7 +55,7 @@ const Trend = byLayout(
     ),
 );
 
-export const Distributions = ({ answer, name }: { answer: SubcategoryResearch; name: string }) => (
+export const Distributions = ({ research, name }: { research: SubcategoryResearch; name: string }) => (
   <Panel
     title={`Distributions · ${name}`}
     bodyClassName="grid grid-cols-2 gap-4 @5xl/main:grid-cols-3 @max-5xl/main:*:first:col-span-full"
@@ -63,24 +63,24 @@ export const Distributions = ({ answer, name }: { answer: SubcategoryResearch; n
     {DISTRIBUTIONS.map(([field, heading, label]) => (
       <div key={field}>
         <PanelSubhead>{heading}</PanelSubhead>
-        <Bars buckets={answer[field]} label={label} />
+        <BucketChart buckets={research[field]} label={label} />
       </div>
     ))}
   </Panel>
 );
 
 export const WeeklyTrends = ({
-  answer: { price_trend: prices, offers_trend: offers },
+  research: { price_trend: prices, offers_trend: offers },
 }: {
-  answer: SubcategoryResearch;
+  research: SubcategoryResearch;
 }) =>
   prices.length + offers.length > 0 && (
     <PanelGrid cols={2} align="rows">
       <Panel title="Median Featured Offer price by week">
-        <Trend weeks={prices} series="Median price" format={(price) => formatDollarsOr(price)} />
+        <TrendChart weeks={prices} series="Median price" format={(price) => formatDollarsOr(price)} />
       </Panel>
       <Panel title="Median competing offers by week">
-        <Trend weeks={offers} series="Median offers" format={String} />
+        <TrendChart weeks={offers} series="Median offers" format={String} />
       </Panel>
     </PanelGrid>
   );

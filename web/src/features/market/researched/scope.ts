@@ -3,13 +3,13 @@ import type { SubcategoryQuery } from "#core/api/records/market.ts";
 /** A level of the researched categories, with an optional brand filter. */
 export type Scope = Required<SubcategoryQuery>;
 
-export const scopeOf = (query: Pick<URLSearchParams, "get">): Scope => ({
+export const parseScope = (query: Pick<URLSearchParams, "get">): Scope => ({
   category: query.get("category") || null,
   subcategory: query.get("subcategory") || null,
   brand: query.get("brand") || null,
 });
 
-export const scopeName = ({ category, subcategory }: Scope) => subcategory ?? category ?? "All categories";
+export const getScopeName = ({ category, subcategory }: Scope) => subcategory ?? category ?? "All categories";
 
 export function researchedCategoriesLink(
   path: string,
@@ -17,13 +17,13 @@ export function researchedCategoriesLink(
 ): string {
   // Without any parameters, the link would open Amazon's category tree instead.
   if (!category && !brand) return `${path}?view=researched`;
-  const given = Object.entries({ category, subcategory, brand }).flatMap(([name, value]) =>
+  const parameters = Object.entries({ category, subcategory, brand }).flatMap(([name, value]) =>
     value ? [[name, value]] : [],
   );
-  return `${path}?${new URLSearchParams(given)}`;
+  return `${path}?${new URLSearchParams(parameters)}`;
 }
 
-export function categoryItem(category: string, subcategory: string | null) {
+export function toSavedCategory(category: string, subcategory: string | null) {
   const name = subcategory ? `${category} › ${subcategory}` : category;
   return {
     entity_type: "category",

@@ -10,20 +10,20 @@ import { PlainForm } from "#ui/form/plain-form.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { Panel, PanelGrid } from "#ui/page/panel.tsx";
 import { splitAsins } from "../parts/typed-text.ts";
-import { MOST_ASINS } from "../search-term-reports.ts";
+import { MAX_ASINS } from "../search-term-reports.ts";
 
-const BODY = "flex flex-col justify-between gap-3 *:last:self-start";
+const BODY_STYLE = "flex flex-col justify-between gap-3 *:last:self-start";
 
 export function ReportRequests() {
   const id = useId();
   const [text, setText] = useState("");
   const asins = splitAsins(text);
-  const tooMany = asins.length > MOST_ASINS && `At most ${MOST_ASINS} ASINs.`;
+  const limitError = asins.length > MAX_ASINS && `At most ${MAX_ASINS} ASINs.`;
   const request = useWrite({
-    send: (asked: { kind: SearchTermReportKind; asins?: string[] }) =>
-      endpoints.requestSearchTermReport(asked.kind, asked.asins),
-    refreshes: [qk.searchTermReports],
-    fails: "Couldn't request the report",
+    send: (input: { kind: SearchTermReportKind; asins?: string[] }) =>
+      endpoints.requestSearchTermReport(input.kind, input.asins),
+    invalidates: [qk.searchTermReports],
+    errorMessage: "Couldn't request the report",
     onSuccess: ({ status, error }) =>
       status === "not_eligible"
         ? toast.warning("Amazon refused the report", { description: error || undefined })
@@ -36,7 +36,7 @@ export function ReportRequests() {
         <Panel
           title="Brand Analytics search terms"
           description="Last complete week: search frequency rank and the top clicked ASINs in your categories."
-          bodyClassName={BODY}
+          bodyClassName={BODY_STYLE}
         >
           <p className="text-copy text-ink-2">
             Each request asks Amazon for one report. Amazon usually takes a few minutes.
@@ -53,13 +53,13 @@ export function ReportRequests() {
         </Panel>
         <Panel
           title="Search Query Performance"
-          description={`How shoppers found, clicked and bought up to ${MOST_ASINS} of your own ASINs.`}
+          description={`How shoppers found, clicked and bought up to ${MAX_ASINS} of your own ASINs.`}
           bodyClassName="flex flex-col"
         >
-          <PlainForm className={`grow ${BODY}`}>
-            <FormField label={`Your ASINs (up to ${MOST_ASINS})`} htmlFor={id} error={tooMany}>
+          <PlainForm className={`grow ${BODY_STYLE}`}>
+            <FormField label={`Your ASINs (up to ${MAX_ASINS})`} htmlFor={id} error={limitError}>
               <Input
-                {...fieldA11yProps(id, tooMany)}
+                {...fieldA11yProps(id, limitError)}
                 placeholder="B0…, B0…"
                 onPaste={pasteAsList}
                 autoComplete="off"
@@ -72,7 +72,7 @@ export function ReportRequests() {
             <Button
               type="submit"
               variant="amazon"
-              disabled={request.pending || asins.length === 0 || Boolean(tooMany)}
+              disabled={request.pending || asins.length === 0 || Boolean(limitError)}
               onClick={() => request.run({ kind: "search_query_performance", asins })}
             >
               Request Search Query Performance

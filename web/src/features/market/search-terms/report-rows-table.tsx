@@ -8,36 +8,45 @@ import { formatShare } from "../search-term-reports.ts";
 
 interface Column {
   heading: string;
-  cell: (row: SearchReportRow) => string;
+  getText: (row: SearchReportRow) => string;
   numeric?: boolean;
   className?: string;
 }
 
-const words = (heading: string, field: keyof SearchReportRow, className?: string): Column => ({
+const createTextColumn = (heading: string, field: keyof SearchReportRow, className?: string): Column => ({
   heading,
   className,
-  cell: (row) => String(row[field] ?? UNKNOWN_TEXT),
+  getText: (row) => String(row[field] ?? UNKNOWN_TEXT),
 });
-const figure = (heading: string, cell: Column["cell"]): Column => ({ heading, cell, numeric: true });
-const ofAll = (own?: number | null, all?: number | null) => `${countOrUnknown(own)} / ${countOrUnknown(all)}`;
+const createFigureColumn = (heading: string, getText: Column["getText"]): Column => ({
+  heading,
+  getText,
+  numeric: true,
+});
+const formatOwnAndTotal = (own?: number | null, total?: number | null) =>
+  `${countOrUnknown(own)} / ${countOrUnknown(total)}`;
 
 const PERFORMANCE_COLUMNS = [
-  words("Search query", "search_query", "min-w-40 whitespace-normal"),
-  words("ASIN", "asin", "font-mono"),
-  figure("Impressions (yours / all)", (row) => ofAll(row.impressions_asin, row.impressions_total)),
-  figure("Impression share", (row) => formatShare(row.impression_share)),
-  figure("Clicks (yours / all)", (row) => ofAll(row.clicks_asin, row.clicks_total)),
-  figure("Cart adds", (row) => countOrUnknown(row.cart_adds_asin)),
-  figure("Purchases (yours / all)", (row) => ofAll(row.purchases_asin, row.purchases_total)),
+  createTextColumn("Search query", "search_query", "min-w-40 whitespace-normal"),
+  createTextColumn("ASIN", "asin", "font-mono"),
+  createFigureColumn("Impressions (yours / all)", (row) =>
+    formatOwnAndTotal(row.impressions_asin, row.impressions_total),
+  ),
+  createFigureColumn("Impression share", (row) => formatShare(row.impression_share)),
+  createFigureColumn("Clicks (yours / all)", (row) => formatOwnAndTotal(row.clicks_asin, row.clicks_total)),
+  createFigureColumn("Cart adds", (row) => countOrUnknown(row.cart_adds_asin)),
+  createFigureColumn("Purchases (yours / all)", (row) =>
+    formatOwnAndTotal(row.purchases_asin, row.purchases_total),
+  ),
 ];
 
 const TERM_COLUMNS = [
-  words("Search term", "search_term", "min-w-40 whitespace-normal"),
-  words("Department", "department", "text-ink-3"),
-  figure("Frequency rank", (row) => countOrUnknown(row.search_frequency_rank)),
-  words("Clicked ASIN", "clicked_asin", "font-mono"),
-  figure("Click share", (row) => formatShare(row.click_share)),
-  figure("Conversion share", (row) => formatShare(row.conversion_share)),
+  createTextColumn("Search term", "search_term", "min-w-40 whitespace-normal"),
+  createTextColumn("Department", "department", "text-ink-3"),
+  createFigureColumn("Frequency rank", (row) => countOrUnknown(row.search_frequency_rank)),
+  createTextColumn("Clicked ASIN", "clicked_asin", "font-mono"),
+  createFigureColumn("Click share", (row) => formatShare(row.click_share)),
+  createFigureColumn("Conversion share", (row) => formatShare(row.conversion_share)),
 ];
 
 interface ReportRowsTableProps {
@@ -61,11 +70,11 @@ export const ReportRowsTable = memo(function ReportRowsTable({ rows, isPerforman
           </TableRow>
         </TableHeader>
         <TableBody>
-          <RowsInView as="tr" rows={[...rows.entries()]} rowKey={([place]) => String(place)}>
-            {([, row], marks) => (
-              <TableRow {...marks}>
-                {columns.map(({ heading, cell, numeric, className }) => {
-                  const text = cell(row);
+          <RowsInView as="tr" rows={[...rows.entries()]} rowKey={([index]) => String(index)}>
+            {([, row], rowProps) => (
+              <TableRow {...rowProps}>
+                {columns.map(({ heading, getText, numeric, className }) => {
+                  const text = getText(row);
                   return (
                     <TableCell
                       key={heading}

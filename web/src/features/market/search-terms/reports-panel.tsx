@@ -3,18 +3,18 @@ import { formatDateTime, formatInteger } from "#shared/format.ts";
 import { Badge } from "#ui/display/badge.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { Panel } from "#ui/page/panel.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { RowActions, RowButtons } from "#ui/table/row-actions.tsx";
 import { TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
 import { MarketTable } from "../parts/market-table.tsx";
 import {
+  describeReports,
+  formatWeek,
+  getReportStatus,
+  getTruncation,
   isDone,
   isSearchQueryPerformance,
-  reportsDescription,
-  statusOf,
-  truncationOf,
-  weekOf,
 } from "../search-term-reports.ts";
 
 interface ReportsPanelProps {
@@ -23,14 +23,14 @@ interface ReportsPanelProps {
   onSelect: (id: string) => void;
 }
 
-const idOf = ({ id }: SearchTermReport) => id;
+const getId = ({ id }: SearchTermReport) => id;
 
 export const ReportsPanel = ({ reports, shownId, onSelect }: ReportsPanelProps) => (
   <Panel
     flush
     aria-label="Reports"
     title="Your reports"
-    description={reportsDescription(reports)}
+    description={describeReports(reports)}
     actions={<Badge>{formatInteger(reports.length)}</Badge>}
   >
     <MarketTable aria-label="Reports">
@@ -46,21 +46,23 @@ export const ReportsPanel = ({ reports, shownId, onSelect }: ReportsPanelProps) 
           </TableHead>
         </TableRow>
       </TableHeader>
-      <TableRows rows={reports} rowKey={idOf} onRowOpen={(report) => isDone(report) && onSelect(report.id)}>
-        {(report, marks) => {
+      <TableRows rows={reports} rowKey={getId} onRowOpen={(report) => isDone(report) && onSelect(report.id)}>
+        {(report, rowProps) => {
           const isShown = report.id === shownId;
-          const show = isDone(report) && { label: "Show rows", onSelect: () => onSelect(report.id) };
+          const showAction = isDone(report) && { label: "Show rows", onSelect: () => onSelect(report.id) };
           return (
             <RowActions
               actions={{
-                menu: [show],
-                buttons: [show && { ...show, pressed: isShown, variant: isShown ? "subtle" : "plain" }],
+                menu: [showAction],
+                buttons: [
+                  showAction && { ...showAction, pressed: isShown, variant: isShown ? "subtle" : "plain" },
+                ],
               }}
             >
               <TableRow
-                {...marks}
+                {...rowProps}
                 data-state={isShown ? "selected" : undefined}
-                className={show ? "cursor-pointer" : "cursor-default"}
+                className={showAction ? "cursor-pointer" : "cursor-default"}
               >
                 <ReportCells report={report} />
               </TableRow>
@@ -72,27 +74,27 @@ export const ReportsPanel = ({ reports, shownId, onSelect }: ReportsPanelProps) 
   </Panel>
 );
 
-const NOTE = "max-w-80 text-ink-3 text-meta";
+const NOTE_STYLE = "max-w-80 text-ink-3 text-meta";
 
 function ReportCells({ report }: { report: SearchTermReport }) {
-  const { word, tone } = statusOf(report);
+  const { label, tone } = getReportStatus(report);
   const asins = report.asins.join(", ");
   return (
     <>
       <TableCell className="whitespace-normal py-1.5">
         {isSearchQueryPerformance(report) ? "Search Query Performance" : "Brand Analytics search terms"}
         {asins && (
-          <p title={asins} className={`line-clamp-2 font-mono ${NOTE}`}>
+          <p title={asins} className={`line-clamp-2 font-mono ${NOTE_STYLE}`}>
             {asins}
           </p>
         )}
       </TableCell>
-      <TableCell className="whitespace-normal">{weekOf(report)}</TableCell>
+      <TableCell className="whitespace-normal">{formatWeek(report)}</TableCell>
       <TableCell className="whitespace-normal py-1.5">
-        <StatusText tone={tone}>{word}</StatusText>
-        {report.error && !isDone(report) && <p className={NOTE}>{report.error}</p>}
+        <StatusText tone={tone}>{label}</StatusText>
+        {report.error && !isDone(report) && <p className={NOTE_STYLE}>{report.error}</p>}
         {report.status === "not_eligible" && (
-          <p className={NOTE}>Amazon offers this report to brand owners enrolled in Brand Registry.</p>
+          <p className={NOTE_STYLE}>Amazon offers this report to brand owners enrolled in Brand Registry.</p>
         )}
       </TableCell>
       <TableCell>{formatDateTime(report.requested_at)}</TableCell>
@@ -107,13 +109,13 @@ function ReportCells({ report }: { report: SearchTermReport }) {
 }
 
 function RowCount({ report }: { report: SearchTermReport }) {
-  if (!isDone(report)) return <Muted>Not ready</Muted>;
+  if (!isDone(report)) return <MutedText>Not ready</MutedText>;
   const count = formatInteger(report.rows?.length ?? 0);
-  const cut = truncationOf(report);
-  if (!cut) return count;
+  const truncation = getTruncation(report);
+  if (!truncation) return count;
   return (
-    <span title={`The first ${cut.kept} of ${cut.total} rows are kept`}>
-      {count} of {cut.total}
+    <span title={`The first ${truncation.limit} of ${truncation.total} rows are kept`}>
+      {count} of {truncation.total}
     </span>
   );
 }

@@ -3,8 +3,8 @@ import { useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import { Panel } from "#ui/page/panel.tsx";
-import { Contained } from "#ui/status/contained.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
+import { RetryErrorBoundary } from "#ui/status/retry-error-boundary.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { isDone, isProcessing } from "../search-term-reports.ts";
 import { ReportRequests } from "./report-requests.tsx";
@@ -12,7 +12,7 @@ import { ReportsPanel } from "./reports-panel.tsx";
 import { SearchTermRowsViewer } from "./search-term-rows-viewer.tsx";
 
 const REFRESH_MS = 30_000;
-const THING = "your search term reports";
+const DATA_NAME = "your search term reports";
 
 export function SearchTermReportsTab() {
   const canRequest = useCanEdit();
@@ -25,15 +25,15 @@ export function SearchTermReportsTab() {
           accounts Amazon declines the request, and this page says so instead of estimating.
         </p>
       </Panel>
-      <Contained thing={THING}>
-        <Reports canRequest={canRequest} />
-      </Contained>
+      <RetryErrorBoundary contentName={DATA_NAME}>
+        <ReportsSection canRequest={canRequest} />
+      </RetryErrorBoundary>
       {canRequest && <ReportRequests />}
     </div>
   );
 }
 
-function Reports({ canRequest }: { canRequest: boolean }) {
+function ReportsSection({ canRequest }: { canRequest: boolean }) {
   const {
     data: reports,
     error,
@@ -43,11 +43,11 @@ function Reports({ canRequest }: { canRequest: boolean }) {
     queryFn: endpoints.searchTermReports,
     refetchInterval: ({ state }) => (state.data?.some(isProcessing) ? REFRESH_MS : false),
   });
-  const [selected, select] = useState<string>();
+  const [selectedId, setSelectedId] = useState<string>();
   // Store the search text here, because a failed refetch unmounts the viewer.
   const [search, setSearch] = useState("");
 
-  if (error) return <ErrorState error={error} thing={THING} onRetry={refetch} />;
+  if (error) return <ErrorState error={error} dataName={DATA_NAME} onRetry={refetch} />;
   if (!reports) {
     return (
       <Panel aria-busy="true">
@@ -67,20 +67,20 @@ function Reports({ canRequest }: { canRequest: boolean }) {
     );
   }
 
-  const finished = reports.filter(isDone);
-  const shown = finished.find(({ id }) => id === selected) ?? finished[0];
+  const finishedReports = reports.filter(isDone);
+  const shownReport = finishedReports.find(({ id }) => id === selectedId) ?? finishedReports[0];
   return (
     <>
-      {shown && (
+      {shownReport && (
         <SearchTermRowsViewer
-          report={shown}
-          finished={finished}
-          onSelect={select}
+          report={shownReport}
+          finishedReports={finishedReports}
+          onSelect={setSelectedId}
           search={search}
           onSearch={setSearch}
         />
       )}
-      <ReportsPanel reports={reports} shownId={shown?.id} onSelect={select} />
+      <ReportsPanel reports={reports} shownId={shownReport?.id} onSelect={setSelectedId} />
     </>
   );
 }

@@ -6,18 +6,18 @@ import { FilterSearch } from "#ui/filter/filter-search.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { NoMatches } from "#ui/status/states.tsx";
 import {
+  filterRows,
+  getTruncation,
   isSearchQueryPerformance,
-  matchingRows,
   reportPeriodLabel,
-  truncationOf,
 } from "../search-term-reports.ts";
 import { ReportRowsTable } from "./report-rows-table.tsx";
 
-const MOST_DRAWN = 1000;
+const MAX_RENDERED_ROWS = 1000;
 
 interface SearchTermRowsViewerProps {
   report: SearchTermReport;
-  finished: SearchTermReport[];
+  finishedReports: SearchTermReport[];
   onSelect: (id: string) => void;
   search: string;
   onSearch: (text: string) => void;
@@ -25,35 +25,35 @@ interface SearchTermRowsViewerProps {
 
 export function SearchTermRowsViewer({
   report,
-  finished,
+  finishedReports,
   onSelect,
   search,
   onSearch,
 }: SearchTermRowsViewerProps) {
   const { rows } = report;
   // Keeps the search field responsive, while the rows update a moment later.
-  const wanted = useDeferredValue(search.trim());
-  const matching = useMemo(() => matchingRows(rows ?? [], wanted), [rows, wanted]);
-  const drawn = useMemo(() => matching.slice(0, MOST_DRAWN), [matching]);
-  const count = formatInteger(matching.length);
-  const cut = truncationOf(report);
-  const hasMore = matching.length > MOST_DRAWN;
+  const deferredSearch = useDeferredValue(search.trim());
+  const matches = useMemo(() => filterRows(rows ?? [], deferredSearch), [rows, deferredSearch]);
+  const renderedRows = useMemo(() => matches.slice(0, MAX_RENDERED_ROWS), [matches]);
+  const count = formatInteger(matches.length);
+  const truncation = getTruncation(report);
+  const hasMore = matches.length > MAX_RENDERED_ROWS;
 
   return (
     <Panel
       flush
       title={reportPeriodLabel(report)}
-      description={`${count} of ${formatInteger(rows?.length ?? 0)} rows${wanted && " match"}.`}
+      description={`${count} of ${formatInteger(rows?.length ?? 0)} rows${deferredSearch && " match"}.`}
       actions={
         <>
-          {finished.length > 1 && (
+          {finishedReports.length > 1 && (
             <NativeSelect
               aria-label="Report period"
               className="h-8 w-auto"
               value={report.id}
               onChange={({ target }) => onSelect(target.value)}
             >
-              {finished.map((option) => (
+              {finishedReports.map((option) => (
                 <option key={option.id} value={option.id}>
                   {reportPeriodLabel(option)}
                 </option>
@@ -66,13 +66,13 @@ export function SearchTermRowsViewer({
         </>
       }
       footer={
-        (cut || hasMore) && (
+        (truncation || hasMore) && (
           <>
-            {cut && (
+            {truncation && (
               <p>
-                Amazon's report had {cut.total} rows; the first {cut.kept} are kept here, so a search covers
-                only those. Request a narrower report (for example Search Query Performance for your own
-                ASINs) to see the rest.
+                Amazon's report had {truncation.total} rows; the first {truncation.limit} are kept here, so a
+                search covers only those. Request a narrower report (for example Search Query Performance for
+                your own ASINs) to see the rest.
               </p>
             )}
             {hasMore && <p>Showing the first 1,000 of {count} rows.</p>}
@@ -80,8 +80,8 @@ export function SearchTermRowsViewer({
         )
       }
     >
-      <ReportRowsTable key={report.id} rows={drawn} isPerformance={isSearchQueryPerformance(report)} />
-      {wanted && drawn.length === 0 && (
+      <ReportRowsTable key={report.id} rows={renderedRows} isPerformance={isSearchQueryPerformance(report)} />
+      {deferredSearch && renderedRows.length === 0 && (
         <NoMatches clearLabel="Clear search" onClear={() => onSearch("")}>
           No search term or ASIN contains this text.
         </NoMatches>

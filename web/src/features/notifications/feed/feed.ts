@@ -4,7 +4,7 @@ import type {
   NotificationCount,
   NotificationSummary,
 } from "#core/api/records/notifications.ts";
-import { byCharacterCode } from "#ui/table/sort-missing-last.ts";
+import { compareCharacterCodes } from "#ui/table/sort-missing-last.ts";
 
 export type FeedItem = Notification & { plane: DataPlane };
 
@@ -28,31 +28,31 @@ export const PAGE_SIZE = 25;
 
 const INBOX_PLANE_LABELS: Record<DataPlane, string> = { amazon: "Amazon account", keepa: "Keepa" };
 
-export const planesText = (planes: readonly DataPlane[]) =>
+export const formatPlanes = (planes: readonly DataPlane[]) =>
   planes.map((plane) => INBOX_PLANE_LABELS[plane]).join(" and ");
 
-export const itemKey = ({ plane, id }: FeedItem) => `${plane} ${id}`;
+export const getItemKey = ({ plane, id }: FeedItem) => `${plane} ${id}`;
 
 const compareNotifications = (a: Notification, b: Notification) =>
-  byCharacterCode(b.created_at, a.created_at) || byCharacterCode(String(b.id), String(a.id));
+  compareCharacterCodes(b.created_at, a.created_at) || compareCharacterCodes(String(b.id), String(a.id));
 
 /**
  * Merges the planes' items, newest first. If a plane has more items to load, leaves out everything older than its last
  * loaded item, because the missing items could belong in between.
  */
 export function mergePlanes(planes: readonly { items: readonly FeedItem[]; hasMore: boolean }[]) {
-  const [cut] = planes
+  const [cutoff] = planes
     .flatMap(({ items, hasMore }) => (hasMore ? items.slice(-1) : []))
     .sort(compareNotifications);
   const items = planes
     .flatMap((plane) => plane.items)
-    .filter((item) => !cut || compareNotifications(item, cut) <= 0)
+    .filter((item) => !cutoff || compareNotifications(item, cutoff) <= 0)
     .sort(compareNotifications);
-  return { items, cutBy: cut?.plane };
+  return { items, cutoffPlane: cutoff?.plane };
 }
 
 /** Adds up a group's counts on all planes. Returns undefined if no plane has a count for the group. */
-export function summedCount(
+export function sumCounts(
   summaries: readonly NotificationSummary[],
   group: NotificationGroup,
 ): NotificationCount | undefined {
@@ -67,24 +67,33 @@ export function summedCount(
 }
 
 /**
- * Returns the requested page, or the last one if there are fewer. Pages start at 1. `known` is the total from the
+ * Returns the requested page, or the last one if there are fewer. Pages start at 1. `knownTotal` is the total from the
  * service, if available.
  */
-export function feedPage<Item>(items: readonly Item[], hasMore: boolean, asked: number, known?: number) {
-  const loaded = Math.max(1, Math.ceil(items.length / PAGE_SIZE));
+export function getFeedPage<Item>(
+  items: readonly Item[],
+  hasMore: boolean,
+  requestedPage: number,
+  knownTotal?: number,
+) {
+  const loadedPages = Math.max(1, Math.ceil(items.length / PAGE_SIZE));
   const pages = hasMore
-    ? Math.max(known === undefined ? asked : Math.ceil(known / PAGE_SIZE), loaded + 1)
-    : loaded;
-  const page = Math.min(asked, pages);
-  const before = (page - 1) * PAGE_SIZE;
-  const rows = items.slice(before, before + PAGE_SIZE);
+    ? Math.max(knownTotal === undefined ? requestedPage : Math.ceil(knownTotal / PAGE_SIZE), loadedPages + 1)
+    : loadedPages;
+  const page = Math.min(requestedPage, pages);
+  const offset = (page - 1) * PAGE_SIZE;
+  const rows = items.slice(offset, offset + PAGE_SIZE);
   return {
     page,
     pages,
     rows,
-    from: rows.length > 0 ? before + 1 : 0,
-    to: before + rows.length,
-    total: !hasMore ? items.length : known !== undefined && known > items.length ? known : undefined,
+    from: rows.length > 0 ? offset + 1 : 0,
+    to: offset + rows.length,
+    total: !hasMore
+      ? items.length
+      : knownTotal !== undefined && knownTotal > items.length
+        ? knownTotal
+        : undefined,
     isShort: hasMore && items.length < page * PAGE_SIZE,
   };
 }

@@ -2,53 +2,57 @@ import { useInfiniteQuery } from "@tanstack/react-query";
 import { useEffect } from "react";
 import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
 import { useNotificationSummaries } from "#frame/notification-bell.tsx";
-import { sumOf } from "#shared/arithmetic.ts";
-import { type FeedFilter, feedPage, mergePlanes, PAGE_SIZE, summedCount } from "./feed.ts";
+import { sumBy } from "#shared/arithmetic.ts";
+import { type FeedFilter, getFeedPage, mergePlanes, PAGE_SIZE, sumCounts } from "./feed.ts";
 
 const INBOX_REFRESH_MS = 60_000;
 
-function usePlane(plane: DataPlane, { show, group }: FeedFilter) {
-  const query = { unread_only: show === "unread" || undefined, group: group === "all" ? undefined : group };
-  const read = useInfiniteQuery({
+function usePlaneFeed(plane: DataPlane, { show, group }: FeedFilter) {
+  const filters = { unread_only: show === "unread" || undefined, group: group === "all" ? undefined : group };
+  const feedQuery = useInfiniteQuery({
     queryKey: qk.notificationList({ show, group }, plane),
-    queryFn: ({ pageParam }) => endpoints.notifications(PAGE_SIZE, { ...query, cursor: pageParam }, plane),
+    queryFn: ({ pageParam }) => endpoints.notifications(PAGE_SIZE, { ...filters, cursor: pageParam }, plane),
     initialPageParam: "",
     getNextPageParam: ({ next_cursor }) => next_cursor || undefined,
     retry: false,
     refetchInterval: INBOX_REFRESH_MS,
     refetchOnWindowFocus: true,
   });
-  const items = read.data?.pages.flatMap((page) => page.items.map((item) => ({ ...item, plane }))) ?? [];
+  const items = feedQuery.data?.pages.flatMap((page) => page.items.map((item) => ({ ...item, plane }))) ?? [];
   // A failed refetch keeps the existing rows. If the first request fails, the plane counts as failed until a retry
   // succeeds.
-  const hasFailed = (read.isError && !read.isRefetchError) || (read.isLoading && read.isFetched);
-  return { plane, read, items, hasFailed, hasMore: read.hasNextPage };
+  const hasFailed =
+    (feedQuery.isError && !feedQuery.isRefetchError) || (feedQuery.isLoading && feedQuery.isFetched);
+  return { plane, feedQuery, items, hasFailed, hasMore: feedQuery.hasNextPage };
 }
 
 export type NotificationFeed = ReturnType<typeof useNotificationFeed>;
 
 /** Returns one page of notifications from both planes. Loads older notifications until the page is full. */
-export function useNotificationFeed(filter: FeedFilter, askedPage: number) {
-  const planes = [usePlane("amazon", filter), usePlane("keepa", filter)];
+export function useNotificationFeed(filter: FeedFilter, requestedPage: number) {
+  const planeFeeds = [usePlaneFeed("amazon", filter), usePlaneFeed("keepa", filter)];
   const summaries = useNotificationSummaries();
-  const failed = planes.filter(({ hasFailed }) => hasFailed);
-  const working = planes.filter(({ hasFailed }) => !hasFailed);
+  const failedFeeds = planeFeeds.filter(({ hasFailed }) => hasFailed);
+  const workingFeeds = planeFeeds.filter(({ hasFailed }) => !hasFailed);
 
-  const { items, cutBy } = mergePlanes(planes);
-  const known = summedCount(summaries, filter.group)?.[filter.show === "unread" ? "unread" : "total"];
-  const { isShort, ...page } = feedPage(
+  const { items, cutoffPlane } = mergePlanes(planeFeeds);
+  const knownTotal = sumCounts(summaries, filter.group)?.[filter.show === "unread" ? "unread" : "total"];
+  const { isShort, ...page } = getFeedPage(
     items,
-    planes.some(({ hasMore }) => hasMore),
-    askedPage,
-    known,
+    planeFeeds.some(({ hasMore }) => hasMore),
+    requestedPage,
+    knownTotal,
   );
   // If the failed plane limits how far the merged list goes, loading more from the other plane can't fill the page.
   const isFilling =
-    isShort && working.some(({ hasMore }) => hasMore) && !failed.some(({ plane }) => plane === cutBy);
-  const isDue = isFilling && !planes.some(({ read }) => read.isFetching);
+    isShort &&
+    workingFeeds.some(({ hasMore }) => hasMore) &&
+    !failedFeeds.some(({ plane }) => plane === cutoffPlane);
+  const shouldLoadMore = isFilling && !planeFeeds.some(({ feedQuery }) => feedQuery.isFetching);
   useEffect(() => {
-    if (!isDue) return;
-    for (const { read, hasMore } of working) if (hasMore) void read.fetchNextPage({ cancelRefetch: false });
+    if (!shouldLoadMore) return;
+    for (const { feedQuery, hasMore } of workingFeeds)
+      if (hasMore) void feedQuery.fetchNextPage({ cancelRefetch: false });
   });
 
   return {
@@ -56,16 +60,18 @@ export function useNotificationFeed(filter: FeedFilter, askedPage: number) {
     summaries,
     isEmpty: items.length === 0,
     isFilling,
-    isLoading: (working.length > 0 ? working : failed).some(({ read }) => read.isLoading),
+    isLoading: (workingFeeds.length > 0 ? workingFeeds : failedFeeds).some(
+      ({ feedQuery }) => feedQuery.isLoading,
+    ),
     /** Null until at least one plane has loaded. */
-    unread: planes.some(({ read }) => read.data)
-      ? sumOf(working, ({ read }) => read.data?.pages[0]?.unread ?? 0)
+    unreadCount: planeFeeds.some(({ feedQuery }) => feedQuery.data)
+      ? sumBy(workingFeeds, ({ feedQuery }) => feedQuery.data?.pages[0]?.unread ?? 0)
       : null,
-    failed: failed.map(({ plane }) => plane),
+    failedPlanes: failedFeeds.map(({ plane }) => plane),
     /** Only set if every plane has failed. */
-    error: working.length === 0 ? failed[0]?.read.error : null,
+    error: workingFeeds.length === 0 ? failedFeeds[0]?.feedQuery.error : null,
     retryFailed() {
-      for (const { read } of failed) void read.refetch();
+      for (const { feedQuery } of failedFeeds) void feedQuery.refetch();
     },
   };
 }

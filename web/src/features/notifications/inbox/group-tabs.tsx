@@ -2,7 +2,7 @@ import type { KeyboardEvent } from "react";
 import type { NotificationSummary } from "#core/api/records/notifications.ts";
 import { formatInteger } from "#shared/format.ts";
 import { ARROW_STEPS } from "#ui/keyboard/focus.ts";
-import { NOTIFICATION_GROUPS, type NotificationGroup, summedCount } from "../feed/feed.ts";
+import { NOTIFICATION_GROUPS, type NotificationGroup, sumCounts } from "../feed/feed.ts";
 
 interface GroupTabsProps {
   selected: NotificationGroup;
@@ -13,12 +13,12 @@ interface GroupTabsProps {
 
 /** The tabs are in a column next to the list, or in a row above it on a narrow page, so all four arrow keys work. */
 export function GroupTabs({ selected, summaries, panelId, onSelect }: GroupTabsProps) {
-  function step(event: KeyboardEvent<HTMLElement>): void {
-    const by = ARROW_STEPS[event.key];
-    if (!by) return;
+  function onArrowKey(event: KeyboardEvent<HTMLElement>): void {
+    const direction = ARROW_STEPS[event.key];
+    if (!direction) return;
     event.preventDefault();
     const { length } = NOTIFICATION_GROUPS;
-    const next = (NOTIFICATION_GROUPS.findIndex(({ key }) => key === selected) + by + length) % length;
+    const next = (NOTIFICATION_GROUPS.findIndex(({ key }) => key === selected) + direction + length) % length;
     onSelect(NOTIFICATION_GROUPS[next]!.key);
     event.currentTarget.querySelectorAll("button")[next]?.focus();
   }
@@ -29,10 +29,10 @@ export function GroupTabs({ selected, summaries, panelId, onSelect }: GroupTabsP
       aria-label="Notification types"
       aria-orientation="vertical"
       className="-m-1 flex gap-px overflow-x-auto p-1 @3xl/main:flex-col"
-      onKeyDown={step}
+      onKeyDown={onArrowKey}
     >
       {NOTIFICATION_GROUPS.map(({ key, label }) => {
-        const { unread = 0, total = 0 } = summedCount(summaries, key) ?? {};
+        const { unread = 0, total = 0 } = sumCounts(summaries, key) ?? {};
         return (
           <button
             key={key}

@@ -33,7 +33,7 @@ const CATEGORIES = new Map<string, [string, LucideIcon]>([
   ["product_updates", ["Product news", Sparkles]],
 ]);
 
-export function categoryOf(key: string) {
+export function getCategory(key: string) {
   const [label, Icon] = CATEGORIES.get(key) ?? [humanizeLabel(key), Bell];
   return { label, Icon };
 }

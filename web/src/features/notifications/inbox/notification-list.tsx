@@ -1,12 +1,12 @@
 import { useState } from "react";
 import { useAppNavigate } from "#core/page/router-hooks.ts";
-import { KEY_CAP } from "#frame/keyboard/key-combo.tsx";
+import { KEY_CAP_STYLE } from "#frame/keyboard/key-combo.tsx";
 import { TextLink } from "#ui/controls/text-link.tsx";
 import { LABEL_STYLE } from "#ui/display/text-styles.ts";
 import { useToday } from "#ui/hooks/use-age.ts";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
-import { type FeedFilter, type FeedItem, itemKey } from "../feed/feed.ts";
+import { type FeedFilter, type FeedItem, getItemKey } from "../feed/feed.ts";
 import type { NotificationFeed } from "../feed/use-notification-feed.ts";
 import { useSetRead } from "../use-set-read.ts";
 import { groupNotificationsByDay, safeNotificationLink } from "./notification-facts.ts";
@@ -18,34 +18,34 @@ import { useSellerNaming } from "./use-seller-naming.ts";
 export function NotificationList({ feed, show }: { feed: NotificationFeed; show: FeedFilter["show"] }) {
   const { rows } = feed;
   const navigate = useAppNavigate();
-  const nameOf = useSellerNaming(rows);
+  const addSellerNames = useSellerNaming(rows);
   const setRead = useSetRead();
   const today = useToday();
-  const [expanded, setExpanded] = useState<readonly string[]>([]);
+  const [expandedKeys, setExpandedKeys] = useState<readonly string[]>([]);
 
   const toggleRead = ({ id, plane, read_at }: FeedItem) => setRead.run({ id, plane, read: !read_at });
-  const markFollowed = (item: FeedItem) => item.read_at || toggleRead(item);
-  const expand = (key: string) =>
-    setExpanded((open) => (open.includes(key) ? open.filter((it) => it !== key) : [...open, key]));
-  const { listProps, rowProps } = useFeedKeyboard(rows.map(itemKey), {
-    isClearing: show === "unread",
+  const markAsRead = (item: FeedItem) => item.read_at || toggleRead(item);
+  const toggleDetails = (key: string) =>
+    setExpandedKeys((keys) => (keys.includes(key) ? keys.filter((it) => it !== key) : [...keys, key]));
+  const { listProps, getRowProps } = useFeedKeyboard(rows.map(getItemKey), {
+    removesMarkedRows: show === "unread",
     onToggleRead: (index) => toggleRead(rows[index]!),
-    onExpand: (index) => expand(itemKey(rows[index]!)),
+    onExpand: (index) => toggleDetails(getItemKey(rows[index]!)),
     onOpen(index) {
       const link = safeNotificationLink(rows[index]!.link);
       if (!link) return;
-      markFollowed(rows[index]!);
+      markAsRead(rows[index]!);
       navigate(link);
     },
   });
 
   if (feed.isLoading || (rows.length === 0 && feed.isFilling)) return <TableSkeleton rows={6} />;
   if (feed.error)
-    return <ErrorState thing="your notifications" error={feed.error} onRetry={feed.retryFailed} />;
+    return <ErrorState dataName="your notifications" error={feed.error} onRetry={feed.retryFailed} />;
   if (feed.isEmpty)
     return show === "unread" ? (
       <EmptyState title="No unread notifications">
-        {feed.failed.length === 0 && "You're all caught up."}
+        {feed.failedPlanes.length === 0 && "You're all caught up."}
       </EmptyState>
     ) : (
       <NoNotifications />
@@ -59,15 +59,15 @@ export function NotificationList({ feed, show }: { feed: NotificationFeed; show:
             <ul>
               {items.map((item) => (
                 <NotificationRow
-                  key={itemKey(item)}
+                  key={getItemKey(item)}
                   item={item}
-                  named={nameOf(item)}
-                  expanded={expanded.includes(itemKey(item))}
-                  marking={setRead.pending}
-                  onExpand={() => expand(itemKey(item))}
+                  namedNotification={addSellerNames(item)}
+                  isExpanded={expandedKeys.includes(getItemKey(item))}
+                  isMarking={setRead.pending}
+                  onExpand={() => toggleDetails(getItemKey(item))}
                   onToggleRead={() => toggleRead(item)}
-                  onFollow={() => markFollowed(item)}
-                  {...rowProps(itemKey(item))}
+                  onOpenLink={() => markAsRead(item)}
+                  {...getRowProps(getItemKey(item))}
                 />
               ))}
             </ul>
@@ -81,7 +81,7 @@ export function NotificationList({ feed, show }: { feed: NotificationFeed; show:
   );
 }
 
-const Key = ({ children }: { children: string }) => <kbd className={KEY_CAP}>{children}</kbd>;
+const Key = ({ children }: { children: string }) => <kbd className={KEY_CAP_STYLE}>{children}</kbd>;
 
 const NoNotifications = () => (
   <EmptyState title="No notifications">

@@ -7,37 +7,37 @@ import { Age } from "#ui/display/relative-time.tsx";
 import { RowActions } from "#ui/table/row-actions.tsx";
 import type { FeedItem } from "../feed/feed.ts";
 import type { NamedNotification } from "../seller-naming.ts";
-import { categoryOf, isSample, safeNotificationLink } from "./notification-facts.ts";
+import { getCategory, isSample, safeNotificationLink } from "./notification-facts.ts";
 
 interface NotificationRowProps extends ComponentProps<"li"> {
   item: FeedItem;
-  named: NamedNotification;
-  expanded: boolean;
+  namedNotification: NamedNotification;
+  isExpanded: boolean;
   /** Whether a notification is being marked as read or unread. */
-  marking: boolean;
+  isMarking: boolean;
   onExpand: () => void;
   onToggleRead: () => void;
   /** Called when the user opens its link. */
-  onFollow: () => void;
+  onOpenLink: () => void;
 }
 
 export function NotificationRow({
   item,
-  named,
-  expanded,
-  marking,
+  namedNotification,
+  isExpanded,
+  isMarking,
   onExpand,
   onToggleRead,
-  onFollow,
+  onOpenLink,
   ...attributes
 }: NotificationRowProps) {
-  const { title, body, sellerId } = named;
-  const { label, Icon } = categoryOf(item.category);
+  const { title, body, sellerId } = namedNotification;
+  const { label, Icon } = getCategory(item.category);
   const link = safeNotificationLink(item.link);
   const isUnread = !item.read_at;
-  const danger = item.category === "security" ? "text-negative" : "";
-  const mark = isUnread ? "Mark as read" : "Mark as unread";
-  const details = expanded ? "Hide details" : "Show details";
+  const dangerStyle = item.category === "security" ? "text-negative" : "";
+  const markLabel = isUnread ? "Mark as read" : "Mark as unread";
+  const detailsLabel = isExpanded ? "Hide details" : "Show details";
   const time = formatDateTime(item.created_at) ?? undefined;
   const { tabIndex } = attributes;
   return (
@@ -45,8 +45,8 @@ export function NotificationRow({
       actions={{
         heading: title,
         menu: [
-          link && { label: "Open", href: link, onSelect: onFollow },
-          { label: mark, onSelect: onToggleRead },
+          link && { label: "Open", href: link, onSelect: onOpenLink },
+          { label: markLabel, onSelect: onToggleRead },
         ],
       }}
     >
@@ -59,7 +59,7 @@ export function NotificationRow({
           aria-hidden="true"
           className="relative mt-0.5 grid size-7 shrink-0 place-items-center rounded-ctl bg-well text-ink-3"
         >
-          <Icon className={`size-4 ${danger}`} />
+          <Icon className={`size-4 ${dangerStyle}`} />
           {isUnread && (
             <span className="absolute -top-0.5 -left-0.5 size-2 rounded-pill bg-accent ring-2 ring-panel forced-colors:bg-[Highlight]" />
           )}
@@ -71,13 +71,13 @@ export function NotificationRow({
           </p>
           {body && (
             <p
-              className={`wrap-anywhere whitespace-pre-line text-copy ${isUnread ? "text-ink-2" : "text-ink-3"} ${expanded ? "" : "line-clamp-1"}`}
+              className={`wrap-anywhere whitespace-pre-line text-copy ${isUnread ? "text-ink-2" : "text-ink-3"} ${isExpanded ? "" : "line-clamp-1"}`}
             >
               {body}
             </p>
           )}
           <p className="mt-0.5 flex flex-wrap gap-x-3 text-ink-3 text-label">
-            <span className={danger}>{label}</span>
+            <span className={dangerStyle}>{label}</span>
             {sellerId && <span>Seller ID {sellerId}</span>}
             {isSample(item) && (
               <span className="flex items-center gap-1">
@@ -86,14 +86,14 @@ export function NotificationRow({
               </span>
             )}
             <time dateTime={item.created_at} title={time}>
-              {expanded ? time : <Age at={item.created_at} />}
+              {isExpanded ? time : <Age timestamp={item.created_at} />}
             </time>
           </p>
         </div>
         <div className="flex shrink-0 items-center gap-0.5">
           {link && (
             <Button asChild variant="ghost" size="sm">
-              <Link href={link} aria-label={`Open: ${title}`} tabIndex={tabIndex} onClick={onFollow}>
+              <Link href={link} aria-label={`Open: ${title}`} tabIndex={tabIndex} onClick={onOpenLink}>
                 Open
                 <ArrowRight aria-hidden="true" />
               </Link>
@@ -106,12 +106,12 @@ export function NotificationRow({
               size="icon-sm"
               className="aria-expanded:not-hover:bg-transparent"
               tabIndex={tabIndex}
-              aria-label={`${details}: ${title}`}
-              aria-expanded={expanded}
-              title={`${details} (x)`}
+              aria-label={`${detailsLabel}: ${title}`}
+              aria-expanded={isExpanded}
+              title={`${detailsLabel} (x)`}
               onClick={onExpand}
             >
-              <ChevronDown aria-hidden="true" className={expanded ? "rotate-180" : undefined} />
+              <ChevronDown aria-hidden="true" className={isExpanded ? "rotate-180" : undefined} />
             </Button>
           )}
           <Button
@@ -120,9 +120,9 @@ export function NotificationRow({
             size="icon-sm"
             className="disabled:opacity-100"
             tabIndex={tabIndex}
-            aria-label={`${mark}: ${title}`}
-            title={`${mark} (e)`}
-            disabled={marking}
+            aria-label={`${markLabel}: ${title}`}
+            title={`${markLabel} (e)`}
+            disabled={isMarking}
             onClick={onToggleRead}
           >
             {isUnread ? <MailOpen aria-hidden="true" /> : <Mail aria-hidden="true" />}

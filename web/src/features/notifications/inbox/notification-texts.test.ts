@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { pageNumberList } from "#ui/table/pager.tsx";
-import { nameSellers } from "../seller-naming.ts";
+import { addSellerNames } from "../seller-naming.ts";
 import { groupNotificationsByDay, safeNotificationLink } from "./notification-facts.ts";
 
 test("only accepts links to simple paths within the app", () => {
@@ -55,9 +55,9 @@ test.each([
     { body: `${ID}, Acme (${ID}), X${ID}` },
     { title: `Acme (${ID}): news`, body: `Acme (${ID}), Acme (${ID}), X${ID}` },
   ],
-])("adds the names of sellers %#", (sent, shown) => {
-  expect(nameSellers({ title: `${ID}: news`, body: null, link: null, ...sent }, SELLERS)).toEqual({
+])("adds the names of sellers %#", (notification, expected) => {
+  expect(addSellerNames({ title: `${ID}: news`, body: null, link: null, ...notification }, SELLERS)).toEqual({
     body: null,
-    ...shown,
+    ...expected,
   });
 });

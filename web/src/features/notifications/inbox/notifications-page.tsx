@@ -4,32 +4,32 @@ import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
-import { type AddressForm, useAddressState } from "#ui/hooks/use-address-state.ts";
+import { type UrlFormat, useUrlState } from "#ui/hooks/use-url-state.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { StickyColumn } from "#ui/page/sticky-column.tsx";
-import { PartMissing } from "#ui/status/states.tsx";
+import { PartialDataNotice } from "#ui/status/states.tsx";
 import { Pager } from "#ui/table/pager.tsx";
-import { type FeedFilter, NOTIFICATION_GROUPS, type NotificationGroup, planesText } from "../feed/feed.ts";
+import { type FeedFilter, formatPlanes, NOTIFICATION_GROUPS, type NotificationGroup } from "../feed/feed.ts";
+import { useMarkAllRead } from "../feed/use-mark-all-read.ts";
 import { useNotificationFeed } from "../feed/use-notification-feed.ts";
-import { useReadAll } from "../feed/use-read-all.ts";
 import { GroupTabs } from "./group-tabs.tsx";
 import { NotificationList } from "./notification-list.tsx";
 
-const groupOf = (key: string | null) =>
+const getGroup = (key: string | null) =>
   NOTIFICATION_GROUPS.find((group) => group.key === key) ?? NOTIFICATION_GROUPS[0];
 
-type InboxPlace = { group: NotificationGroup; page: number };
+type InboxPosition = { group: NotificationGroup; page: number };
 
-const INBOX_URL_STATE: AddressForm<InboxPlace> = {
+const INBOX_URL_STATE: UrlFormat<InboxPosition> = {
   read: (query) => ({
-    group: groupOf(query.get("tab")).key,
+    group: getGroup(query.get("tab")).key,
     page: Math.max(1, Number.parseInt(query.get("page") ?? "", 10) || 1),
   }),
   write: ({ group, page }) => ({ tab: group !== "all" && group, page: page > 1 && page }),
 };
 
-const SHOWN = [
+const SHOW_OPTIONS = [
   { value: "all", label: "All" },
   { value: "unread", label: "Unread" },
 ] as const;
@@ -52,17 +52,20 @@ export const NotificationsPage = () => (
 );
 
 function NotificationInbox() {
-  const [{ group, page }, goTo] = useAddressState<InboxPlace>({ group: "all", page: 1 }, INBOX_URL_STATE);
+  const [{ group, page }, setPosition] = useUrlState<InboxPosition>(
+    { group: "all", page: 1 },
+    INBOX_URL_STATE,
+  );
   const [show, setShow] = useState<FeedFilter["show"]>("all");
   const feed = useNotificationFeed({ show, group }, page);
-  const readAll = useReadAll();
+  const markAllRead = useMarkAllRead();
   const panelId = useId();
-  const { unread, failed } = feed;
+  const { unreadCount, failedPlanes } = feed;
 
-  function changeShown(next: FeedFilter["show"]): void {
+  function changeFilter(next: FeedFilter["show"]): void {
     if (next === show) return;
     setShow(next);
-    goTo({ page: 1 });
+    setPosition({ page: 1 });
   }
 
   return (
@@ -75,29 +78,31 @@ function NotificationInbox() {
           selected={group}
           summaries={feed.summaries}
           panelId={panelId}
-          onSelect={(next) => goTo({ group: next, page: 1 })}
+          onSelect={(next) => setPosition({ group: next, page: 1 })}
         />
       </StickyColumn>
       <Panel
         id={panelId}
         role="tabpanel"
-        title={group === "all" ? "All notifications" : groupOf(group).label}
+        title={group === "all" ? "All notifications" : getGroup(group).label}
         description={
           <span aria-live="polite" className="inline-block min-h-lh">
-            {unread !== null &&
+            {unreadCount !== null &&
               !feed.error &&
-              (unread > 0 ? `${formatInteger(unread)} unread` : failed.length === 0 && "All caught up")}
+              (unreadCount > 0
+                ? `${formatInteger(unreadCount)} unread`
+                : failedPlanes.length === 0 && "All caught up")}
           </span>
         }
         actions={
           <>
-            <SegmentedFilter label="Show" items={SHOWN} value={show} onChange={changeShown} />
+            <SegmentedFilter label="Show" items={SHOW_OPTIONS} value={show} onChange={changeFilter} />
             <Button
               type="button"
               variant="ghost"
               size="sm"
-              disabled={!unread || readAll.pending}
-              onClick={() => readAll.run()}
+              disabled={!unreadCount || markAllRead.pending}
+              onClick={() => markAllRead.run()}
             >
               <CheckCheck aria-hidden="true" />
               Mark all read
@@ -106,10 +111,10 @@ function NotificationInbox() {
         }
         flush
       >
-        {failed.length > 0 && (
-          <PartMissing className="mx-panel mb-3" onRetry={feed.retryFailed}>
-            {planesText(failed)} notifications couldn't be loaded, so they're missing below.
-          </PartMissing>
+        {failedPlanes.length > 0 && (
+          <PartialDataNotice className="mx-panel mb-3" onRetry={feed.retryFailed}>
+            {formatPlanes(failedPlanes)} notifications couldn't be loaded, so they're missing below.
+          </PartialDataNotice>
         )}
         <NotificationList feed={feed} show={show} />
         {feed.pages > 1 && !feed.error && (
@@ -118,7 +123,7 @@ function NotificationInbox() {
             page={feed.page - 1}
             pages={feed.pages}
             hasNext={feed.page < feed.pages}
-            onPage={(next) => goTo({ page: next + 1 })}
+            onPage={(next) => setPosition({ page: next + 1 })}
             className="border-rule border-t px-panel py-2.5"
           >
             {feed.isFilling

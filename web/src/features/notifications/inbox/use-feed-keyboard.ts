@@ -1,15 +1,15 @@
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from "react";
-import { isFreeKey, usePageKeys } from "#ui/keyboard/page-keys.ts";
+import { isShortcutKey, usePageKeys } from "#ui/keyboard/page-keys.ts";
 
 type Options = Record<"onToggleRead" | "onOpen" | "onExpand", (index: number) => void> & {
   /**
    * Whether a row leaves the list when it's marked as read or unread. If so, the next key applies to the row after it,
    * even if the service hasn't responded yet.
    */
-  isClearing: boolean;
+  removesMarkedRows: boolean;
 };
 
-interface Place {
+interface ActiveRow {
   /** The rows in the list when this one became active. */
   keys: readonly string[];
   index: number;
@@ -19,57 +19,62 @@ interface Place {
  * Finds the active row in the new list: the row itself, or else the next one that is still there, or else the same
  * position.
  */
-function follow({ keys: before, index }: Place, keys: readonly string[]): number {
-  const heir = before.slice(index).find((key) => keys.includes(key));
-  return heir === undefined ? Math.min(index, keys.length - 1) : keys.indexOf(heir);
+function findActiveIndex({ keys: previousKeys, index }: ActiveRow, keys: readonly string[]): number {
+  const nextKey = previousKeys.slice(index).find((key) => keys.includes(key));
+  return nextKey === undefined ? Math.min(index, keys.length - 1) : keys.indexOf(nextKey);
 }
 
 /** Gives all rows a single tab stop, and handles the keys for moving through them and acting on them. */
 export function useFeedKeyboard(
   keys: readonly string[],
-  { onToggleRead, onOpen, onExpand, isClearing }: Options,
+  { onToggleRead, onOpen, onExpand, removesMarkedRows }: Options,
 ) {
-  const list = useRef<HTMLDivElement>(null);
-  const [place, setPlace] = useState<Place>({ keys: [], index: 0 });
-  const active = follow(place, keys);
+  const listRef = useRef<HTMLDivElement>(null);
+  const [activeRow, setActiveRow] = useState<ActiveRow>({ keys: [], index: 0 });
+  const activeIndex = findActiveIndex(activeRow, keys);
   // Until a row has had the focus, the first one stays active, even if new ones arrive above it.
-  if (place.keys.length > 0 && keys.length > 0 && keys.join() !== place.keys.join())
-    setPlace({ keys, index: active });
+  if (activeRow.keys.length > 0 && keys.length > 0 && keys.join() !== activeRow.keys.join())
+    setActiveRow({ keys, index: activeIndex });
 
   const focusRow = (index: number) =>
-    list.current?.querySelectorAll<HTMLElement>("[data-feed-row]")[index]?.focus();
-  const focused = useRef<Element | null>(null);
+    listRef.current?.querySelectorAll<HTMLElement>("[data-feed-row]")[index]?.focus();
+  const focusedElement = useRef<Element | null>(null);
   useLayoutEffect(() => {
-    if (focused.current?.isConnected === false && document.activeElement === document.body) focusRow(active);
+    if (focusedElement.current?.isConnected === false && document.activeElement === document.body)
+      focusRow(activeIndex);
   });
-  const enter = () => focusRow(active);
-  usePageKeys({ j: enter, k: enter });
+  const focusActiveRow = () => focusRow(activeIndex);
+  usePageKeys({ j: focusActiveRow, k: focusActiveRow });
 
   function onKeyDown(event: KeyboardEvent): void {
     const { target } = event;
     // Ignore keys from a row's menu, because their events also bubble up to here.
-    if (!isFreeKey(event.nativeEvent) || !(target instanceof Element) || !list.current?.contains(target))
+    if (
+      !isShortcutKey(event.nativeEvent) ||
+      !(target instanceof Element) ||
+      !listRef.current?.contains(target)
+    )
       return;
-    const [next, previous, open] = [
-      () => focusRow(active + 1),
-      () => focusRow(active - 1),
-      () => onOpen(active),
+    const [focusNext, focusPrevious, openActive] = [
+      () => focusRow(activeIndex + 1),
+      () => focusRow(activeIndex - 1),
+      () => onOpen(activeIndex),
     ];
     const actions: Partial<Record<string, () => void>> = {
-      j: next,
-      k: previous,
+      j: focusNext,
+      k: focusPrevious,
       e() {
-        onToggleRead(active);
-        if (isClearing) next();
+        onToggleRead(activeIndex);
+        if (removesMarkedRows) focusNext();
       },
-      x: () => onExpand(active),
+      x: () => onExpand(activeIndex),
       ...(target.matches("[data-feed-row]") && {
-        ArrowDown: next,
-        ArrowUp: previous,
+        ArrowDown: focusNext,
+        ArrowUp: focusPrevious,
         Home: () => focusRow(0),
         End: () => focusRow(keys.length - 1),
-        Enter: open,
-        o: open,
+        Enter: openActive,
+        o: openActive,
       }),
     };
     const action = actions[event.key];
@@ -79,16 +84,16 @@ export function useFeedKeyboard(
   }
 
   return {
-    listProps: { ref: list, onKeyDown },
-    rowProps: (key: string) => ({
+    listProps: { ref: listRef, onKeyDown },
+    getRowProps: (key: string) => ({
       "data-feed-row": "",
-      tabIndex: keys[active] === key ? 0 : -1,
+      tabIndex: keys[activeIndex] === key ? 0 : -1,
       onFocus({ target }: { target: Element }) {
-        focused.current = target;
-        setPlace({ keys, index: keys.indexOf(key) });
+        focusedElement.current = target;
+        setActiveRow({ keys, index: keys.indexOf(key) });
       },
       onBlur() {
-        focused.current = null;
+        focusedElement.current = null;
       },
     }),
   };

@@ -3,7 +3,7 @@ import type { CategoryChannels, NotificationCategoryInfo } from "#core/api/recor
 import { InstantSelect } from "#ui/controls/native-select.tsx";
 import { Switch } from "#ui/controls/switch.tsx";
 import { Badge } from "#ui/display/badge.tsx";
-import type { RowMarks } from "#ui/table/rows-in-view.tsx";
+import type { RowElementProps } from "#ui/table/rows-in-view.tsx";
 import { Table, TableCaption, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
 import type { PreferencesState } from "./use-notification-preferences.ts";
@@ -27,28 +27,28 @@ export const CategoryTable = ({
       </TableRow>
     </TableHeader>
     <TableRows rows={categories} rowKey={({ key }) => key}>
-      {(category, marks) => <CategoryRow category={category} marks={marks} {...state} />}
+      {(category, rowProps) => <CategoryRow category={category} rowProps={rowProps} {...state} />}
     </TableRows>
   </Table>
 );
 
 function CategoryRow({
   category,
-  marks,
+  rowProps,
   preferences,
-  saving,
+  isSaving,
   save,
-}: PreferencesState & { category: NotificationCategoryInfo; marks: RowMarks }) {
+}: PreferencesState & { category: NotificationCategoryInfo; rowProps: RowElementProps }) {
   const { key, label, description, essential, marketing, email_options, in_app } = category;
   const channels = preferences.categories?.[key] ?? DEFAULT_CATEGORY_CHANNELS;
-  const change = (changes: Partial<CategoryChannels>) =>
+  const changeChannels = (changes: Partial<CategoryChannels>) =>
     save({ categories: { ...preferences.categories, [key]: { ...channels, ...changes } } });
   // Pop-ups only show notifications that also go to the inbox.
-  const hasInbox = essential || channels.in_app;
+  const isInInbox = essential || channels.in_app;
   // Also list the stored value, in case it's no longer offered.
   const options = [...new Set([...email_options, channels.email])];
   return (
-    <TableRow {...marks}>
+    <TableRow {...rowProps}>
       <TableCell className="w-full whitespace-normal py-2">
         <span className="flex items-center gap-1.5 font-medium text-ink">
           {label}
@@ -62,8 +62,8 @@ function CategoryRow({
           aria-label={`${label} email`}
           className="h-7 w-36"
           value={channels.email}
-          disabled={essential || saving}
-          onChange={({ target }) => change({ email: options[target.selectedIndex] })}
+          disabled={essential || isSaving}
+          onChange={({ target }) => changeChannels({ email: options[target.selectedIndex] })}
         >
           {options.map((option) => (
             <option key={option} value={option}>
@@ -78,8 +78,8 @@ function CategoryRow({
             aria-label={`${label} in app`}
             className="align-middle"
             checked={channels.in_app}
-            disabled={essential || saving}
-            onCheckedChange={(checked) => change({ in_app: checked })}
+            disabled={essential || isSaving}
+            onCheckedChange={(checked) => changeChannels({ in_app: checked })}
           />
         ) : (
           "Email only"
@@ -90,9 +90,9 @@ function CategoryRow({
           <Switch
             aria-label={`${label} desktop pop-up`}
             className="align-middle"
-            checked={channels.desktop && hasInbox}
-            disabled={!hasInbox || !preferences.desktop_enabled || saving}
-            onCheckedChange={(desktop) => change({ desktop })}
+            checked={channels.desktop && isInInbox}
+            disabled={!isInInbox || !preferences.desktop_enabled || isSaving}
+            onCheckedChange={(desktop) => changeChannels({ desktop })}
           />
         ) : (
           "Not offered"

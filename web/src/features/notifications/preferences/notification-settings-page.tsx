@@ -13,7 +13,7 @@ import { Switch } from "#ui/controls/switch.tsx";
 import { TextLink } from "#ui/controls/text-link.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { FieldNote } from "#ui/form/form-field.tsx";
-import { numberText } from "#ui/form/number-text.ts";
+import { createNumberSchema } from "#ui/form/number-text.ts";
 import { useField } from "#ui/form/use-field.ts";
 import { useForm } from "#ui/form/use-form.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
@@ -24,9 +24,12 @@ import { ErrorState } from "#ui/status/states.tsx";
 import { CategoryTable } from "./category-table.tsx";
 import { type PreferencesState, useNotificationPreferences } from "./use-notification-preferences.ts";
 
-const MOST_UNITS = 100_000;
-const THRESHOLD = z.object({
-  units: numberText(`Whole number from 0 to ${formatInteger(MOST_UNITS)}`, { max: MOST_UNITS, whole: true }),
+const MAX_UNITS = 100_000;
+const THRESHOLD_SCHEMA = z.object({
+  units: createNumberSchema(`Whole number from 0 to ${formatInteger(MAX_UNITS)}`, {
+    max: MAX_UNITS,
+    whole: true,
+  }),
 });
 
 export const NotificationSettingsPage = () => (
@@ -36,23 +39,27 @@ export const NotificationSettingsPage = () => (
 );
 
 function NotificationPreferencesPanel() {
-  const { read, state } = useNotificationPreferences();
-  if (!read.data || !state)
-    return read.error ? (
-      <ErrorState thing="your notification settings" error={read.error} onRetry={() => void read.refetch()} />
+  const { query, state } = useNotificationPreferences();
+  if (!query.data || !state)
+    return query.error ? (
+      <ErrorState
+        dataName="your notification settings"
+        error={query.error}
+        onRetry={() => void query.refetch()}
+      />
     ) : (
       <TableSkeleton rows={6} />
     );
 
-  const { preferences, saving, save } = state;
+  const { preferences, isSaving, save } = state;
   return (
     <>
-      <EmailStatusBar {...read.data.email} />
+      <EmailStatusBar {...query.data.email} />
       <SettingsSection
         title="What you're notified about"
         description="Choose a channel for each kind of notification. Security notices are always on."
       >
-        <CategoryTable categories={read.data.categories} {...state} />
+        <CategoryTable categories={query.data.categories} {...state} />
       </SettingsSection>
       <SettingsSection
         title="Desktop and inventory"
@@ -66,7 +73,7 @@ function NotificationPreferencesPanel() {
           <Switch
             id="desktop-enabled"
             checked={preferences.desktop_enabled}
-            disabled={saving}
+            disabled={isSaving}
             onCheckedChange={(desktop_enabled) => save({ desktop_enabled })}
           />
         </SettingsRow>
@@ -78,7 +85,7 @@ function NotificationPreferencesPanel() {
           <Switch
             id="desktop-details"
             checked={preferences.desktop_show_details}
-            disabled={!preferences.desktop_enabled || saving}
+            disabled={!preferences.desktop_enabled || isSaving}
             onCheckedChange={(desktop_show_details) => save({ desktop_show_details })}
           />
         </SettingsRow>
@@ -94,10 +101,10 @@ function NotificationPreferencesPanel() {
   );
 }
 
-function statusText({ verified, suppressed }: NotificationEmailStatus): string {
+function describeEmailStatus({ verified, suppressed }: NotificationEmailStatus): string {
   if (suppressed) {
-    const why = suppressed === "complaint" ? "reported our email as spam" : "bounced";
-    return `Email paused: this address ${why}. Contact support to resume.`;
+    const reason = suppressed === "complaint" ? "reported our email as spam" : "bounced";
+    return `Email paused: this address ${reason}. Contact support to resume.`;
   }
   return verified
     ? "Verified. Notifications are sent to this address."
@@ -106,25 +113,25 @@ function statusText({ verified, suppressed }: NotificationEmailStatus): string {
 
 function EmailStatusBar(email: NotificationEmailStatus) {
   const canSend = email.verified && !email.suppressed;
-  const test = useWrite({
+  const testEmail = useWrite({
     send: () => endpoints.sendTestEmail(),
     onSuccess: ({ queued, detail }) => (queued ? toast.success(detail) : toast.error(detail)),
-    fails: "Couldn't send a test email",
+    errorMessage: "Couldn't send a test email",
   });
   return (
     <Well className="flex flex-wrap items-center justify-between gap-3">
       <div className="min-w-0">
         <p className="wrap-anywhere font-semibold text-ink text-section">{email.address}</p>
         <p className={`text-label ${canSend ? "text-ink-2" : "font-medium text-warning"}`}>
-          {statusText(email)}
+          {describeEmailStatus(email)}
         </p>
       </div>
       <Button
         type="button"
         variant="quiet"
         size="sm"
-        disabled={!canSend || test.pending}
-        onClick={() => test.run()}
+        disabled={!canSend || testEmail.pending}
+        onClick={() => testEmail.run()}
       >
         <Send aria-hidden="true" />
         Send test email
@@ -133,28 +140,32 @@ function EmailStatusBar(email: NotificationEmailStatus) {
   );
 }
 
-function LowStockThresholdForm({ stored, preferences, saving, save }: PreferencesState) {
+function LowStockThresholdForm({ savedPreferences, preferences, isSaving, save }: PreferencesState) {
   const inventory = preferences.categories?.inventory;
-  const isUntold = inventory?.email === "off" && !inventory.in_app;
+  const isInventoryOff = inventory?.email === "off" && !inventory.in_app;
   const form = useForm({
-    unsaved: "the low-stock threshold",
-    record: "low stock",
-    schema: THRESHOLD,
-    defaults: { units: String(stored.low_stock_units) },
-    checks: "always",
-    onSubmit: ({ units }) => !saving && save({ low_stock_units: Number(units) }),
+    unsavedName: "the low-stock threshold",
+    recordId: "low stock",
+    schema: THRESHOLD_SCHEMA,
+    defaults: { units: String(savedPreferences.low_stock_units) },
+    validateOn: "always",
+    onSubmit: ({ units }) => !isSaving && save({ low_stock_units: Number(units) }),
   });
   useUnsavedChanges(form.isDirty, "Notification settings");
-  const { value, onChange, frame, control } = useField({ form, name: "units", label: "Low-stock threshold" });
+  const { value, onChange, fieldProps, controlProps } = useField({
+    form,
+    name: "units",
+    label: "Low-stock threshold",
+  });
   return (
     <SettingsRow
-      label={frame.label}
-      description={`Alert me when fulfillable units drop to this or below.${isUntold ? " You won't be alerted, because Inventory is off above." : ""}`}
-      htmlFor={control.id}
+      label={fieldProps.label}
+      description={`Alert me when fulfillable units drop to this or below.${isInventoryOff ? " You won't be alerted, because Inventory is off above." : ""}`}
+      htmlFor={controlProps.id}
     >
       <Form form={form} className="flex flex-wrap items-center gap-2">
         <Input
-          {...control}
+          {...controlProps}
           inputMode="numeric"
           autoComplete="off"
           className="w-28"
@@ -165,11 +176,13 @@ function LowStockThresholdForm({ stored, preferences, saving, save }: Preference
           form={form}
           variant="quiet"
           size="sm"
-          disabled={value === String(stored.low_stock_units) || saving || Boolean(frame.error)}
+          disabled={
+            value === String(savedPreferences.low_stock_units) || isSaving || Boolean(fieldProps.error)
+          }
         >
           Save
         </SubmitButton>
-        <FieldNote id={control["aria-describedby"]} error={frame.error} />
+        <FieldNote id={controlProps["aria-describedby"]} error={fieldProps.error} />
       </Form>
     </SettingsRow>
   );

@@ -6,16 +6,16 @@ import { type Edit, sendEdit } from "#ui/form/read-then-write.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 
 export interface PreferencesState {
-  stored: NotificationPreferences;
+  savedPreferences: NotificationPreferences;
   /** Includes the change that is being saved. */
   preferences: NotificationPreferences;
-  saving: boolean;
+  isSaving: boolean;
   save: (changes: Partial<NotificationPreferences>) => void;
 }
 
 /** The member's notification settings. Changes are shown immediately, and undone if they can't be saved. */
 export function useNotificationPreferences() {
-  const read = useQuery(notificationPrefsQuery);
+  const query = useQuery(notificationPrefsQuery);
   const write = useWrite({
     key: qk.notificationPrefs,
     send: (edit: Edit<NotificationPreferences>) =>
@@ -25,19 +25,19 @@ export function useNotificationPreferences() {
         async () => (await endpoints.notificationPrefs()).preferences,
         endpoints.putNotificationPrefs,
       ),
-    stores: qk.notificationPrefs,
-    refreshes: [qk.notifications, qk.notificationPrefs],
-    says: "Notification settings saved",
-    fails: "Couldn't save notification settings",
+    updatesQuery: qk.notificationPrefs,
+    invalidates: [qk.notifications, qk.notificationPrefs],
+    successMessage: "Notification settings saved",
+    errorMessage: "Couldn't save notification settings",
   });
-  const stored = read.data?.preferences;
-  if (!stored) return { read };
-  const preferences = write.running.at(-1)?.edited ?? stored;
+  const savedPreferences = query.data?.preferences;
+  if (!savedPreferences) return { query };
+  const preferences = write.running.at(-1)?.edited ?? savedPreferences;
   const state: PreferencesState = {
-    stored,
+    savedPreferences,
     preferences,
-    saving: write.pending,
-    save: (changes) => write.run({ edited: { ...preferences, ...changes }, before: preferences }),
+    isSaving: write.pending,
+    save: (changes) => write.run({ edited: { ...preferences, ...changes }, original: preferences }),
   };
-  return { read, state };
+  return { query, state };
 }

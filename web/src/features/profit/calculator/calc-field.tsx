@@ -2,7 +2,7 @@ import { type ComponentProps, createContext, type ReactNode, useContext } from "
 import { type FieldPath, useFormState, useWatch } from "react-hook-form";
 import { LABEL_STYLE } from "#ui/display/text-styles.ts";
 import { type ChoiceName, type ChoiceProps, SegmentedField } from "#ui/form/choice-fields.tsx";
-import { messagesOf } from "#ui/form/messages.ts";
+import { flattenErrors } from "#ui/form/messages.ts";
 import { NumberField, type NumberFieldProps } from "#ui/form/text-fields.tsx";
 import type { FormHandle } from "#ui/form/use-form.ts";
 import type { CalculatorFormValues as Values } from "./form-values.ts";
@@ -16,16 +16,16 @@ export type FieldNotes = Partial<Record<FieldPath<Values>, { value: string; note
 export const FieldNotesContext = createContext<FieldNotes | undefined>(undefined);
 
 /** Returns where a field's value comes from, until the user changes it. */
-function useNote({ control }: CalcForm, name: FieldPath<Values>) {
-  const noted = useContext(FieldNotesContext)?.[name];
+function useFieldNote({ control }: CalcForm, name: FieldPath<Values>) {
+  const prefill = useContext(FieldNotesContext)?.[name];
   const value = useWatch({ control, name });
-  return noted?.value === String(value).trim() ? noted.note : undefined;
+  return prefill?.value === String(value).trim() ? prefill.note : undefined;
 }
 
-export const useMessages = ({ control }: CalcForm) => messagesOf(useFormState({ control }).errors);
+export const useErrorMessages = ({ control }: CalcForm) => flattenErrors(useFormState({ control }).errors);
 
 export function CalcField({ hint, ...props }: NumberFieldProps<Values>) {
-  const note = useNote(props.form, props.name);
+  const note = useFieldNote(props.form, props.name);
   return <NumberField placeholder={props.prefix ? "0.00" : "0"} hint={note ?? hint} {...props} />;
 }
 
@@ -34,15 +34,15 @@ export function CalcChoice<Name extends ChoiceName<Values>>({
   options,
   ...props
 }: ChoiceProps<Values, Name, { field?: keyof Values }>) {
-  const chosen = useWatch({ control: props.form.control, name: props.name });
-  const messages = useMessages(props.form);
+  const selectedValue = useWatch({ control: props.form.control, name: props.name });
+  const messages = useErrorMessages(props.form);
   return (
     <SegmentedField<Values, Name>
       {...props}
-      hint={useNote(props.form, props.name)}
+      hint={useFieldNote(props.form, props.name)}
       options={options.map((option) =>
-        option.field && option.value !== chosen && countMessages([option.field], messages) > 0
-          ? { ...option, label: <NeedsAttention>{option.label}</NeedsAttention> }
+        option.field && option.value !== selectedValue && countMessages([option.field], messages) > 0
+          ? { ...option, label: <InvalidOptionLabel>{option.label}</InvalidOptionLabel> }
           : option,
       )}
     />
@@ -50,7 +50,7 @@ export function CalcChoice<Name extends ChoiceName<Values>>({
 }
 
 /** Marks an option whose field is invalid but hidden, because another option is chosen. */
-const NeedsAttention = ({ children }: { children: ReactNode }) => (
+const InvalidOptionLabel = ({ children }: { children: ReactNode }) => (
   <>
     {children}
     <span

@@ -1,9 +1,9 @@
 import { ChevronDown } from "lucide-react";
 import { type ReactNode, useId } from "react";
 import { useWatch } from "react-hook-form";
-import { type CalcForm, useMessages } from "./calc-field.tsx";
+import { type CalcForm, useErrorMessages } from "./calc-field.tsx";
 import { CALC_GROUPS, type CalcGroupKey, groupErrorCount, groupSummary } from "./groups.ts";
-import { useOpenPart } from "./use-open-part.ts";
+import { useCollapsible } from "./use-collapsible.ts";
 
 interface CalcGroupProps {
   group: CalcGroupKey;
@@ -14,9 +14,9 @@ interface CalcGroupProps {
 export function CalcGroup({ group, form, children }: CalcGroupProps) {
   const { title, description, startsOpen } = CALC_GROUPS[group];
   const id = useId();
-  const errors = groupErrorCount(group, useMessages(form));
+  const errorCount = groupErrorCount(group, useErrorMessages(form));
   const summary = useWatch({ control: form.control, compute: (values) => groupSummary(group, values) });
-  const [isOpen, toggle] = useOpenPart(startsOpen, errors > 0);
+  const [isOpen, toggle] = useCollapsible(startsOpen, errorCount > 0);
   return (
     <section aria-labelledby={id} className="border-rule not-first:border-t">
       <h2>
@@ -31,9 +31,9 @@ export function CalcGroup({ group, form, children }: CalcGroupProps) {
               <span id={id} className="shrink-0 font-semibold text-ink text-subhead">
                 {title}
               </span>
-              {errors > 0 ? (
+              {errorCount > 0 ? (
                 <span className="text-label text-negative">
-                  {errors === 1 ? "1 field needs attention" : `${errors} fields need attention`}
+                  {errorCount === 1 ? "1 field needs attention" : `${errorCount} fields need attention`}
                 </span>
               ) : (
                 !isOpen && <span className="truncate text-ink-3 text-label">{summary}</span>

@@ -1,14 +1,14 @@
 import { memo, useEffect } from "react";
 import { FieldGrid, Form } from "#ui/form/form.tsx";
 import { useForm } from "#ui/form/use-form.ts";
-import { copyOf, editsOf } from "#ui/form/values.ts";
+import { copyOf, getEdits } from "#ui/form/values.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { PAGE_SEARCH_MARK } from "#ui/keyboard/page-keys.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
-import { RAISED_BLOCK } from "#ui/page/surface.tsx";
+import { CARD_STYLE } from "#ui/page/surface.tsx";
 import { CalcChoice, CalcField, type FieldNotes, FieldNotesContext } from "./calc-field.tsx";
 import { CalcGroup } from "./calc-group.tsx";
-import { calculatorWork } from "./calculator-work.ts";
+import { calculatorDraft } from "./calculator-draft.ts";
 import { CostFields } from "./cost-fields.tsx";
 import { FeeFields } from "./fee-fields.tsx";
 import { CALCULATOR_DEFAULTS, CALCULATOR_SCHEMA, type CalculatorFormValues } from "./form-values.ts";
@@ -16,7 +16,7 @@ import { CALCULATOR_DEFAULTS, CALCULATOR_SCHEMA, type CalculatorFormValues } fro
 interface CalculatorFormProps {
   defaultValues?: CalculatorFormValues;
   /** Notes for the fields that were filled in from the settings. */
-  fromSettings?: FieldNotes;
+  fieldNotes?: FieldNotes;
   /** Called with the trimmed values after every change, or with null while a value is invalid. */
   onValidChange: (values: CalculatorFormValues | null) => void;
 }
@@ -24,31 +24,31 @@ interface CalculatorFormProps {
 /** Memoized, because the results next to the form change with every keystroke. */
 export const CalculatorForm = memo(function CalculatorForm({
   defaultValues = CALCULATOR_DEFAULTS,
-  fromSettings,
+  fieldNotes,
   onValidChange,
 }: CalculatorFormProps) {
   const form = useForm({
-    unsaved: false,
+    unsavedName: false,
     schema: CALCULATOR_SCHEMA,
     defaults: defaultValues,
-    checks: "always",
+    validateOn: "always",
   });
   const { getValues, setValues, subscribe } = form;
-  const report = useLatestCallback(() => {
+  const handleChange = useLatestCallback(() => {
     const values = copyOf(getValues());
-    calculatorWork.set({ ...calculatorWork.get(), edits: editsOf(values, defaultValues) });
+    calculatorDraft.set({ ...calculatorDraft.get(), edits: getEdits(values, defaultValues) });
     onValidChange(CALCULATOR_SCHEMA.safeParse(values).data ?? null);
   });
   useEffect(() => {
-    setValues(calculatorWork.get().edits, { shouldDirty: true });
-    report();
-    return subscribe({ formState: { values: true }, callback: report });
-  }, [setValues, subscribe, report]);
+    setValues(calculatorDraft.get().edits, { shouldDirty: true });
+    handleChange();
+    return subscribe({ formState: { values: true }, callback: handleChange });
+  }, [setValues, subscribe, handleChange]);
   useUnsavedChanges(form.isDirty, "Profit calculator");
 
   return (
-    <FieldNotesContext value={fromSettings}>
-      <Form form={form} aria-label="Profit calculator inputs" className={RAISED_BLOCK}>
+    <FieldNotesContext value={fieldNotes}>
+      <Form form={form} aria-label="Profit calculator inputs" className={CARD_STYLE}>
         <CalcGroup group="price" form={form}>
           <CalcField
             form={form}

@@ -4,8 +4,8 @@ import { Skeleton } from "#ui/status/skeleton.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { BatchTotals } from "./batch-totals.tsx";
 import { MaxBuyCost, PriceWaterfall, ResultPerUnit } from "./result-panels.tsx";
-import { GREY_WHEN_OUTDATED, isOutdated, StatusLine } from "./status-line.tsx";
-import type { Answer } from "./use-answer.ts";
+import { GREY_WHEN_OUTDATED, hasOutdatedResult, StatusLine } from "./status-line.tsx";
+import type { Calculation } from "./use-calculation.ts";
 import type { FormState } from "./use-calculator.ts";
 
 /** Aligns the titles of two panels if only one has a description. */
@@ -14,32 +14,32 @@ const EVEN_TITLES = "**:data-[slot=panel-header]:*:items-start";
 const TOP_PANELS = `grid gap-4 @xl:grid-cols-[minmax(0,3fr)_minmax(17rem,2fr)] ${EVEN_TITLES}`;
 
 interface CalculatorResultProps {
-  answer: Answer<ProfitCalcRequest, CalculatorAnswer>;
+  calculation: Calculation<ProfitCalcRequest, CalculatorAnswer>;
   form: FormState;
 }
 
 /** Shows the results, or explains how to get them. */
-export function CalculatorResult({ answer, form }: CalculatorResultProps) {
-  const { last, fetching, error, retry } = answer;
-  if (last) {
-    const { result, batch } = last.data;
+export function CalculatorResult({ calculation, form }: CalculatorResultProps) {
+  const { lastResponse, isFetching, error, retry } = calculation;
+  if (lastResponse) {
+    const { result, batch } = lastResponse.data;
     return (
       <div
         aria-live="polite"
-        aria-busy={fetching || form.typing}
-        data-outdated={isOutdated(answer, form) || undefined}
+        aria-busy={isFetching || form.isTyping}
+        data-outdated={hasOutdatedResult(calculation, form) || undefined}
         className={`@container grid gap-4 ${GREY_WHEN_OUTDATED}`}
       >
         <div className={TOP_PANELS}>
-          <ResultPerUnit result={result} status={<StatusLine answer={answer} form={form} />} />
-          <MaxBuyCost result={result} targets={last.question.targets} />
+          <ResultPerUnit result={result} status={<StatusLine calculation={calculation} form={form} />} />
+          <MaxBuyCost result={result} targets={lastResponse.request.targets} />
         </div>
         <PriceWaterfall result={result} />
         {batch && <BatchTotals batch={batch} />}
       </div>
     );
   }
-  if (!form.idle && form.invalid) {
+  if (!form.isIdle && form.isInvalid) {
     return (
       <Panel title="Result per unit" className={EVEN_TITLES}>
         <EmptyState title="Fix the highlighted fields">
@@ -48,8 +48,8 @@ export function CalculatorResult({ answer, form }: CalculatorResultProps) {
       </Panel>
     );
   }
-  if (fetching) return <CalcResultSkeleton />;
-  if (error) return <ErrorState thing="the result" error={error} onRetry={retry} />;
+  if (isFetching) return <CalcResultSkeleton />;
+  if (error) return <ErrorState dataName="the result" error={error} onRetry={retry} />;
   return (
     <Panel title="Result per unit" className={EVEN_TITLES}>
       <EmptyState title="Enter a sale price to start">

@@ -4,9 +4,9 @@ import { SelectField } from "#ui/form/choice-fields.tsx";
 import { FieldRows } from "#ui/form/field-rows.tsx";
 import { FieldGrid } from "#ui/form/form.tsx";
 import { TextField } from "#ui/form/text-fields.tsx";
-import { CalcField, type CalcForm, FieldsHeading, useMessages } from "./calc-field.tsx";
-import { countMessages, countMoreCosts, MORE_COSTS } from "./groups.ts";
-import { useOpenPart } from "./use-open-part.ts";
+import { CalcField, type CalcForm, FieldsHeading, useErrorMessages } from "./calc-field.tsx";
+import { countMessages, countMoreCosts, MORE_COST_FIELDS } from "./groups.ts";
+import { useCollapsible } from "./use-collapsible.ts";
 
 export const CostFields = ({ form }: { form: CalcForm }) => (
   <>
@@ -23,9 +23,9 @@ export const CostFields = ({ form }: { form: CalcForm }) => (
 
 function MoreCosts({ form }: { form: CalcForm }) {
   const count = useWatch({ control: form.control, compute: countMoreCosts });
-  const hasOwn = useWatch({ control: form.control, name: "custom_costs" }).length > 0;
-  const errors = countMessages([...MORE_COSTS, "custom_costs"], useMessages(form));
-  const [isOpen, toggle] = useOpenPart(count > 0, errors > 0);
+  const hasCustomCosts = useWatch({ control: form.control, name: "custom_costs" }).length > 0;
+  const errorCount = countMessages([...MORE_COST_FIELDS, "custom_costs"], useErrorMessages(form));
+  const [isOpen, toggle] = useCollapsible(count > 0, errorCount > 0);
   return (
     <div className="grid grid-cols-1 gap-4">
       <button
@@ -65,7 +65,7 @@ function MoreCosts({ form }: { form: CalcForm }) {
             />
           </FieldGrid>
           <FieldsHeading>Custom costs</FieldsHeading>
-          {!hasOwn && (
+          {!hasCustomCosts && (
             <p className="text-ink-3 text-label">
               Anything else you pay per unit: bundling, polybags, insurance.
             </p>
@@ -73,7 +73,7 @@ function MoreCosts({ form }: { form: CalcForm }) {
           <FieldRows
             form={form}
             name="custom_costs"
-            item="custom cost"
+            rowName="custom cost"
             newRow={{ label: "", amount: "", kind: "per_unit" }}
           >
             {(index) => <CustomCostRow form={form} index={index} />}

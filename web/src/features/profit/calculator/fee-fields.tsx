@@ -101,9 +101,9 @@ function ReferralFields({ form }: { form: CalcForm }) {
           <FieldRows
             form={form}
             name="referral_tiers"
-            item="tier"
+            rowName="tier"
             newRow={{ up_to: "", rate_pct: "" }}
-            least={1}
+            minRows={1}
           >
             {(index) => (
               <>
@@ -138,7 +138,7 @@ const FulfillmentFields = ({ form }: { form: CalcForm }) =>
       />
     </FieldGrid>
   ) : (
-    <FieldRows form={form} name="fulfillment_bands" item="band" newRow={{ up_to: "", fee: "" }}>
+    <FieldRows form={form} name="fulfillment_bands" rowName="band" newRow={{ up_to: "", fee: "" }}>
       {(index) => (
         <>
           <CalcField

@@ -2,35 +2,39 @@
 
 import { z } from "zod";
 import { capitalize } from "#shared/format.ts";
-import { atMost, numberText, ONE_MEANING } from "#ui/form/number-text.ts";
+import { createNumberSchema, isAtMost, UNAMBIGUOUS_AMOUNT } from "#ui/form/number-text.ts";
 
-/** Empty fields are valid, unless they are `required`. */
-const nonNegative = numberText("Enter a number ≥ 0", { min: 0, optional: true });
-const count = nonNegative.refine(atMost(100_000), "Must be 100,000 or less");
-const money = count.refine(...ONE_MEANING);
-const percentage = numberText("Enter a percentage from 0 to 100", { min: 0, max: 100, optional: true });
-const signed = numberText("Enter a number", { optional: true });
-const wholeQuantity = numberText("Whole number from 1 to 1,000,000", {
+/** The field can be empty, unless `makeRequired` is applied. */
+const nonNegative = createNumberSchema("Enter a number ≥ 0", { min: 0, optional: true });
+const boundedNumber = nonNegative.refine(isAtMost(100_000), "Must be 100,000 or less");
+const money = boundedNumber.refine(...UNAMBIGUOUS_AMOUNT);
+const percentage = createNumberSchema("Enter a percentage from 0 to 100", {
+  min: 0,
+  max: 100,
+  optional: true,
+});
+const anyNumber = createNumberSchema("Enter a number", { optional: true });
+const wholeQuantity = createNumberSchema("Whole number from 1 to 1,000,000", {
   min: 1,
   max: 1_000_000,
   whole: true,
   optional: true,
 });
-const required = (rule: z.ZodString) => rule.min(1, "Required");
+const makeRequired = (rule: z.ZodString) => rule.min(1, "Required");
 
-type Context = z.core.$RefinementCtx<unknown>;
+type RefinementContext = z.core.$RefinementCtx<unknown>;
 
 /** Checks a fee's price tiers. They must be in ascending order, and only the last one can be open-ended. */
-function checkSteps(steps: { up_to: string }[], field: string, item: string, context: Context) {
-  const say = (message: string, ...path: (string | number)[]) =>
+function validateSteps(steps: { up_to: string }[], field: string, item: string, context: RefinementContext) {
+  const addError = (message: string, ...path: (string | number)[]) =>
     context.addIssue({ code: "custom", message, path: [field, ...path] });
-  if (steps.length === 0) say(`Add at least one ${item}`);
+  if (steps.length === 0) addError(`Add at least one ${item}`);
   for (const [index, { up_to }] of steps.entries()) {
-    const before = steps[index - 1]?.up_to;
+    const previousLimit = steps[index - 1]?.up_to;
     if (up_to === "" && index < steps.length - 1)
-      say(`Only the last ${item} can be open-ended`, index, "up_to");
-    else if (up_to !== "" && before && Number(up_to) <= Number(before)) {
-      say(`${capitalize(item)}s must be in ascending order`, index, "up_to");
+      addError(`Only the last ${item} can be open-ended`, index, "up_to");
+    else if (up_to !== "" && previousLimit && Number(up_to) <= Number(previousLimit)) {
+      addError(`${capitalize(item)}s must be in ascending order`, index, "up_to");
     }
   }
 }
@@ -52,7 +56,7 @@ export const CALCULATOR_SCHEMA = z
     custom_costs: z.array(
       z.object({
         label: z.string().trim().min(1, "Label required").max(80, "80 characters max"),
-        amount: required(money),
+        amount: makeRequired(money),
         kind: z.enum(["per_unit", "pct_of_price"]),
       }),
     ),
@@ -60,31 +64,31 @@ export const CALCULATOR_SCHEMA = z
     referral_mode: z.enum(["rate", "amount", "schedule"]),
     referral_rate: percentage,
     referral_amount: money,
-    referral_tiers: z.array(z.object({ up_to: money, rate_pct: required(percentage) })),
+    referral_tiers: z.array(z.object({ up_to: money, rate_pct: makeRequired(percentage) })),
     tier_basis: z.enum(["whole", "marginal"]),
     referral_min_fee: money,
     fulfillment_mode: z.enum(["fee", "bands"]),
     fulfillment_fee: money,
-    fulfillment_bands: z.array(z.object({ up_to: money, fee: required(money) })),
+    fulfillment_bands: z.array(z.object({ up_to: money, fee: makeRequired(money) })),
     variable_closing_fee: money,
     other_amazon_fees: money,
     inbound_placement_fee: money,
     storage_fee: money,
 
-    min_profit: signed,
+    min_profit: anyNumber,
     min_roi_pct: nonNegative,
     min_margin_pct: percentage,
     roi_basis: z.enum(["acquisition", "landed_cost"]),
 
     quantity: wholeQuantity,
-    est_monthly_units_for_you: count,
+    est_monthly_units_for_you: boundedNumber,
   })
   .superRefine((values, context) => {
     if (values.referral_mode === "schedule") {
-      checkSteps(values.referral_tiers, "referral_tiers", "tier", context);
+      validateSteps(values.referral_tiers, "referral_tiers", "tier", context);
     }
     if (values.fulfillment_mode === "bands") {
-      checkSteps(values.fulfillment_bands, "fulfillment_bands", "band", context);
+      validateSteps(values.fulfillment_bands, "fulfillment_bands", "band", context);
     }
   });
 

@@ -2,7 +2,10 @@ import { expect, test } from "vitest";
 import { CALCULATOR_DEFAULTS, type CalculatorFormValues } from "./form-values.ts";
 import { groupErrorCount, groupSummary } from "./groups.ts";
 
-const form = (changes: Partial<CalculatorFormValues> = {}) => ({ ...CALCULATOR_DEFAULTS, ...changes });
+const createValues = (changes: Partial<CalculatorFormValues> = {}) => ({
+  ...CALCULATOR_DEFAULTS,
+  ...changes,
+});
 
 test("the header of a group counts its errors, and summarizes its values", () => {
   const messages = {
@@ -12,7 +15,7 @@ test("the header of a group counts its errors, and summarizes its values", () =>
   };
   expect([groupErrorCount("fees", messages), groupErrorCount("cost", messages)]).toEqual([1, 2]);
 
-  const filled = form({
+  const filled = createValues({
     sale_price: " 12.50",
     prep_cost: "0.4",
     advertising_pct: "0",
@@ -23,16 +26,16 @@ test("the header of a group counts its errors, and summarizes its values", () =>
     min_margin_pct: "10",
     quantity: "48",
   });
-  const summaries = (values: CalculatorFormValues) =>
+  const getSummaries = (values: CalculatorFormValues) =>
     (["price", "cost", "fees", "targets", "bulk"] as const).map((group) => groupSummary(group, values));
-  expect(summaries(filled)).toEqual([
+  expect(getSummaries(filled)).toEqual([
     "Sale price $12.50",
     "Cost price not entered · 2 more",
     "Referral 15% · fulfilment not entered · 1 more",
     "Profit $3 · margin 10%",
     "48 units",
   ]);
-  expect(summaries(form({ referral_mode: "schedule", fulfillment_mode: "bands" }))).toEqual([
+  expect(getSummaries(createValues({ referral_mode: "schedule", fulfillment_mode: "bands" }))).toEqual([
     "Sale price not entered",
     "Cost price not entered",
     "Referral: 2 tiers · 0 price bands",

@@ -1,6 +1,6 @@
 /** The groups of fields in the calculator's form, and the text in their headers. */
 
-import { dotted } from "#shared/format.ts";
+import { joinWithDots } from "#shared/format.ts";
 import type { FormMessages } from "#ui/form/messages.ts";
 import type { CalculatorFormValues } from "./form-values.ts";
 
@@ -13,7 +13,7 @@ interface CalcGroupInfo {
   fields: readonly FieldName[];
 }
 
-export const MORE_COSTS = [
+export const MORE_COST_FIELDS = [
   "advertising_pct",
   "advertising_per_unit",
   "returns_allowance_pct",
@@ -21,15 +21,15 @@ export const MORE_COSTS = [
   "misc_fee_pct",
 ] as const;
 
-const COSTS = [
+const COST_FIELDS = [
   "acquisition_tax_pct",
   "supplier_shipping",
   "inbound_shipping",
   "prep_cost",
-  ...MORE_COSTS,
+  ...MORE_COST_FIELDS,
 ] as const;
 
-const FURTHER_FEES = [
+const OTHER_FEE_FIELDS = [
   "variable_closing_fee",
   "other_amazon_fees",
   "inbound_placement_fee",
@@ -47,7 +47,7 @@ export const CALC_GROUPS = {
     title: "Your cost",
     description: "What one unit costs you, landed at Amazon. Blank stays unknown, never 0.",
     startsOpen: true,
-    fields: ["acquisition_cost", ...COSTS, "custom_costs"],
+    fields: ["acquisition_cost", ...COST_FIELDS, "custom_costs"],
   },
   fees: {
     title: "Fulfilment & fees",
@@ -63,7 +63,7 @@ export const CALC_GROUPS = {
       "fulfillment_mode",
       "fulfillment_fee",
       "fulfillment_bands",
-      ...FURTHER_FEES,
+      ...OTHER_FEE_FIELDS,
     ],
   },
   targets: {
@@ -89,52 +89,54 @@ export const countMessages = (fields: readonly string[], messages: FormMessages)
 export const groupErrorCount = (group: CalcGroupKey, messages: FormMessages): number =>
   countMessages(CALC_GROUPS[group].fields, messages);
 
-export type TextField = { [K in FieldName]: CalculatorFormValues[K] extends string ? K : never }[FieldName];
+export type TextFieldName = {
+  [K in FieldName]: CalculatorFormValues[K] extends string ? K : never;
+}[FieldName];
 
-const countSet = (values: CalculatorFormValues, fields: readonly TextField[]) =>
+const countFilled = (values: CalculatorFormValues, fields: readonly TextFieldName[]) =>
   fields.filter((field) => values[field].trim() !== "" && Number(values[field]) !== 0).length;
 
 export const countMoreCosts = (values: CalculatorFormValues) =>
-  countSet(values, MORE_COSTS) + values.custom_costs.length;
+  countFilled(values, MORE_COST_FIELDS) + values.custom_costs.length;
 
 /** Summarizes the values in a group while it's closed. */
 export function groupSummary(group: CalcGroupKey, values: CalculatorFormValues): string {
   /** Formats the typed text, unless the field is empty. */
-  const shown = (field: TextField, write: (text: string) => string) => {
-    const typed = values[field].trim();
-    return typed && write(typed);
+  const formatField = (field: TextFieldName, format: (text: string) => string) => {
+    const enteredText = values[field].trim();
+    return enteredText && format(enteredText);
   };
-  const more = (count: number) => count > 0 && `${count} more`;
+  const formatMore = (count: number) => count > 0 && `${count} more`;
 
   switch (group) {
     case "price":
-      return shown("sale_price", (price) => `Sale price $${price}`) || "Sale price not entered";
+      return formatField("sale_price", (price) => `Sale price $${price}`) || "Sale price not entered";
     case "cost":
-      return dotted(
-        shown("acquisition_cost", (cost) => `Cost $${cost}`) || "Cost price not entered",
-        more(countSet(values, COSTS) + values.custom_costs.length),
+      return joinWithDots(
+        formatField("acquisition_cost", (cost) => `Cost $${cost}`) || "Cost price not entered",
+        formatMore(countFilled(values, COST_FIELDS) + values.custom_costs.length),
       );
     case "fees":
-      return dotted(
+      return joinWithDots(
         {
-          rate: shown("referral_rate", (rate) => `Referral ${rate}%`),
-          amount: shown("referral_amount", (amount) => `Referral $${amount}`),
+          rate: formatField("referral_rate", (rate) => `Referral ${rate}%`),
+          amount: formatField("referral_amount", (amount) => `Referral $${amount}`),
           schedule: `Referral: ${values.referral_tiers.length} tiers`,
         }[values.referral_mode] || "Referral not entered",
         values.fulfillment_mode === "bands"
           ? `${values.fulfillment_bands.length} price bands`
-          : shown("fulfillment_fee", (fee) => `fulfilment $${fee}`) || "fulfilment not entered",
-        more(countSet(values, FURTHER_FEES)),
+          : formatField("fulfillment_fee", (fee) => `fulfilment $${fee}`) || "fulfilment not entered",
+        formatMore(countFilled(values, OTHER_FEE_FIELDS)),
       );
     case "targets":
       return (
-        dotted(
-          shown("min_profit", (profit) => `Profit $${profit}`),
-          shown("min_roi_pct", (roi) => `ROI ${roi}%`),
-          shown("min_margin_pct", (margin) => `margin ${margin}%`),
+        joinWithDots(
+          formatField("min_profit", (profit) => `Profit $${profit}`),
+          formatField("min_roi_pct", (roi) => `ROI ${roi}%`),
+          formatField("min_margin_pct", (margin) => `margin ${margin}%`),
         ) || "No targets set"
       );
     case "bulk":
-      return shown("quantity", (quantity) => `${quantity} units`) || "Not used";
+      return formatField("quantity", (quantity) => `${quantity} units`) || "Not used";
   }
 }

@@ -3,7 +3,7 @@ import { useState } from "react";
 import { expect, test } from "vitest";
 import { chooseWorkspace } from "#core/session/session-store.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
-import { openPage, openPart } from "#testing/open-page.tsx";
+import { openComponent, openPage } from "#testing/open-page.tsx";
 import { listUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { CalculatorForm } from "./calculator-form.tsx";
 import { CALCULATOR_DEFAULTS } from "./form-values.ts";
@@ -12,49 +12,49 @@ const PROFIT = "POST /calculator/profit";
 const SCENARIOS = "POST /calculator/scenarios";
 const PAUSE = 400;
 
-const field = (name: string) => screen.getByLabelText<HTMLInputElement>(name);
-const type = (name: string, value: string) =>
-  act(async () => void fireEvent.change(field(name), { target: { value } }));
-const results = () => screen.getByRole("region", { name: "Calculator results" });
+const getField = (name: string) => screen.getByLabelText<HTMLInputElement>(name);
+const typeInto = (name: string, value: string) =>
+  act(async () => void fireEvent.change(getField(name), { target: { value } }));
+const getResults = () => screen.getByRole("region", { name: "Calculator results" });
 
 /** Returns the profit on the page, and whether it's marked as outdated. */
-function shown() {
-  const profit = within(results())
+function getShownProfit() {
+  const profit = within(getResults())
     .getByRole("figure", { name: /^Net profit/ })
     .getAttribute("aria-label");
-  return `${profit?.split(": ")[1]}${results().querySelector("[data-outdated]") ? " (outdated)" : ""}`;
+  return `${profit?.split(": ")[1]}${getResults().querySelector("[data-outdated]") ? " (outdated)" : ""}`;
 }
 
 /** Opens the calculator with a cost of $5 and no fees. */
 async function openCalculator() {
   const page = await openPage("/calculator");
-  await type("Cost price", "5");
-  await type("Referral fee rate", "0");
-  await type("Minimum referral fee", "0");
-  await type("Prep & labeling", "0");
-  await type("FBA fulfillment fee", "0");
+  await typeInto("Cost price", "5");
+  await typeInto("Referral fee rate", "0");
+  await typeInto("Minimum referral fee", "0");
+  await typeInto("Prep & labeling", "0");
+  await typeInto("FBA fulfillment fee", "0");
   async function enter(name: string, value: string) {
-    await type(name, value);
-    await page.pass(PAUSE);
+    await typeInto(name, value);
+    await page.advanceTime(PAUSE);
   }
   return { page, enter };
 }
 
 test("calculates when the user stops typing, and marks the old figures as outdated until then", async () => {
   const { page, enter } = await openCalculator();
-  await page.pass(PAUSE);
-  fireEvent.change(field("Sale price"), { target: { value: "2" } });
+  await page.advanceTime(PAUSE);
+  fireEvent.change(getField("Sale price"), { target: { value: "2" } });
   await enter("Sale price", " 25");
-  expect(page.sent(PROFIT)).toMatchObject([{ body: { inputs: { sale_price: "25" } } }]);
-  expect(shown()).toBe("$20.00");
+  expect(page.getRequests(PROFIT)).toMatchObject([{ body: { inputs: { sale_price: "25" } } }]);
+  expect(getShownProfit()).toBe("$20.00");
 
-  const late = page.hold(PROFIT);
+  const heldResponse = page.holdResponse(PROFIT);
   await enter("Sale price", "30");
-  expect(shown()).toBe("$20.00 (outdated)");
-  expect(results().textContent).toContain("Updating…");
+  expect(getShownProfit()).toBe("$20.00 (outdated)");
+  expect(getResults().textContent).toContain("Updating…");
   await enter("Sale price", "25");
-  await late.release();
-  expect(shown()).toBe("$20.00");
+  await heldResponse.release();
+  expect(getShownProfit()).toBe("$20.00");
 });
 
 test("keeps the last result, marked as outdated, if a field is invalid, the price is missing or a request fails", async () => {
@@ -62,36 +62,36 @@ test("keeps the last result, marked as outdated, if a field is invalid, the pric
   await enter("Sale price", "25");
 
   await enter("Cost price", "8x");
-  expect(results().textContent).toContain("Showing your last valid inputs: fix the highlighted fields");
-  expect(shown()).toBe("$20.00 (outdated)");
-  await type("Sale price", "");
+  expect(getResults().textContent).toContain("Showing your last valid inputs: fix the highlighted fields");
+  expect(getShownProfit()).toBe("$20.00 (outdated)");
+  await typeInto("Sale price", "");
   await enter("Cost price", "5");
-  expect(results().textContent).toContain("Showing your last sale price");
-  expect(page.sent(PROFIT)).toHaveLength(1);
+  expect(getResults().textContent).toContain("Showing your last sale price");
+  expect(page.getRequests(PROFIT)).toHaveLength(1);
 
   page.control.fault({ path: "/calculator/profit", status: 503 });
   await enter("Sale price", "30");
-  expect(results().textContent).toContain("Couldn't update: showing the previous result");
-  expect(shown()).toBe("$20.00 (outdated)");
+  expect(getResults().textContent).toContain("Couldn't update: showing the previous result");
+  expect(getShownProfit()).toBe("$20.00 (outdated)");
   page.control.clearFaults();
-  await page.user.click(within(results()).getByRole("button", { name: "Retry" }));
-  await page.settled();
-  expect(shown()).toBe("$25.00");
+  await page.user.click(within(getResults()).getByRole("button", { name: "Retry" }));
+  await page.waitUntilSettled();
+  expect(getShownProfit()).toBe("$25.00");
 });
 
 test("a new scenario doesn't recalculate the profit, and a reset doesn't remove it", async () => {
   const { page, enter } = await openCalculator();
   await enter("Sale price", "25");
-  await type("Add your own scenario", "Dip");
-  await page.user.type(field("Price change %"), "-5{Enter}");
-  await page.settled();
-  expect([page.sent(PROFIT).length, page.sent(SCENARIOS).length]).toEqual([1, 2]);
-  expect(document.activeElement).toBe(field("Add your own scenario"));
+  await typeInto("Add your own scenario", "Dip");
+  await page.user.type(getField("Price change %"), "-5{Enter}");
+  await page.waitUntilSettled();
+  expect([page.getRequests(PROFIT).length, page.getRequests(SCENARIOS).length]).toEqual([1, 2]);
+  expect(document.activeElement).toBe(getField("Add your own scenario"));
 
   expect(listUnsavedChanges()).toEqual(["Profit calculator"]);
   await page.user.click(page.main.getByRole("button", { name: "Reset" }));
   expect(listUnsavedChanges()).toEqual([]);
-  expect(results().textContent).toContain("Enter a sale price to start");
+  expect(getResults().textContent).toContain("Enter a sale price to start");
   await enter("Sale price", "30");
   page.main.getByRole("button", { name: "Remove scenario Dip" });
 });
@@ -101,12 +101,12 @@ test("keeps the inputs while the user visits another page, but not in another wo
   await enter("Sale price", "25");
   await page.go("/leads");
   await page.go("/calculator");
-  expect([field("Sale price").value, field("Cost price").value]).toEqual(["25", "5"]);
-  await page.pass(PAUSE);
-  expect(shown()).toBe("$20.00");
+  expect([getField("Sale price").value, getField("Cost price").value]).toEqual(["25", "5"]);
+  await page.advanceTime(PAUSE);
+  expect(getShownProfit()).toBe("$20.00");
   act(() => chooseWorkspace(WORKSPACES.europe.id));
-  await page.settled();
-  expect(field("Sale price").value).toBe("");
+  await page.waitUntilSettled();
+  expect(getField("Sale price").value).toBe("");
 });
 
 test("validates new rows immediately, and moves the focus when a row is added or removed", async () => {
@@ -115,7 +115,7 @@ test("validates new rows immediately, and moves the focus when a row is added or
   await main.findByText("Add at least one band");
   main.getByText("1 field needs attention");
   await user.click(main.getByRole("button", { name: "Add band" }));
-  expect(document.activeElement).toBe(field("Band 1: price up to"));
+  expect(document.activeElement).toBe(getField("Band 1: price up to"));
   await main.findByText("Required");
   await user.click(main.getByRole("button", { name: "Remove band 1" }));
   expect(document.activeElement).toBe(main.getByRole("button", { name: "Add band" }));
@@ -127,10 +127,10 @@ test("validates new rows immediately, and moves the focus when a row is added or
 test("marks the option with an invalid field, which keeps its text", async () => {
   const { user, main } = await openPage("/calculator");
   await user.click(main.getByRole("radio", { name: "Tiered schedule (advanced)" }));
-  await type("Tier 1: up to", "x");
+  await typeInto("Tier 1: up to", "x");
   await user.click(main.getByRole("radio", { name: "% of price" }));
   await user.click(main.getByRole("radio", { name: /Tiered schedule.*needs attention/ }));
-  expect([field("Tier 1: up to").value, main.getByRole("alert").textContent]).toEqual([
+  expect([getField("Tier 1: up to").value, main.getByRole("alert").textContent]).toEqual([
     "x",
     "Enter a number ≥ 0",
   ]);
@@ -138,7 +138,7 @@ test("marks the option with an invalid field, which keeps its text", async () =>
 
 const ignore = () => {};
 
-function WithSettings() {
+function FormWithSettings() {
   const [cost, setCost] = useState("0");
   return (
     <>
@@ -147,7 +147,7 @@ function WithSettings() {
       </button>
       <CalculatorForm
         defaultValues={{ ...CALCULATOR_DEFAULTS, prep_cost: cost, inbound_shipping: cost }}
-        fromSettings={{ prep_cost: { value: cost, note: "From your settings" } }}
+        fieldNotes={{ prep_cost: { value: cost, note: "From your settings" } }}
         onValidChange={ignore}
       />
     </>
@@ -155,11 +155,14 @@ function WithSettings() {
 }
 
 test("updates values from the settings, and labels them, until the user changes them", async () => {
-  const { user, main } = await openPart(<WithSettings />);
-  await type("Prep & labeling", " 0 ");
+  const { user, main } = await openComponent(<FormWithSettings />);
+  await typeInto("Prep & labeling", " 0 ");
   main.getByText("From your settings");
-  await type("Prep & labeling", "1");
+  await typeInto("Prep & labeling", "1");
   expect(main.queryByText("From your settings")).toBeNull();
   await user.click(main.getByRole("button", { name: "Other settings" }));
-  expect([field("Prep & labeling").value, field("Inbound shipping to Amazon").value]).toEqual(["1", "2"]);
+  expect([getField("Prep & labeling").value, getField("Inbound shipping to Amazon").value]).toEqual([
+    "1",
+    "2",
+  ]);
 });

@@ -8,19 +8,19 @@ import { KpiCallout } from "#ui/money/kpi-callout.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { StickyColumn } from "#ui/page/sticky-column.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
+import { calculatorDraft, startCalculator } from "./calculator-draft.ts";
 import { CalculatorForm } from "./calculator-form.tsx";
 import { CalculatorResult } from "./calculator-result.tsx";
-import { calculatorWork, startCalculator } from "./calculator-work.ts";
 import { ScenariosPanel } from "./scenarios-panel.tsx";
-import { startingValues } from "./start/prefill.ts";
+import { getInitialValues } from "./start/prefill.ts";
 import { StartFromProduct } from "./start/start-from-product.tsx";
 import { useCalculator } from "./use-calculator.ts";
 
 export function ProfitCalculatorPage() {
-  const [resets, setResets] = useState(0);
+  const [resetCount, setResetCount] = useState(0);
   const { data: settings, isFetched } = useQuery({ ...sourcingSettingsQuery, refetchOnMount: "always" });
   // Keep showing the form while a failed request is tried again.
-  const isWaiting = !settings && !isFetched;
+  const isLoading = !settings && !isFetched;
   return (
     <>
       <PageHeader
@@ -29,10 +29,10 @@ export function ProfitCalculatorPage() {
         actions={
           <Button
             title="Clears what you entered and the product, and fills the fields from your settings again"
-            disabled={isWaiting}
+            disabled={isLoading}
             onClick={() => {
               startCalculator();
-              setResets(resets + 1);
+              setResetCount(resetCount + 1);
             }}
           >
             <RotateCcw aria-hidden="true" />
@@ -40,7 +40,7 @@ export function ProfitCalculatorPage() {
           </Button>
         }
       />
-      <Calculator key={resets} settings={settings} isWaiting={isWaiting} />
+      <Calculator key={resetCount} settings={settings} isLoading={isLoading} />
     </>
   );
 }
@@ -48,30 +48,30 @@ export function ProfitCalculatorPage() {
 interface CalculatorProps {
   settings: StoredSourcingSettings | undefined;
   /** Whether the settings are still loading. */
-  isWaiting: boolean;
+  isLoading: boolean;
 }
 
 /** Reset replaces this component with a new one. Only the user's scenarios are kept. */
-function Calculator({ settings, isWaiting }: CalculatorProps) {
-  const { generation, product, scenarios } = calculatorWork.use();
-  const { takeValues, form, profit, outcomes } = useCalculator(scenarios);
-  const { values, notes } = useMemo(() => startingValues(settings, product), [settings, product]);
+function Calculator({ settings, isLoading }: CalculatorProps) {
+  const { generation, product, scenarios } = calculatorDraft.use();
+  const { handleValidChange, form, profitCalculation, scenarioCalculation } = useCalculator(scenarios);
+  const { values, notes } = useMemo(() => getInitialValues(settings, product), [settings, product]);
 
   return (
     <div className="grid gap-4">
       <div className="grid items-start gap-4 @2xl/main:grid-cols-2 @5xl/main:grid-cols-[26rem_minmax(0,1fr)]">
         <StickyColumn className="grid gap-4 @max-2xl/main:static">
-          {!settings && !isWaiting && (
+          {!settings && !isLoading && (
             <KpiCallout tone="caution" title="Saved targets didn't load">
               Zanquill couldn't load your targets from Settings, so they start blank. Enter them below.
             </KpiCallout>
           )}
           <StartFromProduct
-            loaded={product?.asin ?? null}
+            loadedAsin={product?.asin ?? null}
             onLoad={startCalculator}
             onClear={() => startCalculator()}
           />
-          {isWaiting ? (
+          {isLoading ? (
             <div className="min-h-dvh">
               <TableSkeleton rows={10} />
             </div>
@@ -79,22 +79,22 @@ function Calculator({ settings, isWaiting }: CalculatorProps) {
             <CalculatorForm
               key={generation}
               defaultValues={values}
-              fromSettings={notes}
-              onValidChange={takeValues}
+              fieldNotes={notes}
+              onValidChange={handleValidChange}
             />
           )}
         </StickyColumn>
         <StickyColumn className="@max-2xl/main:static">
           <section aria-label="Calculator results">
-            <CalculatorResult answer={profit} form={form} />
+            <CalculatorResult calculation={profitCalculation} form={form} />
           </section>
         </StickyColumn>
       </div>
       <ScenariosPanel
-        answer={outcomes}
+        calculation={scenarioCalculation}
         form={form}
-        custom={scenarios}
-        onCustomChange={(scenarios) => calculatorWork.set({ ...calculatorWork.get(), scenarios })}
+        customScenarios={scenarios}
+        onCustomChange={(scenarios) => calculatorDraft.set({ ...calculatorDraft.get(), scenarios })}
       />
     </div>
   );

@@ -2,10 +2,15 @@ import { expect, test } from "vitest";
 import { CALCULATOR_DEFAULTS, CALCULATOR_SCHEMA, type CalculatorFormValues } from "./form-values.ts";
 import { toProfitRequest } from "./requests.ts";
 
-const form = (changes: Partial<CalculatorFormValues> = {}) => ({ ...CALCULATOR_DEFAULTS, ...changes });
+const createValues = (changes: Partial<CalculatorFormValues> = {}) => ({
+  ...CALCULATOR_DEFAULTS,
+  ...changes,
+});
 
 test("sends numbers as typed, and leaves out those of other modes", () => {
-  const valid = CALCULATOR_SCHEMA.parse(form({ sale_price: " 12.5 ", referral_rate: "15", quantity: "48" }));
+  const valid = CALCULATOR_SCHEMA.parse(
+    createValues({ sale_price: " 12.5 ", referral_rate: "15", quantity: "48" }),
+  );
   expect(toProfitRequest(valid)).toMatchObject({
     inputs: {
       sale_price: "12.5",
@@ -18,7 +23,7 @@ test("sends numbers as typed, and leaves out those of other modes", () => {
     est_monthly_units_for_you: null,
   });
   const { inputs } = toProfitRequest(
-    form({
+    createValues({
       referral_mode: "amount",
       referral_amount: "4.50",
       fulfillment_mode: "bands",
@@ -31,5 +36,5 @@ test("sends numbers as typed, and leaves out those of other modes", () => {
     fulfillment_fee: null,
     fulfillment_bands: [{ up_to: null, fee: "2" }],
   });
-  expect(toProfitRequest(form()).inputs.referral_fee).toBeNull();
+  expect(toProfitRequest(createValues()).inputs.referral_fee).toBeNull();
 });

@@ -19,11 +19,11 @@ export const toProfitRequest = (values: CalculatorFormValues): ProfitCalcRequest
 
 export const toScenarioRequest = (
   values: CalculatorFormValues,
-  custom: readonly WhatIfScenario[],
+  customScenarios: readonly WhatIfScenario[],
 ): ScenarioCalcRequest => ({
   inputs: toCalculatorInputs(values),
   targets: toCalculatorTargets(values),
-  scenarios: custom.length > 0 ? [...BUILT_IN_SCENARIOS, ...custom] : null,
+  scenarios: customScenarios.length > 0 ? [...BUILT_IN_SCENARIOS, ...customScenarios] : null,
 });
 
 export const toCalculatorTargets = (values: CalculatorFormValues): CalculatorTargets => ({

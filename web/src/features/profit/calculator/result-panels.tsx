@@ -20,7 +20,7 @@ import {
   maxCostDisplay,
   priceWaterfall,
   type WaterfallRow,
-} from "./answer.ts";
+} from "./result-figures.ts";
 
 const TARGET_TONES: Record<CalcTargetRow["status"], Tone> = {
   pass: "pass",
@@ -97,9 +97,9 @@ const ResultRibbon = byLayout(
 );
 
 export function MaxBuyCost({ result, targets }: { result: ProfitResult; targets: BuyingTargets }) {
-  const { state, tone, binding, hint } = maxCostDisplay(result, targets);
-  const sale = formatCurrency(result.breakeven_sale_price);
-  const cost = formatCurrency(result.breakeven_acquisition_cost);
+  const { state, tone, limitNote, hint } = maxCostDisplay(result, targets);
+  const breakEvenPrice = formatCurrency(result.breakeven_sale_price);
+  const breakEvenCost = formatCurrency(result.breakeven_acquisition_cost);
   return (
     <Panel title="Max buy cost and break-even">
       <StatGrid cols={2}>
@@ -110,7 +110,7 @@ export function MaxBuyCost({ result, targets }: { result: ProfitResult; targets:
           detail={
             state.value ? (
               <>
-                {binding} {hint && <span className={tone && TONE_TEXT_CLASS[toneOf(tone)]}>{hint}.</span>}
+                {limitNote} {hint && <span className={tone && TONE_TEXT_CLASS[toneOf(tone)]}>{hint}.</span>}
               </>
             ) : (
               state.reason
@@ -126,10 +126,10 @@ export function MaxBuyCost({ result, targets }: { result: ProfitResult; targets:
           )}
         </StatCell>
         <StatCell label="Break-even sale price" size="sm" className="col-span-2 @xs:col-span-1">
-          {sale ?? <UnknownValue why={breakEvenUnknownText(result, "sale")} />}
+          {breakEvenPrice ?? <UnknownValue why={breakEvenUnknownText(result, "sale")} />}
         </StatCell>
         <StatCell label="Break-even cost price" size="sm" className="col-span-2 @xs:col-span-1">
-          {cost ?? <UnknownValue why={breakEvenUnknownText(result, "cost")} />}
+          {breakEvenCost ?? <UnknownValue why={breakEvenUnknownText(result, "cost")} />}
         </StatCell>
       </StatGrid>
     </Panel>

@@ -24,29 +24,29 @@ import {
   TableRow,
 } from "#ui/table/table.tsx";
 import { scenarioMaxCostState } from "../max-cost.ts";
-import { addScenario, isScenario, isScenarioChange, removeScenario } from "../what-if-scenarios.ts";
-import { GREY_WHEN_OUTDATED, isOutdated, StatusLine } from "./status-line.tsx";
-import type { Answer } from "./use-answer.ts";
+import { addScenario, isCompleteScenario, isScenarioChange, removeScenario } from "../what-if-scenarios.ts";
+import { GREY_WHEN_OUTDATED, hasOutdatedResult, StatusLine } from "./status-line.tsx";
+import type { Calculation } from "./use-calculation.ts";
 import type { FormState } from "./use-calculator.ts";
 
 interface ScenariosPanelProps {
-  answer: Answer<ScenarioCalcRequest, ScenarioRow[]>;
+  calculation: Calculation<ScenarioCalcRequest, ScenarioRow[]>;
   form: FormState;
-  custom: readonly WhatIfScenario[];
+  customScenarios: readonly WhatIfScenario[];
   onCustomChange: (custom: WhatIfScenario[]) => void;
 }
 
-const TABLE_LOOK = byLayout({ resizableColumns: true }, { resizableColumns: false });
+const TABLE_PROPS = byLayout({ resizableColumns: true }, { resizableColumns: false });
 
-export function ScenariosPanel({ answer, form, custom, onCustomChange }: ScenariosPanelProps) {
-  const newName = useRef<HTMLInputElement>(null);
-  const rows = answer.last?.data ?? [];
+export function ScenariosPanel({ calculation, form, customScenarios, onCustomChange }: ScenariosPanelProps) {
+  const nameField = useRef<HTMLInputElement>(null);
+  const rows = calculation.lastResponse?.data ?? [];
   const description =
     "How profit holds up if the price, your cost or Amazon's fees move. Estimates from your inputs.";
   if (rows.length === 0) {
     return (
       <Panel title="What if things change?" description={description}>
-        <NoScenarios answer={answer} form={form} />
+        <ScenariosPlaceholder calculation={calculation} form={form} />
       </Panel>
     );
   }
@@ -56,14 +56,14 @@ export function ScenariosPanel({ answer, form, custom, onCustomChange }: Scenari
       description={description}
       actions={
         <span className="text-ink-3 text-label">
-          <StatusLine role="status" answer={answer} form={form} />
+          <StatusLine role="status" calculation={calculation} form={form} />
         </span>
       }
       flush
-      data-outdated={isOutdated(answer, form) || undefined}
+      data-outdated={hasOutdatedResult(calculation, form) || undefined}
       className={`overflow-clip ${GREY_WHEN_OUTDATED}`}
     >
-      <Table aria-label="What-if scenarios" {...TABLE_LOOK}>
+      <Table aria-label="What-if scenarios" {...TABLE_PROPS}>
         <TableCaption className="sr-only">What-if scenarios</TableCaption>
         <TableHeader>
           <TableRow>
@@ -84,14 +84,14 @@ export function ScenariosPanel({ answer, form, custom, onCustomChange }: Scenari
                 <span className="flex items-center gap-2">
                   <span className={index === 0 ? "font-semibold" : undefined}>{row.label}</span>
                   {index === 0 && <Badge>Current</Badge>}
-                  {custom.some(({ label }) => label === row.label) && (
+                  {customScenarios.some(({ label }) => label === row.label) && (
                     <Button
                       variant="ghost"
                       size="icon-xs"
                       aria-label={`Remove scenario ${row.label}`}
                       onClick={() => {
-                        onCustomChange(removeScenario(custom, row.label));
-                        newName.current?.focus();
+                        onCustomChange(removeScenario(customScenarios, row.label));
+                        nameField.current?.focus();
                       }}
                     >
                       <X aria-hidden="true" />
@@ -109,17 +109,20 @@ export function ScenariosPanel({ answer, form, custom, onCustomChange }: Scenari
             </TableRow>
           ))}
         </TableBody>
-        <NewScenario nameField={newName} onAdd={(typed) => onCustomChange(addScenario(custom, typed))} />
+        <NewScenarioForm
+          nameField={nameField}
+          onAdd={(newScenario) => onCustomChange(addScenario(customScenarios, newScenario))}
+        />
       </Table>
     </Panel>
   );
 }
 
-function NoScenarios({
-  answer: { last, fetching, error, retry },
+function ScenariosPlaceholder({
+  calculation: { lastResponse, isFetching, error, retry },
   form,
-}: Pick<ScenariosPanelProps, "answer" | "form">) {
-  if (form.idle) {
+}: Pick<ScenariosPanelProps, "calculation" | "form">) {
+  if (form.isIdle) {
     return (
       <EmptyState title="No scenarios yet">
         Once there's a sale price, six scenarios appear here: the base case, the price 10% and 20% lower, 10%
@@ -127,8 +130,8 @@ function NoScenarios({
       </EmptyState>
     );
   }
-  if (!last && fetching) return <TableSkeleton rows={4} />;
-  if (!last && error) return <ErrorState thing="the scenarios" error={error} onRetry={retry} />;
+  if (!lastResponse && isFetching) return <TableSkeleton rows={4} />;
+  if (!lastResponse && error) return <ErrorState dataName="the scenarios" error={error} onRetry={retry} />;
   return (
     <EmptyState title="No scenarios yet">
       Enter a sale price and fees above to see how profit changes when the price, your cost or fees move.
@@ -159,32 +162,37 @@ const ScenarioFigures = ({ row }: { row: ScenarioRow }) => (
   </>
 );
 
-const BLANK: WhatIfScenario = { label: "", price_change_pct: "", cost_change_pct: "", fee_change_pct: "" };
+const EMPTY_SCENARIO: WhatIfScenario = {
+  label: "",
+  price_change_pct: "",
+  cost_change_pct: "",
+  fee_change_pct: "",
+};
 
 interface NewScenarioProps {
   /** Gets the focus after a scenario is added or removed. */
   nameField: RefObject<HTMLInputElement | null>;
-  onAdd: (typed: WhatIfScenario) => void;
+  onAdd: (newScenario: WhatIfScenario) => void;
 }
 
-function NewScenario({ nameField, onAdd }: NewScenarioProps) {
+function NewScenarioForm({ nameField, onAdd }: NewScenarioProps) {
   const id = useId();
-  const [typed, setTyped] = useState(BLANK);
-  const canAdd = isScenario(typed);
+  const [newScenario, setNewScenario] = useState(EMPTY_SCENARIO);
+  const canAdd = isCompleteScenario(newScenario);
   function add() {
     if (!canAdd) return;
-    onAdd(typed);
-    setTyped(BLANK);
+    onAdd(newScenario);
+    setNewScenario(EMPTY_SCENARIO);
     nameField.current?.focus();
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key === "Enter") add();
   };
-  const change = (field: Exclude<keyof WhatIfScenario, "label">, label: string) => (
+  const renderChangeInput = (field: Exclude<keyof WhatIfScenario, "label">, label: string) => (
     <ScenarioChangeInput
       label={label}
-      value={typed[field]}
-      onChange={(value) => setTyped({ ...typed, [field]: value })}
+      value={newScenario[field]}
+      onChange={(value) => setNewScenario({ ...newScenario, [field]: value })}
       onKeyDown={onKeyDown}
     />
   );
@@ -197,17 +205,17 @@ function NewScenario({ nameField, onAdd }: NewScenarioProps) {
               <Input
                 ref={nameField}
                 id={id}
-                value={typed.label}
+                value={newScenario.label}
                 maxLength={60}
                 placeholder="Q4 price dip"
                 autoComplete="off"
-                onChange={(event) => setTyped({ ...typed, label: event.target.value })}
+                onChange={(event) => setNewScenario({ ...newScenario, label: event.target.value })}
                 onKeyDown={onKeyDown}
               />
             </FormField>
-            {change("price_change_pct", "Price change %")}
-            {change("cost_change_pct", "Cost change %")}
-            {change("fee_change_pct", "Fee change %")}
+            {renderChangeInput("price_change_pct", "Price change %")}
+            {renderChangeInput("cost_change_pct", "Cost change %")}
+            {renderChangeInput("fee_change_pct", "Fee change %")}
             <Button disabled={!canAdd} onClick={add}>
               <Plus aria-hidden="true" />
               Add scenario
@@ -228,7 +236,7 @@ interface ScenarioChangeInputProps {
 
 function ScenarioChangeInput({ label, value, onChange, onKeyDown }: ScenarioChangeInputProps) {
   const id = useId();
-  const isRefused = !isScenarioChange(value);
+  const isInvalid = !isScenarioChange(value);
   return (
     <FormField label={label} htmlFor={id} className="w-28">
       <UnitInput
@@ -236,8 +244,8 @@ function ScenarioChangeInput({ label, value, onChange, onKeyDown }: ScenarioChan
         value={value}
         suffix="%"
         placeholder="−10"
-        aria-invalid={isRefused || undefined}
-        title={isRefused ? "A number above −100, up to 1,000" : undefined}
+        aria-invalid={isInvalid || undefined}
+        title={isInvalid ? "A number above −100, up to 1,000" : undefined}
         onChange={(event) => onChange(event.target.value)}
         onKeyDown={onKeyDown}
       />

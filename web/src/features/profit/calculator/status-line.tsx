@@ -1,30 +1,30 @@
 import { LoaderCircle } from "lucide-react";
 import { Button } from "#ui/controls/button.tsx";
-import { calcStatus } from "./answer.ts";
-import type { Answer } from "./use-answer.ts";
+import { calcStatus } from "./result-figures.ts";
+import type { Calculation } from "./use-calculation.ts";
 import type { FormState } from "./use-calculator.ts";
 
 /** Whether the results don't match the form's current values. */
-export const isOutdated = (answer: Answer<unknown, unknown>, form: FormState) =>
-  answer.outdated || form.typing || form.invalid;
+export const hasOutdatedResult = (calculation: Calculation<unknown, unknown>, form: FormState) =>
+  calculation.isOutdated || form.isTyping || form.isInvalid;
 
 /** Removes the colors from the results while they have `data-outdated`. They stay readable. */
 export const GREY_WHEN_OUTDATED =
   "**:data-[slot=panel-body]:transition-[filter] data-outdated:**:data-[slot=panel-body]:grayscale";
 
 interface StatusLineProps {
-  answer: Answer<unknown, unknown>;
+  calculation: Calculation<unknown, unknown>;
   form: FormState;
   role?: "status";
 }
 
 /** Says whether the results match the form. This is always a single line, so the content below doesn't move. */
-export function StatusLine({ answer, form, role }: StatusLineProps) {
+export function StatusLine({ calculation, form, role }: StatusLineProps) {
   const { status, text } = calcStatus({
     ...form,
-    fetching: answer.fetching || form.typing,
-    error: answer.error,
-    hasData: answer.last !== undefined,
+    isFetching: calculation.isFetching || form.isTyping,
+    error: calculation.error,
+    hasData: calculation.lastResponse !== undefined,
   });
   const isPrevious = status !== "current" && status !== "updating";
   return (
@@ -39,7 +39,7 @@ export function StatusLine({ answer, form, role }: StatusLineProps) {
         {text}
       </span>
       {status === "refresh_failed" && (
-        <Button variant="link" onClick={answer.retry} className="text-label">
+        <Button variant="link" onClick={calculation.retry} className="text-label">
           Retry
         </Button>
       )}

@@ -16,9 +16,9 @@ test("says why each view is empty, and sends no request while the dates are in t
   await page.user.selectOptions(page.main.getByLabelText("Marketplace"), "Amazon MX");
   await page.main.findByText("No repriced listings in this view");
 
-  const asked = page.sent("GET /repricer/analytics").length;
+  const requestCount = page.getRequests("GET /repricer/analytics").length;
   fireEvent.change(end!, { target: { value: "2024-01-10" } });
-  await page.settled();
-  expect(page.sent("GET /repricer/analytics")).toHaveLength(asked);
+  await page.waitUntilSettled();
+  expect(page.getRequests("GET /repricer/analytics")).toHaveLength(requestCount);
   expect(page.main.queryByText("Start repricing")).toBeNull();
 });

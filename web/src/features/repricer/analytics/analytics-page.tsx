@@ -4,7 +4,7 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { RepricerAnalytics, RepricerAnalyticsFilters } from "#core/api/records/repricer.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
-import type { ListAnswer } from "#ui/hooks/use-list.ts";
+import type { ListQuery } from "#ui/hooks/use-list.ts";
 import { CurrencyProvider, useCurrency } from "#ui/money/money-currency.tsx";
 import { MoneyNoData } from "#ui/money/money-no-data.tsx";
 import { PeriodBar } from "#ui/money/period-bar.tsx";
@@ -20,12 +20,12 @@ import { analyticsEmptyState } from "./empty-state.ts";
 import { ActivityPanel, InventoryPanel, NotesPanel, ProductsPanel, ResultsPanel } from "./panels.tsx";
 
 const CHANNEL_CHOICES = [{ value: null, label: "All" }, ...CHANNELS];
-const USUAL_MARKETPLACES = Object.keys(REPRICER_MARKETPLACES);
+const COMMON_MARKETPLACES = Object.keys(REPRICER_MARKETPLACES);
 
 /** The usual marketplaces, plus those of the connected account. */
 function useMarketplaceChoices() {
   const { data = [] } = useQuery({ queryKey: qk.marketplaces, queryFn: endpoints.sellerMarketplaces });
-  const ids = new Set([...USUAL_MARKETPLACES, ...data.flatMap((it) => it.marketplace_id ?? [])]);
+  const ids = new Set([...COMMON_MARKETPLACES, ...data.flatMap((it) => it.marketplace_id ?? [])]);
   return [
     { value: null, label: "Every marketplace" },
     ...Array.from(ids, (value) => ({ value, label: repricerMarketplaceName(value) })),
@@ -45,7 +45,7 @@ export function RepricerAnalyticsPage() {
     marketplace_id,
   };
   const isValid = isValidProfitPeriod(range);
-  const read = useRepricerAnalytics(filters, isValid);
+  const analyticsQuery = useRepricerAnalytics(filters, isValid);
 
   return (
     <RepricerPageFrame description="Sales, estimated profit, Buy Box share and repricing activity of your repriced SKUs, from stored data.">
@@ -60,17 +60,17 @@ export function RepricerAnalyticsPage() {
           className="w-44 sleek:[&>label]:sr-only"
         />
       </div>
-      {isValid && <Figures read={read} />}
+      {isValid && <AnalyticsContent query={analyticsQuery} />}
     </RepricerPageFrame>
   );
 }
 
-function Figures({
-  read: { answer, shown, loading, updating, error, retry },
+function AnalyticsContent({
+  query: { data, shownFilters, loading, updating, error, retry },
 }: {
-  read: ListAnswer<RepricerAnalyticsFilters, RepricerAnalytics>;
+  query: ListQuery<RepricerAnalyticsFilters, RepricerAnalytics>;
 }) {
-  const ownCurrency = useCurrency();
+  const defaultCurrency = useCurrency();
   if (loading)
     return (
       <>
@@ -78,47 +78,47 @@ function Figures({
         <TableSkeleton rows={6} />
       </>
     );
-  if (!answer?.totals) return <ErrorState thing="repricer analytics" error={error} onRetry={retry} />;
+  if (!data?.totals) return <ErrorState dataName="repricer analytics" error={error} onRetry={retry} />;
 
-  const empty = analyticsEmptyState(answer);
-  if (empty)
-    return empty === "no_listings" ? (
-      <NoListings isNarrowed={Boolean(shown.channel || shown.marketplace_id)} />
+  const emptyState = analyticsEmptyState(data);
+  if (emptyState)
+    return emptyState === "no_listings" ? (
+      <NoListings hasFilters={Boolean(shownFilters.channel || shownFilters.marketplace_id)} />
     ) : (
       <MoneyNoData title="Nothing to show for this period yet">
-        No sales, price changes or Buy Box observations are stored for these listings from {answer.start} to{" "}
-        {answer.end}. Choose a longer period, or check back after the repricer changes your prices and Amazon
+        No sales, price changes or Buy Box observations are stored for these listings from {data.start} to{" "}
+        {data.end}. Choose a longer period, or check back after the repricer changes your prices and Amazon
         posts their sales.
       </MoneyNoData>
     );
 
-  const currencies = new Set(answer.products.map(({ currency }) => currency));
+  const currencies = new Set(data.products.map(({ currency }) => currency));
   return (
-    <CurrencyProvider currency={currencies.size === 1 ? [...currencies][0] : ownCurrency}>
+    <CurrencyProvider currency={currencies.size === 1 ? [...currencies][0] : defaultCurrency}>
       <div aria-busy={updating} className="grid gap-4 transition-opacity aria-busy:opacity-60">
-        <ResultsPanel {...answer} />
-        <RepricerAnalyticsCharts series={answer.series} />
-        <ProductsPanel {...answer} />
+        <ResultsPanel {...data} />
+        <RepricerAnalyticsCharts series={data.series} />
+        <ProductsPanel {...data} />
         <div className="grid items-start gap-4 @5xl/main:grid-cols-[2fr_1fr]">
-          <ActivityPanel {...answer} />
-          <InventoryPanel {...answer} />
+          <ActivityPanel {...data} />
+          <InventoryPanel {...data} />
         </div>
-        <NotesPanel {...answer} />
+        <NotesPanel {...data} />
       </div>
     </CurrencyProvider>
   );
 }
 
-const NoListings = ({ isNarrowed }: { isNarrowed: boolean }) => (
+const NoListings = ({ hasFilters }: { hasFilters: boolean }) => (
   <EmptyState
-    title={isNarrowed ? "No repriced listings in this view" : "No listings in the repricer yet"}
+    title={hasFilters ? "No repriced listings in this view" : "No listings in the repricer yet"}
     actions={
       <LinkButton href="/repricer" size="sm" variant="primary">
         Start repricing
       </LinkButton>
     }
   >
-    {isNarrowed
+    {hasFilters
       ? "No listing in the repricer matches this channel and marketplace. Choose All and Every marketplace, or add listings to the repricer."
       : "Analytics measures the listings the repricer manages: their sales, profit, price changes and Buy Box share. Add your listings to the repricer first."}
   </EmptyState>

@@ -1,7 +1,7 @@
 import type { ComponentProps, ReactNode } from "react";
 import { Area, Bar, ComposedChart, Line } from "recharts";
 import type { RepricerAnalytics } from "#core/api/records/repricer.ts";
-import { currencySign, formatInteger, toNumberOrNull } from "#shared/format.ts";
+import { formatInteger, getCurrencySymbol, toNumberOrNull } from "#shared/format.ts";
 import { ChartLegend } from "#ui/chart/chart-legend.tsx";
 import { ChartGrid, ChartTooltip, ChartXAxis, ChartYAxis } from "#ui/chart/chart-parts.tsx";
 import {
@@ -20,9 +20,9 @@ import { formatMoneyTick, useCurrency } from "#ui/money/money-currency.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { repricerMoney } from "../parts/vocabulary.ts";
 
-const LOOK = byLayout(
+const LAYOUT_OPTIONS = byLayout(
   {
-    moneyTick: (value: number, sign: string) => `${value < 0 ? "-" : ""}${sign}${Math.abs(value)}`,
+    formatTick: (value: number, sign: string) => `${value < 0 ? "-" : ""}${sign}${Math.abs(value)}`,
     movementTitle: "Price movement (average change of sent prices)",
     noShare: "No data",
     noChange: "No change sent",
@@ -30,7 +30,7 @@ const LOOK = byLayout(
     isTinted: true,
   },
   {
-    moneyTick: formatMoneyTick,
+    formatTick: formatMoneyTick,
     movementTitle: "Price movement",
     noShare: "Unknown",
     noChange: "Unknown",
@@ -40,16 +40,16 @@ const LOOK = byLayout(
 );
 
 /** Reuse one formatter for all days, because creating one is slow. */
-const DAY = new Intl.DateTimeFormat(undefined, { month: "short", day: "numeric", timeZone: "UTC" });
+const DAY_FORMAT = new Intl.DateTimeFormat(undefined, { month: "short", day: "numeric", timeZone: "UTC" });
 
 function formatAnalyticsDay(day: string): string {
   const date = new Date(`${day.slice(0, 10)}T00:00Z`);
-  return Number.isNaN(date.getTime()) ? day : DAY.format(date);
+  return Number.isNaN(date.getTime()) ? day : DAY_FORMAT.format(date);
 }
 
-const withPercent = (value: number) => `${value}%`;
+const appendPercent = (value: number) => `${value}%`;
 const { ink, positive, bar, bar2 } = CHART_COLORS;
-const BAR = { radius: BAR_RADIUS_TOP, maxBarSize: 14, isAnimationActive: false };
+const BAR_PROPS = { radius: BAR_RADIUS_TOP, maxBarSize: 14, isAnimationActive: false };
 
 export function RepricerAnalyticsCharts({ series }: Pick<RepricerAnalytics, "series">) {
   const rows = series.map((it) => ({
@@ -60,55 +60,55 @@ export function RepricerAnalyticsCharts({ series }: Pick<RepricerAnalytics, "ser
   }));
   const currency = useCurrency();
   const id = useChartId();
-  const split = zeroSplitStroke(
+  const profitStroke = zeroSplitStroke(
     `${id}-profit`,
     rows.map(({ profit }) => profit),
   );
-  const share = { dataKey: "buy_box_pct", name: "Buy Box share", connectNulls: true };
+  const buyBoxShareProps = { dataKey: "buy_box_pct", name: "Buy Box share", connectNulls: true };
   return (
     <div className="grid gap-4 @4xl/main:grid-cols-3">
       <DailyChart
         rows={rows}
         wide
         title="Sales and estimated profit per day"
-        sentence="Daily sales and estimated profit of the repriced SKUs; profit is missing on days with a sold unit that has no cost."
+        description="Daily sales and estimated profit of the repriced SKUs; profit is missing on days with a sold unit that has no cost."
         legend={[
           { label: "Sales", color: ink },
           { label: "Estimated profit", color: positive },
         ]}
-        axis={{ tickFormatter: (value) => LOOK.moneyTick(value, currencySign(currency)) }}
+        axis={{ tickFormatter: (value) => LAYOUT_OPTIONS.formatTick(value, getCurrencySymbol(currency)) }}
         format={(value) => repricerMoney(value, currency)}
       >
-        {split.defs}
+        {profitStroke.defs}
         <Line dataKey="revenue" name="Sales" {...chartLineProps()} strokeWidth={2} />
         <Line
           dataKey="profit"
           name="Estimated profit"
           {...chartLineProps(positive)}
-          stroke={LOOK.isTinted ? split.stroke : positive}
+          stroke={LAYOUT_OPTIONS.isTinted ? profitStroke.stroke : positive}
         />
       </DailyChart>
       <DailyChart
         rows={rows}
         title="Buy Box ownership"
-        sentence="Share of stored competitor observations per day in which you held the Buy Box."
+        description="Share of stored competitor observations per day in which you held the Buy Box."
         legend={[{ label: "Share of observations you held it", color: ink }]}
-        axis={{ domain: [0, 100], ticks: [0, 25, 50, 75, 100], tickFormatter: withPercent }}
-        format={withPercent}
-        missing={LOOK.noShare}
+        axis={{ domain: [0, 100], ticks: [0, 25, 50, 75, 100], tickFormatter: appendPercent }}
+        format={appendPercent}
+        missingLabel={LAYOUT_OPTIONS.noShare}
       >
         <AreaGradient id={id} />
-        {LOOK.isTinted ? (
-          <Area {...share} {...chartAreaProps(id)} />
+        {LAYOUT_OPTIONS.isTinted ? (
+          <Area {...buyBoxShareProps} {...chartAreaProps(id)} />
         ) : (
-          <Line {...share} {...chartLineProps()} />
+          <Line {...buyBoxShareProps} {...chartLineProps()} />
         )}
       </DailyChart>
       <DailyChart
         rows={rows}
         bars
         title="Repricing activity"
-        sentence="Decisions and price updates sent per day."
+        description="Decisions and price updates sent per day."
         legend={[
           { label: "Decisions", color: bar2, shape: "bar" },
           { label: "Price updates sent", color: bar, shape: "bar" },
@@ -116,17 +116,17 @@ export function RepricerAnalyticsCharts({ series }: Pick<RepricerAnalytics, "ser
         axis={{ allowDecimals: false }}
         format={formatInteger}
       >
-        <Bar dataKey="decisions" name="Decisions" fill={bar2} {...BAR} />
-        <Bar dataKey="price_updates" name="Price updates sent" fill={bar} {...BAR} />
+        <Bar dataKey="decisions" name="Decisions" fill={bar2} {...BAR_PROPS} />
+        <Bar dataKey="price_updates" name="Price updates sent" fill={bar} {...BAR_PROPS} />
       </DailyChart>
       <DailyChart
         rows={rows}
-        title={LOOK.movementTitle}
-        sentence="Average percentage change of the prices sent each day."
+        title={LAYOUT_OPTIONS.movementTitle}
+        description="Average percentage change of the prices sent each day."
         legend={[{ label: "Average change of sent prices", color: ink }]}
-        axis={{ tickFormatter: withPercent }}
-        format={withPercent}
-        missing={LOOK.noChange}
+        axis={{ tickFormatter: appendPercent }}
+        format={appendPercent}
+        missingLabel={LAYOUT_OPTIONS.noChange}
       >
         <Line
           dataKey="avg_price_change_pct"
@@ -142,11 +142,11 @@ export function RepricerAnalyticsCharts({ series }: Pick<RepricerAnalytics, "ser
 interface DailyChartProps {
   rows: { day: string }[];
   title: string;
-  sentence: string;
+  description: string;
   legend: ComponentProps<typeof ChartLegend>["items"];
   axis: ComponentProps<typeof ChartYAxis>;
   format: (value: number) => ReactNode;
-  missing?: string;
+  missingLabel?: string;
   wide?: boolean;
   bars?: boolean;
   children: ReactNode;
@@ -155,11 +155,11 @@ interface DailyChartProps {
 const DailyChart = ({
   rows,
   title,
-  sentence,
+  description,
   legend,
   axis,
   format,
-  missing,
+  missingLabel,
   wide,
   bars,
   children,
@@ -167,12 +167,12 @@ const DailyChart = ({
   <Panel
     as="figure"
     title={title}
-    actions={LOOK.hasLegends && wide && <ChartLegend items={legend} />}
+    actions={LAYOUT_OPTIONS.hasLegends && wide && <ChartLegend items={legend} />}
     bodyClassName="grid content-end gap-1"
     className={wide ? "col-span-full" : undefined}
   >
-    {LOOK.hasLegends && !wide && <ChartLegend items={legend} />}
-    <Plot label={sentence} height={wide ? 256 : 176}>
+    {LAYOUT_OPTIONS.hasLegends && !wide && <ChartLegend items={legend} />}
+    <Plot label={description} height={wide ? 256 : 176}>
       <ComposedChart
         data={rows}
         accessibilityLayer={false}
@@ -182,7 +182,7 @@ const DailyChart = ({
         <ChartGrid />
         <ChartXAxis dataKey="day" minTickGap={32} />
         <ChartYAxis width="auto" {...axis} />
-        <ChartTooltip bars={bars} content={<ChartTip format={format} missing={missing} />} />
+        <ChartTooltip isBarChart={bars} content={<ChartTip format={format} missingText={missingLabel} />} />
         {children}
       </ComposedChart>
     </Plot>

@@ -8,10 +8,10 @@ export function analyticsEmptyState({
   activity,
   totals,
 }: RepricerAnalytics): "no_listings" | "no_data" | null {
-  const isQuiet =
+  const isInactive =
     products.length + activity.length + totals.decisions + totals.price_updates === 0 &&
     totals.buy_box_pct === null;
-  if (!isQuiet) return null;
+  if (!isInactive) return null;
   if (!Object.values(inventory ?? {}).some(Boolean)) return "no_listings";
   return toNumberOrNull(totals.revenue) || totals.units ? null : "no_data";
 }

@@ -1,8 +1,8 @@
 import type { RepricerAnalytics } from "#core/api/records/repricer.ts";
 import { clampPercent } from "#shared/arithmetic.ts";
-import { countOf, formatCurrency, formatDay, formatInteger, formatPercent } from "#shared/format.ts";
+import { formatCount, formatCurrency, formatDay, formatInteger, formatPercent } from "#shared/format.ts";
 import { Link } from "#ui/controls/link.tsx";
-import { Bullets } from "#ui/display/bullets.tsx";
+import { BulletList } from "#ui/display/bullet-list.tsx";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
@@ -16,13 +16,13 @@ import { useFirstRows } from "#ui/table/first-rows.tsx";
 import { type PlainColumn, PlainTable } from "#ui/table/plain-table.tsx";
 import { UnknownCell } from "#ui/table/table.tsx";
 import { DecisionStatusBadge, RepricerStockBadge } from "../parts/badges.tsx";
-import { listingPath, repricerLabel, repricerMoney, triggerLabel } from "../parts/vocabulary.ts";
+import { getListingPath, getTriggerLabel, repricerLabel, repricerMoney } from "../parts/vocabulary.ts";
 
-const MOST_ACTIVITY = 30;
+const MAX_ACTIVITY_ROWS = 30;
 
 export function ResultsPanel({ start, end, posted_through = end, totals }: RepricerAnalytics) {
-  const money = useMoneyFormatter();
-  const share = totals.buy_box_pct;
+  const formatMoney = useMoneyFormatter();
+  const buyBoxShare = totals.buy_box_pct;
   const noSales = <UnknownValue why="No settled sales" />;
   const noCost = <UnknownValue why="Needs every sold unit's cost" />;
   return (
@@ -36,11 +36,11 @@ export function ResultsPanel({ start, end, posted_through = end, totals }: Repri
           label="Revenue"
           detail={posted_through < end && `Posted through ${formatDay(posted_through)}`}
         >
-          {money(totals.revenue) ?? <UnknownValue why="No settled sales stored for this period" />}
+          {formatMoney(totals.revenue) ?? <UnknownValue why="No settled sales stored for this period" />}
         </StatCell>
         <StatCell label="Estimated profit">
           <span className={Number(totals.net_profit) < 0 ? "text-negative" : undefined}>
-            {money(totals.net_profit) ??
+            {formatMoney(totals.net_profit) ??
               (totals.skus_missing_cost > 0 ? (
                 <UnknownValue why={`${formatInteger(totals.skus_missing_cost)} SKU(s) sold without a cost`} />
               ) : (
@@ -51,14 +51,18 @@ export function ResultsPanel({ start, end, posted_through = end, totals }: Repri
         <StatCell
           label="Buy Box share"
           detail={
-            share !== null && (
-              <ProgressBar aria-label="Buy Box share" value={clampPercent(share)} className="mt-2 max-w-40" />
+            buyBoxShare !== null && (
+              <ProgressBar
+                aria-label="Buy Box share"
+                value={clampPercent(buyBoxShare)}
+                className="mt-2 max-w-40"
+              />
             )
           }
         >
-          {formatPercent(share) ?? <UnknownValue why="No competitor observations" />}
+          {formatPercent(buyBoxShare) ?? <UnknownValue why="No competitor observations" />}
         </StatCell>
-        <StatCell label="Price updates" detail={countOf(totals.decisions, "decision")}>
+        <StatCell label="Price updates" detail={formatCount(totals.decisions, "decision")}>
           {formatInteger(totals.price_updates)}
         </StatCell>
         <StatCell label="ROI" size="sm">
@@ -70,8 +74,8 @@ export function ResultsPanel({ start, end, posted_through = end, totals }: Repri
         <StatCell label="Units" size="sm">
           {formatInteger(totals.units) ?? noSales}
         </StatCell>
-        <StatCell label="Fees" size="sm" detail={`COGS ${money(totals.cogs) ?? "unknown"}`}>
-          {money(totals.fees) ?? noSales}
+        <StatCell label="Fees" size="sm" detail={`COGS ${formatMoney(totals.cogs) ?? "unknown"}`}>
+          {formatMoney(totals.fees) ?? noSales}
         </StatCell>
       </StatGrid>
     </Panel>
@@ -80,7 +84,7 @@ export function ResultsPanel({ start, end, posted_through = end, totals }: Repri
 
 type Product = RepricerAnalytics["products"][number];
 
-const figure = (
+const createFigureColumn = (
   header: string,
   cell: (product: Product) => string | null,
   reason = "Not reported",
@@ -92,7 +96,7 @@ const figure = (
   cell: (product) => cell(product) ?? <UnknownCell reason={reason} />,
 });
 
-const NO_LOT = "A unit sold without a cost lot";
+const NO_LOT_REASON = "A unit sold without a cost lot";
 
 const PRODUCT_COLUMNS: PlainColumn<Product>[] = [
   {
@@ -101,7 +105,7 @@ const PRODUCT_COLUMNS: PlainColumn<Product>[] = [
     cell: ({ settings_id, title, sku, asin }) => (
       <>
         <Link
-          href={settings_id ? listingPath(settings_id) : "/repricer"}
+          href={settings_id ? getListingPath(settings_id) : "/repricer"}
           className="font-medium text-ink hover:underline"
         >
           <OneLineTitle>{title || sku}</OneLineTitle>
@@ -110,25 +114,30 @@ const PRODUCT_COLUMNS: PlainColumn<Product>[] = [
       </>
     ),
   },
-  figure("Units", (it) => formatInteger(it.units)),
-  figure("Revenue", (it) => formatCurrency(it.revenue, it.currency)),
-  figure("Fees", (it) => formatCurrency(it.fees, it.currency)),
-  { ...figure("Refunds", (it) => formatCurrency(it.refunds, it.currency)), priority: "medium" },
-  figure("COGS", (it) => formatCurrency(it.cogs, it.currency), NO_LOT),
-  figure("Profit", (it) => formatCurrency(it.net_profit, it.currency), NO_LOT, "font-medium text-ink"),
-  figure("ROI", (it) => formatPercent(it.roi_pct), "Unknown cost"),
-  figure("Price updates", (it) => formatInteger(it.price_updates)),
-  figure("Buy Box", (it) => formatPercent(it.buy_box_pct), "No observations"),
+  createFigureColumn("Units", (it) => formatInteger(it.units)),
+  createFigureColumn("Revenue", (it) => formatCurrency(it.revenue, it.currency)),
+  createFigureColumn("Fees", (it) => formatCurrency(it.fees, it.currency)),
+  { ...createFigureColumn("Refunds", (it) => formatCurrency(it.refunds, it.currency)), priority: "medium" },
+  createFigureColumn("COGS", (it) => formatCurrency(it.cogs, it.currency), NO_LOT_REASON),
+  createFigureColumn(
+    "Profit",
+    (it) => formatCurrency(it.net_profit, it.currency),
+    NO_LOT_REASON,
+    "font-medium text-ink",
+  ),
+  createFigureColumn("ROI", (it) => formatPercent(it.roi_pct), "Unknown cost"),
+  createFigureColumn("Price updates", (it) => formatInteger(it.price_updates)),
+  createFigureColumn("Buy Box", (it) => formatPercent(it.buy_box_pct), "No observations"),
 ];
 
-const FIRST_PRODUCTS = 15;
+const VISIBLE_PRODUCTS = 15;
 
 function ProductsTable({ products }: Pick<RepricerAnalytics, "products">) {
-  const { shown, toggle } = useFirstRows(products, FIRST_PRODUCTS, "mx-panel my-3");
+  const { visibleRows, toggleButton } = useFirstRows(products, VISIBLE_PRODUCTS, "mx-panel my-3");
   return (
     <>
-      <PlainTable caption="Product performance" columns={PRODUCT_COLUMNS} rows={shown} />
-      {toggle}
+      <PlainTable caption="Product performance" columns={PRODUCT_COLUMNS} rows={visibleRows} />
+      {toggleButton}
     </>
   );
 }
@@ -159,12 +168,12 @@ export const ActivityPanel = ({ activity }: RepricerAnalytics) => (
       <p className="text-ink-2">No price changes in this period.</p>
     ) : (
       <ul className="grid grid-cols-[auto_auto_auto_auto_minmax(0,1fr)] gap-x-3">
-        {[...activity.slice(0, MOST_ACTIVITY).entries()].map(([place, it]) => (
+        {[...activity.slice(0, MAX_ACTIVITY_ROWS).entries()].map(([index, it]) => (
           <li
-            key={place}
+            key={index}
             className="col-span-full grid grid-cols-subgrid items-center border-rule py-1.5 not-first:border-t"
           >
-            <RelativeTime at={it.at} className="text-ink-3" />
+            <RelativeTime timestamp={it.at} className="text-ink-3" />
             <span title={it.sku} className="max-w-40 truncate">
               {it.sku}
             </span>
@@ -173,7 +182,7 @@ export const ActivityPanel = ({ activity }: RepricerAnalytics) => (
             </span>
             <DecisionStatusBadge status={it.status} />
             <span className="text-ink-3 text-meta">
-              {triggerLabel(it.trigger)} · {repricerLabel(it.reason_code)}
+              {getTriggerLabel(it.trigger)} · {repricerLabel(it.reason_code)}
               {it.latency_ms !== null && ` · ${formatInteger(it.latency_ms)} ms`}
             </span>
           </li>
@@ -198,6 +207,6 @@ export const InventoryPanel = ({ inventory }: RepricerAnalytics) => (
 export const NotesPanel = ({ notes }: RepricerAnalytics) =>
   notes.length > 0 && (
     <Panel title="About these figures">
-      <Bullets items={notes} className="text-copy text-ink-2" />
+      <BulletList items={notes} className="text-copy text-ink-2" />
     </Panel>
   );

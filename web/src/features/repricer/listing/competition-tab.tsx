@@ -15,11 +15,11 @@ import { type PlainColumn, PlainTable } from "#ui/table/plain-table.tsx";
 import { UnknownCell } from "#ui/table/table.tsx";
 import { Amount } from "../parts/amount.tsx";
 import { RepricerStockBadge } from "../parts/badges.tsx";
-import { entryOf, repricerLabel } from "../parts/vocabulary.ts";
+import { findEntry, repricerLabel } from "../parts/vocabulary.ts";
 
-type OfDetail = { detail: RepricerListingDetail };
+type DetailProps = { detail: RepricerListingDetail };
 
-export const CompetitionTab = ({ detail }: OfDetail) => (
+export const CompetitionTab = ({ detail }: DetailProps) => (
   <div className="grid items-start gap-4 @5xl/main:grid-cols-[minmax(0,1fr)_19rem]">
     <Panel
       title="Competitor offers"
@@ -66,13 +66,13 @@ const OFFER_COLUMNS: PlainColumn<CompetitorOffer>[] = [
     cell: (it) => SELLER_TYPES[it.seller_type] + (it.is_prime ? " · Prime" : ""),
   },
   { header: "Condition", cell: (it) => repricerLabel(it.sub_condition || it.condition) },
-  { header: "Price", numeric: true, cell: (it) => <Amount of={it.price} /> },
-  { header: "Shipping", numeric: true, cell: (it) => <Amount of={it.shipping} /> },
+  { header: "Price", numeric: true, cell: (it) => <Amount value={it.price} /> },
+  { header: "Shipping", numeric: true, cell: (it) => <Amount value={it.shipping} /> },
   {
     header: "Landed",
     numeric: true,
     className: "font-medium text-ink",
-    cell: (it) => <Amount of={it.landed} />,
+    cell: (it) => <Amount value={it.landed} />,
   },
   {
     header: "Feedback",
@@ -86,12 +86,12 @@ const OFFER_COLUMNS: PlainColumn<CompetitorOffer>[] = [
   { header: "Buy Box", cell: (it) => it.is_buy_box_winner && <StatusText tone="pass">Winner</StatusText> },
 ];
 
-function sourceName(source: string): string {
+function getSourceName(source: string): string {
   if (source === "amazon_spapi_pricing") return "Pricing read";
   return source.includes("walmart") ? "Walmart Pricing Insights" : "Offer-change notification";
 }
 
-function CompetitorOffersTable({ detail: { market, competitors } }: OfDetail) {
+function CompetitorOffersTable({ detail: { market, competitors } }: DetailProps) {
   if (!market)
     return (
       <EmptyState title="No competitor data yet">
@@ -102,7 +102,8 @@ function CompetitorOffersTable({ detail: { market, competitors } }: OfDetail) {
   return (
     <>
       <p className="px-panel pb-2 text-ink-2 text-label">
-        {sourceName(market.source)} · <Age at={market.observed_at} /> · Amazon lists at most the top 20 offers
+        {getSourceName(market.source)} · <Age timestamp={market.observed_at} /> · Amazon lists at most the top
+        20 offers
       </p>
       <PlainTable
         caption="Competing offers, cheapest landed price first"
@@ -114,7 +115,7 @@ function CompetitorOffersTable({ detail: { market, competitors } }: OfDetail) {
   );
 }
 
-function ListingFacts({ detail: { inventory, sales_rank, sales_rank_category, settings } }: OfDetail) {
+function ListingFacts({ detail: { inventory, sales_rank, sales_rank_category, settings } }: DetailProps) {
   return (
     <KeyValueList>
       <KeyValueRow
@@ -144,10 +145,10 @@ function ListingFacts({ detail: { inventory, sales_rank, sales_rank_category, se
         {settings.fulfillment ?? <UnknownValue why="Not reported" />}
       </KeyValueRow>
       <KeyValueRow label="Last price change">
-        <RelativeTime at={settings.last_price_change_at} fallback="Never" />
+        <RelativeTime timestamp={settings.last_price_change_at} fallback="Never" />
       </KeyValueRow>
       <KeyValueRow label="Last competitor offer change" className="grid-cols-[minmax(7rem,1fr)_max-content]">
-        <RelativeTime at={settings.last_competitor_event_at} fallback="None received yet" />
+        <RelativeTime timestamp={settings.last_competitor_event_at} fallback="None received yet" />
       </KeyValueRow>
     </KeyValueList>
   );
@@ -160,10 +161,10 @@ function DiagnosticsList({ diagnostics }: { diagnostics: ListingDiagnostic[] }) 
   return (
     <ul aria-label="Pricing diagnostics" className="grid grid-cols-[auto_minmax(0,1fr)] gap-3">
       {diagnostics.map(({ code, severity, message, blocking, fix_hint }) => {
-        const [tone, word] = entryOf(SEVERITIES, severity) ?? ["neutral", "Note"];
+        const [tone, label] = findEntry(SEVERITIES, severity) ?? ["neutral", "Note"];
         return (
           <li key={code + message} className="col-span-full grid grid-cols-subgrid">
-            <StatusText tone={tone}>{word}</StatusText>
+            <StatusText tone={tone}>{label}</StatusText>
             <div>
               <p>
                 {message} {blocking && <span className="text-negative">Blocks repricing</span>}

@@ -15,13 +15,13 @@ import { type PlainColumn, PlainTable } from "#ui/table/plain-table.tsx";
 import { Amount } from "../parts/amount.tsx";
 import { DecisionStatusBadge } from "../parts/badges.tsx";
 import { useRepricerRole } from "../parts/requests.ts";
-import { repricerLabel, triggerLabel } from "../parts/vocabulary.ts";
-import { maySendPrice } from "./may-send-price.ts";
+import { getTriggerLabel, repricerLabel } from "../parts/vocabulary.ts";
+import { canSendPrice } from "./can-send-price.ts";
 import type { ListingCommands } from "./use-listing-commands.ts";
 
-type Submit = ListingCommands["submit"];
+type SubmitCommand = ListingCommands["submit"];
 
-export const HistoryTab = ({ detail, submit }: { detail: RepricerListingDetail; submit: Submit }) => (
+export const HistoryTab = ({ detail, submit }: { detail: RepricerListingDetail; submit: SubmitCommand }) => (
   <div className="grid gap-4">
     <Panel
       title="Price history"
@@ -39,7 +39,7 @@ export const HistoryTab = ({ detail, submit }: { detail: RepricerListingDetail; 
   </div>
 );
 
-const SERIES = [
+const PRICE_SERIES = [
   ["you", "Your price", "our_price"],
   ["buybox", "Buy Box", "buy_box_price"],
   ["lowest", "Lowest competitor", "lowest_price"],
@@ -48,7 +48,7 @@ const SERIES = [
 function PriceHistoryChart({ history, currency }: { history: PriceHistoryPoint[]; currency?: string }) {
   const series = useMemo(
     () =>
-      SERIES.map(
+      PRICE_SERIES.map(
         ([key, label, field]): ChartSeries => ({
           key,
           label,
@@ -79,14 +79,14 @@ function PriceHistoryChart({ history, currency }: { history: PriceHistoryPoint[]
 }
 
 const COLUMNS: PlainColumn<RepricerDecision>[] = [
-  { header: "When", cell: (it) => <RelativeTime at={it.created_at} /> },
-  { header: "Trigger", cell: (it) => triggerLabel(it.trigger) },
-  { header: "From", numeric: true, cell: (it) => <Amount of={it.old_price} /> },
+  { header: "When", cell: (it) => <RelativeTime timestamp={it.created_at} /> },
+  { header: "Trigger", cell: (it) => getTriggerLabel(it.trigger) },
+  { header: "From", numeric: true, cell: (it) => <Amount value={it.old_price} /> },
   {
     header: "To",
     numeric: true,
     className: "font-medium text-ink",
-    cell: (it) => (it.new_price === null ? "Keep" : <Amount of={it.new_price} />),
+    cell: (it) => (it.new_price === null ? "Keep" : <Amount value={it.new_price} />),
   },
   {
     header: "Why",
@@ -108,38 +108,38 @@ const COLUMNS: PlainColumn<RepricerDecision>[] = [
   },
 ];
 
-function DecisionLog({ decisions, submit }: { decisions: RepricerDecision[]; submit: Submit }) {
+function DecisionLog({ decisions, submit }: { decisions: RepricerDecision[]; submit: SubmitCommand }) {
   const { canWrite } = useRepricerRole();
-  const [newest] = decisions;
-  if (!newest)
+  const [newestDecision] = decisions;
+  if (!newestDecision)
     return (
       <EmptyState title="No decisions yet">Every evaluation is logged here, with its reason.</EmptyState>
     );
   // Track the submission separately. Until the log is refetched, a decision that was just sent still has the status
   // "computed".
-  const state = submit.stateOf(newest.id);
-  const command: PlainColumn<RepricerDecision> = {
+  const submission = submit.getState(newestDecision.id);
+  const submitColumn: PlainColumn<RepricerDecision> = {
     header: "Command",
     sticky: "end",
     hideHeader: true,
     cell: (decision) =>
-      decision === newest && (
+      decision === newestDecision && (
         <Button
           variant="primary"
           size="xs"
-          loading={state?.status === "pending"}
-          disabled={state !== undefined && state.status !== "error"}
-          onClick={() => maySendPrice() && submit.run(newest.id)}
+          loading={submission?.status === "pending"}
+          disabled={submission !== undefined && submission.status !== "error"}
+          onClick={() => canSendPrice() && submit.run(newestDecision.id)}
         >
           Submit price
         </Button>
       ),
   };
-  const canSubmit = canWrite && newest.status === "computed" && newest.new_price !== null;
+  const canSubmit = canWrite && newestDecision.status === "computed" && newestDecision.new_price !== null;
   return (
     <PlainTable
       caption="Repricing activity, newest first"
-      columns={canSubmit ? [...COLUMNS, command] : COLUMNS}
+      columns={canSubmit ? [...COLUMNS, submitColumn] : COLUMNS}
       rows={decisions}
     />
   );

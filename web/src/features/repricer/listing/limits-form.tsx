@@ -2,7 +2,7 @@ import { useWatch } from "react-hook-form";
 import { z } from "zod";
 import { repricerApi } from "#core/api/operations/repricer.ts";
 import type {
-  LimitsQuestion,
+  LimitsPreviewRequest,
   RepricerListingChanges,
   RepricerListingDetail,
 } from "#core/api/records/repricer.ts";
@@ -13,23 +13,23 @@ import { type Edit, sendEdit } from "#ui/form/read-then-write.ts";
 import { MoneyField, NumberField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { isSame } from "#ui/form/values.ts";
-import { useInCurrency } from "#ui/money/money-currency.tsx";
+import { useCurrencyLabelFormatter } from "#ui/money/money-currency.tsx";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import { isInverted } from "../parts/is-inverted.ts";
 import { useRepricerPreview, useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
-import { repricerLabel, repricerMoney, sendingText } from "../parts/vocabulary.ts";
+import { describeSending, repricerLabel, repricerMoney } from "../parts/vocabulary.ts";
+import { UNSAVED_NAMES } from "./can-send-price.ts";
 import {
+  getProfitTarget,
   isMinAboveMax,
   type LimitValues,
-  limitsQuestion,
-  limitValuesOf,
-  saveBody,
-  targetBody,
-  targetOf,
+  toLimitsPreviewRequest,
+  toLimitValues,
+  toListingChanges,
+  toTargetChanges,
 } from "./limit-values.ts";
 import { LimitsPreviewBlock } from "./limits-preview.tsx";
-import { UNSAVED } from "./may-send-price.ts";
 
 const MIN_KINDS = [
   { value: "roi", label: "ROI %" },
@@ -44,98 +44,110 @@ const MAX_KINDS = [
 ] as const;
 
 /** Accepts any values, because the service validates the amounts. */
-const AS_TYPED = z.custom<LimitValues>();
+const LIMITS_SCHEMA = z.custom<LimitValues>();
 
 export function LimitsAndCostsForm({ detail: { settings, automation } }: { detail: RepricerListingDetail }) {
-  const { id, effective_costs: costs, computed_limits: enforced } = settings;
+  const { id, effective_costs: costs, computed_limits: effectiveLimits } = settings;
   const { canWrite } = useRepricerRole();
   const hasLots = settings.channel === "amazon";
-  const placeholderOf = (limit: "min_price" | "max_price") =>
-    !settings[limit] && enforced?.[limit] ? "From the profit target" : undefined;
-  const target = targetOf(limitValuesOf(settings));
-  const saved = `Limits and costs saved. ${sendingText(automation, "Zanquill recalculated the price and sent nothing.")}`;
-  const inCurrency = useInCurrency();
-  const withSign = <Value,>(kind: { value: Value; label: string }) => ({
+  const getPlaceholder = (limit: "min_price" | "max_price") =>
+    !settings[limit] && effectiveLimits?.[limit] ? "From the profit target" : undefined;
+  const savedTarget = getProfitTarget(toLimitValues(settings));
+  const savedMessage = `Limits and costs saved. ${describeSending(automation, "Zanquill recalculated the price and sent nothing.")}`;
+  const formatCurrencyLabel = useCurrencyLabelFormatter();
+  const formatOptionLabel = <Value,>(kind: { value: Value; label: string }) => ({
     ...kind,
-    label: inCurrency(kind.label),
+    label: formatCurrencyLabel(kind.label),
   });
-  const sendLimits = (edit: Edit<LimitValues>, bodyOf: (values: LimitValues) => RepricerListingChanges) =>
+  const saveLimits = (edit: Edit<LimitValues>, toBody: (values: LimitValues) => RepricerListingChanges) =>
     sendEdit(
       id,
       edit,
-      () => repricerApi.listing(id).then(limitValuesOf),
-      (values) => repricerApi.updateListing(id, bodyOf(values)),
+      () => repricerApi.listing(id).then(toLimitValues),
+      (values) => repricerApi.updateListing(id, toBody(values)),
     );
-  const update = useRepricerWrite({
-    send: (edit: Edit<LimitValues>) => sendLimits(edit, saveBody),
-    says: (_, { edited }) =>
-      isSame(targetOf(edited), target)
-        ? saved
-        : `${saved} The profit target hasn't changed. To change it, calculate again, then choose “Use the profit target”.`,
-    fails: "Not saved",
+  const updateLimits = useRepricerWrite({
+    send: (edit: Edit<LimitValues>) => saveLimits(edit, toListingChanges),
+    successMessage: (_, { edited }) =>
+      isSame(getProfitTarget(edited), savedTarget)
+        ? savedMessage
+        : `${savedMessage} The profit target hasn't changed. To change it, calculate again, then choose “Use the profit target”.`,
+    errorMessage: "Not saved",
   });
-  const setRule = useRepricerWrite({
-    send: (edit: Edit<LimitValues>) => sendLimits(edit, targetBody),
-    says: "Min and max now follow the profit target.",
-    fails: "Not saved",
+  const saveTarget = useRepricerWrite({
+    send: (edit: Edit<LimitValues>) => saveLimits(edit, toTargetChanges),
+    successMessage: "Min and max now follow the profit target.",
+    errorMessage: "Not saved",
   });
   const preview = useRepricerPreview(
-    (question: LimitsQuestion) => repricerApi.limitsPreview(id, question),
+    (request: LimitsPreviewRequest) => repricerApi.limitsPreview(id, request),
     "Couldn't calculate",
   );
   const form = useForm({
-    unsaved: UNSAVED.limits,
-    record: id,
-    schema: AS_TYPED,
-    defaults: limitValuesOf(settings),
-    send: (edited, before) => update.runAsync({ edited, before }).then(() => ({ ...edited, ...target })),
-    saved: (stored) => stored,
-    fails: false,
-    onSuccess: preview.drop,
+    unsavedName: UNSAVED_NAMES.limits,
+    recordId: id,
+    schema: LIMITS_SCHEMA,
+    defaults: toLimitValues(settings),
+    send: (edited, original) =>
+      updateLimits.runAsync({ edited, original }).then(() => ({ ...edited, ...savedTarget })),
+    toSavedValues: (stored) => stored,
+    errorMessage: false,
+    onSuccess: preview.clear,
   });
   const values = useWatch({ control: form.control }) as LimitValues;
-  const isCrossed = isInverted(values.min_price, values.max_price);
-  const field = { form, disabled: !canWrite };
-  const answer = preview.shown?.answer;
-  const isCalculated = isSame(preview.shown?.input, limitsQuestion(values));
-  function followTarget() {
+  const hasInvertedLimits = isInverted(values.min_price, values.max_price);
+  const fieldProps = { form, disabled: !canWrite };
+  const calculatedLimits = preview.latest?.data;
+  const isPreviewCurrent = isSame(preview.latest?.input, toLimitsPreviewRequest(values));
+  function applyTarget() {
     const edited = { ...form.getValues() };
     const onSuccess = () => {
       for (const name of Object.keys(edited) as (keyof LimitValues)[])
         if (name !== "map_price" && form.getValues(name) === edited[name]) form.resetField(name);
-      preview.drop();
+      preview.clear();
     };
-    setRule.run({ edited, before: limitValuesOf(settings) }, { onSuccess });
+    saveTarget.run({ edited, original: toLimitValues(settings) }, { onSuccess });
   }
 
   return (
     <div className="grid gap-4 text-copy">
-      {isInverted(enforced?.min_price, enforced?.max_price) && (
+      {isInverted(effectiveLimits?.min_price, effectiveLimits?.max_price) && (
         <Callout variant="caution">
-          The effective min ({enforced?.min_price}) is above the max ({enforced?.max_price}), so this listing
-          isn't repriced. Lower the min or its profit target, or raise the max.
+          The effective min ({effectiveLimits?.min_price}) is above the max ({effectiveLimits?.max_price}), so
+          this listing isn't repriced. Lower the min or its profit target, or raise the max.
         </Callout>
       )}
-      {settings.enabled && !(enforced?.min_price && enforced.max_price) && (
+      {settings.enabled && !(effectiveLimits?.min_price && effectiveLimits.max_price) && (
         <Callout variant="caution">This listing isn't repriced until it has both a min and a max.</Callout>
       )}
       <Form form={form} className="grid grid-cols-3 gap-x-3 gap-y-3.5">
         <MoneyField
-          {...field}
+          {...fieldProps}
           name="min_price"
           label="Min price"
-          placeholder={placeholderOf("min_price")}
+          placeholder={getPlaceholder("min_price")}
           hint="Never below this"
         />
-        <MoneyField {...field} name="max_price" label="Max price" placeholder={placeholderOf("max_price")} />
-        <MoneyField {...field} name="map_price" label="MAP" hint="Never below, even a fixed price" optional />
+        <MoneyField
+          {...fieldProps}
+          name="max_price"
+          label="Max price"
+          placeholder={getPlaceholder("max_price")}
+        />
+        <MoneyField
+          {...fieldProps}
+          name="map_price"
+          label="MAP"
+          hint="Never below, even a fixed price"
+          optional
+        />
         {hasLots && (
           <p className="col-span-full mt-1 border-rule border-t pt-3.5 text-ink-3 text-label">
             Costs come from your inventory lots unless you override them here.
           </p>
         )}
         <MoneyField
-          {...field}
+          {...fieldProps}
           name="buy_cost"
           label="Buy cost (per unit)"
           placeholder={hasLots ? "From inventory" : undefined}
@@ -146,23 +158,23 @@ export function LimitsAndCostsForm({ detail: { settings, automation } }: { detai
           }
         />
         <MoneyField
-          {...field}
+          {...fieldProps}
           name="additional_costs"
           label="Additional costs (per unit)"
           placeholder={hasLots ? "From inventory" : undefined}
           hint="Prep, labels, inbound freight"
         />
-        <NumberField {...field} name="referral_pct" label="Referral fee %" placeholder="e.g. 15" />
-        <MoneyField {...field} name="fba_fee" label="FBA fee" />
+        <NumberField {...fieldProps} name="referral_pct" label="Referral fee %" placeholder="e.g. 15" />
+        <MoneyField {...fieldProps} name="fba_fee" label="FBA fee" />
         <MoneyField
-          {...field}
+          {...fieldProps}
           name="fba_fee_low_price"
           label="Low-price FBA fee"
-          hint={inCurrency("Items under $10")}
+          hint={formatCurrencyLabel("Items under $10")}
           optional
         />
-        <MoneyField {...field} name="fbm_shipping_cost" label="FBM shipping you pay" optional />
-        {isCrossed && (
+        <MoneyField {...fieldProps} name="fbm_shipping_cost" label="FBM shipping you pay" optional />
+        {hasInvertedLimits && (
           <Callout variant="down" className="col-span-full">
             The min price is above the max price: it can't be saved like this.
           </Callout>
@@ -171,8 +183,8 @@ export function LimitsAndCostsForm({ detail: { settings, automation } }: { detai
           <Button
             type="submit"
             variant="primary"
-            loading={update.pending}
-            disabled={update.pending || isCrossed}
+            loading={updateLimits.pending}
+            disabled={updateLimits.pending || hasInvertedLimits}
             className="col-span-full justify-self-start"
           >
             Save limits and costs
@@ -182,32 +194,47 @@ export function LimitsAndCostsForm({ detail: { settings, automation } }: { detai
 
       <PanelSubhead className="mt-2 -mb-3">Min and max from a profit target</PanelSubhead>
       <div className="grid grid-cols-[3fr_2fr_3fr_2fr_auto] items-end gap-3">
-        <SelectField {...field} name="min_kind" label="Min from" options={MIN_KINDS.map(withSign)} />
+        <SelectField
+          {...fieldProps}
+          name="min_kind"
+          label="Min from"
+          options={MIN_KINDS.map(formatOptionLabel)}
+        />
         <NumberField form={form} name="min_value" label="Target" />
-        <SelectField {...field} name="max_kind" label="Max from" options={MAX_KINDS.map(withSign)} />
+        <SelectField
+          {...fieldProps}
+          name="max_kind"
+          label="Max from"
+          options={MAX_KINDS.map(formatOptionLabel)}
+        />
         <NumberField form={form} name="max_value" label="Value" disabled={values.max_kind === "none"} />
         <Button
           loading={preview.pending}
           disabled={preview.pending}
-          onClick={() => preview.ask(limitsQuestion(form.getValues()))}
+          onClick={() => preview.load(toLimitsPreviewRequest(form.getValues()))}
           className="h-field"
         >
           Calculate
         </Button>
       </div>
       <div aria-live="polite" className="grid gap-3 empty:absolute">
-        {answer && <LimitsPreviewBlock preview={answer} />}
+        {calculatedLimits && <LimitsPreviewBlock preview={calculatedLimits} />}
       </div>
-      {canWrite && answer && answer.min_price !== null && !isMinAboveMax(answer) && (
-        <Button
-          onClick={followTarget}
-          disabled={!isCalculated}
-          title={isCalculated ? undefined : "Calculate again first: the costs or the target have changed"}
-          className="justify-self-start"
-        >
-          Use the profit target (clears manual min/max)
-        </Button>
-      )}
+      {canWrite &&
+        calculatedLimits &&
+        calculatedLimits.min_price !== null &&
+        !isMinAboveMax(calculatedLimits) && (
+          <Button
+            onClick={applyTarget}
+            disabled={!isPreviewCurrent}
+            title={
+              isPreviewCurrent ? undefined : "Calculate again first: the costs or the target have changed"
+            }
+            className="justify-self-start"
+          >
+            Use the profit target (clears manual min/max)
+          </Button>
+        )}
     </div>
   );
 }

@@ -1,7 +1,7 @@
 import type { LimitBreakdown, LimitsPreview } from "#core/api/records/repricer.ts";
 import { formatPercent } from "#shared/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
-import { vatNote } from "#ui/money/money.ts";
+import { getVatNote } from "#ui/money/money.ts";
 import { useCurrency } from "#ui/money/money-currency.tsx";
 import { Well } from "#ui/page/surface.tsx";
 import { Callout } from "#ui/status/callout.tsx";
@@ -14,7 +14,7 @@ export function LimitsPreviewBlock({ preview }: { preview: LimitsPreview }) {
   const currency = useCurrency();
   const [min, max] = [preview.min_price, preview.max_price].map((it) => repricerMoney(it, currency));
   const isUnusable = isMinAboveMax(preview);
-  const figure = `font-semibold ${isUnusable ? "text-negative" : "text-ink"}`;
+  const figureClass = `font-semibold ${isUnusable ? "text-negative" : "text-ink"}`;
   return (
     <>
       {preview.min_price === null ? (
@@ -25,9 +25,9 @@ export function LimitsPreviewBlock({ preview }: { preview: LimitsPreview }) {
         </p>
       ) : (
         <p className="text-ink-2">
-          Min <span className={figure}>{min}</span> · max <span className={figure}>{max}</span>
+          Min <span className={figureClass}>{min}</span> · max <span className={figureClass}>{max}</span>
           {floor !== null && ` · break-even floor ${repricerMoney(floor, currency)}`}
-          <span className="block text-ink-3">{vatNote(currency)}</span>
+          <span className="block text-ink-3">{getVatNote(currency)}</span>
         </p>
       )}
       {isUnusable && (
@@ -38,35 +38,35 @@ export function LimitsPreviewBlock({ preview }: { preview: LimitsPreview }) {
         </Callout>
       )}
       <div className="grid grid-cols-2 gap-3 empty:hidden">
-        {preview.at_min && <Breakdown title="At min" at={preview.at_min} />}
-        {preview.at_max && <Breakdown title="At max" at={preview.at_max} />}
+        {preview.at_min && <Breakdown title="At min" breakdown={preview.at_min} />}
+        {preview.at_max && <Breakdown title="At max" breakdown={preview.at_max} />}
       </div>
     </>
   );
 }
 
-const Breakdown = ({ title, at }: { title: string; at: LimitBreakdown }) => (
+const Breakdown = ({ title, breakdown }: { title: string; breakdown: LimitBreakdown }) => (
   <Well>
     <h4 className="flex justify-between gap-3 pb-1 font-semibold text-ink">
       {title}{" "}
       <span>
-        <Amount of={at.price} />
+        <Amount value={breakdown.price} />
       </span>
     </h4>
     <KeyValueList className="*:min-h-8">
-      {at.lines.map(({ key, label, amount }) => (
+      {breakdown.lines.map(({ key, label, amount }) => (
         <KeyValueRow key={key} label={label}>
-          <Amount of={amount} />
+          <Amount value={amount} />
         </KeyValueRow>
       ))}
       <KeyValueRow
         label="Net profit"
-        valueClassName={`font-medium ${Number(at.net_profit) < 0 ? "text-negative" : "text-positive"}`}
+        valueClassName={`font-medium ${Number(breakdown.net_profit) < 0 ? "text-negative" : "text-positive"}`}
       >
-        <Amount of={at.net_profit} />
+        <Amount value={breakdown.net_profit} />
       </KeyValueRow>
       <KeyValueRow label="ROI · margin">
-        {[at.roi_pct, at.margin_pct].map((pct) => formatPercent(pct) ?? "Unknown").join(" · ")}
+        {[breakdown.roi_pct, breakdown.margin_pct].map((pct) => formatPercent(pct) ?? "Unknown").join(" · ")}
       </KeyValueRow>
     </KeyValueList>
   </Well>

@@ -1,7 +1,7 @@
 import { History, RefreshCw, Send } from "lucide-react";
 import type { ReactNode } from "react";
 import type { RepricerListingDetail } from "#core/api/records/repricer.ts";
-import { dotted, formatCurrency, formatDateTime } from "#shared/format.ts";
+import { formatCurrency, formatDateTime, joinWithDots } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { TextLink } from "#ui/controls/text-link.tsx";
 import { type FigureTone, HeroMetric, Metric, SummaryBand } from "#ui/display/figure.tsx";
@@ -12,16 +12,16 @@ import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 import { AutomationBadge } from "../parts/badges.tsx";
 import { useRepricerRole } from "../parts/requests.ts";
 import {
-  buyBoxStatusOf,
-  channelName,
+  getBuyBoxStatus,
+  getChannelName,
   productPageUrl,
   type RepricerTone,
   repricerMoney,
 } from "../parts/vocabulary.ts";
-import { maySendPrice } from "./may-send-price.ts";
+import { canSendPrice } from "./can-send-price.ts";
 import type { ListingCommands } from "./use-listing-commands.ts";
 
-export const ALL_LISTINGS = { href: "/repricer", label: "All repricer listings" };
+export const ALL_LISTINGS_LINK = { href: "/repricer", label: "All repricer listings" };
 
 const FIGURE_TONES: Partial<Record<RepricerTone, FigureTone>> = {
   positive: "positive",
@@ -29,10 +29,10 @@ const FIGURE_TONES: Partial<Record<RepricerTone, FigureTone>> = {
   warning: "caution",
 };
 
-function useAboutReplay(at: string | null): string {
+function useReplayHint(at: string | null): string {
   const age = useAge(at);
-  const when = at ? `${age}, ${formatDateTime(at)}` : "none received yet";
-  return `Replay re-runs the last competitor offer change (${when}) through the strategy. Replay & submit also sends the result once; nothing is retried automatically.`;
+  const eventTime = at ? `${age}, ${formatDateTime(at)}` : "none received yet";
+  return `Replay re-runs the last competitor offer change (${eventTime}) through the strategy. Replay & submit also sends the result once; nothing is retried automatically.`;
 }
 
 interface ListingHeaderProps {
@@ -44,10 +44,10 @@ interface ListingHeaderProps {
 export function ListingHeader({ detail, commands: { marketRead, replay }, tabs }: ListingHeaderProps) {
   const { settings, listing, strategy } = detail;
   const { canWrite } = useRepricerRole();
-  const aboutReplay = useAboutReplay(settings.last_competitor_event_at);
+  const replayHint = useReplayHint(settings.last_competitor_event_at);
   const isAmazon = settings.channel === "amazon";
   const url = productPageUrl(settings.channel, settings.asin, settings.marketplace_id);
-  const names = dotted(
+  const identifiers = joinWithDots(
     `SKU ${settings.sku}`,
     settings.asin ? `${isAmazon ? "ASIN" : "Item"} ${settings.asin}` : "No ASIN",
     !isAmazon && "Walmart",
@@ -55,20 +55,20 @@ export function ListingHeader({ detail, commands: { marketRead, replay }, tabs }
   return (
     <PageHeader
       variant="entity"
-      back={ALL_LISTINGS}
+      back={ALL_LISTINGS_LINK}
       title={listing.title || settings.sku}
       plane={isAmazon ? "amazon" : null}
       status={<AutomationBadge automation={detail.automation} />}
       media={listing.image_url && <ProductThumbnail src={listing.image_url} size="lg" />}
-      about={canWrite ? aboutReplay : undefined}
+      about={canWrite ? replayHint : undefined}
       description={
         <p>
-          {names}
+          {identifiers}
           {url && (
             <>
               {" · "}
               <TextLink href={url} target="_blank" rel="noreferrer">
-                View on {channelName(settings.channel)}
+                View on {getChannelName(settings.channel)}
               </TextLink>
             </>
           )}
@@ -113,9 +113,9 @@ export function ListingHeader({ detail, commands: { marketRead, replay }, tabs }
             size="sm"
             loading={replay.pending}
             disabled={replay.pending}
-            title={`Sends the new price to ${channelName(settings.channel)} now`}
+            title={`Sends the new price to ${getChannelName(settings.channel)} now`}
             // Ignore the second click of a double-click, in case the first one has already sent the price.
-            onClick={(event) => event.detail < 2 && maySendPrice() && replay.run(true)}
+            onClick={(event) => event.detail < 2 && canSendPrice() && replay.run(true)}
           >
             <Send aria-hidden="true" />
             Replay & submit
@@ -129,8 +129,8 @@ export function ListingHeader({ detail, commands: { marketRead, replay }, tabs }
 }
 
 function PriceSummary({ detail: { settings, buy_box_status } }: { detail: RepricerListingDetail }) {
-  const { label, tone, help } = buyBoxStatusOf(buy_box_status);
-  const { computed_limits: limits, last_competitor_event_at: at, currency } = settings;
+  const { label, tone, help } = getBuyBoxStatus(buy_box_status);
+  const { computed_limits: limits, last_competitor_event_at: lastEventAt, currency } = settings;
   return (
     <SummaryBand label="Price and Buy Box">
       <HeroMetric label="Your price" value={formatCurrency(settings.current_price, currency)} />
@@ -139,7 +139,7 @@ function PriceSummary({ detail: { settings, buy_box_status } }: { detail: Repric
         hint={help}
         value={label}
         tone={FIGURE_TONES[tone]}
-        detail={at && <RelativeTime at={at} />}
+        detail={lastEventAt && <RelativeTime timestamp={lastEventAt} />}
       />
       <Metric
         label="Min – max"

@@ -10,7 +10,7 @@ import { RepricerErrorAlert, RepricerRoleNote } from "../parts/notices.tsx";
 import { useRepricerDetail } from "../parts/queries.ts";
 import { CompetitionTab } from "./competition-tab.tsx";
 import { HistoryTab } from "./history-tab.tsx";
-import { ALL_LISTINGS, ListingHeader } from "./listing-header.tsx";
+import { ALL_LISTINGS_LINK, ListingHeader } from "./listing-header.tsx";
 import { SettingsTab } from "./settings-tab.tsx";
 import { useListingCommands } from "./use-listing-commands.ts";
 
@@ -34,10 +34,10 @@ export function RepricerListingPage() {
       ) : (
         <ErrorState
           error={error}
-          thing="this listing"
-          object="listing"
+          dataName="this listing"
+          recordType="listing"
           onRetry={refetch}
-          back={ALL_LISTINGS}
+          back={ALL_LISTINGS_LINK}
         />
       )}
     </div>

@@ -7,13 +7,13 @@ import { Surface } from "#ui/page/surface.tsx";
 import { ProgressBar } from "#ui/status/progress-bar.tsx";
 import { Amount } from "../parts/amount.tsx";
 import { planLimitLabel, planUsageText, REPRICER_NOTES } from "../parts/vocabulary.ts";
-import { aggressivenessOf } from "../strategies/plain-words.ts";
+import { getAggressiveness } from "../strategies/plain-words.ts";
 import { LimitsAndCostsForm } from "./limits-form.tsx";
 import { ListingRepricingForm } from "./repricing-form.tsx";
 
-type OfDetail = { detail: RepricerListingDetail };
+type DetailProps = { detail: RepricerListingDetail };
 
-export const SettingsTab = ({ detail }: OfDetail) => (
+export const SettingsTab = ({ detail }: DetailProps) => (
   <Surface as="div" padding="lg" className="max-w-4xl">
     <Section
       headingAs="h2"
@@ -52,7 +52,7 @@ export const SettingsTab = ({ detail }: OfDetail) => (
   </Surface>
 );
 
-function OptimiserPanel({ detail: { strategy, maven } }: OfDetail) {
+function OptimiserPanel({ detail: { strategy, maven } }: DetailProps) {
   if (strategy?.kind !== "maven")
     return (
       <p>
@@ -60,7 +60,7 @@ function OptimiserPanel({ detail: { strategy, maven } }: OfDetail) {
         strategy to let it optimise expected profit per day. {REPRICER_NOTES.maven}
       </p>
     );
-  const aggressiveness = aggressivenessOf(strategy.config);
+  const aggressiveness = getAggressiveness(strategy.config);
   return (
     <>
       <p>{REPRICER_NOTES.maven}</p>
@@ -78,7 +78,7 @@ function OptimiserPanel({ detail: { strategy, maven } }: OfDetail) {
       {maven ? (
         <div>
           <p className="text-ink">
-            Last decision <Age at={maven.at} />: <Amount of={maven.new_price} />
+            Last decision <Age timestamp={maven.at} />: <Amount value={maven.new_price} />
           </p>
           <p>{maven.explanation}</p>
         </div>

@@ -1,19 +1,25 @@
 import { toast } from "sonner";
-import { after } from "#core/api/after.ts";
+import { affectedBy } from "#core/api/affected-by.ts";
 import { repricerApi, repricerKeys } from "#core/api/operations/repricer.ts";
 import type { RepricerDecision, RepricerListingDetail } from "#core/api/records/repricer.ts";
 import { useRepricerWrite } from "../parts/requests.ts";
-import { channelName, repricerMoney } from "../parts/vocabulary.ts";
+import { getChannelName, repricerMoney } from "../parts/vocabulary.ts";
 
 /** A decision that didn't change the price isn't an error, so it gets a neutral message. */
-function tellDecision({ status, new_price, error }: RepricerDecision, currency?: string, where = "") {
+function showDecisionToast(
+  { status, new_price, error }: RepricerDecision,
+  currency?: string,
+  destination = "",
+) {
   if (status === "submitted" || status === "accepted")
-    toast.success(`Sent ${repricerMoney(new_price, currency)}${where}. When it shows isn't guaranteed.`);
+    toast.success(
+      `Sent ${repricerMoney(new_price, currency)}${destination}. When it shows isn't guaranteed.`,
+    );
   else toast(error || `Outcome: ${status}. Zanquill didn't retry.`);
 }
 
 /** The queries to refetch after a command that doesn't change any price. */
-const ONLY_REPRICER = [repricerKeys.all];
+const REPRICER_QUERIES = [repricerKeys.all];
 
 export type ListingCommands = ReturnType<typeof useListingCommands>;
 
@@ -25,26 +31,26 @@ export function useListingCommands(detail: RepricerListingDetail) {
       event
         ? toast.success("Competitor offers refreshed from Amazon.")
         : toast(reason || "Amazon returned no offers."),
-    refreshes: ONLY_REPRICER,
-    fails: "Couldn't read offers",
+    invalidates: REPRICER_QUERIES,
+    errorMessage: "Couldn't read offers",
   });
   const replay = useRepricerWrite({
-    send: (submits: boolean) => repricerApi.replay(id, submits),
-    onSuccess(decision, submits) {
-      if (submits) return tellDecision(decision, currency, ` to ${channelName(channel)}`);
+    send: (shouldSubmit: boolean) => repricerApi.replay(id, shouldSubmit),
+    onSuccess(decision, shouldSubmit) {
+      if (shouldSubmit) return showDecisionToast(decision, currency, ` to ${getChannelName(channel)}`);
       const outcome =
         decision.new_price === null
           ? "keeps the price"
           : `would price it at ${repricerMoney(decision.new_price, currency)}`;
       toast.success(`Replayed: the strategy ${outcome}.`);
     },
-    refreshes: (submits) => (submits ? after.price : ONLY_REPRICER),
-    fails: "Replay failed",
+    invalidates: (shouldSubmit) => (shouldSubmit ? affectedBy.price : REPRICER_QUERIES),
+    errorMessage: "Replay failed",
   });
   const submit = useRepricerWrite({
-    send: (decision: string) => repricerApi.submitDecision(decision, id),
-    onSuccess: (decision) => tellDecision(decision, currency),
-    fails: "Not sent",
+    send: (decisionId: string) => repricerApi.submitDecision(decisionId, id),
+    onSuccess: (decision) => showDecisionToast(decision, currency),
+    errorMessage: "Not sent",
   });
   return { marketRead, replay, submit, error: replay.error ?? marketRead.error ?? submit.error };
 }

@@ -34,7 +34,7 @@ const REPRICER_BULK_ACTIONS = [
 
 export type BulkAction = (typeof REPRICER_BULK_ACTIONS)[number]["value"];
 
-const MOST_FAILURES_LISTED = 8;
+const MAX_LISTED_FAILURES = 8;
 
 interface PickerProps {
   ids: ReadonlySet<string>;
@@ -46,25 +46,26 @@ interface PickerProps {
 
 export function RepricerBulkActionPicker({ ids, action, onAction, pending, onApply }: PickerProps) {
   const strategies = useRepricerStrategies().data;
-  const [typed, setTyped] = useState({ strategy: "", Min: "", Max: "", MAP: "", Note: "" });
-  const field = (name: keyof typeof typed) => ({
+  const [inputs, setInputs] = useState({ strategy: "", Min: "", Max: "", MAP: "", Note: "" });
+  const getInputProps = (name: keyof typeof inputs) => ({
     hideLabel: true,
-    value: typed[name],
-    onChange: (text: string) => setTyped({ ...typed, [name]: text }),
+    value: inputs[name],
+    onChange: (text: string) => setInputs({ ...inputs, [name]: text }),
   });
-  const sentWith = (needed: BulkAction, text: string) => (action === needed && text) || null;
+  const getValueFor = (requiredAction: BulkAction, text: string) =>
+    (action === requiredAction && text) || null;
   const request: RepricerBulkRequest = {
     settings_ids: [...ids],
     action,
-    strategy_id: sentWith("assign_strategy", typed.strategy),
-    min_price: sentWith("set_limits", typed.Min),
-    max_price: sentWith("set_limits", typed.Max),
-    map_price: sentWith("set_limits", typed.MAP),
-    note: sentWith("add_note", typed.Note),
+    strategy_id: getValueFor("assign_strategy", inputs.strategy),
+    min_price: getValueFor("set_limits", inputs.Min),
+    max_price: getValueFor("set_limits", inputs.Max),
+    map_price: getValueFor("set_limits", inputs.MAP),
+    note: getValueFor("add_note", inputs.Note),
   };
-  const lacksInput =
-    (action === "assign_strategy" && !typed.strategy) ||
-    (action === "set_limits" && !(typed.Min || typed.Max || typed.MAP));
+  const isIncomplete =
+    (action === "assign_strategy" && !inputs.strategy) ||
+    (action === "set_limits" && !(inputs.Min || inputs.Max || inputs.MAP));
 
   return (
     <div className="flex flex-wrap items-center gap-2 px-1 [&_:is(input,select)]:h-7">
@@ -77,7 +78,7 @@ export function RepricerBulkActionPicker({ ids, action, onAction, pending, onApp
         className="w-48"
       />
       {action === "assign_strategy" && (
-        <StrategySelect strategies={strategies} {...field("strategy")} className="w-52" />
+        <StrategySelect strategies={strategies} {...getInputProps("strategy")} className="w-52" />
       )}
       {action === "set_limits" &&
         (["Min", "Max", "MAP"] as const).map((name) => (
@@ -86,18 +87,18 @@ export function RepricerBulkActionPicker({ ids, action, onAction, pending, onApp
             label={name}
             placeholder={name}
             inputMode="decimal"
-            {...field(name)}
+            {...getInputProps(name)}
             className="w-20"
           />
         ))}
       {action === "add_note" && (
-        <TextControl label="Note" placeholder="Note" {...field("Note")} className="w-60" />
+        <TextControl label="Note" placeholder="Note" {...getInputProps("Note")} className="w-60" />
       )}
       <Button
         variant="primary"
         size="sm"
         loading={pending}
-        disabled={pending || lacksInput}
+        disabled={pending || isIncomplete}
         onClick={() => onApply(request)}
       >
         Apply to {ids.size}
@@ -107,10 +108,18 @@ export function RepricerBulkActionPicker({ ids, action, onAction, pending, onApp
 }
 
 /** Shows a result such as "12 updated · 3 not changed". */
-export const Tally = ({ ok, failed, words }: { ok: number; failed: number; words: string }) => (
+export const ResultCounts = ({
+  ok,
+  failed,
+  failedLabel,
+}: {
+  ok: number;
+  failed: number;
+  failedLabel: string;
+}) => (
   <>
     <span className="text-positive">{ok} updated</span>
-    {failed > 0 && <span className="text-negative">{` · ${failed} ${words}`}</span>}
+    {failed > 0 && <span className="text-negative">{` · ${failed} ${failedLabel}`}</span>}
   </>
 );
 
@@ -135,21 +144,21 @@ export const RepricerBulkNote = ({ action, rows, result }: NoteProps) => (
       {REPRICER_BULK_ACTIONS.find(({ value }) => value === action)?.help} <SendingNote />
     </p>
     {ENABLE_WARNINGS.map(
-      ([isConcerned, words]) =>
+      ([isAffected, message]) =>
         action === "enable" &&
-        rows.some(isConcerned) && (
-          <p key={words} className="text-warning">
-            {formatInteger(rows.filter(isConcerned).length)} of {formatInteger(rows.length)} {words}
+        rows.some(isAffected) && (
+          <p key={message} className="text-warning">
+            {formatInteger(rows.filter(isAffected).length)} of {formatInteger(rows.length)} {message}
           </p>
         ),
     )}
     {result && (
       <div role="status" className="mt-1">
-        <Tally ok={result.ok} failed={result.failed} words="not changed" />
+        <ResultCounts ok={result.ok} failed={result.failed} failedLabel="not changed" />
         <ul className="text-ink-2">
           {result.results
             .filter(({ ok }) => !ok)
-            .slice(0, MOST_FAILURES_LISTED)
+            .slice(0, MAX_LISTED_FAILURES)
             .map(({ settings_id, sku, error }) => (
               <li key={settings_id}>
                 {sku ?? "Unknown SKU"}: {error}

@@ -16,7 +16,7 @@ import {
 } from "#ui/table/table.tsx";
 import { repricerLabel } from "../parts/vocabulary.ts";
 
-const changesText = (changes: RepricerCsvPreviewRow["changes"]) =>
+const formatChanges = (changes: RepricerCsvPreviewRow["changes"]) =>
   Object.entries(changes)
     .map(
       ([field, value]) =>
@@ -24,13 +24,13 @@ const changesText = (changes: RepricerCsvPreviewRow["changes"]) =>
     )
     .join(" · ") || "No changes";
 
-function verdictOn(
+function getRowStatus(
   { errors, warnings }: RepricerCsvPreviewRow,
-  applied?: RepricerCsvResult["results"][number],
+  result?: RepricerCsvResult["results"][number],
 ): [Tone, string | null] {
-  if (applied?.ok)
-    return ["pass", applied.changed.length > 0 ? `Updated (${applied.changed.length})` : "Updated"];
-  if (applied) return ["fail", applied.error];
+  if (result?.ok)
+    return ["pass", result.changed.length > 0 ? `Updated (${result.changed.length})` : "Updated"];
+  if (result) return ["fail", result.error];
   if (errors.length > 0) return ["fail", errors.join("; ")];
   return warnings.length > 0 ? ["warn", warnings.join("; ")] : ["pass", "Ready"];
 }
@@ -42,7 +42,7 @@ export function RepricerCsvPreviewTable({
   preview: RepricerCsvPreview;
   result?: RepricerCsvResult;
 }) {
-  const applied = new Map(result?.results.map((it) => [it.row, it]));
+  const resultByRow = new Map(result?.results.map((it) => [it.row, it]));
   return (
     <section
       aria-label="Checked rows"
@@ -62,14 +62,14 @@ export function RepricerCsvPreviewTable({
         </TableHeader>
         <TableBody>
           <RowsInView as="tr" rows={preview.rows} rowKey={({ row }) => String(row)}>
-            {(row, marks) => {
-              const [tone, words] = verdictOn(row, applied.get(row.row));
+            {(row, rowProps) => {
+              const [tone, message] = getRowStatus(row, resultByRow.get(row.row));
               return (
-                <TableRow {...marks}>
+                <TableRow {...rowProps}>
                   <TableCell className="text-ink-3">{row.row}</TableCell>
                   <TableCell className="truncate">{row.sku || "No SKU"}</TableCell>
-                  <TableCell className="whitespace-normal">{changesText(row.changes)}</TableCell>
-                  <TableCell className={`whitespace-normal ${TONE_TEXT_CLASS[tone]}`}>{words}</TableCell>
+                  <TableCell className="whitespace-normal">{formatChanges(row.changes)}</TableCell>
+                  <TableCell className={`whitespace-normal ${TONE_TEXT_CLASS[tone]}`}>{message}</TableCell>
                 </TableRow>
               );
             }}

@@ -7,7 +7,7 @@ import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { FileDrop } from "#ui/controls/file-drop.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
-import { useTypedWork } from "#ui/form/cut-off-work.ts";
+import { useDraftGuard } from "#ui/form/draft-recovery.ts";
 import {
   Sheet,
   SheetBody,
@@ -23,52 +23,52 @@ import { RepricerErrorAlert, SendingNote } from "../parts/notices.tsx";
 import { readChosenFile } from "../parts/read-chosen-file.ts";
 import { useRepricerPreview, useRepricerWrite } from "../parts/requests.ts";
 import { CHANNELS } from "../parts/vocabulary.ts";
-import { Tally } from "./bulk-edit.tsx";
+import { ResultCounts } from "./bulk-edit.tsx";
 import { RepricerCsvPreviewTable } from "./csv-preview-table.tsx";
 
 const REPRICER_BULK_EDIT_CSV =
   "sku,min,max,map,cost,strategy,enabled,notes\nMY-SKU-1,12.00,30.00,,7.50,Buy Box match,yes,Spring restock\n";
-const MOST_BYTES = 5_000_000;
+const MAX_BYTES = 5_000_000;
 const STEPS = ["Upload", "Check the rows", "Apply", "Results"];
 
 const downloadRepricerCsvTemplate = () =>
   downloadBlob(new Blob([REPRICER_BULK_EDIT_CSV], { type: "text/csv" }), "repricer-bulk-edit.csv", {
-    releasesAtOnce: true,
+    shouldRevokeNow: true,
   });
 
 /** Closing the sheet resets everything except the channel. */
-export function RepricerCsvSheet(sheet: { open: boolean; onOpenChange: (open: boolean) => void }) {
+export function RepricerCsvSheet(sheetProps: { open: boolean; onOpenChange: (open: boolean) => void }) {
   const [channel, setChannel] = useState<RepricerChannel>("amazon");
   return (
-    <Sheet {...sheet}>
+    <Sheet {...sheetProps}>
       <SheetContent size="lg">
-        <CsvEdit channel={channel} onChannel={setChannel} />
+        <CsvEditor channel={channel} onChannelChange={setChannel} />
       </SheetContent>
     </Sheet>
   );
 }
 
-function CsvEdit({
+function CsvEditor({
   channel,
-  onChannel,
+  onChannelChange,
 }: {
   channel: RepricerChannel;
-  onChannel: (channel: RepricerChannel) => void;
+  onChannelChange: (channel: RepricerChannel) => void;
 }) {
   const [csv, setCsv] = useState("");
-  const check = useRepricerPreview(repricerApi.csvPreview, "Couldn't read the CSV");
+  const preview = useRepricerPreview(repricerApi.csvPreview, "Couldn't read the CSV");
   const apply = useRepricerWrite({
     send: repricerApi.csvApply,
-    says: ({ result }) => `Updated ${result.ok} listings.`,
-    fails: "Bulk edit failed",
+    successMessage: ({ result }) => `Updated ${result.ok} listings.`,
+    errorMessage: "Bulk edit failed",
   });
-  const checked = check.shown;
-  const result = apply.answer?.result;
-  useTypedWork("your CSV", csv.trim() && !result ? csv : undefined, setCsv);
+  const latestPreview = preview.latest;
+  const result = apply.data?.result;
+  useDraftGuard("your CSV", csv.trim() && !result ? csv : undefined, setCsv);
 
   /** Discards the check, even if it's still running, so that the user can change the text or the channel. */
   function startOver() {
-    check.drop();
+    preview.clear();
     apply.reset();
   }
 
@@ -80,7 +80,7 @@ function CsvEdit({
           Columns: sku, min, max, map, cost, strategy (its name), enabled (yes/no), notes. Empty cells keep
           the current value. You see every row checked before anything is saved. <SendingNote />
         </SheetDescription>
-        <Steps current={result ? 3 : checked ? 1 : 0} />
+        <StepList current={result ? 3 : latestPreview ? 1 : 0} />
       </SheetHeader>
       <SheetBody className="gap-4">
         <div className="flex items-center justify-between gap-3">
@@ -90,7 +90,7 @@ function CsvEdit({
             value={channel}
             onChange={(next) => {
               if (next !== channel) startOver();
-              onChannel(next);
+              onChannelChange(next);
             }}
           />
           <Button variant="plain" size="sm" onClick={downloadRepricerCsvTemplate}>
@@ -98,27 +98,27 @@ function CsvEdit({
             Template
           </Button>
         </div>
-        {checked ? (
+        {latestPreview ? (
           <>
             <p aria-live="polite" className="text-ink-2">
               {result ? (
-                <Tally ok={result.ok} failed={result.failed} words="not applied" />
+                <ResultCounts ok={result.ok} failed={result.failed} failedLabel="not applied" />
               ) : (
-                <CheckLine preview={checked.answer} />
+                <PreviewSummary preview={latestPreview.data} />
               )}
             </p>
-            <RepricerCsvPreviewTable preview={checked.answer} result={result} />
+            <RepricerCsvPreviewTable preview={latestPreview.data} result={result} />
           </>
         ) : (
           <>
             <FileDrop
               label="Drop the CSV here or browse"
               accept=".csv,text/csv"
-              maxBytes={MOST_BYTES}
+              maxBytes={MAX_BYTES}
               onFile={(file) =>
                 readChosenFile(file, (text) => {
                   setCsv(text);
-                  check.ask({ csv: text, channel });
+                  preview.load({ csv: text, channel });
                 })
               }
             />
@@ -128,25 +128,25 @@ function CsvEdit({
               placeholder={REPRICER_BULK_EDIT_CSV}
               value={csv}
               onChange={(text) => {
-                if (check.pending) startOver();
+                if (preview.pending) startOver();
                 setCsv(text);
               }}
             />
           </>
         )}
-        <RepricerErrorAlert error={apply.error ?? check.error} />
+        <RepricerErrorAlert error={apply.error ?? preview.error} />
       </SheetBody>
       <SheetFooter>
-        {!checked && (
+        {!latestPreview && (
           <Button
-            loading={check.pending}
-            disabled={!csv.trim() || check.pending}
-            onClick={() => check.ask({ csv, channel })}
+            loading={preview.pending}
+            disabled={!csv.trim() || preview.pending}
+            onClick={() => preview.load({ csv, channel })}
           >
             Check the rows
           </Button>
         )}
-        {checked && !result && (
+        {latestPreview && !result && (
           <>
             <Button variant="plain" onClick={startOver}>
               Change the file
@@ -154,10 +154,10 @@ function CsvEdit({
             <Button
               variant="primary"
               loading={apply.pending}
-              disabled={checked.answer.valid === 0 || apply.pending}
-              onClick={() => apply.run(checked.input)}
+              disabled={latestPreview.data.valid === 0 || apply.pending}
+              onClick={() => apply.run(latestPreview.input)}
             >
-              Apply {checked.answer.valid} rows
+              Apply {latestPreview.data.valid} rows
             </Button>
           </>
         )}
@@ -171,23 +171,23 @@ function CsvEdit({
   );
 }
 
-const Steps = ({ current }: { current: number }) => (
+const StepList = ({ current }: { current: number }) => (
   <ol aria-label="Steps" className="mt-2 flex flex-wrap gap-x-5 text-label">
-    {STEPS.map((step, place) => (
+    {STEPS.map((step, index) => (
       <li
         key={step}
-        aria-current={place === current ? "step" : undefined}
+        aria-current={index === current ? "step" : undefined}
         className={
-          place === current ? "font-semibold text-ink" : place < current ? "text-ink-2" : "text-ink-3"
+          index === current ? "font-semibold text-ink" : index < current ? "text-ink-2" : "text-ink-3"
         }
       >
-        {place + 1}. {step}
+        {index + 1}. {step}
       </li>
     ))}
   </ol>
 );
 
-const CheckLine = ({ preview: { valid, invalid, recognised } }: { preview: RepricerCsvPreview }) => (
+const PreviewSummary = ({ preview: { valid, invalid, recognised } }: { preview: RepricerCsvPreview }) => (
   <>
     <span className={valid > 0 ? "text-positive" : "text-ink-3"}>{valid} ready</span>
     {invalid > 0 && <span className="text-negative"> · {invalid} with problems</span>}

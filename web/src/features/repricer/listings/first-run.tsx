@@ -1,27 +1,27 @@
 import { type ReactNode, useState } from "react";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
-import { useInCurrency } from "#ui/money/money-currency.tsx";
+import { useCurrencyLabelFormatter } from "#ui/money/money-currency.tsx";
 import { Section } from "#ui/page/section.tsx";
 import { Surface } from "#ui/page/surface.tsx";
 import { useRepricerStrategies } from "../parts/queries.ts";
 import { useRepricerRole } from "../parts/requests.ts";
 import { strategySummary } from "../strategies/plain-words.ts";
-import { AddStoredListings } from "./add-stored-listings.tsx";
+import { AddStoredListingsButton } from "./add-stored-listings.tsx";
 
-function syncWords(added: number | undefined): string {
-  if (added === undefined)
+function describeSync(addedCount: number | undefined): string {
+  if (addedCount === undefined)
     return "Adds every stored listing that isn't here yet. Repricing stays off until you turn it on.";
-  return added > 0
-    ? `Added ${countOf(added, "listing")}.`
+  return addedCount > 0
+    ? `Added ${formatCount(addedCount, "listing")}.`
     : "Nothing to add yet: import your listings first.";
 }
 
 export function RepricerFirstRun() {
-  const inCurrency = useInCurrency();
+  const formatCurrencyLabel = useCurrencyLabelFormatter();
   const { canWrite } = useRepricerRole();
-  const usual = useRepricerStrategies("amazon").data?.find((strategy) => strategy.is_default);
-  const [added, setAdded] = useState<number>();
+  const defaultStrategy = useRepricerStrategies("amazon").data?.find((strategy) => strategy.is_default);
+  const [addedCount, setAddedCount] = useState<number>();
   return (
     <Surface aria-labelledby="start-repricing-heading">
       <Section
@@ -48,8 +48,8 @@ export function RepricerFirstRun() {
             number={2}
             title="Choose the default strategy"
             body={
-              usual
-                ? `New Amazon listings get “${usual.name}”: ${inCurrency(strategySummary(usual.config))}`
+              defaultStrategy
+                ? `New Amazon listings get “${defaultStrategy.name}”: ${formatCurrencyLabel(strategySummary(defaultStrategy.config))}`
                 : "New listings get the channel's default strategy."
             }
           >
@@ -58,8 +58,8 @@ export function RepricerFirstRun() {
             </LinkButton>
           </Step>
           {/* This step comes after choosing the default strategy, because the added listings get that strategy. */}
-          <Step number={3} title="Bring them into the repricer" body={syncWords(added)}>
-            {canWrite && <AddStoredListings existing={0} onAdded={setAdded} />}
+          <Step number={3} title="Bring them into the repricer" body={describeSync(addedCount)}>
+            {canWrite && <AddStoredListingsButton existingCount={0} onAdded={setAddedCount} />}
           </Step>
         </ol>
       </Section>

@@ -7,51 +7,51 @@ import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { UnknownCell } from "#ui/table/table.tsx";
-import { BuyBoxBadge, DecisionStatusBadge, OnOrOff, RepricerStockBadge } from "../parts/badges.tsx";
+import { BuyBoxBadge, DecisionStatusBadge, OnOffStatus, RepricerStockBadge } from "../parts/badges.tsx";
 import {
-  channelName,
-  listingPath,
+  getChannelName,
+  getListingPath,
   productPageUrl,
   repricerMarketplaceName,
   repricerMoney,
 } from "../parts/vocabulary.ts";
 import { REPRICER_COLUMNS } from "./table-model.ts";
 
-const NOTE = "block text-ink-3 text-meta";
-const WARNING = "block text-meta text-warning";
+const NOTE_CLASS = "block text-ink-3 text-meta";
+const WARNING_CLASS = "block text-meta text-warning";
 /** A narrow table shows the SKU under the title instead of in its own column, even when sorted by SKU. */
-const WHILE_ROOMY = "@max-[66rem]/table:hidden!";
+const HIDDEN_IF_NARROW = "@max-[66rem]/table:hidden!";
 
 function ProductCell({ row }: { row: RepricerListingRow }) {
   const url = productPageUrl(row.channel, row.asin, row.marketplace_id);
-  const store = channelName(row.channel);
-  const name = row.title || row.sku;
+  const storeName = getChannelName(row.channel);
+  const title = row.title || row.sku;
   return (
     <div className="flex items-center gap-2.5">
       <ProductThumbnail src={row.image_url} />
       <div className="grid min-w-0">
         <Link
-          href={listingPath(row.settings_id)}
+          href={getListingPath(row.settings_id)}
           data-by-key
           className="font-medium text-ink hover:underline"
         >
-          <OneLineTitle>{name}</OneLineTitle>
+          <OneLineTitle>{title}</OneLineTitle>
         </Link>
         <span className="flex min-w-0 items-center gap-2 text-ink-3 text-meta">
-          {row.channel === "walmart" ? store : (row.fulfillment ?? "Fulfillment unknown")}
+          {row.channel === "walmart" ? storeName : (row.fulfillment ?? "Fulfillment unknown")}
           {url && (
             <Link
               href={url}
               target="_blank"
               rel="noreferrer"
-              aria-label={`Open ${row.asin} on ${store}`}
+              aria-label={`Open ${row.asin} on ${storeName}`}
               className="inline-flex shrink-0 items-center gap-0.5 hover:text-ink hover:underline"
             >
               <ExternalLink aria-hidden="true" className="size-3" />
-              <span className={WHILE_ROOMY}>{store}</span>
+              <span className={HIDDEN_IF_NARROW}>{storeName}</span>
             </Link>
           )}
           <span title={row.sku} className="truncate @min-[66rem]/table:hidden">
@@ -70,7 +70,7 @@ const CELLS: Record<(typeof REPRICER_COLUMNS)[number]["key"], (row: RepricerList
       <span title={sku} className="block max-w-32 truncate @7xl/main:max-w-44">
         {sku}
       </span>
-      <span className={NOTE}>{asin ?? "No ASIN"}</span>
+      <span className={NOTE_CLASS}>{asin ?? "No ASIN"}</span>
     </>
   ),
   marketplace: (row) => repricerMarketplaceName(row.marketplace_id),
@@ -81,10 +81,10 @@ const CELLS: Record<(typeof REPRICER_COLUMNS)[number]["key"], (row: RepricerList
       <>
         <span className="font-medium text-ink">{repricerMoney(row.current_price, row.currency)}</span>
         {row.mode === "manual" && (
-          <span className={WARNING}>Fixed {repricerMoney(row.manual_price, row.currency)}</span>
+          <span className={WARNING_CLASS}>Fixed {repricerMoney(row.manual_price, row.currency)}</span>
         )}
         {row.price_state === "unknown" && (
-          <span className={`${WARNING} whitespace-normal`}>Outcome unknown</span>
+          <span className={`${WARNING_CLASS} whitespace-normal`}>Outcome unknown</span>
         )}
       </>
     ),
@@ -98,7 +98,7 @@ const CELLS: Record<(typeof REPRICER_COLUMNS)[number]["key"], (row: RepricerList
         {repricerMoney(min_price, currency)}&nbsp;– {repricerMoney(max_price, currency)}
       </span>
     ),
-  buy_box: (row) => <BuyBoxBadge status={row.buy_box_status} at={row.buy_box_observed_at} />,
+  buy_box: (row) => <BuyBoxBadge status={row.buy_box_status} observedAt={row.buy_box_observed_at} />,
   inventory: ({ inventory: { quantity, inbound, status } }) =>
     quantity === null ? (
       <UnknownCell reason="Stock unknown: sync inventory or import listings" />
@@ -108,7 +108,7 @@ const CELLS: Record<(typeof REPRICER_COLUMNS)[number]["key"], (row: RepricerList
           {status !== "in_stock" && status !== "unknown" && <RepricerStockBadge status={status} />}
           {formatInteger(quantity)}
         </span>
-        {Boolean(inbound) && <span className={NOTE}>+{formatInteger(inbound)} inbound</span>}
+        {Boolean(inbound) && <span className={NOTE_CLASS}>+{formatInteger(inbound)} inbound</span>}
       </>
     ),
   rank: ({ sales_rank, sales_rank_category }) =>
@@ -131,20 +131,22 @@ const CELLS: Record<(typeof REPRICER_COLUMNS)[number]["key"], (row: RepricerList
         >
           {strategy_name}
         </span>
-        {strategy_kind === "maven" && <span className={NOTE}>Profit optimiser</span>}
+        {strategy_kind === "maven" && <span className={NOTE_CLASS}>Profit optimiser</span>}
       </>
     ) : (
       <UnknownCell reason="No strategy assigned" />
     ),
-  repricing: (row) => <OnOrOff on={row.enabled} />,
-  hyperdrive: (row) => <OnOrOff on={row.hyperdrive} />,
+  repricing: (row) => <OnOffStatus isOn={row.enabled} />,
+  hyperdrive: (row) => <OnOffStatus isOn={row.hyperdrive} />,
   last_change: (row) => (
     <span className="flex flex-col">
-      <RelativeTime at={row.last_price_change_at} fallback={<Muted>Never</Muted>} />
+      <RelativeTime timestamp={row.last_price_change_at} fallback={<MutedText>Never</MutedText>} />
       {row.last_decision && <DecisionStatusBadge status={row.last_decision.status} />}
     </span>
   ),
-  last_event: (row) => <RelativeTime at={row.last_competitor_event_at} fallback={<Muted>None yet</Muted>} />,
+  last_event: (row) => (
+    <RelativeTime timestamp={row.last_competitor_event_at} fallback={<MutedText>None yet</MutedText>} />
+  ),
   cost: ({ unit_cost, currency }) =>
     unit_cost === null ? <span className="text-warning">Missing</span> : repricerMoney(unit_cost, currency),
   notes: ({ notes }) =>
@@ -156,7 +158,7 @@ const CELLS: Record<(typeof REPRICER_COLUMNS)[number]["key"], (row: RepricerList
 };
 
 /** The table has ten columns, so smaller gaps leave more room for the titles. */
-const NARROW = "@max-7xl/main:[--cell-x:6px] @max-7xl/main:[--handle-room:6px]";
+const NARROW_GAPS = "@max-7xl/main:[--cell-x:6px] @max-7xl/main:[--handle-room:6px]";
 
 const PRIORITIES: Partial<Record<string, "low" | "medium">> = {
   competitors: "low",
@@ -165,13 +167,13 @@ const PRIORITIES: Partial<Record<string, "low" | "medium">> = {
 };
 
 export const LISTING_COLUMNS = REPRICER_COLUMNS.map(
-  ({ key, label, sortKey, right }): DataTableColumn<RepricerListingRow> => {
-    const className = mergeClasses(NARROW, key === "sku" && WHILE_ROOMY);
+  ({ key, label, sortKey, isNumeric }): DataTableColumn<RepricerListingRow> => {
+    const className = mergeClasses(NARROW_GAPS, key === "sku" && HIDDEN_IF_NARROW);
     return {
       id: key,
       header: label,
       cell: CELLS[key],
-      numeric: right,
+      numeric: isNumeric,
       sortable: sortKey !== undefined,
       priority: PRIORITIES[key],
       hideable: key !== "product",

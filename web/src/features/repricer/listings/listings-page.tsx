@@ -11,8 +11,8 @@ import { AutomationBadge } from "../parts/badges.tsx";
 import { RepricerRoleNote } from "../parts/notices.tsx";
 import { RepricerPageFrame } from "../parts/page-frame.tsx";
 import { useRepricerRole } from "../parts/requests.ts";
-import { sendsPrices } from "../parts/vocabulary.ts";
-import { AddStoredListings } from "./add-stored-listings.tsx";
+import { isAutomationActive } from "../parts/vocabulary.ts";
+import { AddStoredListingsButton } from "./add-stored-listings.tsx";
 import { RepricerCsvSheet } from "./csv-sheet.tsx";
 import { RepricerListingsTable } from "./listings-table.tsx";
 import { useRepricerTable } from "./use-repricer-table.ts";
@@ -20,15 +20,15 @@ import { useRepricerTable } from "./use-repricer-table.ts";
 export function RepricerListingsPage() {
   const table = useRepricerTable();
   const [isCsvOpen, setCsvOpen] = useState(false);
-  const { answer } = table.list;
-  const existing = answer?.counts.all ?? 0;
-  const imported = useAge(answer?.last_listings_import_at);
-  const canEdit = useRepricerRole().canWrite && existing > 0;
+  const { data } = table.list;
+  const listingCount = data?.counts.all ?? 0;
+  const importAge = useAge(data?.last_listings_import_at);
+  const canEdit = useRepricerRole().canWrite && listingCount > 0;
   return (
     <RepricerPageFrame
       description="Your Amazon and Walmart listings with their Buy Box, stock, strategy and last price change. Choose a product for its competitors, history and settings."
-      status={<AutomationBadge automation={answer?.automation} />}
-      note={existing > 0 && (imported ? `Listings imported ${imported}` : "No listings import yet")}
+      status={<AutomationBadge automation={data?.automation} />}
+      note={listingCount > 0 && (importAge ? `Listings imported ${importAge}` : "No listings import yet")}
       secondaryActions={
         canEdit && (
           <Button variant="ghost" onClick={() => setCsvOpen(true)}>
@@ -37,10 +37,10 @@ export function RepricerListingsPage() {
           </Button>
         )
       }
-      primaryAction={canEdit && <AddStoredListings existing={existing} />}
+      primaryAction={canEdit && <AddStoredListingsButton existingCount={listingCount} />}
     >
       {table.list.loading && <FiguresSkeleton className="pb-2.5 aura:pb-3.5" />}
-      {answer && existing > 0 && <Summary {...answer} />}
+      {data && listingCount > 0 && <ListingsSummary {...data} />}
       <RepricerRoleNote />
       <RepricerListingsTable table={table} />
       <RepricerCsvSheet open={isCsvOpen} onOpenChange={setCsvOpen} />
@@ -48,18 +48,18 @@ export function RepricerListingsPage() {
   );
 }
 
-function Summary({ counts, automation }: RepricerDashboard) {
-  const share = (counts.winning * 100) / counts.all;
+function ListingsSummary({ counts, automation }: RepricerDashboard) {
+  const winningShare = (counts.winning * 100) / counts.all;
   return (
     <SummaryBand label="Repricer summary">
       <HeroMetric
         label="Winning the Buy Box"
         value={formatInteger(counts.winning)}
         tone={counts.winning > 0 ? "positive" : "neutral"}
-        detail={`${Math.round(share)}% of listings`}
+        detail={`${Math.round(winningShare)}% of listings`}
       >
         <dd className="mt-1.5">
-          <ProgressBar value={share} aria-label="Share of listings winning the Buy Box" />
+          <ProgressBar value={winningShare} aria-label="Share of listings winning the Buy Box" />
         </dd>
       </HeroMetric>
       <Metric
@@ -73,7 +73,7 @@ function Summary({ counts, automation }: RepricerDashboard) {
         detail={
           counts.without_limits
             ? `${formatInteger(counts.without_limits)} lack min or max`
-            : counts.enabled > 0 && !sendsPrices(automation) && "Waiting to run"
+            : counts.enabled > 0 && !isAutomationActive(automation) && "Waiting to run"
         }
       />
       <Metric label="Priority repricing" value={formatInteger(counts.hyperdrive)} />

@@ -9,7 +9,7 @@ import { useCurrency } from "#ui/money/money-currency.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import { RepricerErrorAlert } from "../parts/notices.tsx";
 import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
-import { listingPath } from "../parts/vocabulary.ts";
+import { getListingPath } from "../parts/vocabulary.ts";
 import { type BulkAction, RepricerBulkActionPicker, RepricerBulkNote } from "./bulk-edit.tsx";
 import { RepricerFirstRun } from "./first-run.tsx";
 import { LISTING_COLUMNS } from "./listing-columns.tsx";
@@ -25,35 +25,37 @@ import type { RepricerTable } from "./use-repricer-table.ts";
 
 export function RepricerListingsTable({ table }: { table: RepricerTable }) {
   const { list, sort } = table;
-  const { answer } = list;
-  const total = answer?.total ?? 0;
+  const { data } = list;
+  const total = data?.total ?? 0;
   const { canWrite } = useRepricerRole();
   const navigate = useAppNavigate();
-  const rows = answer?.items ?? [];
+  const rows = data?.items ?? [];
   /** The selected listings, including those on other pages. */
-  const [picked, setPicked] = useState<readonly RepricerListingRow[]>([]);
-  const chosen = picked.map((row) => rows.find(({ settings_id }) => settings_id === row.settings_id) ?? row);
-  const selected = new Set(chosen.map(({ settings_id }) => settings_id));
+  const [storedSelection, setStoredSelection] = useState<readonly RepricerListingRow[]>([]);
+  const selectedRows = storedSelection.map(
+    (row) => rows.find(({ settings_id }) => settings_id === row.settings_id) ?? row,
+  );
+  const selectedIds = new Set(selectedRows.map(({ settings_id }) => settings_id));
   const [action, setAction] = useState<BulkAction>("assign_strategy");
-  const bulk = useRepricerWrite({
+  const bulkEdit = useRepricerWrite({
     send: repricerApi.bulk,
     onSuccess: ({ ok, failed }) =>
       failed === 0
         ? toast.success(`Updated ${ok} listings.`)
         : toast(`Updated ${ok}; ${failed} not changed (see the list).`),
-    fails: "Bulk edit failed",
+    errorMessage: "Bulk edit failed",
   });
-  const sorted = REPRICER_COLUMNS.find(({ sortKey }) => sortKey === sort.key);
+  const sortedColumn = REPRICER_COLUMNS.find(({ sortKey }) => sortKey === sort.key);
 
-  const lowPrice = useLowPriceConfirm("highest price among the selected listings", useCurrency());
-  function apply(request: RepricerBulkRequest) {
-    const highest = Math.max(...chosen.map(({ current_price }) => Number(current_price)));
-    lowPrice.confirm(request.max_price, highest, () => bulk.run(request));
+  const lowPriceConfirm = useLowPriceConfirm("highest price among the selected listings", useCurrency());
+  function applyBulkEdit(request: RepricerBulkRequest) {
+    const highestPrice = Math.max(...selectedRows.map(({ current_price }) => Number(current_price)));
+    lowPriceConfirm.confirm(request.max_price, highestPrice, () => bulkEdit.run(request));
   }
 
   return (
     <>
-      {lowPrice.dialog}
+      {lowPriceConfirm.dialog}
       <DataTable
         id="repricer.listings"
         caption="Your repricer listings. Choose a product for its details."
@@ -64,50 +66,52 @@ export function RepricerListingsTable({ table }: { table: RepricerTable }) {
         rows={rows}
         rowKey={(row) => row.settings_id}
         rowLabel={(row) => row.sku}
-        onRowOpen={(row) => navigate(listingPath(row.settings_id))}
+        onRowOpen={(row) => navigate(getListingPath(row.settings_id))}
         manualSort
-        sort={sorted ? { id: sorted.key, dir: sort.dir } : null}
+        sort={sortedColumn ? { id: sortedColumn.key, dir: sort.dir } : null}
         onSortChange={(next) => {
           const key = REPRICER_COLUMNS.find((column) => column.key === next?.id)?.sortKey;
           table.setSort(next && key ? { key, dir: next.dir } : DEFAULT_REPRICER_SORT);
         }}
         pagination={{ page: table.page, pageSize: REPRICER_PAGE_SIZE, total, onPage: table.setPage }}
         selection={canWrite ? "multi" : "none"}
-        selected={selected}
-        onSelectionChange={(ids, onPage) => {
-          const elsewhere = chosen.filter((row) => !rows.includes(row) && ids.has(row.settings_id));
-          setPicked([...elsewhere, ...onPage]);
-          if (ids.size === 0 && !bulk.error) bulk.reset();
+        selected={selectedIds}
+        onSelectionChange={(ids, rowsOnPage) => {
+          const rowsOnOtherPages = selectedRows.filter(
+            (row) => !rows.includes(row) && ids.has(row.settings_id),
+          );
+          setStoredSelection([...rowsOnOtherPages, ...rowsOnPage]);
+          if (ids.size === 0 && !bulkEdit.error) bulkEdit.reset();
         }}
         bulkLabel="Bulk edit"
         bulkActions={() => (
           <RepricerBulkActionPicker
-            ids={selected}
+            ids={selectedIds}
             action={action}
             onAction={setAction}
-            pending={bulk.running.some((request) => request.action === action)}
-            onApply={apply}
+            pending={bulkEdit.running.some((request) => request.action === action)}
+            onApply={applyBulkEdit}
           />
         )}
-        bulkNote={<RepricerBulkNote action={action} rows={chosen} result={bulk.answer} />}
+        bulkNote={<RepricerBulkNote action={action} rows={selectedRows} result={bulkEdit.data} />}
         toolbar={<ListingsToolbar table={table} />}
-        note={answer?.truncated && "Showing the first 5,000 listings of the workspace."}
+        note={data?.truncated && "Showing the first 5,000 listings of the workspace."}
         loading={list.loading}
         refetching={list.fetching}
         error={list.error}
         onRetry={list.retry}
         // After the user clears the filters, the old result stays on screen briefly. If that result is empty, don't say
         // yet that there are no listings.
-        filtered={hasActiveRepricerFilters(table.filters) || Boolean(answer?.counts.all)}
+        filtered={hasActiveRepricerFilters(table.filters) || Boolean(data?.counts.all)}
         onClearFilters={() => table.setFilters(DEFAULT_REPRICER_FILTERS)}
         empty={{ firstRun: <RepricerFirstRun /> }}
       />
-      {Boolean(answer?.items.length) && total <= REPRICER_PAGE_SIZE && (
+      {Boolean(data?.items.length) && total <= REPRICER_PAGE_SIZE && (
         <p className="text-ink-3 text-label">
           {formatInteger(total)} {total === 1 ? "listing matches" : "listings match"}
         </p>
       )}
-      <RepricerErrorAlert error={bulk.error} />
+      <RepricerErrorAlert error={bulkEdit.error} />
     </>
   );
 }

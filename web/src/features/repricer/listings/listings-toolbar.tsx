@@ -2,7 +2,7 @@ import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { RepricerView } from "#core/api/records/repricer.ts";
 import { FilterBar } from "#ui/filter/filter-bar.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
-import { readListed, sendEdit } from "#ui/form/read-then-write.ts";
+import { createRecordReader, sendEdit } from "#ui/form/read-then-write.ts";
 import { ViewsMenu } from "#ui/overlay/views-menu.tsx";
 import { TableViewOptions } from "#ui/table/table-view-options.tsx";
 import { useRepricerStrategies } from "../parts/queries.ts";
@@ -20,7 +20,7 @@ export function ListingsToolbar({ table }: { table: RepricerTable }) {
   const {
     filters,
     setFilters,
-    list: { answer },
+    list: { data },
   } = table;
   const strategies = useRepricerStrategies().data;
   return (
@@ -32,7 +32,7 @@ export function ListingsToolbar({ table }: { table: RepricerTable }) {
         placeholder: "Search SKU, ASIN, title or note",
         label: "Search the repricer",
       }}
-      facets={repricerFacetDefs(answer?.marketplaces ?? [], strategies ?? [])}
+      facets={repricerFacetDefs(data?.marketplaces ?? [], strategies ?? [])}
       maxVisibleFacets={4}
       values={toRepricerFacetValues(filters)}
       onFacetsChange={(values) => setFilters(fromRepricerFacetValues(values, filters))}
@@ -42,7 +42,7 @@ export function ListingsToolbar({ table }: { table: RepricerTable }) {
       segments={
         <SegmentedFilter
           label="Buy Box status"
-          items={buyBoxSegments(answer?.counts)}
+          items={buyBoxSegments(data?.counts)}
           value={filters.buy_box}
           onChange={(buy_box) => setFilters({ ...filters, buy_box })}
         />
@@ -56,42 +56,42 @@ function SavedViews({
 }: {
   table: RepricerTable;
 }) {
-  const all = views.data ?? [];
-  const viewOf = (id: string) => all.find((view) => view.id === id)!;
+  const savedViews = views.data ?? [];
+  const getView = (id: string) => savedViews.find((view) => view.id === id)!;
   const create = useRepricerWrite({
     send: repricerApi.createView,
-    says: (_, { name }) => `Saved the view “${name}”.`,
+    successMessage: (_, { name }) => `Saved the view “${name}”.`,
     onSuccess: ({ id }) => setActiveViewId(id),
-    fails: "Couldn't save the view",
+    errorMessage: "Couldn't save the view",
   });
   const rename = useRepricerWrite({
     send: ({ id, name }: Pick<RepricerView, "id" | "name">) =>
       sendEdit(
         id,
-        { edited: { ...viewOf(id), name }, before: viewOf(id) },
-        readListed(repricerApi.views, id, (view) => view),
+        { edited: { ...getView(id), name }, original: getView(id) },
+        createRecordReader(repricerApi.views, id, (view) => view),
         ({ is_default, config }) => repricerApi.updateView(id, { name, is_default, config }),
       ),
-    says: (_, { name }) => `Renamed the view to “${name}”.`,
+    successMessage: (_, { name }) => `Renamed the view to “${name}”.`,
   });
   const remove = useRepricerWrite({
     send: ({ id }: RepricerView) => repricerApi.deleteView(id),
-    says: (_, { name }) => `Deleted the view “${name}”.`,
+    successMessage: (_, { name }) => `Deleted the view “${name}”.`,
     onSuccess: (_, { id }) => setActiveViewId((active) => (active === id ? null : active)),
   });
   return (
     <ViewsMenu
-      views={all.map(({ id, name, is_default }) => ({ id, name, isDefault: is_default }))}
+      views={savedViews.map(({ id, name, is_default }) => ({ id, name, isDefault: is_default }))}
       loading={views.isLoading}
       error={views.isLoadingError}
       activeId={activeViewId}
-      onApply={(id) => applyView(viewOf(id))}
+      onApply={(id) => applyView(getView(id))}
       onSave={(name, { isDefault }) =>
         create.runAsync({ name, is_default: isDefault, config: { filters, sort, columns } })
       }
       savePending={create.pending}
       onRename={(id, name) => rename.runAsync({ id, name })}
-      onDelete={(id) => remove.run(viewOf(id))}
+      onDelete={(id) => remove.run(getView(id))}
       defaultOption="Open the repricer with this view"
       copy={{
         save: "Save the current view…",

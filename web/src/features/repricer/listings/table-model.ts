@@ -9,9 +9,9 @@ import type {
 } from "#core/api/records/repricer.ts";
 import type { Strategy } from "#core/api/records/repricer-strategies.ts";
 import { toNumberOrNull } from "#shared/format.ts";
-import { choicesFrom } from "#ui/controls/choices.ts";
+import { toSelectOptions } from "#ui/controls/select-options.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
-import { type FacetDef, type FacetValues, rangeOf } from "#ui/filter/facets.ts";
+import { type FacetDef, type FacetValues, toFacetRange } from "#ui/filter/facets.ts";
 import type { SegmentedFilterItem } from "#ui/filter/segmented-filter.tsx";
 import { BUY_BOX_STATUSES, CHANNELS, repricerMarketplaceName } from "../parts/vocabulary.ts";
 
@@ -34,30 +34,30 @@ export const DEFAULT_REPRICER_FILTERS: RepricerFilters = {
 
 export const DEFAULT_REPRICER_SORT: RepricerSort = { key: "sku", dir: "asc" };
 
-const column = <Key extends string>(
+const createColumn = <Key extends string>(
   key: Key,
   label: string,
-  traits: { sortKey?: string; right?: true; hidden?: true } = {},
-) => ({ key, label, ...traits });
+  options: { sortKey?: string; isNumeric?: true; hidden?: true } = {},
+) => ({ key, label, ...options });
 
 /** The first column can't be hidden. */
 export const REPRICER_COLUMNS = [
-  column("product", "Product", { sortKey: "title" }),
-  column("sku", "SKU / ASIN", { sortKey: "sku" }),
-  column("marketplace", "Marketplace", { hidden: true }),
-  column("price", "Price", { sortKey: "price", right: true }),
-  column("limits", "Min / max", { sortKey: "min", right: true }),
-  column("buy_box", "Buy Box", { sortKey: "buy_box" }),
-  column("inventory", "Stock", { sortKey: "quantity", right: true }),
-  column("rank", "Sales rank", { sortKey: "rank", right: true, hidden: true }),
-  column("competitors", "Competitors", { sortKey: "competitors", right: true }),
-  column("strategy", "Strategy", { sortKey: "strategy" }),
-  column("repricing", "Repricing", { sortKey: "enabled" }),
-  column("hyperdrive", "Priority repricing", { hidden: true }),
-  column("last_change", "Last change", { sortKey: "last_change" }),
-  column("last_event", "Last competitor event", { sortKey: "last_event", hidden: true }),
-  column("cost", "Unit cost", { right: true, hidden: true }),
-  column("notes", "Notes", { hidden: true }),
+  createColumn("product", "Product", { sortKey: "title" }),
+  createColumn("sku", "SKU / ASIN", { sortKey: "sku" }),
+  createColumn("marketplace", "Marketplace", { hidden: true }),
+  createColumn("price", "Price", { sortKey: "price", isNumeric: true }),
+  createColumn("limits", "Min / max", { sortKey: "min", isNumeric: true }),
+  createColumn("buy_box", "Buy Box", { sortKey: "buy_box" }),
+  createColumn("inventory", "Stock", { sortKey: "quantity", isNumeric: true }),
+  createColumn("rank", "Sales rank", { sortKey: "rank", isNumeric: true, hidden: true }),
+  createColumn("competitors", "Competitors", { sortKey: "competitors", isNumeric: true }),
+  createColumn("strategy", "Strategy", { sortKey: "strategy" }),
+  createColumn("repricing", "Repricing", { sortKey: "enabled" }),
+  createColumn("hyperdrive", "Priority repricing", { hidden: true }),
+  createColumn("last_change", "Last change", { sortKey: "last_change" }),
+  createColumn("last_event", "Last competitor event", { sortKey: "last_event", hidden: true }),
+  createColumn("cost", "Unit cost", { isNumeric: true, hidden: true }),
+  createColumn("notes", "Notes", { hidden: true }),
 ];
 
 export const DEFAULT_REPRICER_COLUMNS = REPRICER_COLUMNS.filter(({ hidden }) => !hidden).map(
@@ -76,12 +76,12 @@ export function buildListingQuery(
 ): RepricerListingQuery {
   const { channel, marketplace_id, fulfillment, buy_box, strategy_id, enabled, hyperdrive, has_cost, stock } =
     filters;
-  const bound = (typed: string) => (toNumberOrNull(typed) === null ? null : typed.trim());
+  const toPriceLimit = (text: string) => (toNumberOrNull(text) === null ? null : text.trim());
   return {
     q: blankToNull(filters.q),
     ...{ channel, marketplace_id, fulfillment, buy_box, strategy_id, enabled, hyperdrive, has_cost },
-    price_min: bound(filters.price_min),
-    price_max: bound(filters.price_max),
+    price_min: toPriceLimit(filters.price_min),
+    price_max: toPriceLimit(filters.price_max),
     stock,
     sort: sort.key,
     dir: sort.dir,
@@ -92,15 +92,15 @@ export function buildListingQuery(
 
 export function normalizeViewConfig(config: unknown): RepricerViewConfig {
   const { filters, sort, columns } = isRecord(config) ? config : {};
-  const stored = { ...DEFAULT_REPRICER_FILTERS, ...(isRecord(filters) && filters) };
+  const storedFilters = { ...DEFAULT_REPRICER_FILTERS, ...(isRecord(filters) && filters) };
   const { key, dir } = isRecord(sort) ? sort : {};
-  const text = (value: unknown) => String(value ?? "");
+  const toText = (value: unknown) => String(value ?? "");
   return {
     filters: {
-      ...stored,
-      q: text(stored.q),
-      price_min: text(stored.price_min),
-      price_max: text(stored.price_max),
+      ...storedFilters,
+      q: toText(storedFilters.q),
+      price_min: toText(storedFilters.price_min),
+      price_max: toText(storedFilters.price_max),
     },
     sort: { key: String(key ?? DEFAULT_REPRICER_SORT.key), dir: dir === "desc" ? dir : "asc" },
     columns: visibleRepricerColumns(Array.isArray(columns) ? columns : DEFAULT_REPRICER_COLUMNS),
@@ -112,11 +112,11 @@ export const hasActiveRepricerFilters = (filters: RepricerFilters) =>
     ([name, value]) => name in DEFAULT_REPRICER_FILTERS && value !== null && value !== "",
   );
 
-const single = (id: string, label: string, labels: Record<string, string>): FacetDef => ({
+const createSingleFacet = (id: string, label: string, labels: Record<string, string>): FacetDef => ({
   id,
   label,
   kind: "single",
-  options: choicesFrom(labels),
+  options: toSelectOptions(labels),
 });
 
 const YES_NO_OPTIONS = { yes: "On", no: "Off" };
@@ -126,7 +126,7 @@ export const repricerFacetDefs = (
   strategies: readonly Strategy[],
 ): FacetDef[] => [
   { id: "channel", label: "Channel", kind: "single", options: CHANNELS },
-  single("stock", "Stock", {
+  createSingleFacet("stock", "Stock", {
     in_stock: "In stock",
     low: "Low (5 or fewer)",
     out_of_stock: "Out of stock",
@@ -141,15 +141,15 @@ export const repricerFacetDefs = (
       label: channel === "walmart" ? `${name} (Walmart)` : name,
     })),
   },
-  single("enabled", "Repricing", YES_NO_OPTIONS),
-  single("fulfillment", "Fulfillment", { FBA: "FBA", FBM: "FBM" }),
-  single(
+  createSingleFacet("enabled", "Repricing", YES_NO_OPTIONS),
+  createSingleFacet("fulfillment", "Fulfillment", { FBA: "FBA", FBM: "FBM" }),
+  createSingleFacet(
     "marketplace_id",
     "Marketplace",
     Object.fromEntries(marketplaces.map((id) => [id, repricerMarketplaceName(id)])),
   ),
-  single("hyperdrive", "Priority repricing", YES_NO_OPTIONS),
-  single("has_cost", "Unit cost", { yes: "Known", no: "Missing" }),
+  createSingleFacet("hyperdrive", "Priority repricing", YES_NO_OPTIONS),
+  createSingleFacet("has_cost", "Unit cost", { yes: "Known", no: "Missing" }),
   { id: "price", label: "Price", kind: "range", unit: "money" },
 ];
 
@@ -165,7 +165,7 @@ export const toRepricerFacetValues = (filters: RepricerFilters): FacetValues => 
 });
 
 export function fromRepricerFacetValues(values: FacetValues, filters: RepricerFilters): RepricerFilters {
-  const { min, max } = rangeOf(values.price);
+  const { min, max } = toFacetRange(values.price);
   const next = { ...filters, price_min: min, price_max: max };
   for (const name of TEXT_FACETS) {
     const value = values[name];

@@ -16,23 +16,23 @@ export type RepricerTable = ReturnType<typeof useRepricerTable>;
 
 /** The table's filters, sort order, columns and rows. They reset when the user leaves the page. */
 export function useRepricerTable() {
-  const { values, asked, set, setPage } = useListFilters(
+  const { values, debouncedValues, set, setPage } = useListFilters(
     { q: "", filters: DEFAULT_REPRICER_FILTERS, sort: DEFAULT_REPRICER_SORT },
-    { typed: ["q"] },
+    { typedFilters: ["q"] },
   );
   const [columns, setColumns] = useState<string[]>(DEFAULT_REPRICER_COLUMNS);
   const [activeViewId, setActiveViewId] = useState<string | null>(null);
   const views = useRepricerViews();
 
   const query = buildListingQuery(
-    { ...asked.filters, q: asked.q },
-    asked.sort,
+    { ...debouncedValues.filters, q: debouncedValues.q },
+    debouncedValues.sort,
     REPRICER_PAGE_SIZE,
-    asked.page * REPRICER_PAGE_SIZE,
+    debouncedValues.page * REPRICER_PAGE_SIZE,
   );
-  const list = useRepricerDashboard(asked, query);
+  const list = useRepricerDashboard(debouncedValues, query);
 
-  function change(changes: Parameters<typeof set>[0]) {
+  function updateFilters(changes: Parameters<typeof set>[0]) {
     set(changes);
     setActiveViewId(null);
   }
@@ -45,20 +45,20 @@ export function useRepricerTable() {
     setActiveViewId(view.id);
   }
 
-  const isOpened = useRef(false);
+  const hasAppliedDefault = useRef(false);
   useLayoutEffect(() => {
-    if (isOpened.current || !views.data) return;
-    isOpened.current = true;
+    if (hasAppliedDefault.current || !views.data) return;
+    hasAppliedDefault.current = true;
     applyView(views.data.find((view) => view.is_default));
   });
 
   return {
     list,
     filters: { ...values.filters, q: values.q },
-    setSearch: (q: string) => change({ q }),
-    setFilters: (filters: RepricerFilters) => change({ q: filters.q, filters }),
+    setSearch: (q: string) => updateFilters({ q }),
+    setFilters: (filters: RepricerFilters) => updateFilters({ q: filters.q, filters }),
     sort: values.sort,
-    setSort: (sort: RepricerSort) => change({ sort }),
+    setSort: (sort: RepricerSort) => updateFilters({ sort }),
     page: values.page,
     setPage,
     columns,

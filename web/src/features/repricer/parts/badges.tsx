@@ -7,9 +7,9 @@ import { StatusText } from "#ui/display/tone.tsx";
 import { Popover, PopoverContent, PopoverTrigger } from "#ui/overlay/popover.tsx";
 import {
   automationState,
-  buyBoxStatusOf,
   DECISION_STATUSES,
-  entryOf,
+  findEntry,
+  getBuyBoxStatus,
   REPRICER_STOCK_STATUSES,
   type RepricerStatus,
   type RepricerTone,
@@ -30,23 +30,23 @@ export const RepricerStatusBadge = ({ label, tone, help }: RepricerStatus) => (
   </Badge>
 );
 
-export const BuyBoxBadge = ({ status, at }: { status: string; at: string | null }) => (
+export const BuyBoxBadge = ({ status, observedAt }: { status: string; observedAt: string | null }) => (
   <>
-    <RepricerStatusBadge {...buyBoxStatusOf(status)} />
-    <RelativeTime at={at} className="block text-ink-3 text-meta" />
+    <RepricerStatusBadge {...getBuyBoxStatus(status)} />
+    <RelativeTime timestamp={observedAt} className="block text-ink-3 text-meta" />
   </>
 );
 
 export const RepricerStockBadge = ({ status }: { status: string }) => (
-  <RepricerStatusBadge {...(entryOf(REPRICER_STOCK_STATUSES, status) ?? REPRICER_STOCK_STATUSES.unknown)} />
+  <RepricerStatusBadge {...(findEntry(REPRICER_STOCK_STATUSES, status) ?? REPRICER_STOCK_STATUSES.unknown)} />
 );
 
 export const DecisionStatusBadge = ({ status }: { status: string }) => (
-  <RepricerStatusBadge {...(entryOf(DECISION_STATUSES, status) ?? { label: status, tone: "neutral" })} />
+  <RepricerStatusBadge {...(findEntry(DECISION_STATUSES, status) ?? { label: status, tone: "neutral" })} />
 );
 
-export const OnOrOff = ({ on }: { on: boolean }) => (
-  <StatusText tone={on ? "pass" : "unknown"}>{on ? "On" : "Off"}</StatusText>
+export const OnOffStatus = ({ isOn }: { isOn: boolean }) => (
+  <StatusText tone={isOn ? "pass" : "unknown"}>{isOn ? "On" : "Off"}</StatusText>
 );
 
 export function AutomationBadge({ automation }: { automation: RepricerAutomation | null | undefined }) {

@@ -5,14 +5,14 @@
 import { type ComponentProps, createContext, type ReactNode, use, useId, useState } from "react";
 import { Checkbox } from "#ui/controls/checkbox.tsx";
 import { Input } from "#ui/controls/input.tsx";
-import { InstantSelect, NativeSelect, Options } from "#ui/controls/native-select.tsx";
+import { InstantSelect, NativeSelect, SelectOptions } from "#ui/controls/native-select.tsx";
 import { Switch } from "#ui/controls/switch.tsx";
 import { Textarea } from "#ui/controls/textarea.tsx";
 import { FormField, ToggleFormField } from "#ui/form/form-field.tsx";
 import { isSame } from "#ui/form/values.ts";
 
 /** Disables all controls inside it. */
-export const ReadOnly = createContext(false);
+export const ReadOnlyContext = createContext(false);
 
 interface ControlProps<Value> {
   label: string;
@@ -29,7 +29,7 @@ interface TypedControlProps<Value>
   extends ControlProps<Value>,
     Pick<ComponentProps<"input">, "type" | "inputMode" | "placeholder" | "maxLength"> {
   parse: (text: string) => Value;
-  show?: (value: Value) => string;
+  format?: (value: Value) => string;
   optional?: boolean;
   /** Turns the input into a text area with this many rows. */
   rows?: number;
@@ -49,22 +49,22 @@ export function TypedControl<Value>({
   onChange,
   disabled,
   parse,
-  show = (it) => String(it ?? ""),
+  format = (it) => String(it ?? ""),
   rows,
   ...attributes
 }: TypedControlProps<Value>) {
   const id = useId();
-  const [typed, setTyped] = useState<string | null>(null);
-  const isExact = attributes.inputMode !== undefined || attributes.type === "datetime-local";
-  const control = {
+  const [typedText, setTypedText] = useState<string | null>(null);
+  const isNumberOrDate = attributes.inputMode !== undefined || attributes.type === "datetime-local";
+  const inputProps = {
     id,
-    disabled: use(ReadOnly) || disabled,
-    value: typed !== null && isSame(parse(typed), value) ? typed : show(value),
+    disabled: use(ReadOnlyContext) || disabled,
+    value: typedText !== null && isSame(parse(typedText), value) ? typedText : format(value),
     onChange({ target }: { target: { value: string } }) {
-      setTyped(target.value);
+      setTypedText(target.value);
       onChange(parse(target.value));
     },
-    onBlur: isExact ? () => setTyped(null) : undefined,
+    onBlur: isNumberOrDate ? () => setTypedText(null) : undefined,
   };
   return (
     <FormField htmlFor={id} {...{ label, hint, optional, hideLabel, className }}>
@@ -73,10 +73,10 @@ export function TypedControl<Value>({
           rows={rows}
           style={{ minHeight: `calc(${rows}lh + 1rem)`, maxHeight: "12lh" }}
           placeholder={attributes.placeholder}
-          {...control}
+          {...inputProps}
         />
       ) : (
-        <Input autoComplete="off" {...attributes} {...control} />
+        <Input autoComplete="off" {...attributes} {...inputProps} />
       )}
     </FormField>
   );
@@ -106,20 +106,20 @@ export function SelectControl<Value>({
   placeholder,
   instant,
   disabled,
-  ...frame
+  ...fieldProps
 }: SelectControlProps<Value>) {
   const id = useId();
   const isListed = options.some((option) => option.value === value);
   const Control = instant ? InstantSelect : NativeSelect;
   return (
-    <FormField htmlFor={id} {...frame}>
+    <FormField htmlFor={id} {...fieldProps}>
       <Control
         id={id}
-        disabled={use(ReadOnly) || disabled}
+        disabled={use(ReadOnlyContext) || disabled}
         value={isListed ? String(value) : ""}
         onChange={({ target }) => {
-          const chosen = options.find((option) => String(option.value) === target.value);
-          if (chosen) onChange(chosen.value);
+          const selectedOption = options.find((option) => String(option.value) === target.value);
+          if (selectedOption) onChange(selectedOption.value);
         }}
       >
         {!isListed && (
@@ -127,7 +127,7 @@ export function SelectControl<Value>({
             {placeholder ?? String(value ?? "")}
           </option>
         )}
-        <Options of={options} />
+        <SelectOptions options={options} />
       </Control>
     </FormField>
   );
@@ -156,47 +156,49 @@ interface ToggleProps extends Omit<ControlProps<boolean>, "hideLabel"> {
   name?: string;
 }
 
-function Toggle({
+function ToggleControl({
   as: Control,
   name,
   value,
   onChange,
   disabled,
-  ...frame
+  ...fieldProps
 }: ToggleProps & { as: typeof Switch | typeof Checkbox }) {
   const id = useId();
   return (
-    <ToggleFormField htmlFor={id} {...frame}>
+    <ToggleFormField htmlFor={id} {...fieldProps}>
       <Control
         id={id}
         aria-label={name}
         checked={value}
-        disabled={use(ReadOnly) || disabled}
+        disabled={use(ReadOnlyContext) || disabled}
         onCheckedChange={(on) => onChange(on === true)}
       />
     </ToggleFormField>
   );
 }
 
-export const SwitchControl = (props: ToggleProps) => <Toggle as={Switch} {...props} />;
+export const SwitchControl = (props: ToggleProps) => <ToggleControl as={Switch} {...props} />;
 
 /** A checkbox for each option. Checking one adds its value to the end of the list. */
 export const CheckboxesControl = <Value,>({
   label,
   options,
-  value: ticked,
+  value: selectedValues,
   onChange,
 }: ControlProps<Value[]> & { options: readonly Choice<Value>[] }) => (
   <fieldset className="col-span-full">
     <legend className="mb-2 font-medium text-ink-2 text-label">{label}</legend>
     <div className="flex flex-wrap gap-x-5 gap-y-2">
       {options.map(({ value, label }) => (
-        <Toggle
+        <ToggleControl
           key={label}
           as={Checkbox}
           label={label}
-          value={ticked.includes(value)}
-          onChange={(on) => onChange(on ? [...ticked, value] : ticked.filter((it) => it !== value))}
+          value={selectedValues.includes(value)}
+          onChange={(on) =>
+            onChange(on ? [...selectedValues, value] : selectedValues.filter((it) => it !== value))
+          }
         />
       ))}
     </div>

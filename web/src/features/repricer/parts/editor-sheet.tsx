@@ -9,21 +9,21 @@ import {
   SheetHeader,
   SheetTitle,
 } from "#ui/overlay/sheet.tsx";
-import { ReadOnly } from "./controls.tsx";
+import { ReadOnlyContext } from "./controls.tsx";
 import { RepricerErrorAlert } from "./notices.tsx";
 import { useRepricerRole } from "./requests.ts";
 
 interface EditorSheetProps {
-  thing: "strategy" | "workflow";
+  recordType: "strategy" | "workflow";
   /** The saved name. Undefined for a new strategy or workflow. */
   name: string | undefined;
   description: ReactNode;
-  head?: ReactNode;
-  changed: boolean;
+  header?: ReactNode;
+  hasChanges: boolean;
   /** Messages about what must be fixed before saving. */
   problems: ReactNode;
   canSave: boolean;
-  save: { pending: boolean; error: unknown };
+  saveState: { pending: boolean; error: unknown };
   onSave: () => void;
   onDone: () => void;
   children: ReactNode;
@@ -31,46 +31,46 @@ interface EditorSheetProps {
 
 /** The sheet for editing a strategy or a workflow. It asks before discarding changes. */
 export function EditorSheet({
-  thing,
+  recordType,
   name,
   description,
-  head,
-  changed,
+  header,
+  hasChanges,
   problems,
   canSave,
-  save,
+  saveState,
   onSave,
   onDone,
   children,
 }: EditorSheetProps) {
   const { canWrite } = useRepricerRole();
-  const [isAsking, setAsking] = useState(false);
-  const isUnsaved = changed && canWrite;
-  const close = () => (isUnsaved ? setAsking(true) : onDone());
-  useLeaveGuard(isUnsaved, `your ${thing}`);
+  const [isConfirmingDiscard, setConfirmingDiscard] = useState(false);
+  const hasUnsavedChanges = hasChanges && canWrite;
+  const close = () => (hasUnsavedChanges ? setConfirmingDiscard(true) : onDone());
+  useLeaveGuard(hasUnsavedChanges, `your ${recordType}`);
 
   return (
     <Sheet open onOpenChange={close}>
       <SheetContent size="md" className="overflow-hidden">
         <SheetHeader>
           <SheetTitle className="truncate">
-            {name === undefined ? `New ${thing}` : `Edit “${name}”`}
+            {name === undefined ? `New ${recordType}` : `Edit “${name}”`}
           </SheetTitle>
           <SheetDescription>{description}</SheetDescription>
-          {head}
+          {header}
         </SheetHeader>
         <div className="min-h-0 flex-1 overflow-y-auto px-5 aura:px-6">
           {/* Disable the fields while saving. The sheet closes after the save, so anything typed in the meantime would
               be lost. */}
-          <ReadOnly value={!canWrite || save.pending}>{children}</ReadOnly>
+          <ReadOnlyContext value={!canWrite || saveState.pending}>{children}</ReadOnlyContext>
         </div>
         <SheetFooter className="*:data-[slot=alert]:max-h-32 *:data-[slot=alert]:overflow-y-auto">
           {problems}
-          <RepricerErrorAlert error={save.error} />
-          {isAsking ? (
+          <RepricerErrorAlert error={saveState.error} />
+          {isConfirmingDiscard ? (
             <div role="alertdialog" aria-label="Discard changes?" className="flex w-full items-center gap-2">
               <p className="mr-auto font-medium">Discard your unsaved changes?</p>
-              <Button autoFocus onClick={() => setAsking(false)}>
+              <Button autoFocus onClick={() => setConfirmingDiscard(false)}>
                 Keep editing
               </Button>
               <Button variant="danger" onClick={onDone}>
@@ -83,11 +83,11 @@ export function EditorSheet({
               {canWrite && (
                 <Button
                   variant="primary"
-                  loading={save.pending}
-                  disabled={!canSave || save.pending}
+                  loading={saveState.pending}
+                  disabled={!canSave || saveState.pending}
                   onClick={onSave}
                 >
-                  {name === undefined ? "Create" : "Save"} {thing}
+                  {name === undefined ? "Create" : "Save"} {recordType}
                 </Button>
               )}
             </>

@@ -1,9 +1,9 @@
-import { detailOf, isApiError } from "#core/api/api-error.ts";
+import { getErrorDetail, isApiError } from "#core/api/api-error.ts";
 
 export function repricerErrorMessage(error: unknown, fallback = "Something went wrong"): string {
   if (!isApiError(error)) return error instanceof Error ? error.message : fallback;
   const { detail } = error;
-  const { code, reason } = detailOf(error);
+  const { code, reason } = getErrorDetail(error);
   if (code === "throttled")
     return "Amazon is busy (throttled) and Zanquill didn't retry. Try again in a moment.";
   if (code === "command_already_run")

@@ -1,10 +1,10 @@
 import { type ReactNode, use } from "react";
 import { GROUP_TITLE } from "#ui/display/text-styles.ts";
 import { RowList, type RowListProps } from "#ui/page/row-list.tsx";
-import { ReadOnly } from "./controls.tsx";
+import { ReadOnlyContext } from "./controls.tsx";
 
 /** Six columns. A field spans three of them by default. */
-const SIXTHS = "grid-cols-6 [:where(&>*)]:col-span-3";
+const SIX_COLUMNS = "grid-cols-6 [:where(&>*)]:col-span-3";
 
 /** A titled group of fields, with two or three in a row. */
 export const FieldGroup = ({
@@ -21,16 +21,16 @@ export const FieldGroup = ({
   <fieldset aria-label={name} className="min-w-0">
     <legend className={GROUP_TITLE}>{title}</legend>
     {help && <p className="text-ink-3 text-label">{help}</p>}
-    <div className={`mt-3 grid gap-x-3 gap-y-3.5 ${SIXTHS}`}>{children}</div>
+    <div className={`mt-3 grid gap-x-3 gap-y-3.5 ${SIX_COLUMNS}`}>{children}</div>
   </fieldset>
 );
 
 interface RowsControlProps<Row>
-  extends Pick<RowListProps, "addLabel" | "removeLabel" | "least" | "most" | "boxed"> {
+  extends Pick<RowListProps, "addLabel" | "getRemoveLabel" | "minRows" | "maxRows" | "boxed"> {
   value: readonly Row[];
   onChange: (rows: Row[]) => void;
   newRow: Row;
-  children: (row: Row, change: (row: Row) => void, number: number) => ReactNode;
+  children: (row: Row, updateRow: (row: Row) => void, number: number) => ReactNode;
 }
 
 export const RowsControl = <Row,>({
@@ -38,18 +38,18 @@ export const RowsControl = <Row,>({
   onChange,
   newRow,
   children,
-  ...list
+  ...listProps
 }: RowsControlProps<Row>) => (
   <div className="col-span-full">
     <RowList
-      {...list}
+      {...listProps}
       rowKeys={[...rows.keys()]}
       onAdd={() => onChange([...rows, newRow])}
-      onRemove={(place) => onChange(rows.toSpliced(place, 1))}
-      disabled={use(ReadOnly)}
-      fieldsClassName={SIXTHS}
+      onRemove={(index) => onChange(rows.toSpliced(index, 1))}
+      disabled={use(ReadOnlyContext)}
+      fieldsClassName={SIX_COLUMNS}
     >
-      {(place) => children(rows[place]!, (next) => onChange(rows.with(place, next)), place + 1)}
+      {(index) => children(rows[index]!, (updatedRow) => onChange(rows.with(index, updatedRow)), index + 1)}
     </RowList>
   </div>
 );

@@ -6,7 +6,7 @@ import { ConnectionNeeded } from "#ui/status/states.tsx";
 import { repricerErrorMessage } from "./error-message.ts";
 import { useRepricerIntegrations } from "./queries.ts";
 import { useRepricerRole } from "./requests.ts";
-import { sendingText } from "./vocabulary.ts";
+import { describeSending } from "./vocabulary.ts";
 
 /** Shown to users who can't change anything, once their role has loaded. */
 export function RepricerRoleNote({
@@ -19,9 +19,9 @@ export function RepricerRoleNote({
 }
 
 /** Says whether a change that affects many listings also sends prices to Amazon. */
-export function SendingNote({ otherwise }: { otherwise?: string }) {
+export function SendingNote({ fallback }: { fallback?: string }) {
   const automation = useRepricerIntegrations().data?.automation;
-  return automation && sendingText(automation, otherwise);
+  return automation && describeSending(automation, fallback);
 }
 
 export function RepricerErrorAlert({ error }: { error: unknown }) {

@@ -2,17 +2,17 @@ import { useQuery } from "@tanstack/react-query";
 import { repricerApi, repricerKeys } from "#core/api/operations/repricer.ts";
 import type { RepricerAnalyticsFilters, RepricerListingQuery } from "#core/api/records/repricer.ts";
 import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
-import { useListAnswer } from "#ui/hooks/use-list.ts";
+import { useListQuery } from "#ui/hooks/use-list.ts";
 
-/** `asked` is the table state that the query was built from. */
-export const useRepricerDashboard = <Asked>(asked: Asked, query: RepricerListingQuery) =>
-  useListAnswer(asked, {
+/** `tableState` is the table state that the query was built from. */
+export const useRepricerDashboard = <TableState>(tableState: TableState, query: RepricerListingQuery) =>
+  useListQuery(tableState, {
     queryKey: repricerKeys.dashboard(query),
     queryFn: () => repricerApi.dashboard(query),
   });
 
 export const useRepricerAnalytics = (filters: RepricerAnalyticsFilters, enabled: boolean) =>
-  useListAnswer(filters, {
+  useListQuery(filters, {
     queryKey: repricerKeys.analytics(filters),
     queryFn: () => repricerApi.analytics(filters),
     enabled,

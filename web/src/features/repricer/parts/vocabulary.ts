@@ -5,7 +5,7 @@ import type {
   RepricerStockStatus,
 } from "#core/api/records/repricer.ts";
 import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
-import { marketplaceShop } from "#features/listings/amazon-names.ts";
+import { getMarketplaceDomain } from "#features/listings/amazon-names.ts";
 import { capitalize, formatCurrency } from "#shared/format.ts";
 
 export type RepricerTone = "positive" | "negative" | "warning" | "neutral" | "info";
@@ -17,8 +17,8 @@ export interface RepricerStatus {
 }
 
 /** Looks up a value from the service. Returns undefined if the table doesn't have it. */
-export const entryOf = <Entry>(table: Readonly<Record<string, Entry>>, word: string | null | undefined) =>
-  word && Object.hasOwn(table, word) ? table[word] : undefined;
+export const findEntry = <Entry>(table: Readonly<Record<string, Entry>>, key: string | null | undefined) =>
+  key && Object.hasOwn(table, key) ? table[key] : undefined;
 
 export const BUY_BOX_STATUSES: Record<BuyBoxStatus, RepricerStatus> = {
   winning: {
@@ -43,8 +43,8 @@ export const BUY_BOX_STATUSES: Record<BuyBoxStatus, RepricerStatus> = {
   },
 };
 
-export const buyBoxStatusOf = (status: string) =>
-  entryOf(BUY_BOX_STATUSES, status) ?? BUY_BOX_STATUSES.unknown;
+export const getBuyBoxStatus = (status: string) =>
+  findEntry(BUY_BOX_STATUSES, status) ?? BUY_BOX_STATUSES.unknown;
 
 export const REPRICER_STOCK_STATUSES: Record<RepricerStockStatus, RepricerStatus> = {
   in_stock: { label: "In stock", tone: "positive" },
@@ -91,11 +91,11 @@ const DECISION_TRIGGER_LABELS = {
   diagnostics: "Diagnostics",
 };
 
-export const repricerLabel = (word: string | null | undefined) =>
-  word ? capitalize(word.replaceAll("_", " ").trim()) : "Unknown";
+export const repricerLabel = (key: string | null | undefined) =>
+  key ? capitalize(key.replaceAll("_", " ").trim()) : "Unknown";
 
-export const triggerLabel = (trigger: string) =>
-  entryOf(DECISION_TRIGGER_LABELS, trigger) ?? repricerLabel(trigger);
+export const getTriggerLabel = (trigger: string) =>
+  findEntry(DECISION_TRIGGER_LABELS, trigger) ?? repricerLabel(trigger);
 
 export const repricerMoney = (amount: unknown, currency?: string | null) =>
   formatCurrency(amount, currency) ?? "Unknown";
@@ -105,7 +105,7 @@ export const CHANNELS: readonly { value: RepricerChannel; label: string }[] = [
   { value: "walmart", label: "Walmart" },
 ];
 
-export const channelName = (channel: string) => (channel === "amazon" ? "Amazon" : "Walmart");
+export const getChannelName = (channel: string) => (channel === "amazon" ? "Amazon" : "Walmart");
 
 export const REPRICER_MARKETPLACES = {
   ATVPDKIKX0DER: "Amazon US",
@@ -116,7 +116,8 @@ export const REPRICER_MARKETPLACES = {
 
 /** Returns a name such as "Amazon US" or "Amazon.de". */
 export const repricerMarketplaceName = (id: string | null | undefined) =>
-  entryOf(REPRICER_MARKETPLACES, id) ?? marketplaceShop(id, id || "Unknown").replace(/^amazon/, "Amazon");
+  findEntry(REPRICER_MARKETPLACES, id) ??
+  getMarketplaceDomain(id, id || "Unknown").replace(/^amazon/, "Amazon");
 
 export function productPageUrl(
   channel: string | null,
@@ -125,10 +126,10 @@ export function productPageUrl(
 ): string | null {
   if (!itemId) return null;
   if (channel === "walmart") return /^\d+$/.test(itemId) ? `https://www.walmart.com/ip/${itemId}` : null;
-  return `https://www.${marketplaceShop(marketplaceId)}/dp/${encodeURIComponent(itemId)}`;
+  return `https://www.${getMarketplaceDomain(marketplaceId)}/dp/${encodeURIComponent(itemId)}`;
 }
 
-export const listingPath = (settingsId: string) => `/repricer/listings/${encodeURIComponent(settingsId)}`;
+export const getListingPath = (settingsId: string) => `/repricer/listings/${encodeURIComponent(settingsId)}`;
 
 export const REPRICER_NOTES = {
   hyperdrive:
@@ -143,7 +144,7 @@ const PLAN_LIMIT_KEYS = {
   "repricer.max_workflows": "Workflows",
 };
 
-export const planLimitLabel = (key: string) => entryOf(PLAN_LIMIT_KEYS, key) ?? repricerLabel(key);
+export const planLimitLabel = (key: string) => findEntry(PLAN_LIMIT_KEYS, key) ?? repricerLabel(key);
 
 export const planUsageText = ({ limit, used }: PlanLimitUsage) => `${used} of ${limit ?? "unlimited"}`;
 
@@ -167,7 +168,7 @@ const AUTOMATION_STATES = {
 } as const;
 
 /** Whether prices are sent automatically. */
-export const sendsPrices = (automation: RepricerAutomation | null) =>
+export const isAutomationActive = (automation: RepricerAutomation | null) =>
   Boolean(automation?.enabled && automation.scheduled && automation.can_enable);
 
 export function automationState({ enabled, scheduled, can_enable, can_enable_reason }: RepricerAutomation) {
@@ -181,10 +182,10 @@ export function automationState({ enabled, scheduled, can_enable, can_enable_rea
 }
 
 /**
- * Says what happens to prices when settings change. `otherwise` is the text to return if prices aren't sent
+ * Says what happens to prices when settings change. `fallback` is the text to return if prices aren't sent
  * automatically.
  */
-export const sendingText = (
+export const describeSending = (
   automation: RepricerAutomation | null,
-  otherwise = "Nothing is sent to Amazon.",
-) => (automation && sendsPrices(automation) ? automationState(automation).sentence : otherwise);
+  fallback = "Nothing is sent to Amazon.",
+) => (automation && isAutomationActive(automation) ? automationState(automation).sentence : fallback);

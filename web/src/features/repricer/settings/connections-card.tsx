@@ -3,14 +3,14 @@ import type { ReactNode } from "react";
 import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { RepricerIntegrations } from "#core/api/records/repricer.ts";
 import { SettingsSection } from "#features/settings/settings-section.tsx";
-import { formatInteger, plural } from "#shared/format.ts";
+import { formatInteger, pluralize } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { StatusText, type Tone } from "#ui/display/tone.tsx";
 import { PlaneMark } from "#ui/product/data-plane.tsx";
 import { RepricerErrorAlert } from "../parts/notices.tsx";
 import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
-import { entryOf } from "../parts/vocabulary.ts";
+import { findEntry } from "../parts/vocabulary.ts";
 
 type Status = [Tone, label: string];
 
@@ -26,9 +26,9 @@ export function ConnectionsCard({ amazon, walmart }: RepricerIntegrations) {
   const hasWalmart = walmart.walmart_marketplace === "configured";
   const walmartImport = useRepricerWrite({
     send: repricerApi.walmartImport,
-    says: ({ rows, created }) =>
+    successMessage: ({ rows, created }) =>
       `Imported ${formatInteger(rows)} Walmart items (${formatInteger(created)} new).`,
-    fails: "Walmart import failed",
+    errorMessage: "Walmart import failed",
   });
   const { roles } = amazon;
   return (
@@ -43,9 +43,9 @@ export function ConnectionsCard({ amazon, walmart }: RepricerIntegrations) {
           title="Amazon seller account"
           detail={
             amazon.reason ||
-            (roles.length > 0 && `Needs the ${roles.join(" and ")} ${plural(roles.length, "role")}.`)
+            (roles.length > 0 && `Needs the ${roles.join(" and ")} ${pluralize(roles.length, "role")}.`)
           }
-          status={entryOf(AMAZON_STATUSES, amazon.status) ?? ["fail", "Not connected"]}
+          status={findEntry(AMAZON_STATUSES, amazon.status) ?? ["fail", "Not connected"]}
         >
           {amazon.status !== "connected" && (
             <LinkButton href="/integrations" variant="amazon" size="sm">

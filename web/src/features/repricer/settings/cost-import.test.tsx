@@ -15,7 +15,7 @@ test.each([
 
 test("a row that won't be imported isn't shown as OK", async () => {
   const page = await openPage("/settings/repricer");
-  const [first, second] = (await page.ask<RepricerDashboard>("GET /repricer/dashboard")).items;
+  const [first, second] = (await page.callService<RepricerDashboard>("GET /repricer/dashboard")).items;
   const file = new File([`sku,cost\n${first!.sku},4.25\n${second!.sku},eight\nNONE,3`], "costs.csv", {
     type: "text/csv",
   });
@@ -34,7 +34,7 @@ test("shows every problem in a file before it is imported", async () => {
 
 test("a file whose cost column isn't recognized says so until the column is chosen", async () => {
   const page = await openPage("/settings/repricer");
-  const [{ sku } = {}] = (await page.ask<RepricerDashboard>("GET /repricer/dashboard")).items;
+  const [{ sku } = {}] = (await page.callService<RepricerDashboard>("GET /repricer/dashboard")).items;
   const file = new File([`sku,Paid\n${sku},4.25`], "costs.csv", { type: "text/csv" });
   await page.user.upload(page.main.getByLabelText(/Drop the export/), file);
   const reason = await page.main.findByText(/^No costs or prices found/);
@@ -45,7 +45,7 @@ test("a file whose cost column isn't recognized says so until the column is chos
 
 test("only the mapping that was previewed last can be imported", async () => {
   const page = await openPage("/settings/repricer");
-  const [first, second] = (await page.ask<RepricerDashboard>("GET /repricer/dashboard")).items;
+  const [first, second] = (await page.callService<RepricerDashboard>("GET /repricer/dashboard")).items;
   const file = new File([`MSKU,Paid,Min,Max\n${first!.sku},4.25,,\n${second!.sku},1,30,12`], "costs.csv", {
     type: "text/csv",
   });
@@ -53,16 +53,18 @@ test("only the mapping that was previewed last can be imported", async () => {
   await page.main.findByText("Min above max");
 
   await page.user.selectOptions(page.main.getByLabelText("Buy cost (per unit)"), "Paid");
-  await page.settled();
-  const next = page.hold("POST /repricer/imports/generic/preview");
+  await page.waitUntilSettled();
+  const next = page.holdResponse("POST /repricer/imports/generic/preview");
   await page.user.selectOptions(page.main.getByLabelText("Additional costs (per unit)"), "Paid");
   await page.user.click(page.main.getByText("Import 2 rows"));
-  expect(page.sent("POST /repricer/imports/generic")).toEqual([]);
+  expect(page.getRequests("POST /repricer/imports/generic")).toEqual([]);
 
   await next.release();
   await page.user.click(page.main.getByText("Import 2 rows"));
-  await page.settled();
-  expect(page.toasts()).toEqual(["Imported: 1 updated, 0 new, 1 problem."]);
-  expect((await page.ask<RepricerDashboard>("GET /repricer/dashboard")).items[0]?.unit_cost).toBe("8.50");
+  await page.waitUntilSettled();
+  expect(page.getToasts()).toEqual(["Imported: 1 updated, 0 new, 1 problem."]);
+  expect((await page.callService<RepricerDashboard>("GET /repricer/dashboard")).items[0]?.unit_cost).toBe(
+    "8.50",
+  );
   page.main.getByText("costs.csv");
 });

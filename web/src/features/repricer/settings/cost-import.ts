@@ -1,11 +1,11 @@
-import { separatorOf } from "#core/api/read-csv.ts";
+import { detectSeparator } from "#core/api/read-csv.ts";
 import type {
   CostImportPreview,
   CostImportProblem,
   CostImportResult,
   CostImportRow,
 } from "#core/api/records/repricer.ts";
-import { countOf, dotted, formatInteger } from "#shared/format.ts";
+import { formatCount, formatInteger, joinWithDots } from "#shared/format.ts";
 import { isCostColumn } from "../cost-columns.ts";
 import { isInverted } from "../parts/is-inverted.ts";
 
@@ -20,17 +20,17 @@ export const COST_IMPORT_FIELDS = [
   { key: "date", label: "Date (cost history)" },
 ];
 
-const QUOTED = /"((?:""|[^"])*)"?/g;
+const QUOTED_TEXT = /"((?:""|[^"])*)"?/g;
 
 /** Returns the column names of a CSV. */
 export function readCsvHeader(text: string): string[] {
   // `trim` also removes a byte order mark and a carriage return.
   const line = text.split("\n", 1).join("").trim();
-  const separator = separatorOf(line, isCostColumn);
+  const separator = detectSeparator(line, isCostColumn);
   /** Matches one column name, which can only contain separators inside quotes. */
-  const name = new RegExp(`(?:"(?:""|[^"])*"?|[^"${separator}])+`, "g");
-  return (line.match(name) ?? [])
-    .map((name) => name.replace(QUOTED, (_, inner: string) => inner.replaceAll('""', '"')).trim())
+  const namePattern = new RegExp(`(?:"(?:""|[^"])*"?|[^"${separator}])+`, "g");
+  return (line.match(namePattern) ?? [])
+    .map((name) => name.replace(QUOTED_TEXT, (_, inner: string) => inner.replaceAll('""', '"')).trim())
     .filter(Boolean);
 }
 
@@ -38,17 +38,17 @@ const isMinAboveMaxError = ({ code, error }: CostImportProblem) =>
   code === "min_above_max" || /above the max/i.test(error ?? "");
 
 export function importRowMinAboveMax(row: CostImportRow, errors: readonly CostImportProblem[]): boolean {
-  const by = row.line === null || row.line === undefined ? "sku" : "line";
-  const belongs = (problem: CostImportProblem) =>
-    Boolean(problem[by]) && String(problem[by]) === String(row[by]);
+  const key = row.line === null || row.line === undefined ? "sku" : "line";
+  const isAboutRow = (problem: CostImportProblem) =>
+    Boolean(problem[key]) && String(problem[key]) === String(row[key]);
   return (
     isInverted(row.min_price, row.max_price) ||
-    errors.some((problem) => belongs(problem) && isMinAboveMaxError(problem))
+    errors.some((problem) => isAboutRow(problem) && isMinAboveMaxError(problem))
   );
 }
 
-export const previewSummary = ({ rows, matched, unmatched, refused, errors }: CostImportPreview) =>
-  dotted(
+export const describePreview = ({ rows, matched, unmatched, refused, errors }: CostImportPreview) =>
+  joinWithDots(
     rows !== undefined && `${formatInteger(rows)} rows read`,
     typeof matched === "number" && `${formatInteger(matched)} match your listings`,
     unmatched > 0 && `${formatInteger(unmatched)} SKUs not found`,
@@ -56,20 +56,20 @@ export const previewSummary = ({ rows, matched, unmatched, refused, errors }: Co
     errors.length > 0 && `${formatInteger(errors.length)} with problems`,
   );
 
-export const refusalText = (refused: number) =>
-  `${countOf(refused, "row")} would be refused: the min price would be above the max price. ` +
+export const describeRefusals = (refused: number) =>
+  `${formatCount(refused, "row")} would be refused: the min price would be above the max price. ` +
   (refused === 1
     ? "Fix it in the file, or it stays unchanged."
     : "Fix them in the file, or they stay unchanged.");
 
-export function problemText(problem: CostImportProblem): string {
+export function describeProblem(problem: CostImportProblem): string {
   const { line, sku, error } = problem;
-  const place = line ? `Line ${line}${sku ? ` (${sku})` : ""}: ` : "";
-  return place + (error || JSON.stringify(problem));
+  const prefix = line ? `Line ${line}${sku ? ` (${sku})` : ""}: ` : "";
+  return prefix + (error || JSON.stringify(problem));
 }
 
-export function importOutcomeText({ status, updated, created, errors }: CostImportResult): string {
-  const problems = countOf(errors.length, "problem");
+export function describeImportResult({ status, updated, created, errors }: CostImportResult): string {
+  const problems = formatCount(errors.length, "problem");
   return status === "failed"
     ? `Nothing was imported: ${problems} (see Recent imports).`
     : `Imported: ${formatInteger(updated)} updated, ${formatInteger(created)} new, ${problems}.`;

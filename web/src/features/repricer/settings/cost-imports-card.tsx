@@ -8,21 +8,21 @@ import { Button } from "#ui/controls/button.tsx";
 import { FileDrop } from "#ui/controls/file-drop.tsx";
 import { Age } from "#ui/display/relative-time.tsx";
 import { PanelSubhead } from "#ui/page/panel.tsx";
-import { tellOutcome } from "#ui/status/failure-toasts.ts";
+import { showOutcomeToast } from "#ui/status/failure-toasts.ts";
 import { RepricerStatusBadge } from "../parts/badges.tsx";
 import { SelectControl } from "../parts/controls.tsx";
 import { RepricerErrorAlert, RepricerRoleNote } from "../parts/notices.tsx";
 import { useCostImports } from "../parts/queries.ts";
 import { readChosenFile } from "../parts/read-chosen-file.ts";
 import { useRepricerPreview, useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
-import { entryOf } from "../parts/vocabulary.ts";
-import { COST_IMPORT_FIELDS, importOutcomeText, readCsvHeader } from "./cost-import.ts";
+import { findEntry } from "../parts/vocabulary.ts";
+import { COST_IMPORT_FIELDS, describeImportResult, readCsvHeader } from "./cost-import.ts";
 import { ImportPreview } from "./import-preview.tsx";
 
-const MOST_BYTES = 10 * 1024 * 1024;
-const MOST_RECENT = 8;
+const MAX_BYTES = 10 * 1024 * 1024;
+const MAX_RECENT_IMPORTS = 8;
 
-interface Chosen {
+interface ChosenFile {
   file: File;
   header: string[];
   /** The columns that the user assigned, without those that were recognized automatically. */
@@ -32,28 +32,29 @@ interface Chosen {
 export function CostImportsCard({ sources }: { sources: CostImportSource[] }) {
   const { canWrite } = useRepricerRole();
   const [source, setSource] = useState(sources[0]?.source ?? "generic");
-  const [chosen, setChosen] = useState<Chosen>();
-  const [imports, setImports] = useState(0);
+  const [chosenFile, setChosenFile] = useState<ChosenFile>();
+  const [importCount, setImportCount] = useState(0);
   const preview = useRepricerPreview(repricerApi.previewImport, "Couldn't read the file");
   const importCosts = useRepricerWrite({
     send: repricerApi.importCosts,
     onSuccess(result) {
-      const kind = entryOf({ succeeded: "success", failed: "error" } as const, result.status) ?? "warning";
-      tellOutcome("cost-import", kind, importOutcomeText(result));
-      setChosen(undefined);
-      setImports((count) => count + 1);
-      preview.drop();
+      const toastType =
+        findEntry({ succeeded: "success", failed: "error" } as const, result.status) ?? "warning";
+      showOutcomeToast("cost-import", toastType, describeImportResult(result));
+      setChosenFile(undefined);
+      setImportCount((count) => count + 1);
+      preview.clear();
     },
-    fails: "Import failed",
+    errorMessage: "Import failed",
   });
 
-  function choose(next: Chosen) {
-    setChosen(next);
-    preview.ask({ source, file: next.file, mapping: next.mapping });
+  function previewFile(next: ChosenFile) {
+    setChosenFile(next);
+    preview.load({ source, file: next.file, mapping: next.mapping });
   }
-  const { shown } = preview;
+  const { latest } = preview;
   // The old preview stays visible while the next one loads, but it can't be imported.
-  const isCurrent = shown?.input.file === chosen?.file && shown?.input.mapping === chosen?.mapping;
+  const isCurrent = latest?.input.file === chosenFile?.file && latest?.input.mapping === chosenFile?.mapping;
 
   return (
     <SettingsSection
@@ -71,39 +72,39 @@ export function CostImportsCard({ sources }: { sources: CostImportSource[] }) {
         value={source}
         onChange={(next) => {
           setSource(next);
-          preview.drop();
+          preview.clear();
         }}
         className="max-w-64"
       />
       <FileDrop
-        key={imports}
+        key={importCount}
         label="Drop the export (CSV) here or browse"
         accept=".csv,text/csv"
-        maxBytes={MOST_BYTES}
+        maxBytes={MAX_BYTES}
         onFile={(file) =>
-          readChosenFile(file, (text) => choose({ file, header: readCsvHeader(text), mapping: {} }))
+          readChosenFile(file, (text) => previewFile({ file, header: readCsvHeader(text), mapping: {} }))
         }
       />
-      {chosen && chosen.header.length > 0 && (
+      {chosenFile && chosenFile.header.length > 0 && (
         <>
           <ColumnMapping
-            chosen={chosen}
-            recognised={shown?.answer.columns}
-            onChange={(mapping) => choose({ ...chosen, mapping })}
+            chosenFile={chosenFile}
+            recognisedColumns={latest?.data.columns}
+            onChange={(mapping) => previewFile({ ...chosenFile, mapping })}
           />
-          {shown && <ImportPreview preview={shown.answer} />}
-          {shown && canWrite && (
+          {latest && <ImportPreview preview={latest.data} />}
+          {latest && canWrite && (
             <Button
               variant="primary"
               loading={importCosts.pending}
               disabled={
-                !isCurrent || !shown.answer.rows || shown.answer.status === "failed" || importCosts.pending
+                !isCurrent || !latest.data.rows || latest.data.status === "failed" || importCosts.pending
               }
-              onClick={() => importCosts.run(shown.input)}
+              onClick={() => importCosts.run(latest.input)}
               className="justify-self-start"
             >
               <Upload aria-hidden="true" />
-              Import {formatInteger(shown.answer.rows)} rows
+              Import {formatInteger(latest.data.rows)} rows
             </Button>
           )}
         </>
@@ -115,12 +116,12 @@ export function CostImportsCard({ sources }: { sources: CostImportSource[] }) {
 }
 
 interface ColumnMappingProps {
-  chosen: Chosen;
-  recognised?: Chosen["mapping"];
-  onChange: (mapping: Chosen["mapping"]) => void;
+  chosenFile: ChosenFile;
+  recognisedColumns?: ChosenFile["mapping"];
+  onChange: (mapping: ChosenFile["mapping"]) => void;
 }
 
-function ColumnMapping({ chosen: { header, mapping }, recognised, onChange }: ColumnMappingProps) {
+function ColumnMapping({ chosenFile: { header, mapping }, recognisedColumns, onChange }: ColumnMappingProps) {
   const options = [
     { value: "", label: "Not in the file" },
     ...[...new Set(header)].map((value) => ({ value, label: value })),
@@ -133,14 +134,14 @@ function ColumnMapping({ chosen: { header, mapping }, recognised, onChange }: Co
       </p>
       <div className="mt-3 grid grid-cols-2 items-end gap-3 @4xl/main:grid-cols-4">
         {COST_IMPORT_FIELDS.map(({ key, label }) => {
-          const { [key]: own, ...others } = mapping;
+          const { [key]: chosenColumn, ...otherColumns } = mapping;
           return (
             <SelectControl
               key={key}
               label={label}
               options={options}
-              value={own ?? recognised?.[key] ?? ""}
-              onChange={(column) => onChange(column ? { ...others, [key]: column } : others)}
+              value={chosenColumn ?? recognisedColumns?.[key] ?? ""}
+              onChange={(column) => onChange(column ? { ...otherColumns, [key]: column } : otherColumns)}
             />
           );
         })}
@@ -152,20 +153,20 @@ function ColumnMapping({ chosen: { header, mapping }, recognised, onChange }: Co
 const TONES = { succeeded: "positive", failed: "negative" } as const;
 
 function RecentImports() {
-  const recent = useCostImports().data;
-  if (!recent?.length) return null;
+  const imports = useCostImports().data;
+  if (!imports?.length) return null;
   return (
     <div>
       <PanelSubhead>Recent imports</PanelSubhead>
       <ul>
-        {recent.slice(0, MOST_RECENT).map((it) => (
+        {imports.slice(0, MAX_RECENT_IMPORTS).map((it) => (
           <li key={it.id} className="flex flex-wrap items-center gap-x-3 border-rule border-t py-2">
-            <RepricerStatusBadge label={it.status} tone={entryOf(TONES, it.status) ?? "warning"} />
+            <RepricerStatusBadge label={it.status} tone={findEntry(TONES, it.status) ?? "warning"} />
             <span className="font-medium">{it.kind}</span>
             <span className="min-w-0 flex-1 truncate text-ink-2">{it.filename}</span>
             <span className="text-ink-3 text-label">
               {formatInteger(it.rows)} rows · {formatInteger(it.updated)} updated ·{" "}
-              {formatInteger(it.created)} new · <Age at={it.created_at} />
+              {formatInteger(it.created)} new · <Age timestamp={it.created_at} />
             </span>
           </li>
         ))}

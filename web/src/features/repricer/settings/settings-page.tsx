@@ -7,7 +7,7 @@ import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
 import { useAge } from "#ui/hooks/use-age.ts";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
-import { OnOrOff } from "../parts/badges.tsx";
+import { OnOffStatus } from "../parts/badges.tsx";
 import { RepricerRoleNote } from "../parts/notices.tsx";
 import { useRepricerIntegrations } from "../parts/queries.ts";
 import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
@@ -29,7 +29,7 @@ export function RepricerSettingsPage() {
       )}
       {!data &&
         (error ? (
-          <ErrorState thing="repricer settings" error={error} onRetry={refetch} />
+          <ErrorState dataName="repricer settings" error={error} onRetry={refetch} />
         ) : (
           <TableSkeleton rows={8} />
         ))}
@@ -41,29 +41,29 @@ function AutomationCard({
   automation: { enabled, enabled_at, can_enable, can_enable_reason, note },
 }: RepricerIntegrations) {
   const { canWrite } = useRepricerRole();
-  const turn = useRepricerWrite({
+  const toggle = useRepricerWrite({
     send: repricerApi.setAutomation,
-    says: (automation, on) =>
-      on
+    successMessage: (automation, isOn) =>
+      isOn
         ? automationState(automation).sentence
         : "Automatic repricing is off: the next automatic request is refused.",
   });
-  const since = useAge(enabled_at);
-  const isBarred = !enabled && !can_enable;
+  const enabledAge = useAge(enabled_at);
+  const isUnavailable = !enabled && !can_enable;
   return (
     <SettingsSection
       title="Automatic repricing"
       description="Background price changes for listings with repricing on."
       bodyClassName="grid gap-3"
     >
-      <SettingsRow label="Automatic repricing" description={enabled && since && `Since ${since}`}>
+      <SettingsRow label="Automatic repricing" description={enabled && enabledAge && `Since ${enabledAge}`}>
         <span className="flex items-center justify-end gap-3">
-          <OnOrOff on={enabled} />
+          <OnOffStatus isOn={enabled} />
           <Switch
             aria-label="Automatic repricing"
             checked={enabled}
-            disabled={!canWrite || turn.pending || isBarred}
-            onCheckedChange={(on) => turn.run(on)}
+            disabled={!canWrite || toggle.pending || isUnavailable}
+            onCheckedChange={(on) => toggle.run(on)}
           />
         </span>
       </SettingsRow>

@@ -4,15 +4,15 @@ import { SelectControl, TextControl, TypedControl } from "../parts/controls.tsx"
 import { FieldGroup, RowsControl } from "../parts/field-groups.tsx";
 import { setConfigPath } from "../strategy-config.ts";
 import { useConfig } from "./config-fields.tsx";
-import { CONDITION_ACTIONS, CONDITION_CRITERIA, STRATEGY_TARGETS, useAdjustments } from "./options.ts";
+import { CONDITION_ACTIONS, CONDITION_CRITERIA, STRATEGY_TARGETS, useAdjustmentOptions } from "./options.ts";
 
-const MOST_CONDITIONS = 20;
+const MAX_CONDITIONS = 20;
 const NEW_CONDITION = setConfigPath<StrategyCondition>(
   { name: "", when: { only_seller: true } },
   "then.action",
   "max",
 );
-const ANY_YES_NO = [
+const ANY_YES_NO_OPTIONS = [
   { value: null, label: "Any" },
   { value: true, label: "Yes" },
   { value: false, label: "No" },
@@ -33,16 +33,16 @@ export function StrategyConditionsEditor() {
         value={conditions}
         onChange={(next) => set("conditions", next)}
         newRow={NEW_CONDITION}
-        most={MOST_CONDITIONS}
+        maxRows={MAX_CONDITIONS}
         addLabel="Add a condition"
-        removeLabel={(number) => `Remove condition ${number}`}
+        getRemoveLabel={(number) => `Remove condition ${number}`}
         boxed
       >
-        {(condition, change, number) => (
+        {(condition, updateCondition, number) => (
           <ConditionFields
             condition={condition}
             number={number}
-            set={(path, value) => change(setConfigPath(condition, path, value))}
+            set={(path, value) => updateCondition(setConfigPath(condition, path, value))}
           />
         )}
       </RowsControl>
@@ -59,7 +59,7 @@ interface ConditionFieldsProps {
 
 function ConditionFields({ condition: { name, when, then }, number, set }: ConditionFieldsProps) {
   const action = then?.action ?? "target";
-  const adjustments = useAdjustments();
+  const adjustments = useAdjustmentOptions();
   return (
     <>
       <TextControl
@@ -70,15 +70,15 @@ function ConditionFields({ condition: { name, when, then }, number, set }: Condi
       />
       <div className="col-span-full grid grid-cols-4 items-end gap-3">
         {CONDITION_CRITERIA.map(({ key, label, kind }) => {
-          const field = {
+          const controlProps = {
             label,
             value: when?.[key] ?? null,
             onChange: (value: unknown) => set(`when.${key}`, value),
           };
           return kind === "number" ? (
-            <TypedControl<unknown> key={key} inputMode="numeric" parse={toNumberOrNull} {...field} />
+            <TypedControl<unknown> key={key} inputMode="numeric" parse={toNumberOrNull} {...controlProps} />
           ) : (
-            <SelectControl<unknown> key={key} options={ANY_YES_NO} {...field} />
+            <SelectControl<unknown> key={key} options={ANY_YES_NO_OPTIONS} {...controlProps} />
           );
         })}
       </div>

@@ -1,9 +1,9 @@
 import { createContext, use } from "react";
 import type { StrategyConfig } from "#core/api/records/repricer-strategies.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
-import { useInCurrency } from "#ui/money/money-currency.tsx";
+import { useCurrencyLabelFormatter } from "#ui/money/money-currency.tsx";
 import { type Choice, SelectControl, SwitchControl, TypedControl } from "../parts/controls.tsx";
-import { wholeOrNull } from "../parts/typed-text.ts";
+import { toNumberOrText } from "../parts/typed-text.ts";
 import { getConfigPath, setConfigPath } from "../strategy-config.ts";
 
 /** All paths to a setting, such as "buy_box.pursue.enabled". */
@@ -36,16 +36,21 @@ interface ConfigFieldProps {
   className?: string;
 }
 
-export function ConfigNumberField({ path, whole, label, ...field }: ConfigFieldProps & { whole?: boolean }) {
+export function ConfigNumberField({
+  path,
+  integer,
+  label,
+  ...fieldProps
+}: ConfigFieldProps & { integer?: boolean }) {
   const { get, set } = useConfig();
-  const inCurrency = useInCurrency();
+  const formatCurrencyLabel = useCurrencyLabelFormatter();
   return (
     <TypedControl<unknown>
-      {...field}
-      label={inCurrency(label)}
+      {...fieldProps}
+      label={formatCurrencyLabel(label)}
       placeholder="Not set"
-      inputMode={whole ? "numeric" : "decimal"}
-      parse={whole ? wholeOrNull : blankToNull}
+      inputMode={integer ? "numeric" : "decimal"}
+      parse={integer ? toNumberOrText : blankToNull}
       value={get(path)}
       onChange={(value) => set(path, value)}
     />
@@ -54,17 +59,17 @@ export function ConfigNumberField({ path, whole, label, ...field }: ConfigFieldP
 
 export function ConfigSelectField({
   path,
-  ...field
+  ...fieldProps
 }: ConfigFieldProps & { options: readonly Choice<string>[] }) {
   const { get, set } = useConfig();
-  return <SelectControl<unknown> {...field} value={get(path)} onChange={(value) => set(path, value)} />;
+  return <SelectControl<unknown> {...fieldProps} value={get(path)} onChange={(value) => set(path, value)} />;
 }
 
-export function ConfigSwitchField({ path, className = "col-span-full", ...field }: ConfigFieldProps) {
+export function ConfigSwitchField({ path, className = "col-span-full", ...fieldProps }: ConfigFieldProps) {
   const { get, set } = useConfig();
   return (
     <SwitchControl
-      {...field}
+      {...fieldProps}
       className={className}
       value={Boolean(get(path))}
       onChange={(on) => set(path, on)}

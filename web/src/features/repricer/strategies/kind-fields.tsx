@@ -2,13 +2,13 @@ import { use, useId } from "react";
 import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
 import { RadioGroup, RadioGroupItem } from "#ui/controls/radio-group.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
-import { ReadOnly, TextControl, TypedControl } from "../parts/controls.tsx";
+import { ReadOnlyContext, TextControl, TypedControl } from "../parts/controls.tsx";
 import { FieldGroup, RowsControl } from "../parts/field-groups.tsx";
-import { wholeOrZero } from "../parts/typed-text.ts";
+import { toNumberOrZero } from "../parts/typed-text.ts";
 import { REPRICER_NOTES } from "../parts/vocabulary.ts";
 import { ConfigNumberField, ConfigSwitchField, useConfig } from "./config-fields.tsx";
 import { STRATEGY_KINDS } from "./options.ts";
-import { aggressivenessOf, aggressivenessText } from "./plain-words.ts";
+import { describeAggressiveness, getAggressiveness } from "./plain-words.ts";
 
 /** Lets the user choose the kind of strategy, and shows the settings that only this kind has. */
 export function KindFields({ channel }: { channel: RepricerChannel }) {
@@ -20,24 +20,24 @@ export function KindFields({ channel }: { channel: RepricerChannel }) {
         aria-labelledby={id}
         value={config.kind}
         onValueChange={(kind) => set("kind", kind)}
-        disabled={use(ReadOnly)}
+        disabled={use(ReadOnlyContext)}
         className="grid-cols-3 gap-x-2 gap-y-1.5"
       >
         <p id={id} className="col-span-full font-medium text-ink-2 text-label">
           Kind of strategy
         </p>
         {STRATEGY_KINDS.map(({ value, label, help }) => {
-          const isBarred = value === "maven" && channel === "walmart";
+          const isUnavailable = value === "maven" && channel === "walmart";
           return (
             <label
               key={value}
               htmlFor={`${id}-${value}`}
               className="grid cursor-pointer grid-cols-[auto_minmax(0,1fr)] content-start items-center gap-x-2 gap-y-1 rounded-card p-3 inset-ring inset-ring-line-2 transition-colors hover:bg-hover has-disabled:cursor-not-allowed has-disabled:opacity-60 has-aria-checked:inset-ring-accent"
             >
-              <RadioGroupItem id={`${id}-${value}`} value={value} disabled={isBarred} />
+              <RadioGroupItem id={`${id}-${value}`} value={value} disabled={isUnavailable} />
               <span className="font-medium">{label}</span>
               <span className="col-span-full text-ink-2 text-label">
-                {isBarred ? "Not on Walmart: Walmart provides no Buy Box win history." : help}
+                {isUnavailable ? "Not on Walmart: Walmart provides no Buy Box win history." : help}
               </span>
             </label>
           );
@@ -56,7 +56,7 @@ function OptimiserFields() {
     <FieldGroup title="Profit optimiser" help={REPRICER_NOTES.maven}>
       <FormField
         htmlFor={id}
-        label={`Aggressiveness: ${aggressivenessText(config)}`}
+        label={`Aggressiveness: ${describeAggressiveness(config)}`}
         className="col-span-full"
       >
         <input
@@ -65,8 +65,8 @@ function OptimiserFields() {
           min={0}
           max={100}
           step={5}
-          disabled={use(ReadOnly)}
-          value={aggressivenessOf(config)}
+          disabled={use(ReadOnlyContext)}
+          value={getAggressiveness(config)}
           onChange={({ target }) => set("maven.aggressiveness", target.valueAsNumber)}
           className="accent-accent"
         />
@@ -77,7 +77,7 @@ function OptimiserFields() {
         path="maven.yo_yo"
       />
       <ConfigNumberField label="Test step %" path="maven.yo_yo_step_pct" />
-      <ConfigNumberField label="Test interval (minutes)" path="maven.yo_yo_interval_minutes" whole />
+      <ConfigNumberField label="Test interval (minutes)" path="maven.yo_yo_interval_minutes" integer />
       <ConfigSwitchField label="Back off in a price war" path="maven.price_war_backoff" />
       <ConfigSwitchField
         label="Automatic max"
@@ -103,22 +103,22 @@ function LiquidationFields() {
         onChange={(steps) => set("liquidation.schedule", steps)}
         newRow={{ after_days: 90, position_pct: "100" }}
         addLabel="Add a step"
-        removeLabel={(number) => `Remove step ${number}`}
+        getRemoveLabel={(number) => `Remove step ${number}`}
       >
-        {(step, change) => (
+        {(step, updateStep) => (
           <>
             <TypedControl
               label="After days"
               inputMode="numeric"
-              parse={wholeOrZero}
+              parse={toNumberOrZero}
               value={step.after_days}
-              onChange={(after_days) => change({ ...step, after_days })}
+              onChange={(after_days) => updateStep({ ...step, after_days })}
             />
             <TextControl
               label="Position %"
               inputMode="decimal"
               value={step.position_pct}
-              onChange={(position_pct) => change({ ...step, position_pct })}
+              onChange={(position_pct) => updateStep({ ...step, position_pct })}
             />
           </>
         )}

@@ -1,6 +1,6 @@
 import type { StrategyKind } from "#core/api/records/repricer-strategies.ts";
-import { choicesFrom, labelIn } from "#ui/controls/choices.ts";
-import { useInCurrency } from "#ui/money/money-currency.tsx";
+import { findOptionLabel, toSelectOptions } from "#ui/controls/select-options.ts";
+import { useCurrencyLabelFormatter } from "#ui/money/money-currency.tsx";
 import { repricerLabel } from "../parts/vocabulary.ts";
 
 export const STRATEGY_KINDS: readonly { value: StrategyKind; label: string; help: string }[] = [
@@ -17,9 +17,10 @@ export const STRATEGY_KINDS: readonly { value: StrategyKind; label: string; help
   { value: "liquidation", label: "Liquidation", help: "Steps toward your min as inventory ages." },
 ];
 
-export const strategyKindLabel = (kind: string) => labelIn(STRATEGY_KINDS, kind) ?? repricerLabel(kind);
+export const getStrategyKindLabel = (kind: string) =>
+  findOptionLabel(STRATEGY_KINDS, kind) ?? repricerLabel(kind);
 
-export const STRATEGY_TARGETS = choicesFrom({
+export const STRATEGY_TARGETS = toSelectOptions({
   buy_box: "Buy Box (featured offer)",
   lowest: "Lowest price",
   lowest_fba: "Lowest FBA price",
@@ -27,7 +28,7 @@ export const STRATEGY_TARGETS = choicesFrom({
   above_competitors: "Above competitors",
 });
 
-const STRATEGY_ADJUSTMENTS = choicesFrom({
+const STRATEGY_ADJUSTMENTS = toSelectOptions({
   match: "Match",
   undercut_amount: "Beat by an amount ($)",
   undercut_pct: "Beat by a percentage",
@@ -35,40 +36,44 @@ const STRATEGY_ADJUSTMENTS = choicesFrom({
   above_pct: "Stay above by a percentage",
 });
 
-export function useAdjustments() {
-  const inCurrency = useInCurrency();
-  return STRATEGY_ADJUSTMENTS.map(({ value, label }) => ({ value, label: inCurrency(label) }));
+export function useAdjustmentOptions() {
+  const formatCurrencyLabel = useCurrencyLabelFormatter();
+  return STRATEGY_ADJUSTMENTS.map(({ value, label }) => ({ value, label: formatCurrencyLabel(label) }));
 }
 
-export const AMAZON_RETAIL_MODES = choicesFrom({
+export const AMAZON_RETAIL_MODES = toSelectOptions({
   compete: "Compete with Amazon",
   stay_above_pct: "Stay above Amazon by a percentage",
   dont_compete: "Keep my price while Amazon is on the listing",
   ignore: "Ignore Amazon's offer",
 });
 
-const [MAX, MIN, KEEP] = ["Go to max", "Go to min", "Keep the price"];
+const [GO_TO_MAX, GO_TO_MIN, KEEP_PRICE] = ["Go to max", "Go to min", "Keep the price"];
 
-export const SUPPRESSED_BUY_BOX_MODES = choicesFrom({
+export const SUPPRESSED_BUY_BOX_MODES = toSelectOptions({
   lowest_minus_step: "Lowest price minus a step",
   lowest_fba_minus_step: "Lowest FBA price minus a step",
   reference_price: "Amazon's competitive price threshold",
-  max: MAX,
-  keep: KEEP,
+  max: GO_TO_MAX,
+  keep: KEEP_PRICE,
 });
 
-export const NO_COMPETITION_MODES = choicesFrom({ max: MAX, keep: KEEP, custom: "A fixed price" });
-export const BELOW_MIN_MODES = choicesFrom({ min: MIN, no_change: KEEP });
-export const ABOVE_MAX_MODES = choicesFrom({ max: MAX, no_change: KEEP });
-export const REDUCED_PROFIT_MODES = choicesFrom({
+export const NO_COMPETITION_MODES = toSelectOptions({
+  max: GO_TO_MAX,
+  keep: KEEP_PRICE,
+  custom: "A fixed price",
+});
+export const BELOW_MIN_MODES = toSelectOptions({ min: GO_TO_MIN, no_change: KEEP_PRICE });
+export const ABOVE_MAX_MODES = toSelectOptions({ max: GO_TO_MAX, no_change: KEEP_PRICE });
+export const REDUCED_PROFIT_MODES = toSelectOptions({
   stay_at_min: "Stay at min",
   allow_to_floor: "Allow down to the floor (break-even)",
 });
-export const CONDITION_ACTIONS = choicesFrom({
+export const CONDITION_ACTIONS = toSelectOptions({
   target: "Use another target",
-  max: MAX,
-  min: MIN,
-  keep: KEEP,
+  max: GO_TO_MAX,
+  min: GO_TO_MIN,
+  keep: KEEP_PRICE,
 });
 
 export const USED_SUB_CONDITIONS = ["mint", "very_good", "good", "acceptable"].map((value) => ({

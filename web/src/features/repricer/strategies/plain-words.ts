@@ -1,98 +1,98 @@
 import type { StoredStrategyConfig, StrategyCondition } from "#core/api/records/repricer-strategies.ts";
-import { countOf, toNumberOrNull } from "#shared/format.ts";
-import { labelIn } from "#ui/controls/choices.ts";
+import { formatCount, toNumberOrNull } from "#shared/format.ts";
+import { findOptionLabel } from "#ui/controls/select-options.ts";
 import { isInverted } from "../parts/is-inverted.ts";
-import { entryOf } from "../parts/vocabulary.ts";
+import { findEntry } from "../parts/vocabulary.ts";
 import { getConfigPath } from "../strategy-config.ts";
 import { STRATEGY_TARGETS } from "./options.ts";
 
-const numberAt = (config: StoredStrategyConfig, path: string) => toNumberOrNull(getConfigPath(config, path));
-const textAt = (config: StoredStrategyConfig, path: string, usual = "") =>
-  String(getConfigPath(config, path) ?? usual);
-const dollars = (amount: number | null) => `$${amount?.toFixed(2) ?? "—"}`;
-const present = (sentences: unknown[]) => sentences.filter((sentence) => typeof sentence === "string");
+const getNumber = (config: StoredStrategyConfig, path: string) => toNumberOrNull(getConfigPath(config, path));
+const getText = (config: StoredStrategyConfig, path: string, defaultText = "") =>
+  String(getConfigPath(config, path) ?? defaultText);
+const formatDollars = (amount: number | null) => `$${amount?.toFixed(2) ?? "—"}`;
+const filterStrings = (items: unknown[]) => items.filter((item) => typeof item === "string");
 
-export const aggressivenessOf = (config: StoredStrategyConfig) =>
-  numberAt(config, "maven.aggressiveness") ?? 50;
+export const getAggressiveness = (config: StoredStrategyConfig) =>
+  getNumber(config, "maven.aggressiveness") ?? 50;
 
 /** Describes the aggressiveness, for example as "50/100 (balanced)". */
-export function aggressivenessText(config: StoredStrategyConfig): string {
-  const value = aggressivenessOf(config);
+export function describeAggressiveness(config: StoredStrategyConfig): string {
+  const value = getAggressiveness(config);
   return `${value}/100 (${value < 40 ? "margin first" : value > 60 ? "velocity first" : "balanced"})`;
 }
 
 export function strategySummary(config: StoredStrategyConfig | null | undefined): string {
   if (!config) return "No strategy";
   if (config.kind === "maven")
-    return `Profit optimiser: best expected profit per day, aggressiveness ${aggressivenessText(config)}.`;
+    return `Profit optimiser: best expected profit per day, aggressiveness ${describeAggressiveness(config)}.`;
   if (config.kind === "liquidation")
-    return `Liquidation: steps toward min as inventory ages (at most ${textAt(config, "liquidation.step_pct", "5")}% per change).`;
-  const target = labelIn(STRATEGY_TARGETS, config.target) ?? "Buy Box";
-  const by = textAt(config, "adjustment.value", "0");
-  const words = {
+    return `Liquidation: steps toward min as inventory ages (at most ${getText(config, "liquidation.step_pct", "5")}% per change).`;
+  const target = findOptionLabel(STRATEGY_TARGETS, config.target) ?? "Buy Box";
+  const amount = getText(config, "adjustment.value", "0");
+  const adjustmentTexts = {
     match: "match",
-    undercut_amount: `beat by $${by}`,
-    undercut_pct: `beat by ${by}%`,
-    above_amount: `stay $${by} above`,
+    undercut_amount: `beat by $${amount}`,
+    undercut_pct: `beat by ${amount}%`,
+    above_amount: `stay $${amount} above`,
   };
-  return `${target}: ${entryOf(words, config.adjustment?.mode) ?? `stay ${by}% above`}.`;
+  return `${target}: ${findEntry(adjustmentTexts, config.adjustment?.mode) ?? `stay ${amount}% above`}.`;
 }
 
 export function strategyPlainWords(config: StoredStrategyConfig): string {
   const isRule = (config.kind ?? "rule") === "rule";
-  const stepOf = (block: string, step: string) =>
+  const getStep = (section: string, field: string) =>
     isRule &&
-    getConfigPath(config, `buy_box.${block}.enabled`) !== false &&
-    numberAt(config, `buy_box.${block}.${step}`);
-  const pursue = stepOf("pursue", "step_amount");
-  const raise = stepOf("maintain", "raise_step_amount");
-  const amazon = {
+    getConfigPath(config, `buy_box.${section}.enabled`) !== false &&
+    getNumber(config, `buy_box.${section}.${field}`);
+  const pursueStep = getStep("pursue", "step_amount");
+  const raiseStep = getStep("maintain", "raise_step_amount");
+  const amazonTexts = {
     ignore: "Amazon retail is ignored.",
     dont_compete: "It keeps the price while Amazon retail is on the listing.",
-    stay_above_pct: `It stays ${numberAt(config, "competitors.amazon.pct") ?? 0}% above Amazon retail.`,
+    stay_above_pct: `It stays ${getNumber(config, "competitors.amazon.pct") ?? 0}% above Amazon retail.`,
   };
-  const alone = {
+  const noCompetitionTexts = {
     keep: "keeps the price",
-    custom: `uses ${dollars(numberAt(config, "no_competition.custom_price"))}`,
+    custom: `uses ${formatDollars(getNumber(config, "no_competition.custom_price"))}`,
   };
-  const belowMin =
+  const belowMinText =
     config.below_min === "no_change" ? "Below min it keeps the price." : "It never goes below min.";
-  const [pct, amount] = [numberAt(config, "max_change_pct"), numberAt(config, "max_change_amount")];
-  const caps = present([pct !== null && `${pct}%`, amount !== null && dollars(amount)]);
-  const conditions = isRule && config.conditions?.length;
+  const [pct, amount] = [getNumber(config, "max_change_pct"), getNumber(config, "max_change_amount")];
+  const maxChanges = filterStrings([pct !== null && `${pct}%`, amount !== null && formatDollars(amount)]);
+  const conditionCount = isRule && config.conditions?.length;
 
-  return present([
+  return filterStrings([
     strategySummary(config),
-    pursue && `Without the Buy Box it moves toward the target in steps of ${dollars(pursue)}.`,
-    raise && `While it holds the Buy Box it raises by ${dollars(raise)} toward max.`,
-    entryOf(amazon, textAt(config, "competitors.amazon.mode")),
-    `With no competition it ${entryOf(alone, config.no_competition?.mode) ?? "goes to max"}.`,
+    pursueStep && `Without the Buy Box it moves toward the target in steps of ${formatDollars(pursueStep)}.`,
+    raiseStep && `While it holds the Buy Box it raises by ${formatDollars(raiseStep)} toward max.`,
+    findEntry(amazonTexts, getText(config, "competitors.amazon.mode")),
+    `With no competition it ${findEntry(noCompetitionTexts, config.no_competition?.mode) ?? "goes to max"}.`,
     config.reduced_profit_range === "allow_to_floor"
       ? "Below a computed min it may go down to the break-even floor."
-      : belowMin,
-    caps.length > 0 && `Each change is at most ${caps.join(" and ")}.`,
-    conditions && `${countOf(conditions, "condition")} can change this.`,
+      : belowMinText,
+    maxChanges.length > 0 && `Each change is at most ${maxChanges.join(" and ")}.`,
+    conditionCount && `${formatCount(conditionCount, "condition")} can change this.`,
   ]).join(" ");
 }
 
-function conditionWarnings({ name, when, then }: StrategyCondition, place: number): string[] {
-  const label = `Condition ${place + 1}${name ? ` (“${name}”)` : ""}`;
-  const number = (key: string) => toNumberOrNull(when?.[key]);
-  const [fewest, most, best, worst] = [
+function getConditionWarnings({ name, when, then }: StrategyCondition, index: number): string[] {
+  const label = `Condition ${index + 1}${name ? ` (“${name}”)` : ""}`;
+  const getCriterion = (key: string) => toNumberOrNull(when?.[key]);
+  const [minOffers, maxOffers, minRank, maxRank] = [
     "offer_count_gte",
     "offer_count_lte",
     "our_rank_gte",
     "our_rank_lte",
-  ].map(number);
-  return present([
+  ].map(getCriterion);
+  return filterStrings([
     Object.values(when ?? {}).every((value) => value === null || value === undefined) &&
       `${label} has no “when” criteria, so it would never apply.`,
-    isInverted(fewest, most) &&
-      `${label} needs at least ${fewest} and at most ${most} offers at once, which can't happen.`,
-    isInverted(best, worst) && `${label} needs a rank of at least ${best} and at most ${worst}.`,
+    isInverted(minOffers, maxOffers) &&
+      `${label} needs at least ${minOffers} and at most ${maxOffers} offers at once, which can't happen.`,
+    isInverted(minRank, maxRank) && `${label} needs a rank of at least ${minRank} and at most ${maxRank}.`,
     when?.only_seller === true &&
-      (fewest ?? 0) >= 2 &&
-      `${label} needs you to be the only seller and at least ${fewest} offers.`,
+      (minOffers ?? 0) >= 2 &&
+      `${label} needs you to be the only seller and at least ${minOffers} offers.`,
     (then?.action ?? "target") === "target" &&
       !then?.target &&
       !then?.adjustment &&
@@ -102,13 +102,13 @@ function conditionWarnings({ name, when, then }: StrategyCondition, place: numbe
 
 /** Describes the contradictions that must be fixed before a strategy can be saved. */
 export function strategyWarnings(config: StoredStrategyConfig): string[] {
-  const [least, most] = [numberAt(config, "min_change"), numberAt(config, "max_change_amount")];
-  return present([
-    ...(config.conditions ?? []).flatMap(conditionWarnings),
+  const [minChange, maxChange] = [getNumber(config, "min_change"), getNumber(config, "max_change_amount")];
+  return filterStrings([
+    ...(config.conditions ?? []).flatMap(getConditionWarnings),
     config.no_competition?.mode === "custom" &&
-      numberAt(config, "no_competition.custom_price") === null &&
+      getNumber(config, "no_competition.custom_price") === null &&
       "“No competition: a fixed price” needs the price to use.",
-    isInverted(least, most) &&
-      `The minimum change (${least}) is larger than the maximum change per step (${most}), so the price could never move.`,
+    isInverted(minChange, maxChange) &&
+      `The minimum change (${minChange}) is larger than the maximum change per step (${maxChange}), so the price could never move.`,
   ]);
 }

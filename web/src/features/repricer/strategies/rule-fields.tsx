@@ -11,19 +11,19 @@ import {
   STRATEGY_TARGETS,
   SUPPRESSED_BUY_BOX_MODES,
   USED_SUB_CONDITIONS,
-  useAdjustments,
+  useAdjustmentOptions,
 } from "./options.ts";
 
-const THIRD = "col-span-2";
-const HALF = "col-span-3";
+const THIRD_WIDTH = "col-span-2";
+const HALF_WIDTH = "col-span-3";
 
 export function CompeteFields({ channel }: { channel: RepricerChannel }) {
   const {
     config: { kind, adjustment, competitors },
     set,
   } = useConfig();
-  const adjustments = useAdjustments();
-  const isAtWalmart = channel === "walmart";
+  const adjustments = useAdjustmentOptions();
+  const isWalmart = channel === "walmart";
   return (
     <>
       {kind !== "maven" && (
@@ -32,19 +32,19 @@ export function CompeteFields({ channel }: { channel: RepricerChannel }) {
             label="Compete with"
             path="target"
             options={STRATEGY_TARGETS}
-            className={THIRD}
+            className={THIRD_WIDTH}
           />
           <ConfigSelectField
             label="Adjustment"
             path="adjustment.mode"
             options={adjustments}
-            className={THIRD}
+            className={THIRD_WIDTH}
           />
           <ConfigNumberField
             label="Amount or %"
             path="adjustment.value"
             disabled={adjustment.mode === "match"}
-            className={THIRD}
+            className={THIRD_WIDTH}
           />
         </FieldGroup>
       )}
@@ -52,40 +52,52 @@ export function CompeteFields({ channel }: { channel: RepricerChannel }) {
         title="Competitors"
         help="Whom to compete with. Offers without feedback data are kept unless you exclude them."
       >
-        <ConfigSwitchField label="Compete with FBA offers" path="competitors.fba.compete" className={HALF} />
-        <ConfigSwitchField label="Compete with FBM offers" path="competitors.fbm.compete" className={HALF} />
+        <ConfigSwitchField
+          label="Compete with FBA offers"
+          path="competitors.fba.compete"
+          className={HALF_WIDTH}
+        />
+        <ConfigSwitchField
+          label="Compete with FBM offers"
+          path="competitors.fbm.compete"
+          className={HALF_WIDTH}
+        />
         <ConfigNumberField
           label="When FBA: FBM only if cheaper by $"
           path="competitors.fbm.only_if_lower_by_amount"
-          className={THIRD}
+          className={THIRD_WIDTH}
         />
-        <ConfigNumberField label="…or by %" path="competitors.fbm.only_if_lower_by_pct" className={THIRD} />
+        <ConfigNumberField
+          label="…or by %"
+          path="competitors.fbm.only_if_lower_by_pct"
+          className={THIRD_WIDTH}
+        />
         <ConfigNumberField
           label="Ignore FBM handling over (days)"
           path="competitors.fbm.max_handling_days"
-          whole
-          className={THIRD}
+          integer
+          className={THIRD_WIDTH}
         />
         <ConfigSelectField
           label="Amazon retail"
           path="competitors.amazon.mode"
           options={AMAZON_RETAIL_MODES}
           hint={
-            isAtWalmart
+            isWalmart
               ? "Not on Walmart: only the offers there count"
               : competitors.amazon.mode === "stay_above_pct"
                 ? "Cheaper competitors still count"
                 : undefined
           }
-          disabled={isAtWalmart}
+          disabled={isWalmart}
         />
         <ConfigNumberField
           label="Stay above Amazon by %"
           path="competitors.amazon.pct"
-          disabled={isAtWalmart || competitors.amazon.mode !== "stay_above_pct"}
+          disabled={isWalmart || competitors.amazon.mode !== "stay_above_pct"}
         />
-        <ConfigNumberField label="Minimum feedback %" path="competitors.min_feedback_pct" whole />
-        <ConfigNumberField label="Minimum feedback count" path="competitors.min_feedback_count" whole />
+        <ConfigNumberField label="Minimum feedback %" path="competitors.min_feedback_pct" integer />
+        <ConfigNumberField label="Minimum feedback count" path="competitors.min_feedback_count" integer />
         <ConfigSwitchField
           label="Exclude offers without feedback data"
           path="competitors.exclude_unknown_feedback"
@@ -96,14 +108,14 @@ export function CompeteFields({ channel }: { channel: RepricerChannel }) {
           label="Used conditions to compete with (none: the same condition)"
           options={USED_SUB_CONDITIONS}
           value={competitors.sub_conditions ?? []}
-          onChange={(ticked) => set("competitors.sub_conditions", ticked)}
+          onChange={(values) => set("competitors.sub_conditions", values)}
         />
         <TypedControl<string[]>
           label="Ignore these seller ids"
           hint="One per line"
           rows={2}
           parse={(text) => text.split(/[\s,;]+/).filter(Boolean)}
-          show={(ids) => ids.join("\n")}
+          format={(ids) => ids.join("\n")}
           value={competitors.ignore_seller_ids ?? []}
           onChange={(ids) => set("competitors.ignore_seller_ids", ids)}
           className="col-span-full"
@@ -137,7 +149,7 @@ export function BuyBoxFields() {
       <ConfigSwitchField label="Raise while winning" path="buy_box.maintain.enabled" />
       <ConfigNumberField label="Raise step $" path="buy_box.maintain.raise_step_amount" />
       <ConfigNumberField label="Raise step %" path="buy_box.maintain.raise_step_pct" />
-      <ConfigNumberField label="Raise every (minutes)" path="buy_box.maintain.interval_minutes" whole />
+      <ConfigNumberField label="Raise every (minutes)" path="buy_box.maintain.interval_minutes" integer />
       <ConfigNumberField
         label="Stay below the next competitor by $"
         path="buy_box.maintain.stay_below_next_competitor_by"
@@ -146,14 +158,14 @@ export function BuyBoxFields() {
         label="When suppressed"
         path="buy_box.suppressed.mode"
         options={SUPPRESSED_BUY_BOX_MODES}
-        className={THIRD}
+        className={THIRD_WIDTH}
       />
-      <ConfigNumberField label="Suppressed step $" path="buy_box.suppressed.step" className={THIRD} />
+      <ConfigNumberField label="Suppressed step $" path="buy_box.suppressed.step" className={THIRD_WIDTH} />
       <ConfigNumberField
         label="Try again every (minutes)"
         path="buy_box.suppressed.attempt_interval_minutes"
-        whole
-        className={THIRD}
+        integer
+        className={THIRD_WIDTH}
       />
     </FieldGroup>
   );
@@ -173,25 +185,25 @@ export function SafetyFields() {
         label="Target below min"
         path="below_min"
         options={BELOW_MIN_MODES}
-        className={THIRD}
+        className={THIRD_WIDTH}
       />
       <ConfigSelectField
         label="Target above max"
         path="above_max"
         options={ABOVE_MAX_MODES}
-        className={THIRD}
+        className={THIRD_WIDTH}
       />
       <ConfigSelectField
         label="Reduced profit range"
         path="reduced_profit_range"
         options={REDUCED_PROFIT_MODES}
-        className={THIRD}
+        className={THIRD_WIDTH}
       />
-      <ConfigNumberField label="Minimum change $" path="min_change" className={THIRD} />
-      <ConfigNumberField label="Max change per step %" path="max_change_pct" className={THIRD} />
-      <ConfigNumberField label="Max change per step $" path="max_change_amount" className={THIRD} />
-      <ConfigNumberField label="Cooldown (seconds)" path="cooldown_seconds" whole />
-      <ConfigNumberField label="Competitor data stale after (minutes)" path="stale_after_minutes" whole />
+      <ConfigNumberField label="Minimum change $" path="min_change" className={THIRD_WIDTH} />
+      <ConfigNumberField label="Max change per step %" path="max_change_pct" className={THIRD_WIDTH} />
+      <ConfigNumberField label="Max change per step $" path="max_change_amount" className={THIRD_WIDTH} />
+      <ConfigNumberField label="Cooldown (seconds)" path="cooldown_seconds" integer />
+      <ConfigNumberField label="Competitor data stale after (minutes)" path="stale_after_minutes" integer />
     </FieldGroup>
   );
 }

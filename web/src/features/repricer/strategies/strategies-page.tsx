@@ -5,7 +5,7 @@ import type { RepricerChannel, Strategy } from "#core/api/records/repricer-strat
 import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
-import { useInCurrency } from "#ui/money/money-currency.tsx";
+import { useCurrencyLabelFormatter } from "#ui/money/money-currency.tsx";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
@@ -16,16 +16,17 @@ import { RepricerRoleNote, SendingNote } from "../parts/notices.tsx";
 import { RepricerPageFrame } from "../parts/page-frame.tsx";
 import { useRepricerStrategies } from "../parts/queries.ts";
 import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
-import { CHANNELS, channelName } from "../parts/vocabulary.ts";
+import { CHANNELS, getChannelName } from "../parts/vocabulary.ts";
 import { DEFAULT_STRATEGY_CONFIG } from "../strategy-config.ts";
-import { strategyKindLabel } from "./options.ts";
+import { getStrategyKindLabel } from "./options.ts";
 import { strategySummary } from "./plain-words.ts";
-import { StrategyEditor, type StrategyStart } from "./strategy-editor.tsx";
+import { type InitialStrategy, StrategyEditor } from "./strategy-editor.tsx";
 
-const usersOf = ({ listings }: Strategy) =>
+const formatUsage = ({ listings }: Strategy) =>
   `${listings} ${listings === 1 ? "listing uses" : "listings use"} it`;
 
-const Summary = ({ config }: Pick<Strategy, "config">) => useInCurrency()(strategySummary(config));
+const StrategySummary = ({ config }: Pick<Strategy, "config">) =>
+  useCurrencyLabelFormatter()(strategySummary(config));
 
 const COLUMNS: DataTableColumn<Strategy>[] = [
   {
@@ -43,12 +44,12 @@ const COLUMNS: DataTableColumn<Strategy>[] = [
             <RepricerStatusBadge
               label="Default"
               tone="info"
-              help={`New ${channelName(channel)} listings get this strategy.`}
+              help={`New ${getChannelName(channel)} listings get this strategy.`}
             />
           )}
         </div>
         <p className="line-clamp-2 text-ink-3 text-label wrap-anywhere">
-          {description || <Summary config={config} />}
+          {description || <StrategySummary config={config} />}
         </p>
       </div>
     ),
@@ -62,7 +63,7 @@ const COLUMNS: DataTableColumn<Strategy>[] = [
     sortValue: ({ kind }) => kind,
     cell: ({ kind, template_key }) => (
       <span className="flex items-center gap-2">
-        {strategyKindLabel(kind)}
+        {getStrategyKindLabel(kind)}
         {template_key && <RepricerStatusBadge label="Preconfigured" tone="neutral" />}
       </span>
     ),
@@ -74,7 +75,7 @@ const COLUMNS: DataTableColumn<Strategy>[] = [
     width: 96,
     sortable: true,
     sortValue: ({ listings }) => listings,
-    title: usersOf,
+    title: formatUsage,
     cell: ({ listings }) => formatInteger(listings),
   },
   { id: "actions", header: "Actions", actions: true, align: "end", width: 140, cell: () => <RowButtons /> },
@@ -83,23 +84,24 @@ const COLUMNS: DataTableColumn<Strategy>[] = [
 export function StrategiesPage() {
   const { canWrite } = useRepricerRole();
   const [channel, setChannel] = useState<RepricerChannel>("amazon");
-  const [edited, setEdited] = useState<StrategyStart>();
-  const [doomed, setDoomed] = useState<Strategy>();
+  const [editedStrategy, setEditedStrategy] = useState<InitialStrategy>();
+  const [strategyToDelete, setStrategyToDelete] = useState<Strategy>();
   const strategies = useRepricerStrategies(channel);
   const makeDefault = useRepricerWrite({
     send: ({ id }: Strategy) => repricerApi.makeDefault(id),
-    says: (_, { name, channel }) => `“${name}” is the default for ${channelName(channel)}.`,
+    successMessage: (_, { name, channel }) => `“${name}” is the default for ${getChannelName(channel)}.`,
   });
 
-  const actionsOf = (strategy: Strategy): RowActionSet => ({
-    buttons: [{ label: canWrite ? "Edit" : "View", onSelect: () => setEdited(strategy) }],
+  const getRowActions = (strategy: Strategy): RowActionSet => ({
+    buttons: [{ label: canWrite ? "Edit" : "View", onSelect: () => setEditedStrategy(strategy) }],
     menuLabel: `More actions for ${strategy.name}`,
     menu: canWrite
       ? [
           {
             label: "Duplicate",
             icon: Copy,
-            onSelect: () => setEdited({ ...strategy, id: undefined, name: `${strategy.name} (copy)` }),
+            onSelect: () =>
+              setEditedStrategy({ ...strategy, id: undefined, name: `${strategy.name} (copy)` }),
           },
           !strategy.is_default && {
             label: "Make default",
@@ -111,7 +113,7 @@ export function StrategiesPage() {
             label: "Delete…",
             icon: Trash2,
             destructive: true,
-            onSelect: () => setDoomed(strategy),
+            onSelect: () => setStrategyToDelete(strategy),
           },
         ]
       : [],
@@ -125,7 +127,7 @@ export function StrategiesPage() {
           <Button
             variant="primary"
             onClick={() =>
-              setEdited({ name: "", description: null, channel, config: DEFAULT_STRATEGY_CONFIG() })
+              setEditedStrategy({ name: "", description: null, channel, config: DEFAULT_STRATEGY_CONFIG() })
             }
           >
             <Plus aria-hidden="true" />
@@ -138,21 +140,21 @@ export function StrategiesPage() {
       <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
         <SegmentedFilter label="Channel" items={CHANNELS} value={channel} onChange={setChannel} />
         <p className="text-ink-3 text-label">
-          The default strategy goes to new {channelName(channel)} listings.{" "}
-          <SendingNote otherwise="Saving a strategy reprices nothing by itself." />
+          The default strategy goes to new {getChannelName(channel)} listings.{" "}
+          <SendingNote fallback="Saving a strategy reprices nothing by itself." />
         </p>
       </div>
       <DataTable
         id="repricer.strategies"
-        caption={`${channelName(channel)} strategies`}
+        caption={`${getChannelName(channel)} strategies`}
         noun="strategy"
-        thing="the strategies"
+        dataName="the strategies"
         columns={COLUMNS}
         rows={strategies.data ?? []}
         rowKey={({ id }) => id}
         rowLabel={({ name }) => name}
-        rowActions={actionsOf}
-        onRowOpen={setEdited}
+        rowActions={getRowActions}
+        onRowOpen={setEditedStrategy}
         naturalOrder
         loading={strategies.isLoading}
         refetching={strategies.isRefetching}
@@ -166,10 +168,16 @@ export function StrategiesPage() {
           ),
         }}
       />
-      {edited && (
-        <StrategyEditor key={edited.id ?? "new"} start={edited} onDone={() => setEdited(undefined)} />
+      {editedStrategy && (
+        <StrategyEditor
+          key={editedStrategy.id ?? "new"}
+          initialStrategy={editedStrategy}
+          onDone={() => setEditedStrategy(undefined)}
+        />
       )}
-      {doomed && <DeleteStrategyDialog strategy={doomed} onClose={() => setDoomed(undefined)} />}
+      {strategyToDelete && (
+        <DeleteStrategyDialog strategy={strategyToDelete} onClose={() => setStrategyToDelete(undefined)} />
+      )}
     </RepricerPageFrame>
   );
 }
@@ -177,8 +185,8 @@ export function StrategiesPage() {
 function DeleteStrategyDialog({ strategy, onClose }: { strategy: Strategy; onClose: () => void }) {
   const remove = useRepricerWrite({
     send: () => repricerApi.deleteStrategy(strategy.id),
-    says: `Deleted “${strategy.name}”.`,
-    fails: "Not deleted",
+    successMessage: `Deleted “${strategy.name}”.`,
+    errorMessage: "Not deleted",
   });
   return (
     <ConfirmDialog
@@ -186,7 +194,7 @@ function DeleteStrategyDialog({ strategy, onClose }: { strategy: Strategy; onClo
       description={
         <>
           {strategy.listings > 0 &&
-            `${usersOf(strategy)}: they keep their settings but have no strategy until you assign one, so they aren't repriced. `}
+            `${formatUsage(strategy)}: they keep their settings but have no strategy until you assign one, so they aren't repriced. `}
           {strategy.template_key && "It is a preconfigured strategy; it doesn't come back by itself. "}
           This can't be undone.
         </>

@@ -56,7 +56,8 @@ test.each([
 test("a strategy with a contradiction can't be saved, and saving keeps unknown settings", async () => {
   const config = { future: { on: true } };
   const page = await openPage("/repricer/strategies", {
-    before: ({ ask }) => ask("POST /repricer/strategies", { name: "Mine", channel: "amazon", config }),
+    beforeRender: ({ callService }) =>
+      callService("POST /repricer/strategies", { name: "Mine", channel: "amazon", config }),
   });
   await page.user.click(page.main.getByText("Mine"));
   const sheet = within(screen.getByRole("dialog"));
@@ -68,12 +69,12 @@ test("a strategy with a contradiction can't be saved, and saving keeps unknown s
   await page.user.type(sheet.getByLabelText("Offers at least"), "x");
   sheet.getByText(/has no “when” criteria/);
   await page.user.click(sheet.getByText("Save strategy"));
-  expect(page.sent("PATCH /repricer/*")).toEqual([]);
+  expect(page.getRequests("PATCH /repricer/*")).toEqual([]);
 
   await page.user.type(sheet.getByLabelText("Offers at most"), "3");
   await page.user.click(sheet.getByText("Save strategy"));
-  await page.settled();
-  expect(page.sent("PATCH /repricer/*")[0]?.body).toMatchObject({
+  await page.waitUntilSettled();
+  expect(page.getRequests("PATCH /repricer/*")[0]?.body).toMatchObject({
     description: null,
     config: {
       ...config,
@@ -89,8 +90,8 @@ test("closing only asks if there are changes, and a failed save keeps the typed 
   await page.user.click(page.main.getByText("New strategy"));
   await page.user.type(screen.getByLabelText("Name"), "Liquidation");
   await page.user.click(screen.getByText("Create strategy"));
-  await page.settled();
-  expect(page.toasts()).toEqual(["There is already a strategy named “Liquidation”."]);
+  await page.waitUntilSettled();
+  expect(page.getToasts()).toEqual(["There is already a strategy named “Liquidation”."]);
   await page.user.click(screen.getByText("Cancel"));
   await page.user.click(screen.getByText("Keep editing"));
   await page.user.clear(screen.getByLabelText("Name"));
@@ -104,7 +105,7 @@ test("says what happens to a strategy's listings before it is deleted", async ()
   await page.user.click(await screen.findByText("Delete…"));
   screen.getByText(/listings use it: they keep their settings.*It is a preconfigured strategy/);
   await page.user.click(screen.getByText("Delete strategy"));
-  await page.settled();
+  await page.waitUntilSettled();
   expect(page.main.queryByText("Lowest FBA")).toBeNull();
   expect(screen.queryByRole("dialog")).toBeNull();
 });

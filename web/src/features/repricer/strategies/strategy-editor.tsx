@@ -3,10 +3,10 @@ import { type ReactNode, useState } from "react";
 import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { Strategy, StrategyBody } from "#core/api/records/repricer-strategies.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { Bullets } from "#ui/display/bullets.tsx";
-import { saveListed } from "#ui/form/read-then-write.ts";
+import { BulletList } from "#ui/display/bullet-list.tsx";
+import { createRecordSaver } from "#ui/form/read-then-write.ts";
 import { isSame } from "#ui/form/values.ts";
-import { useInCurrency } from "#ui/money/money-currency.tsx";
+import { useCurrencyLabelFormatter } from "#ui/money/money-currency.tsx";
 import { Callout, CalloutTitle } from "#ui/status/callout.tsx";
 import { SelectControl, TextControl } from "../parts/controls.tsx";
 import { EditorSheet } from "../parts/editor-sheet.tsx";
@@ -22,7 +22,7 @@ import { strategyPlainWords, strategyWarnings } from "./plain-words.ts";
 import { BuyBoxFields, CompeteFields, SafetyFields } from "./rule-fields.tsx";
 
 /** New strategies and copies don't have an id yet. */
-export type StrategyStart = Pick<Strategy, keyof StrategyBody> & { id?: string };
+export type InitialStrategy = Pick<Strategy, keyof StrategyBody> & { id?: string };
 
 const STRATEGY_EDITOR_STEPS = [
   { key: "basics", title: "Basics", help: "Name, channel and how it prices" },
@@ -34,57 +34,68 @@ const STRATEGY_EDITOR_STEPS = [
 
 type Step = (typeof STRATEGY_EDITOR_STEPS)[number];
 
-const draftOf = ({ name, channel, description, config }: StrategyStart) => ({
+const toDraft = ({ name, channel, description, config }: InitialStrategy) => ({
   name,
   channel,
   description: description ?? "",
   config: normalizeStrategyConfig(config),
 });
 
-type Draft = ReturnType<typeof draftOf>;
+type Draft = ReturnType<typeof toDraft>;
 
-const bodyOf = ({ name, description, config }: Draft) => ({ name, description: description || null, config });
+const toBody = ({ name, description, config }: Draft) => ({ name, description: description || null, config });
 
 /**
  * Saves an amount together with its mode. Otherwise, if two people edit a strategy, one person's $5 could become 5%.
  */
-const PARTS = { isOneField: (part: object) => "mode" in part };
+const MERGE_OPTIONS = { isOneField: (part: object) => "mode" in part };
 
-const strategySaver = (opened?: string) =>
-  saveListed(opened, {
-    list: repricerApi.strategies,
-    wholeOf: draftOf,
-    create: (draft) => repricerApi.createStrategy({ ...bodyOf(draft), channel: draft.channel }),
-    update: (id, draft) => repricerApi.updateStrategy(id, bodyOf(draft)),
-    parts: PARTS,
+const createStrategySaver = (openedId?: string) =>
+  createRecordSaver(openedId, {
+    fetchAll: repricerApi.strategies,
+    toFullRecord: toDraft,
+    create: (draft) => repricerApi.createStrategy({ ...toBody(draft), channel: draft.channel }),
+    update: (id, draft) => repricerApi.updateStrategy(id, toBody(draft)),
+    mergeOptions: MERGE_OPTIONS,
   });
 
-export function StrategyEditor({ start, onDone }: { start: StrategyStart; onDone: () => void }) {
-  const inCurrency = useInCurrency();
-  const { id } = start;
-  const [send] = useState(() => strategySaver(id));
-  const [open, setOpen] = useState<readonly Step["key"][]>(["basics"]);
+export function StrategyEditor({
+  initialStrategy,
+  onDone,
+}: {
+  initialStrategy: InitialStrategy;
+  onDone: () => void;
+}) {
+  const formatCurrencyLabel = useCurrencyLabelFormatter();
+  const { id } = initialStrategy;
+  const [send] = useState(() => createStrategySaver(id));
+  const [openSteps, setOpenSteps] = useState<readonly Step["key"][]>(["basics"]);
   const save = useRepricerWrite({
     send,
-    says: (_, { edited: { name } }) =>
+    successMessage: (_, { edited: { name } }) =>
       `Saved “${name}”. Listings on it are recalculated on their next event.`,
-    fails: "Not saved",
+    errorMessage: "Not saved",
   });
-  const { opening, draft, edit, submit } = useDraft(() => draftOf(start), save, onDone, {
-    unsaved: "your strategy",
-    record: id,
-    parts: PARTS,
-  });
+  const { initialDraft, draft, updateDraft, submit } = useDraft(
+    () => toDraft(initialStrategy),
+    save,
+    onDone,
+    {
+      unsavedName: "your strategy",
+      recordId: id,
+      mergeOptions: MERGE_OPTIONS,
+    },
+  );
   const warnings = strategyWarnings(draft.config);
 
-  function goTo({ key }: Step) {
-    setOpen([...open, key]);
+  function goToStep({ key }: Step) {
+    setOpenSteps([...openSteps, key]);
     requestAnimationFrame(() =>
       document.getElementById(`st-step-${key}`)?.scrollIntoView({ block: "start" }),
     );
   }
 
-  const fields: Record<Step["key"], ReactNode> = {
+  const fieldsByStep: Record<Step["key"], ReactNode> = {
     basics: (
       <>
         <div className="grid grid-cols-3 gap-3">
@@ -92,7 +103,7 @@ export function StrategyEditor({ start, onDone }: { start: StrategyStart; onDone
             label="Name"
             maxLength={120}
             value={draft.name}
-            onChange={(name) => edit({ name })}
+            onChange={(name) => updateDraft({ name })}
             className="col-span-2"
           />
           <SelectControl
@@ -101,14 +112,14 @@ export function StrategyEditor({ start, onDone }: { start: StrategyStart; onDone
             hint={id && "Fixed once created"}
             disabled={id !== undefined}
             value={draft.channel}
-            onChange={(channel) => edit({ channel })}
+            onChange={(channel) => updateDraft({ channel })}
           />
           <TextControl
             label="Description"
             optional
             rows={2}
             value={draft.description}
-            onChange={(description) => edit({ description })}
+            onChange={(description) => updateDraft({ description })}
             className="col-span-full"
           />
         </div>
@@ -123,26 +134,26 @@ export function StrategyEditor({ start, onDone }: { start: StrategyStart; onDone
 
   return (
     <EditorSheet
-      thing="strategy"
-      name={id && start.name}
+      recordType="strategy"
+      name={id && initialStrategy.name}
       description={
-        <SendingNote otherwise="Saving recalculates nothing by itself: listings on it are decided on their next event, tick or replay." />
+        <SendingNote fallback="Saving recalculates nothing by itself: listings on it are decided on their next event, tick or replay." />
       }
-      head={
+      header={
         <div className="-mr-9 mt-2 grid gap-2.5 aura:-mr-8">
           <p aria-live="polite" className="rounded-card bg-well px-3 py-2 text-ink-2">
             <strong className="font-semibold text-ink">In plain words: </strong>
-            {inCurrency(strategyPlainWords(draft.config))}
+            {formatCurrencyLabel(strategyPlainWords(draft.config))}
           </p>
           <nav aria-label="Editor steps" className="flex flex-wrap gap-1">
-            {STRATEGY_EDITOR_STEPS.map((step, place) => (
+            {STRATEGY_EDITOR_STEPS.map((step, index) => (
               <Button
                 key={step.key}
                 size="xs"
-                variant={open.includes(step.key) ? "secondary" : "ghost"}
-                onClick={() => goTo(step)}
+                variant={openSteps.includes(step.key) ? "secondary" : "ghost"}
+                onClick={() => goToStep(step)}
               >
-                {place + 1}. {step.title}
+                {index + 1}. {step.title}
               </Button>
             ))}
           </nav>
@@ -152,32 +163,34 @@ export function StrategyEditor({ start, onDone }: { start: StrategyStart; onDone
         warnings.length > 0 && (
           <Callout variant="caution">
             <CalloutTitle>Fix before saving</CalloutTitle>
-            <Bullets items={warnings} className="text-ink-2" />
+            <BulletList items={warnings} className="text-ink-2" />
           </Callout>
         )
       }
-      changed={!isSame(opening, draft)}
+      hasChanges={!isSame(initialDraft, draft)}
       canSave={draft.name.trim() !== "" && warnings.length === 0}
-      save={save}
+      saveState={save}
       onSave={submit}
       onDone={onDone}
     >
-      <ConfigContext value={configAccessor(draft.config, (config) => edit({ config }))}>
-        {STRATEGY_EDITOR_STEPS.map((step, place) => {
-          const isOpen = open.includes(step.key);
-          const next = STRATEGY_EDITOR_STEPS[place + 1];
+      <ConfigContext value={configAccessor(draft.config, (config) => updateDraft({ config }))}>
+        {STRATEGY_EDITOR_STEPS.map((step, index) => {
+          const isOpen = openSteps.includes(step.key);
+          const nextStep = STRATEGY_EDITOR_STEPS[index + 1];
           return (
             <StrategyEditorSection
               key={step.key}
               step={step}
-              number={place + 1}
+              number={index + 1}
               isOpen={isOpen}
-              onToggle={() => setOpen(isOpen ? open.filter((key) => key !== step.key) : [...open, step.key])}
+              onToggle={() =>
+                setOpenSteps(isOpen ? openSteps.filter((key) => key !== step.key) : [...openSteps, step.key])
+              }
             >
-              {fields[step.key]}
-              {next && (
-                <Button size="sm" onClick={() => goTo(next)} className="justify-self-end">
-                  Next: {next.title}
+              {fieldsByStep[step.key]}
+              {nextStep && (
+                <Button size="sm" onClick={() => goToStep(nextStep)} className="justify-self-end">
+                  Next: {nextStep.title}
                 </Button>
               )}
             </StrategyEditorSection>

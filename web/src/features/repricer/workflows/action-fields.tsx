@@ -4,10 +4,10 @@ import { SelectControl, StrategySelect, SwitchControl, TypedControl } from "../p
 import { FieldGroup, RowsControl } from "../parts/field-groups.tsx";
 import { SendingNote } from "../parts/notices.tsx";
 import { useRepricerStrategies } from "../parts/queries.ts";
-import { wholeOrNull, wholeOrZero } from "../parts/typed-text.ts";
+import { toNumberOrText, toNumberOrZero } from "../parts/typed-text.ts";
 import { WORKFLOW_ACTION_TYPES } from "./workflow-model.ts";
 
-const MOST_ACTIONS = 20;
+const MAX_ACTIONS = 20;
 
 const LIMITS = [
   ["min_price", "Min"],
@@ -27,21 +27,21 @@ export const ActionFields = ({
       value={actions}
       onChange={onChange}
       newRow={{ type: "enable" }}
-      least={1}
-      most={MOST_ACTIONS}
+      minRows={1}
+      maxRows={MAX_ACTIONS}
       addLabel="Add an action"
-      removeLabel={(number) => `Remove action ${number}`}
+      getRemoveLabel={(number) => `Remove action ${number}`}
       boxed
     >
-      {(action, change, number) => (
+      {(action, updateAction, number) => (
         <>
           <SelectControl
             label={`Action ${number}`}
             options={WORKFLOW_ACTION_TYPES}
             value={action.type}
-            onChange={(type) => change(type === "set_hyperdrive" ? { type, value: true } : { type })}
+            onChange={(type) => updateAction(type === "set_hyperdrive" ? { type, value: true } : { type })}
           />
-          <FieldsOfType action={action} change={change} />
+          <ActionTypeFields action={action} onChange={updateAction} />
         </>
       )}
     </RowsControl>
@@ -52,12 +52,12 @@ export const ActionFields = ({
   </FieldGroup>
 );
 
-function FieldsOfType({
+function ActionTypeFields({
   action,
-  change,
+  onChange,
 }: {
   action: WorkflowAction;
-  change: (action: WorkflowAction) => void;
+  onChange: (action: WorkflowAction) => void;
 }) {
   const strategies = useRepricerStrategies("amazon").data;
   switch (action.type) {
@@ -66,7 +66,7 @@ function FieldsOfType({
         <StrategySelect
           strategies={strategies}
           value={action.strategy_id}
-          onChange={(strategy_id) => change({ ...action, strategy_id })}
+          onChange={(strategy_id) => onChange({ ...action, strategy_id })}
         />
       );
     case "pause":
@@ -77,16 +77,16 @@ function FieldsOfType({
             inputMode="decimal"
             parse={blankToNull}
             value={action.price ?? null}
-            onChange={(price) => change({ ...action, price })}
+            onChange={(price) => onChange({ ...action, price })}
             className="col-start-1 col-end-4"
           />
           <TypedControl
             label="For (minutes)"
             hint="Then the previous strategy and state return"
             inputMode="numeric"
-            parse={wholeOrNull}
+            parse={toNumberOrText}
             value={action.minutes ?? null}
-            onChange={(minutes) => change({ ...action, minutes })}
+            onChange={(minutes) => onChange({ ...action, minutes })}
           />
         </>
       );
@@ -98,7 +98,7 @@ function FieldsOfType({
           inputMode="decimal"
           parse={blankToNull}
           value={action[name] ?? null}
-          onChange={(limit) => change({ ...action, [name]: limit })}
+          onChange={(limit) => onChange({ ...action, [name]: limit })}
           className="col-span-1"
         />
       ));
@@ -108,7 +108,7 @@ function FieldsOfType({
           name="Priority repricing"
           label={`Priority repricing ${action.value ? "on" : "off"}`}
           value={action.value === true}
-          onChange={(value) => change({ ...action, value })}
+          onChange={(value) => onChange({ ...action, value })}
           className="h-field content-center self-end"
         />
       );
@@ -116,24 +116,24 @@ function FieldsOfType({
       return (
         <RowsControl
           value={action.buckets ?? []}
-          onChange={(buckets) => change({ ...action, buckets })}
+          onChange={(buckets) => onChange({ ...action, buckets })}
           newRow={{ min_days: 90, strategy_id: "" }}
           addLabel="Add an age step"
-          removeLabel={() => "Remove this age step"}
+          getRemoveLabel={() => "Remove this age step"}
         >
-          {(step, changeStep) => (
+          {(step, updateStep) => (
             <>
               <TypedControl
                 label="From age (days)"
                 inputMode="numeric"
-                parse={wholeOrZero}
+                parse={toNumberOrZero}
                 value={step.min_days}
-                onChange={(min_days) => changeStep({ ...step, min_days })}
+                onChange={(min_days) => updateStep({ ...step, min_days })}
               />
               <StrategySelect
                 strategies={strategies}
                 value={step.strategy_id}
-                onChange={(strategy_id) => changeStep({ ...step, strategy_id })}
+                onChange={(strategy_id) => updateStep({ ...step, strategy_id })}
               />
             </>
           )}

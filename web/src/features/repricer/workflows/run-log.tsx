@@ -1,11 +1,11 @@
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 import { RepricerStatusBadge } from "../parts/badges.tsx";
 import { useWorkflowRuns } from "../parts/queries.ts";
-import { entryOf, type RepricerStatus } from "../parts/vocabulary.ts";
-import { runCounts, runDetails } from "./workflow-model.ts";
+import { findEntry, type RepricerStatus } from "../parts/vocabulary.ts";
+import { formatRunCounts, formatRunDetails } from "./workflow-model.ts";
 
 const TRIGGERS = { new_listing: "New listing", manual: "Run now" };
 
@@ -18,7 +18,7 @@ export function WorkflowRunLog({ id }: { id: string }) {
   const { data: runs, error, refetch } = useWorkflowRuns(id);
   if (!runs)
     return error ? (
-      <ErrorState thing="the run log" error={error} onRetry={refetch} />
+      <ErrorState dataName="the run log" error={error} onRetry={refetch} />
     ) : (
       <TableSkeleton rows={3} />
     );
@@ -33,13 +33,13 @@ export function WorkflowRunLog({ id }: { id: string }) {
           key={run.id}
           className="col-span-full grid grid-cols-subgrid items-baseline border-rule py-2 not-first:border-t"
         >
-          <RelativeTime at={run.started_at} className="text-ink-2" />
-          <span>{entryOf(TRIGGERS, run.trigger) ?? "Schedule"}</span>
+          <RelativeTime timestamp={run.started_at} className="text-ink-2" />
+          <span>{findEntry(TRIGGERS, run.trigger) ?? "Schedule"}</span>
           <RepricerStatusBadge
-            {...(entryOf(STATUSES, run.status) ?? { label: run.status, tone: "neutral" })}
+            {...(findEntry(STATUSES, run.status) ?? { label: run.status, tone: "neutral" })}
           />
           <span>
-            {runCounts(run)} · <Muted>{runDetails(run)}</Muted>
+            {formatRunCounts(run)} · <MutedText>{formatRunDetails(run)}</MutedText>
           </span>
         </li>
       ))}

@@ -7,7 +7,7 @@ import {
   TypedControl,
 } from "../parts/controls.tsx";
 import { FieldGroup } from "../parts/field-groups.tsx";
-import { wholeOrZero } from "../parts/typed-text.ts";
+import { toNumberOrZero } from "../parts/typed-text.ts";
 import {
   DEFAULT_RUN_TIME,
   localInputToUtc,
@@ -16,9 +16,9 @@ import {
   timeZoneLabel,
   utcToLocalInput,
 } from "../time-zones.ts";
-import { newTrigger, type TriggerKind, WEEKDAY_NAMES } from "./workflow-model.ts";
+import { createTrigger, type TriggerKind, WEEKDAY_NAMES } from "./workflow-model.ts";
 
-const KINDS: Choice<TriggerKind>[] = [
+const TRIGGER_KINDS: Choice<TriggerKind>[] = [
   { value: "once", label: "Once" },
   { value: "interval", label: "Every N minutes" },
   { value: "daily", label: "Daily" },
@@ -37,7 +37,7 @@ interface TriggerFieldsProps {
 
 export function TriggerFields({ trigger, zone, onChange }: TriggerFieldsProps) {
   const schedule = trigger.type === "new_listing" ? null : (trigger.schedule ?? { kind: "daily" });
-  const set = (changes: Partial<WorkflowSchedule>) =>
+  const updateSchedule = (changes: Partial<WorkflowSchedule>) =>
     schedule && onChange({ ...trigger, schedule: { ...schedule, ...changes } });
   const time = schedule?.time_local ?? DEFAULT_RUN_TIME;
   return (
@@ -48,18 +48,18 @@ export function TriggerFields({ trigger, zone, onChange }: TriggerFieldsProps) {
           !schedule &&
           "Offers you create in Seller Central are included once “Add stored listings” has imported them"
         }
-        options={KINDS}
+        options={TRIGGER_KINDS}
         value={schedule?.kind ?? "new_listing"}
-        onChange={(kind) => onChange(newTrigger(kind, zone))}
+        onChange={(kind) => onChange(createTrigger(kind, zone))}
       />
       {schedule?.kind === "once" && (
         <TypedControl<string | null>
           label={`At (${timeZoneLabel(zone)})`}
           type="datetime-local"
           parse={(text) => localInputToUtc(text, zone)}
-          show={(at) => utcToLocalInput(at, zone)}
+          format={(at) => utcToLocalInput(at, zone)}
           value={schedule.at ?? null}
-          onChange={(at) => set({ at })}
+          onChange={(at) => updateSchedule({ at })}
         />
       )}
       {schedule?.kind === "interval" && (
@@ -67,9 +67,9 @@ export function TriggerFields({ trigger, zone, onChange }: TriggerFieldsProps) {
           label="Every (minutes)"
           hint="At least 15"
           inputMode="numeric"
-          parse={wholeOrZero}
+          parse={toNumberOrZero}
           value={schedule.every_minutes ?? 0}
-          onChange={(every_minutes) => set({ every_minutes })}
+          onChange={(every_minutes) => updateSchedule({ every_minutes })}
         />
       )}
       {schedule && runsAtTimeOfDay(schedule) && (
@@ -78,7 +78,7 @@ export function TriggerFields({ trigger, zone, onChange }: TriggerFieldsProps) {
           type="time"
           hint={time && `= ${localTimeAsUtc(time, zone)} today`}
           value={time}
-          onChange={(time_local) => set({ time_local, timezone: zone, time_utc: null })}
+          onChange={(time_local) => updateSchedule({ time_local, timezone: zone, time_utc: null })}
         />
       )}
       {schedule?.kind === "weekly" && (
@@ -86,7 +86,7 @@ export function TriggerFields({ trigger, zone, onChange }: TriggerFieldsProps) {
           label="Weekdays"
           options={WEEKDAYS}
           value={schedule.weekdays ?? []}
-          onChange={(days) => set({ weekdays: days.toSorted((a, b) => a - b) })}
+          onChange={(days) => updateSchedule({ weekdays: days.toSorted((a, b) => a - b) })}
         />
       )}
     </FieldGroup>

@@ -4,9 +4,9 @@ import type { Workflow } from "#core/api/records/repricer-workflows.ts";
 import { formatDateTime } from "#shared/format.ts";
 import { Switch } from "#ui/controls/switch.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
-import { readListed, sendWhole } from "#ui/form/read-then-write.ts";
+import { createPartialUpdate, createRecordReader } from "#ui/form/read-then-write.ts";
 import { useCurrency } from "#ui/money/money-currency.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { RowButtons } from "#ui/table/row-actions.tsx";
 import { useRepricerStrategies } from "../parts/queries.ts";
@@ -16,25 +16,26 @@ import { actionSummary, triggerSummary, workflowBody } from "./workflow-model.ts
 function WorkflowEnabledSwitch({ workflow }: { workflow: Workflow }) {
   const { id, name, enabled = true } = workflow;
   const { canWrite } = useRepricerRole();
-  const turn = useRepricerWrite({
+  const toggle = useRepricerWrite({
     send: (enabled: boolean) =>
-      sendWhole(
+      createPartialUpdate(
         id,
         // If the workflow has been deleted, send the version shown here. The service then responds that the workflow is
         // gone.
-        async () => (await readListed(repricerApi.workflows, id, workflowBody)()) ?? workflowBody(workflow),
+        async () =>
+          (await createRecordReader(repricerApi.workflows, id, workflowBody)()) ?? workflowBody(workflow),
         (body) => repricerApi.updateWorkflow(id, body),
       )({ enabled }),
-    says: (_, on) => (on ? `“${name}” is on.` : `“${name}” is off: its schedule stops.`),
-    fails: "Not changed",
+    successMessage: (_, isOn) => (isOn ? `“${name}” is on.` : `“${name}” is off: its schedule stops.`),
+    errorMessage: "Not changed",
   });
   return (
     <Switch
       size="sm"
       aria-label={`${name} on`}
       checked={enabled}
-      disabled={!canWrite || turn.pending}
-      onCheckedChange={(on) => turn.run(on)}
+      disabled={!canWrite || toggle.pending}
+      onCheckedChange={(isOn) => toggle.run(isOn)}
     />
   );
 }
@@ -42,17 +43,17 @@ function WorkflowEnabledSwitch({ workflow }: { workflow: Workflow }) {
 function WorkflowName({ workflow: { name, enabled = true, trigger, actions } }: { workflow: Workflow }) {
   const strategies = useRepricerStrategies().data;
   const currency = useCurrency();
-  const strategyName = (id: string) => strategies?.find((it) => it.id === id)?.name ?? "a strategy";
+  const getStrategyName = (id: string) => strategies?.find((it) => it.id === id)?.name ?? "a strategy";
   return (
     <div className="py-1 wrap-anywhere">
       <div className={`font-medium ${enabled ? "text-ink" : "text-ink-3"}`}>{name}</div>
       <p className="text-ink-2 text-label">
-        {trigger.type !== "new_listing" && <Muted>When </Muted>}
+        {trigger.type !== "new_listing" && <MutedText>When </MutedText>}
         {triggerSummary(trigger)}
-        {[...actions.entries()].map(([place, action]) => (
-          <Fragment key={place}>
-            <Muted>, then </Muted>
-            {actionSummary(action, strategyName, currency)}
+        {[...actions.entries()].map(([index, action]) => (
+          <Fragment key={index}>
+            <MutedText>, then </MutedText>
+            {actionSummary(action, getStrategyName, currency)}
           </Fragment>
         ))}
       </p>
@@ -83,7 +84,7 @@ export const WORKFLOW_COLUMNS: DataTableColumn<Workflow>[] = [
     width: 112,
     sortable: true,
     sortValue: (it) => it.last_run_at,
-    cell: (it) => <RelativeTime at={it.last_run_at} fallback={<Muted>Never</Muted>} />,
+    cell: (it) => <RelativeTime timestamp={it.last_run_at} fallback={<MutedText>Never</MutedText>} />,
   },
   {
     id: "next_run",

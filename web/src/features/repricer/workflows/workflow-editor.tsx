@@ -2,7 +2,7 @@ import { useState } from "react";
 import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { WorkflowBody } from "#core/api/records/repricer-workflows.ts";
 import { useLowPriceConfirm } from "#features/listings/use-low-price-confirm.tsx";
-import { saveListed } from "#ui/form/read-then-write.ts";
+import { createRecordSaver } from "#ui/form/read-then-write.ts";
 import { useCurrency } from "#ui/money/money-currency.tsx";
 import { Section } from "#ui/page/section.tsx";
 import { Callout } from "#ui/status/callout.tsx";
@@ -15,17 +15,17 @@ import { ActionFields } from "./action-fields.tsx";
 import { FilterFields } from "./filter-fields.tsx";
 import { WorkflowRunLog } from "./run-log.tsx";
 import { TriggerFields } from "./trigger-fields.tsx";
-import { pricesIn, rangeMessages, workflowBody } from "./workflow-model.ts";
+import { getPrices, getRangeErrors, workflowBody } from "./workflow-model.ts";
 
-export interface WorkflowStart {
+export interface InitialWorkflow {
   id?: string;
-  spec: WorkflowBody;
+  body: WorkflowBody;
 }
 
 /** Leaves out nulls, so that setting a field and clearing it again doesn't count as a change. */
-const textOf = (body: WorkflowBody) => JSON.stringify(body, (_, value) => value ?? undefined);
+const serializeBody = (body: WorkflowBody) => JSON.stringify(body, (_, value) => value ?? undefined);
 
-const draftOf = ({ trigger, ...rest }: WorkflowBody): WorkflowBody => ({
+const toDraft = ({ trigger, ...rest }: WorkflowBody): WorkflowBody => ({
   ...rest,
   trigger: { ...trigger, schedule: trigger.schedule && migrateLegacySchedule(trigger.schedule) },
 });
@@ -34,59 +34,59 @@ const draftOf = ({ trigger, ...rest }: WorkflowBody): WorkflowBody => ({
  * Saves the trigger as a single value, and the filters as another. If two people's edits to them were merged, the
  * result could be a trigger that neither person chose, or no filters at all, which would match every listing.
  */
-const PARTS = { isOneField: (part: object) => "schedule" in part || "skus" in part };
+const MERGE_OPTIONS = { isOneField: (part: object) => "schedule" in part || "skus" in part };
 
-const workflowSaver = (opened?: string) =>
-  saveListed(opened, {
-    list: repricerApi.workflows,
-    wholeOf: (stored) => draftOf(workflowBody(stored)),
+const createWorkflowSaver = (openedId?: string) =>
+  createRecordSaver(openedId, {
+    fetchAll: repricerApi.workflows,
+    toFullRecord: (stored) => toDraft(workflowBody(stored)),
     create: repricerApi.createWorkflow,
     update: repricerApi.updateWorkflow,
-    parts: PARTS,
+    mergeOptions: MERGE_OPTIONS,
   });
 
-export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: () => void }) {
-  const [send] = useState(() => workflowSaver(id));
+export function WorkflowEditor({ id, body, onDone }: InitialWorkflow & { onDone: () => void }) {
+  const [send] = useState(() => createWorkflowSaver(id));
   const save = useRepricerWrite({
     send,
-    says: (_, { edited: { name } }) => `Saved “${name}”.`,
-    fails: "Not saved",
+    successMessage: (_, { edited: { name } }) => `Saved “${name}”.`,
+    errorMessage: "Not saved",
   });
-  const { opening, draft, edit, submit } = useDraft(() => draftOf(spec), save, onDone, {
-    unsaved: "your workflow",
-    record: id,
-    parts: PARTS,
+  const { initialDraft, draft, updateDraft, submit } = useDraft(() => toDraft(body), save, onDone, {
+    unsavedName: "your workflow",
+    recordId: id,
+    mergeOptions: MERGE_OPTIONS,
   });
-  const messages = rangeMessages(draft.filters);
-  const lowPrice = useLowPriceConfirm("highest price among its listings", useCurrency());
+  const rangeErrors = getRangeErrors(draft.filters);
+  const lowPriceConfirm = useLowPriceConfirm("highest price among its listings", useCurrency());
 
-  function saveAsked() {
-    const earlier = pricesIn(opening.actions);
-    const edited = pricesIn(draft.actions).filter((price) => !earlier.includes(price));
-    const readHighest = async () => (await repricerApi.previewWorkflow(draft.filters)).highest_price;
+  function confirmAndSave() {
+    const initialPrices = getPrices(initialDraft.actions);
+    const editedPrices = getPrices(draft.actions).filter((price) => !initialPrices.includes(price));
+    const fetchHighestPrice = async () => (await repricerApi.previewWorkflow(draft.filters)).highest_price;
     // If no price was edited, the minimum is Infinity, so no confirmation dialog opens.
-    void lowPrice.confirm(Math.min(...edited), readHighest, submit);
+    void lowPriceConfirm.confirm(Math.min(...editedPrices), fetchHighestPrice, submit);
   }
 
   // A time of day is in the time zone of the person who set it, who may be a colleague.
-  const { schedule } = opening.trigger;
-  const ownZone = localTimeZone();
-  const zone = (schedule && runsAtTimeOfDay(schedule) && schedule.timezone) || ownZone;
+  const { schedule } = initialDraft.trigger;
+  const localZone = localTimeZone();
+  const zone = (schedule && runsAtTimeOfDay(schedule) && schedule.timezone) || localZone;
 
   return (
     <EditorSheet
-      thing="workflow"
-      name={id && spec.name}
-      description={`A trigger, filters and actions. Times are in ${zone === ownZone ? "your own" : "this workflow's"} time zone (${timeZoneLabel(zone)}); runs are checked every 5 minutes.`}
-      problems={messages.map((message) => (
+      recordType="workflow"
+      name={id && body.name}
+      description={`A trigger, filters and actions. Times are in ${zone === localZone ? "your own" : "this workflow's"} time zone (${timeZoneLabel(zone)}); runs are checked every 5 minutes.`}
+      problems={rangeErrors.map((message) => (
         <Callout key={message} variant="down">
           {message}
         </Callout>
       ))}
-      changed={textOf(draft) !== textOf(opening)}
-      canSave={draft.name.trim() !== "" && messages.length === 0}
-      save={{ pending: save.pending || lowPrice.isReading, error: save.error }}
-      onSave={saveAsked}
+      hasChanges={serializeBody(draft) !== serializeBody(initialDraft)}
+      canSave={draft.name.trim() !== "" && rangeErrors.length === 0}
+      saveState={{ pending: save.pending || lowPriceConfirm.isReading, error: save.error }}
+      onSave={confirmAndSave}
       onDone={onDone}
     >
       <div className="*:border-rule *:py-5 *:not-first:border-t">
@@ -95,26 +95,30 @@ export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: (
             label="Name"
             maxLength={120}
             value={draft.name}
-            onChange={(name) => edit({ name })}
+            onChange={(name) => updateDraft({ name })}
             className="flex-1"
           />
           <SwitchControl
             label="Enabled"
             value={draft.enabled !== false}
-            onChange={(enabled) => edit({ enabled })}
+            onChange={(enabled) => updateDraft({ enabled })}
             className="h-field content-center"
           />
         </div>
         <div>
-          <TriggerFields trigger={draft.trigger} zone={zone} onChange={(trigger) => edit({ trigger })} />
+          <TriggerFields
+            trigger={draft.trigger}
+            zone={zone}
+            onChange={(trigger) => updateDraft({ trigger })}
+          />
         </div>
         <div>
-          <FilterFields filters={draft.filters} onChange={(filters) => edit({ filters })} />
+          <FilterFields filters={draft.filters} onChange={(filters) => updateDraft({ filters })} />
         </div>
         <div>
-          <ActionFields actions={draft.actions} onChange={(actions) => edit({ actions })} />
+          <ActionFields actions={draft.actions} onChange={(actions) => updateDraft({ actions })} />
         </div>
-        {lowPrice.dialog}
+        {lowPriceConfirm.dialog}
         {id && (
           <Section title="Run log">
             <WorkflowRunLog id={id} />

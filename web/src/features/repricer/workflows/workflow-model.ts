@@ -8,10 +8,10 @@ import type {
   WorkflowTrigger,
 } from "#core/api/records/repricer-workflows.ts";
 import { formatInteger } from "#shared/format.ts";
-import { labelIn } from "#ui/controls/choices.ts";
+import { findOptionLabel } from "#ui/controls/select-options.ts";
 import { isInverted } from "../parts/is-inverted.ts";
 import { repricerLabel, repricerMoney } from "../parts/vocabulary.ts";
-import { DEFAULT_RUN_TIME, localTimeZone, zoneCityTime } from "../time-zones.ts";
+import { DEFAULT_RUN_TIME, formatZoneCity, localTimeZone } from "../time-zones.ts";
 
 export const WEEKDAY_NAMES = ["Mon", "Tue", "Wed", "Thu", "Fri", "Sat", "Sun"];
 
@@ -51,14 +51,14 @@ export const workflowBody = ({
 });
 
 /** The temporary prices and the max prices that the actions set. */
-export const pricesIn = (actions: readonly WorkflowAction[]) =>
+export const getPrices = (actions: readonly WorkflowAction[]) =>
   actions
     .flatMap((it) => (it.type === "pause" && it.price) || (it.type === "set_limits" && it.max_price) || [])
     .map(Number);
 
 export type TriggerKind = WorkflowSchedule["kind"] | "new_listing";
 
-export const newTrigger = (kind: TriggerKind, timezone: string): WorkflowTrigger =>
+export const createTrigger = (kind: TriggerKind, timezone: string): WorkflowTrigger =>
   kind === "new_listing"
     ? { type: kind, schedule: null }
     : {
@@ -75,7 +75,7 @@ export const newTrigger = (kind: TriggerKind, timezone: string): WorkflowTrigger
 
 function scheduleTimeLabel({ time_local, timezone, time_utc }: WorkflowSchedule): string {
   if (time_local && timezone)
-    return `${time_local} ${timezone === "UTC" ? timezone : zoneCityTime(timezone)}`;
+    return `${time_local} ${timezone === "UTC" ? timezone : formatZoneCity(timezone)}`;
   return time_utc ? `${time_utc} UTC` : "a set time";
 }
 
@@ -97,13 +97,13 @@ export function triggerSummary({ type, schedule }: WorkflowTrigger): string {
 
 export function actionSummary(
   action: WorkflowAction,
-  strategyName: (id: string) => string,
+  getStrategyName: (id: string) => string,
   currency?: string | null,
 ): string {
   const { type } = action;
   switch (action.type) {
     case "assign_strategy":
-      return `Assign “${strategyName(action.strategy_id ?? "")}”`;
+      return `Assign “${getStrategyName(action.strategy_id ?? "")}”`;
     case "pause":
       return `Pause at ${repricerMoney(action.price, currency)} for ${action.minutes ?? "?"} min`;
     case "switch_by_age":
@@ -113,20 +113,20 @@ export function actionSummary(
     case "set_hyperdrive":
       return `Priority repricing ${action.value ? "on" : "off"}`;
     default:
-      return labelIn(WORKFLOW_ACTION_TYPES, type) ?? repricerLabel(type);
+      return findOptionLabel(WORKFLOW_ACTION_TYPES, type) ?? repricerLabel(type);
   }
 }
 
-export const rangeMessages = (filters: WorkflowFilters): string[] =>
+export const getRangeErrors = (filters: WorkflowFilters): string[] =>
   [
     isInverted(filters.price_min, filters.price_max) && "price",
     isInverted(filters.inventory_age_min, filters.inventory_age_max) && "inventory age",
   ].flatMap((range) => (range ? `The ${range} range is inverted: “from” is above “to”.` : []));
 
-export const runCounts = ({ matched, changed }: Pick<WorkflowRun, "matched" | "changed">) =>
+export const formatRunCounts = ({ matched, changed }: Pick<WorkflowRun, "matched" | "changed">) =>
   `${formatInteger(matched)} matched, ${formatInteger(changed)} changed`;
 
-export const runDetails = ({ log }: WorkflowRun) =>
+export const formatRunDetails = ({ log }: WorkflowRun) =>
   log
     .slice(0, 4)
     .map(

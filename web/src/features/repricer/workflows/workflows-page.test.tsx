@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import type { Workflow } from "#core/api/records/repricer-workflows.ts";
 import { openPage } from "#testing/open-page.tsx";
 import { TriggerFields } from "./trigger-fields.tsx";
-import { newTrigger, workflowBody } from "./workflow-model.ts";
+import { createTrigger, workflowBody } from "./workflow-model.ts";
 
 test("shows a colleague's schedule in their time zone, and keeps spaces while lists and tags are typed", async () => {
   const page = await openPage("/repricer/workflows");
@@ -14,8 +14,8 @@ test("shows a colleague's schedule in their time zone, and keeps spaces while li
   await page.user.type(screen.getByLabelText("ASINs"), "B01, B02");
   await page.user.type(screen.getByLabelText("Tags"), "Q4 candidate, Reorder");
   await page.user.click(screen.getByText("Save workflow"));
-  await page.settled();
-  expect(page.sent("PUT /repricer/workflows/*")[0]?.body).toMatchObject({
+  await page.waitUntilSettled();
+  expect(page.getRequests("PUT /repricer/workflows/*")[0]?.body).toMatchObject({
     trigger: { schedule: { time_local: "09:00", timezone: "Europe/Berlin" } },
     filters: { asins: ["B01", "B02"], tags: ["Q4 candidate", "Reorder"] },
   });
@@ -26,36 +26,36 @@ test.each([
   ["list", { skus: ["S1"], asins: ["B01"] }, { asins: ["B01"] }, ["ASINs", ""]],
 ])(
   "a workflow doesn't match every listing after two people each remove a different %s from its filters",
-  async (_, old, theirs, [label, left]) => {
+  async (_, old, theirs, [label, remainingText]) => {
     const page = await openPage("/repricer/workflows");
-    const [workflow] = await page.ask<Workflow[]>("GET /repricer/workflows");
-    const put = (filters: object) =>
-      page.ask(`PUT /repricer/workflows/${workflow!.id}`, {
+    const [workflow] = await page.callService<Workflow[]>("GET /repricer/workflows");
+    const saveFilters = (filters: object) =>
+      page.callService(`PUT /repricer/workflows/${workflow!.id}`, {
         ...workflowBody(workflow!),
         filters: { skus: [], asins: [], tags: [], ...filters },
       });
-    await put(old);
+    await saveFilters(old);
     await act(() => page.cache.invalidateQueries());
-    await page.settled();
+    await page.waitUntilSettled();
     await page.user.click(page.main.getByText(workflow!.name));
-    await put(theirs);
+    await saveFilters(theirs);
     const field = screen.getByLabelText(label!);
     await page.user.clear(field);
-    if (left) await page.user.type(field, left);
+    if (remainingText) await page.user.type(field, remainingText);
     await page.user.click(screen.getByText("Save workflow"));
-    await page.settled();
-    const [stored] = await page.ask<Workflow[]>("GET /repricer/workflows");
+    await page.waitUntilSettled();
+    const [stored] = await page.callService<Workflow[]>("GET /repricer/workflows");
     expect(stored!.filters).toMatchObject({ skus: ["S1"], asins: [] });
   },
 );
 
 test("turning a workflow on keeps a colleague's edit and an old schedule", async () => {
   const page = await openPage("/repricer/workflows");
-  const old = (await page.ask<Workflow[]>("GET /repricer/workflows"))[2]!;
-  await page.ask(`PUT /repricer/workflows/${old.id}`, { ...old, name: "Renamed" });
+  const old = (await page.callService<Workflow[]>("GET /repricer/workflows"))[2]!;
+  await page.callService(`PUT /repricer/workflows/${old.id}`, { ...old, name: "Renamed" });
   await page.user.click(page.main.getByLabelText(`${old.name} on`));
-  await page.settled();
-  expect((await page.ask<Workflow[]>("GET /repricer/workflows"))[2]).toMatchObject({
+  await page.waitUntilSettled();
+  expect((await page.callService<Workflow[]>("GET /repricer/workflows"))[2]).toMatchObject({
     name: "Renamed",
     enabled: true,
     trigger: old.trigger,
@@ -74,14 +74,14 @@ test("a run matches the listings that the preview counted, and an inverted range
   await page.user.click(screen.getByText("How many match?"));
   await screen.findByText(/^8 listings match: WM-/);
   await page.user.click(screen.getByText("Create workflow"));
-  await page.settled();
+  await page.waitUntilSettled();
   await page.user.click(page.main.getAllByText("Run now").at(-1)!);
-  await page.settled();
-  expect(page.toasts().at(-1)).toMatch(/^Ran “Walmart on”: 8 matched, \d changed\.$/);
+  await page.waitUntilSettled();
+  expect(page.getToasts().at(-1)).toMatch(/^Ran “Walmart on”: 8 matched, \d changed\.$/);
   screen.getByText("Its run log has the details. Nothing is sent to Amazon.");
   await page.user.click(page.main.getByLabelText("Walmart on on"));
-  await page.settled();
-  expect(page.toasts().at(-1)).toBe("“Walmart on” is off: its schedule stops.");
+  await page.waitUntilSettled();
+  expect(page.getToasts().at(-1)).toBe("“Walmart on” is off: its schedule stops.");
 });
 
 test("compares a workflow's price with current prices only if it was edited", async () => {
@@ -89,27 +89,27 @@ test("compares a workflow's price with current prices only if it was edited", as
   const trigger = { type: "new_listing", schedule: null };
   const sale = { name: "Sale", enabled: true, trigger, filters: {}, actions };
   const page = await openPage("/repricer/workflows", {
-    before: ({ ask }) => ask("POST /repricer/workflows", sale),
+    beforeRender: ({ callService }) => callService("POST /repricer/workflows", sale),
   });
-  const previewsAfter = async (label: string, text: string) => {
+  const countPreviewsAfter = async (label: string, text: string) => {
     await page.user.click(page.main.getByText(/^Sales?$/));
     fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
     await page.press("Save workflow");
-    return page.sent("POST /repricer/workflows/preview").length;
+    return page.getRequests("POST /repricer/workflows/preview").length;
   };
-  expect(await previewsAfter("Name", "Sales")).toBe(0);
-  expect(await previewsAfter("Temporary price", "24")).toBe(1);
+  expect(await countPreviewsAfter("Name", "Sales")).toBe(0);
+  expect(await countPreviewsAfter("Temporary price", "24")).toBe(1);
 });
 
 test("asks before running a workflow for new listings on existing ones", async () => {
   const page = await openPage("/repricer/workflows");
   const row = page.main.getByText("Reprice new listings").closest("tr")!;
   await page.user.click(within(row).getByText("Run now"));
-  await page.settled();
-  expect(page.sent("POST /repricer/workflows/*/run")).toEqual([]);
+  await page.waitUntilSettled();
+  expect(page.getRequests("POST /repricer/workflows/*/run")).toEqual([]);
   await page.user.click(screen.getByText("Run on all that match"));
-  await page.settled();
-  expect(page.toasts().at(-1)).toMatch(/^Ran “Reprice new listings”/);
+  await page.waitUntilSettled();
+  expect(page.getToasts().at(-1)).toMatch(/^Ran “Reprice new listings”/);
   expect(screen.queryByText("Run on all that match")).toBeNull();
 });
 
@@ -123,14 +123,14 @@ test.each([
   await page.user.selectOptions(screen.getByLabelText("Action 1"), type);
   await page.user.type(screen.getByLabelText(label), "0.50");
   if (type === "pause") await page.user.type(screen.getByLabelText(/^For/), "60");
-  const compared = page.hold("POST /repricer/workflows/preview");
+  const heldPreview = page.holdResponse("POST /repricer/workflows/preview");
   await page.user.click(screen.getByText("Create workflow"));
   screen.getByRole("button", { name: "Create workflow", busy: true });
-  await compared.release();
-  expect(page.sent("POST /repricer/workflows")).toEqual([]);
+  await heldPreview.release();
+  expect(page.getRequests("POST /repricer/workflows")).toEqual([]);
   await page.user.click(screen.getByText("Set $0.50"));
-  await page.settled();
-  expect(page.sent("POST /repricer/workflows")).toHaveLength(1);
+  await page.waitUntilSettled();
+  expect(page.getRequests("POST /repricer/workflows")).toHaveLength(1);
 });
 
 test("a viewer can only look and preview", async () => {
@@ -150,17 +150,19 @@ test("a new action gets the focus, and errors refer to it by the number on scree
   expect(document.activeElement).toBe(screen.getByLabelText("Action 2"));
   await page.user.selectOptions(screen.getByLabelText("Action 2"), "Pause with a temporary price");
   await page.user.click(screen.getByText("Save workflow"));
-  await page.settled();
-  expect(page.toasts()).toEqual(["Action 2 price: Enter a number. Action 2 minutes: Enter a whole number."]);
+  await page.waitUntilSettled();
+  expect(page.getToasts()).toEqual([
+    "Action 2 price: Enter a number. Action 2 minutes: Enter a whole number.",
+  ]);
 });
 
-function OnceInNewYork() {
-  const [trigger, setTrigger] = useState(newTrigger("once", "America/New_York"));
+function NewYorkTriggerFields() {
+  const [trigger, setTrigger] = useState(createTrigger("once", "America/New_York"));
   return <TriggerFields trigger={trigger} zone="America/New_York" onChange={setTrigger} />;
 }
 
 test("a time skipped by a clock change becomes the actual run time when the field loses focus", () => {
-  render(<OnceInNewYork />);
+  render(<NewYorkTriggerFields />);
   const field = screen.getByLabelText<HTMLInputElement>("At (New York time)");
   fireEvent.change(field, { target: { value: "2027-03-14T02:30" } });
   fireEvent.blur(field);
@@ -169,11 +171,11 @@ test("a time skipped by a clock change becomes the actual run time when the fiel
 
 test("one workflow can be turned on while another is being turned off", async () => {
   const page = await openPage("/repricer/workflows");
-  const stored = () => page.ask<Workflow[]>("GET /repricer/workflows");
-  const [on, , off] = (await stored()) as [Workflow, Workflow, Workflow];
-  const read = page.hold("GET /repricer/workflows");
+  const fetchWorkflows = () => page.callService<Workflow[]>("GET /repricer/workflows");
+  const [on, , off] = (await fetchWorkflows()) as [Workflow, Workflow, Workflow];
+  const heldResponse = page.holdResponse("GET /repricer/workflows");
   for (const { name } of [off, on]) await page.user.click(page.main.getByLabelText(`${name} on`));
-  await read.release();
-  const isOn = async ({ id }: Workflow) => (await stored()).find((it) => it.id === id)?.enabled;
+  await heldResponse.release();
+  const isOn = async ({ id }: Workflow) => (await fetchWorkflows()).find((it) => it.id === id)?.enabled;
   expect([await isOn(off), await isOn(on)]).toEqual([true, false]);
 });

@@ -15,46 +15,54 @@ import { useRepricerWorkflows } from "../parts/queries.ts";
 import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
 import { WorkflowRunLog } from "./run-log.tsx";
 import { WORKFLOW_COLUMNS } from "./workflow-columns.tsx";
-import { WorkflowEditor, type WorkflowStart } from "./workflow-editor.tsx";
-import { newWorkflowDraft, runCounts, workflowBody } from "./workflow-model.ts";
+import { type InitialWorkflow, WorkflowEditor } from "./workflow-editor.tsx";
+import { formatRunCounts, newWorkflowDraft, workflowBody } from "./workflow-model.ts";
 
 export function WorkflowsPage() {
   const { canWrite } = useRepricerRole();
   const workflows = useRepricerWorkflows();
-  const [edited, setEdited] = useState<WorkflowStart>();
-  const [doomed, setDoomed] = useState<Workflow>();
-  const [farReaching, setFarReaching] = useState<Workflow>();
-  const run = useRepricerWrite({
+  const [editedWorkflow, setEditedWorkflow] = useState<InitialWorkflow>();
+  const [workflowToDelete, setWorkflowToDelete] = useState<Workflow>();
+  const [workflowToConfirm, setWorkflowToConfirm] = useState<Workflow>();
+  const runWorkflow = useRepricerWrite({
     send: ({ id }: Workflow) => repricerApi.runWorkflow(id),
     onSuccess: (result, { name }) =>
-      toast.success(`Ran “${name}”: ${runCounts(result)}.`, {
+      toast.success(`Ran “${name}”: ${formatRunCounts(result)}.`, {
         description: (
           <>
             Its run log has the details. <SendingNote />
           </>
         ),
       }),
-    fails: "Didn't run",
+    errorMessage: "Didn't run",
   });
   const remove = useRepricerWrite({
     send: ({ id }: Workflow) => repricerApi.deleteWorkflow(id),
-    says: (_, { name }) => `Deleted “${name}”.`,
-    fails: "Not deleted",
+    successMessage: (_, { name }) => `Deleted “${name}”.`,
+    errorMessage: "Not deleted",
   });
-  const open = (workflow: Workflow) => setEdited({ id: workflow.id, spec: workflowBody(workflow) });
+  const openEditor = (workflow: Workflow) =>
+    setEditedWorkflow({ id: workflow.id, body: workflowBody(workflow) });
 
-  const actionsOf = (workflow: Workflow): RowActionSet => ({
+  const getRowActions = (workflow: Workflow): RowActionSet => ({
     buttons: [
       canWrite && {
         label: "Run now",
         icon: Play,
         variant: "ghost",
-        disabled: run.pending,
-        loading: run.running[0]?.id === workflow.id,
+        disabled: runWorkflow.pending,
+        loading: runWorkflow.running[0]?.id === workflow.id,
         onSelect: () =>
-          workflow.trigger.type === "new_listing" ? setFarReaching(workflow) : run.run(workflow),
+          workflow.trigger.type === "new_listing"
+            ? setWorkflowToConfirm(workflow)
+            : runWorkflow.run(workflow),
       },
-      { label: canWrite ? "Edit" : "View", icon: Pencil, variant: "ghost", onSelect: () => open(workflow) },
+      {
+        label: canWrite ? "Edit" : "View",
+        icon: Pencil,
+        variant: "ghost",
+        onSelect: () => openEditor(workflow),
+      },
       canWrite && (
         <Button
           key="delete"
@@ -62,7 +70,7 @@ export function WorkflowsPage() {
           size="icon-xs"
           aria-label={`Delete ${workflow.name}`}
           data-row-menu=""
-          onClick={() => setDoomed(workflow)}
+          onClick={() => setWorkflowToDelete(workflow)}
         >
           <Trash2 aria-hidden="true" />
         </Button>
@@ -75,7 +83,7 @@ export function WorkflowsPage() {
       description="Scheduled or on-import rules that change repricer settings: strategies, limits, on/off. Schedules use your own time zone."
       primaryAction={
         canWrite && (
-          <Button variant="primary" onClick={() => setEdited({ spec: newWorkflowDraft() })}>
+          <Button variant="primary" onClick={() => setEditedWorkflow({ body: newWorkflowDraft() })}>
             <Plus aria-hidden="true" />
             New workflow
           </Button>
@@ -91,8 +99,8 @@ export function WorkflowsPage() {
         rows={workflows.data ?? []}
         rowKey={({ id }) => id}
         rowLabel={({ name }) => name}
-        rowActions={actionsOf}
-        onRowOpen={open}
+        rowActions={getRowActions}
+        onRowOpen={openEditor}
         expandable={({ id }) => (
           <>
             <PanelSubhead as="h2">Run log</PanelSubhead>
@@ -120,20 +128,26 @@ export function WorkflowsPage() {
           ),
         }}
       />
-      {edited && <WorkflowEditor key={edited.id ?? "new"} {...edited} onDone={() => setEdited(undefined)} />}
-      {farReaching && (
+      {editedWorkflow && (
+        <WorkflowEditor
+          key={editedWorkflow.id ?? "new"}
+          {...editedWorkflow}
+          onDone={() => setEditedWorkflow(undefined)}
+        />
+      )}
+      {workflowToConfirm && (
         <ConfirmDialog
-          title={`Run “${farReaching.name}” on the listings you already have?`}
+          title={`Run “${workflowToConfirm.name}” on the listings you already have?`}
           description="Normally it changes only newly imported listings. This run changes every listing that matches its filters, and you can't undo that."
           cancelLabel="Don't run"
           confirmLabel="Run on all that match"
-          onConfirm={() => run.runAsync(farReaching)}
-          onClose={() => setFarReaching(undefined)}
+          onConfirm={() => runWorkflow.runAsync(workflowToConfirm)}
+          onClose={() => setWorkflowToConfirm(undefined)}
         />
       )}
-      {doomed && (
+      {workflowToDelete && (
         <ConfirmDialog
-          title={`Delete “${doomed.name}”?`}
+          title={`Delete “${workflowToDelete.name}”?`}
           description={`Its schedule stops and its run log is deleted with it. Settings it already changed on your listings stay as they are. This can't be undone.`}
           cancelLabel="Keep it"
           confirmLabel={
@@ -142,8 +156,8 @@ export function WorkflowsPage() {
               Delete workflow
             </>
           }
-          onConfirm={() => remove.runAsync(doomed)}
-          onClose={() => setDoomed(undefined)}
+          onConfirm={() => remove.runAsync(workflowToDelete)}
+          onClose={() => setWorkflowToDelete(undefined)}
         />
       )}
     </RepricerPageFrame>

@@ -5,32 +5,32 @@ import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
 import { Panel } from "#ui/page/panel.tsx";
-import { pastedAsins } from "./comparison.ts";
+import { extractAsins } from "./comparison.ts";
 
 export function AddProductsForm() {
   const id = useId();
-  const held = useCompareBasket().length;
+  const basketSize = useCompareBasket().length;
   const [text, setText] = useState("");
   const [message, setMessage] = useState<string>();
 
-  function add(event: FormEvent): void {
+  function addProducts(event: FormEvent): void {
     event.preventDefault();
     if (!text.trim()) return;
-    const asins = pastedAsins(text);
+    const asins = extractAsins(text);
     if (asins.length === 0) return void setMessage("No ASINs found: an ASIN is 10 letters and digits.");
-    const added = asins.filter((asin) => compareBasket.add(asin)).length;
-    const refused = asins.length - added;
+    const addedCount = asins.filter((asin) => compareBasket.add(asin)).length;
+    const rejectedCount = asins.length - addedCount;
     setText("");
-    if (refused === 0) return;
-    const words = `${added} added; ${refused} not added (already there, or compare is full at ${COMPARE_BASKET_LIMIT}).`;
+    if (rejectedCount === 0) return;
+    const warning = `${addedCount} added; ${rejectedCount} not added (already there, or compare is full at ${COMPARE_BASKET_LIMIT}).`;
     // With two or more products, a table replaces this form, so a message in the form would disappear.
-    if (held + added >= 2) toast.warning(words);
-    else setMessage(words);
+    if (basketSize + addedCount >= 2) toast.warning(warning);
+    else setMessage(warning);
   }
 
   return (
     <Panel title="Add products" description="Paste ASINs to add them to the comparison.">
-      <form aria-label="Add products to compare" onSubmit={add}>
+      <form aria-label="Add products to compare" onSubmit={addProducts}>
         <FormField
           label="ASINs to compare"
           htmlFor={id}

@@ -1,20 +1,20 @@
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
 import { toNumberOrNull } from "#shared/format.ts";
-import { piecesOf } from "#ui/controls/typed-text.ts";
+import { splitAndTrim } from "#ui/controls/typed-text.ts";
 import { isValidAsin } from "#ui/product/product-links.tsx";
-import { readRiskFlags } from "../risk-flags.ts";
+import { normalizeRiskFlags } from "../risk-flags.ts";
 
-export const asinsOfAddress = (list: string | null): string[] => [
-  ...new Set(piecesOf((list ?? "").toUpperCase(), ",").filter(isValidAsin)),
+export const parseAsinParameter = (list: string | null): string[] => [
+  ...new Set(splitAndTrim((list ?? "").toUpperCase(), ",").filter(isValidAsin)),
 ];
 
-export const pastedAsins = (text: string): string[] => [
+export const extractAsins = (text: string): string[] => [
   ...new Set(text.toUpperCase().match(/\b[A-Z0-9]{10}\b/g)),
 ];
 
 /** Sorts the products, so the same ones in another order count as the same comparison. */
-export const savedComparison = (asins: readonly string[]): SavedItemInput => ({
+export const toSavedComparison = (asins: readonly string[]): SavedItemInput => ({
   entity_type: "comparison",
   entity_key: asins.toSorted().join(","),
   label: `Comparison: ${asins.join(", ")}`,
@@ -22,24 +22,24 @@ export const savedComparison = (asins: readonly string[]): SavedItemInput => ({
   shared: false,
 });
 
-type Priced = {
+type PricedAnalysis = {
   quick_info: Pick<ProductAnalysis["quick_info"], "cost_price">;
   profit: Pick<ProductAnalysis["profit"], "net_profit">;
 };
 
 /** Returns the index of the most profitable product, or -1 if any profit is unknown or none is positive. */
-export function bestProfitAt(analyses: readonly (Priced | null | undefined)[]): number {
+export function findBestProfitIndex(analyses: readonly (PricedAnalysis | null | undefined)[]): number {
   const profits = analyses.flatMap((it) =>
     it?.quick_info.cost_price == null ? [] : (toNumberOrNull(it.profit.net_profit) ?? []),
   );
-  const best = Math.max(...profits);
-  return profits.length === analyses.length && best > 0 ? profits.indexOf(best) : -1;
+  const highestProfit = Math.max(...profits);
+  return profits.length === analyses.length && highestProfit > 0 ? profits.indexOf(highestProfit) : -1;
 }
 
-export function riskSummary(flags: ProductAnalysis["risk_flags"]) {
-  const read = readRiskFlags(flags);
+export function summarizeRisks(flags: ProductAnalysis["risk_flags"]) {
+  const riskFlags = normalizeRiskFlags(flags);
   const counts = (["critical", "warning", "info"] as const)
-    .map((severity) => ({ severity, count: read.filter((flag) => flag.severity === severity).length }))
+    .map((severity) => ({ severity, count: riskFlags.filter((flag) => flag.severity === severity).length }))
     .filter(({ count }) => count > 0);
-  return { counts, messages: read.map(({ message }) => message) };
+  return { counts, messages: riskFlags.map(({ message }) => message) };
 }

@@ -14,21 +14,23 @@ import { Spinner } from "#ui/status/spinner.tsx";
 import { EmptyState, ErrorState, TryAgainButton } from "#ui/status/states.tsx";
 import { AddProductsForm } from "./add-products-form.tsx";
 import { CompareTable } from "./compare-table.tsx";
-import { asinsOfAddress, savedComparison } from "./comparison.ts";
+import { parseAsinParameter, toSavedComparison } from "./comparison.ts";
 import { type Comparison, useComparison } from "./use-comparison.ts";
 
 export function ProductComparisonPage() {
-  const named = useSearchParams().get("asins");
+  const asinParameter = useSearchParams().get("asins");
   const asins = useCompareBasket();
-  const [refused, setRefused] = useState<string[]>([]);
-  const addNamed = useEffectEvent(() =>
-    setRefused(asinsOfAddress(named).filter((asin) => !asins.includes(asin) && !compareBasket.add(asin))),
+  const [rejectedAsins, setRejectedAsins] = useState<string[]>([]);
+  const addLinkedProducts = useEffectEvent(() =>
+    setRejectedAsins(
+      parseAsinParameter(asinParameter).filter((asin) => !asins.includes(asin) && !compareBasket.add(asin)),
+    ),
   );
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each link
-  useLayoutEffect(addNamed, [named]);
-  const isEnough = asins.length >= 2;
-  const comparison = useComparison(isEnough ? asins : []);
-  const { analysing, analyseAll } = comparison;
+  useLayoutEffect(addLinkedProducts, [asinParameter]);
+  const canCompare = asins.length >= 2;
+  const comparison = useComparison(canCompare ? asins : []);
+  const { isAnalyzing, analyzeAgain } = comparison;
 
   return (
     <>
@@ -38,13 +40,13 @@ export function ProductComparisonPage() {
         secondaryActions={
           asins.length > 0 && (
             <>
-              {isEnough && (
+              {canCompare && (
                 <>
-                  <Button type="button" loading={analysing} disabled={analysing} onClick={analyseAll}>
+                  <Button type="button" loading={isAnalyzing} disabled={isAnalyzing} onClick={analyzeAgain}>
                     <RotateCw aria-hidden="true" />
-                    {analysing ? "Analysing…" : "Recheck on Amazon"}
+                    {isAnalyzing ? "Analysing…" : "Recheck on Amazon"}
                   </Button>
-                  <SaveToFolderButton label="Save comparison" size="md" item={savedComparison(asins)} />
+                  <SaveToFolderButton label="Save comparison" size="md" item={toSavedComparison(asins)} />
                 </>
               )}
               <Button type="button" variant="ghost" onClick={compareBasket.clear}>
@@ -54,14 +56,14 @@ export function ProductComparisonPage() {
           )
         }
       />
-      <LeftOut asins={refused.filter((asin) => !asins.includes(asin))} />
-      {isEnough ? <SideBySide {...comparison} /> : <TooFew asin={asins[0]} />}
+      <LeftOutNotice asins={rejectedAsins.filter((asin) => !asins.includes(asin))} />
+      {canCompare ? <ComparisonPanel {...comparison} /> : <TooFewProducts asin={asins[0]} />}
     </>
   );
 }
 
 /** Lists products that were in the link, but didn't fit into the comparison. */
-const LeftOut = ({ asins }: { asins: readonly string[] }) =>
+const LeftOutNotice = ({ asins }: { asins: readonly string[] }) =>
   asins.length > 0 && (
     <Callout variant="caution" className="mb-4">
       <CalloutTitle>Not shown from the link you opened: {asins.join(", ")}</CalloutTitle>
@@ -71,7 +73,7 @@ const LeftOut = ({ asins }: { asins: readonly string[] }) =>
     </Callout>
   );
 
-const TooFew = ({ asin }: { asin: string | undefined }) => (
+const TooFewProducts = ({ asin }: { asin: string | undefined }) => (
   <div className="grid gap-4">
     <Panel title="Comparison">
       <EmptyState
@@ -93,48 +95,60 @@ const TooFew = ({ asin }: { asin: string | undefined }) => (
   </div>
 );
 
-function SideBySide({ products, setCost, missing, isAwaited, analyseAll, readAgain }: Comparison) {
+function ComparisonPanel({
+  products,
+  setCost,
+  missingAsins,
+  isAnalysisPending,
+  analyzeAgain,
+  refetchAll,
+}: Comparison) {
   if (
     products.some(({ isFetching }) => isFetching) &&
     products.every(({ analysis }) => analysis === undefined)
   )
     return <TableSkeleton rows={8} />;
 
-  const failed = products.find(({ error }) => error);
-  if (failed) {
+  const failedProduct = products.find(({ error }) => error);
+  if (failedProduct) {
     return (
       <Panel
-        title={failed.analysis?.catalog.title ?? failed.asin}
+        title={failedProduct.analysis?.catalog.title ?? failedProduct.asin}
         actions={
-          <Button type="button" size="sm" onClick={() => compareBasket.remove(failed.asin)}>
-            Remove {failed.asin} from compare
+          <Button type="button" size="sm" onClick={() => compareBasket.remove(failedProduct.asin)}>
+            Remove {failedProduct.asin} from compare
           </Button>
         }
       >
-        <ErrorState thing={`the analysis of ${failed.asin}`} error={failed.error} onRetry={readAgain} />
+        <ErrorState
+          dataName={`the analysis of ${failedProduct.asin}`}
+          error={failedProduct.error}
+          onRetry={refetchAll}
+        />
       </Panel>
     );
   }
 
-  const asins = missing.join(", ");
+  const missingAsinsText = missingAsins.join(", ");
   return (
     <Panel title="Side by side" description="Saved analyses, re-priced at the cost under each product." flush>
       <div
         role="status"
         className="flex flex-wrap items-center gap-2 px-panel text-copy text-ink-2 not-empty:pb-3"
       >
-        {asins && isAwaited && (
+        {missingAsinsText && isAnalysisPending && (
           <>
             <Spinner />
-            Analysing {asins} with your Amazon seller account…
+            Analysing {missingAsinsText} with your Amazon seller account…
           </>
         )}
-        {asins && !isAwaited && (
+        {missingAsinsText && !isAnalysisPending && (
           <>
             <p>
-              <StatusText tone="warn">Not analysed:</StatusText> {asins}. The analysis didn't finish.
+              <StatusText tone="warn">Not analysed:</StatusText> {missingAsinsText}. The analysis didn't
+              finish.
             </p>
-            <TryAgainButton onRetry={analyseAll} />
+            <TryAgainButton onRetry={analyzeAgain} />
           </>
         )}
       </div>

@@ -1,13 +1,13 @@
 import { useQueries } from "@tanstack/react-query";
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
-import { after, endpoints, qk } from "#core/api/endpoints.ts";
+import { affectedBy, endpoints, qk } from "#core/api/endpoints.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
-import { createSeatStore } from "#core/session/seat-store.ts";
+import { createWorkspaceStore } from "#core/session/workspace-store.ts";
 import { costInputState } from "#features/profit/product-helpers.ts";
 import { nullIfNotRun } from "#ui/hooks/use-amazon-research.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { refusalOf } from "../refused-amount.ts";
-import { useTypedHere } from "../use-typed-here.ts";
+import { findAmountError } from "../amount-error.ts";
+import { useHistoryState } from "../use-history-state.ts";
 
 const TYPING_PAUSE_MS = 450;
 
@@ -22,34 +22,39 @@ export type ComparedProduct = Comparison["products"][number];
  * automatically, but only once.
  */
 export function useComparison(asins: readonly string[]) {
-  const { typed, settled, setCost } = useTypedCosts();
-  const queryOf = (asin: string) => costInputState(settled[asin] !== undefined, settled[asin] ?? "").query;
-  const reads = useQueries({
+  const { costByAsin, debouncedCosts, setCost } = useCosts();
+  const getCostQuery = (asin: string) =>
+    costInputState(debouncedCosts[asin] !== undefined, debouncedCosts[asin] ?? "").query;
+  const queries = useQueries({
     queries: asins.map((asin) => ({
-      queryKey: qk.product(asin, queryOf(asin)),
-      queryFn: () => endpoints.product(asin, queryOf(asin)).catch(nullIfNotRun),
+      queryKey: qk.product(asin, getCostQuery(asin)),
+      queryFn: () => endpoints.product(asin, getCostQuery(asin)).catch(nullIfNotRun),
     })),
   });
 
   // Keeps the last figures on screen while those for a new cost load.
-  const [last, setLast] = useState<ByAsin<ProductAnalysis | null>>({});
-  const news = asins.flatMap((asin, i) => {
-    const { data } = reads[i]!;
-    return data === undefined || data === last[asin] ? [] : [[asin, data] as const];
+  const [lastAnalyses, setLastAnalyses] = useState<ByAsin<ProductAnalysis | null>>({});
+  const newAnalyses = asins.flatMap((asin, i) => {
+    const { data } = queries[i]!;
+    return data === undefined || data === lastAnalyses[asin] ? [] : [[asin, data] as const];
   });
-  if (news.length > 0) setLast({ ...last, ...Object.fromEntries(news) });
+  if (newAnalyses.length > 0) setLastAnalyses({ ...lastAnalyses, ...Object.fromEntries(newAnalyses) });
 
   const products = asins.map((asin, i) => {
-    const { data, error, isFetching } = reads[i]!;
-    const analysis = data === undefined ? last[asin] : data;
-    const refusal = refusalOf(error, "cost");
+    const { data, error, isFetching } = queries[i]!;
+    const analysis = data === undefined ? lastAnalyses[asin] : data;
+    const refusal = findAmountError(error, "cost");
     return {
       asin,
       /** Null if the product was never analyzed. */
       analysis,
-      cost: costInputState(typed[asin] !== undefined, typed[asin] ?? "", analysis?.quick_info.cost_price),
+      cost: costInputState(
+        costByAsin[asin] !== undefined,
+        costByAsin[asin] ?? "",
+        analysis?.quick_info.cost_price,
+      ),
       /** Whether the figures are for a different cost than the one in the field. */
-      isOutdated: data === undefined || typed[asin] !== settled[asin],
+      isOutdated: data === undefined || costByAsin[asin] !== debouncedCosts[asin],
       isFetching,
       /**
        * The service's error for the cost, shown at its field. It's separate from `error`, which replaces the whole
@@ -60,69 +65,71 @@ export function useComparison(asins: readonly string[]) {
     };
   });
 
-  const batch = useWrite({
+  const batchAnalysis = useWrite({
     key: ["products", "compare", "analyze"],
-    send: analyzeAll,
-    refreshes: (sent) => [
-      ...after.analysis,
-      ...sent.flatMap(({ asin }) => [[...qk.productAll(asin), "analysis"], qk.eligibilityHistory(asin)]),
+    send: requestAnalyses,
+    invalidates: (items) => [
+      ...affectedBy.analysis,
+      ...items.flatMap(({ asin }) => [[...qk.productAll(asin), "analysis"], qk.eligibilityHistory(asin)]),
     ],
-    waitsForRefresh: true,
+    awaitsRefetch: true,
   });
-  const [tried, setTried] = useState<readonly string[]>([]);
-  function analyse(these: readonly string[]): void {
-    setTried([...tried, ...these]);
-    batch.run(these.map((asin) => ({ asin, cost: queryOf(asin).cost ?? null })));
+  const [attemptedAsins, setAttemptedAsins] = useState<readonly string[]>([]);
+  function analyzeProducts(requestedAsins: readonly string[]): void {
+    setAttemptedAsins([...attemptedAsins, ...requestedAsins]);
+    batchAnalysis.run(requestedAsins.map((asin) => ({ asin, cost: getCostQuery(asin).cost ?? null })));
   }
 
-  const missing = products.filter(({ analysis }) => analysis === null);
-  const due = missing.filter(
-    ({ asin, isFetching, isOutdated }) => !tried.includes(asin) && !isFetching && !isOutdated,
+  const missingProducts = products.filter(({ analysis }) => analysis === null);
+  const dueProducts = missingProducts.filter(
+    ({ asin, isFetching, isOutdated }) => !attemptedAsins.includes(asin) && !isFetching && !isOutdated,
   );
-  const isDue = due.length > 0 && !batch.pending;
-  const analyseDue = useEffectEvent(() => analyse(due.map(({ asin }) => asin)));
+  const shouldAnalyze = dueProducts.length > 0 && !batchAnalysis.pending;
+  const analyzeDueProducts = useEffectEvent(() => analyzeProducts(dueProducts.map(({ asin }) => asin)));
   useLayoutEffect(() => {
-    if (isDue) analyseDue();
-  }, [isDue]);
+    if (shouldAnalyze) analyzeDueProducts();
+  }, [shouldAnalyze]);
 
   return {
     products,
     setCost,
-    missing: missing.map(({ asin }) => asin),
-    analysing: batch.pending,
+    missingAsins: missingProducts.map(({ asin }) => asin),
+    isAnalyzing: batchAnalysis.pending,
     /** Whether the missing analyses may still arrive. */
-    isAwaited: batch.pending || missing.some(({ asin, isFetching }) => isFetching || !tried.includes(asin)),
-    analyseAll: () => !batch.pending && analyse(asins),
-    readAgain() {
-      for (const read of reads) void read.refetch();
+    isAnalysisPending:
+      batchAnalysis.pending ||
+      missingProducts.some(({ asin, isFetching }) => isFetching || !attemptedAsins.includes(asin)),
+    analyzeAgain: () => !batchAnalysis.pending && analyzeProducts(asins),
+    refetchAll() {
+      for (const query of queries) void query.refetch();
     },
   };
 }
 
 /** Waits for all requests, and then throws the first error if there is one. */
-async function analyzeAll(batch: Batch): Promise<void> {
+async function requestAnalyses(batch: Batch): Promise<void> {
   const outcomes = await Promise.allSettled(batch.map(({ asin, cost }) => endpoints.analyze(asin, { cost })));
   const failure = outcomes.find((outcome) => outcome.status === "rejected");
   if (failure) throw failure.reason;
 }
 
-const typedCosts = createSeatStore<Record<string, ByAsin<string>>>({});
+const costStore = createWorkspaceStore<Record<string, ByAsin<string>>>({});
 
 /** Debounces each field separately. Otherwise, typing in one field would delay the figures for another. */
-function useTypedCosts() {
-  const [typed, setTyped] = useTypedHere(typedCosts, () => ({}));
-  const [settled, setSettled] = useState(typed);
+function useCosts() {
+  const [costByAsin, setCostByAsin] = useHistoryState(costStore, () => ({}));
+  const [debouncedCosts, setDebouncedCosts] = useState(costByAsin);
   const timers = useRef(new Map<string, ReturnType<typeof setTimeout>>()).current;
   useEffect(() => () => timers.forEach(clearTimeout), [timers]);
 
   function setCost(asin: string, text: string): void {
-    const withText = (costs: ByAsin<string>) => ({ ...costs, [asin]: text });
-    setTyped(withText);
+    const updateCosts = (costs: ByAsin<string>) => ({ ...costs, [asin]: text });
+    setCostByAsin(updateCosts);
     clearTimeout(timers.get(asin));
     timers.set(
       asin,
-      setTimeout(() => setSettled(withText), TYPING_PAUSE_MS),
+      setTimeout(() => setDebouncedCosts(updateCosts), TYPING_PAUSE_MS),
     );
   }
-  return { typed, settled, setCost };
+  return { costByAsin, debouncedCosts, setCost };
 }

@@ -58,7 +58,7 @@ export const RunAnalysisPrompt = ({ asin, onRun }: { asin: string; onRun: () => 
         </p>
       </Panel>
     }
-    rail={
+    sidebar={
       <VerdictFigure
         caption="Net profit per unit"
         unknownReason="Not analysed on Amazon yet"
@@ -90,13 +90,13 @@ export const AnalysisFailedNotice = ({ asin, error, onRetry }: AnalysisFailedNot
     main={
       <Panel title="The Amazon analysis didn't finish">
         {error ? (
-          <ErrorState thing="the analysis" error={error} />
+          <ErrorState dataName="the analysis" error={error} />
         ) : (
           <p className="text-copy text-ink-2">The analysis stopped before Amazon answered. Try again.</p>
         )}
       </Panel>
     }
-    rail={
+    sidebar={
       <div>
         <p className="font-semibold text-ink text-section">No figures yet</p>
         <p className="mt-1 text-copy text-ink-2">Profit, ROI and Max cost appear here once Amazon answers.</p>
@@ -115,16 +115,16 @@ interface AnalysisPendingFrameProps {
   asin: string;
   note: string;
   main: ReactNode;
-  rail: ReactNode;
+  sidebar: ReactNode;
   action: ReactNode;
 }
 
-const AnalysisPendingFrame = ({ asin, note, main, rail, action }: AnalysisPendingFrameProps) => (
+const AnalysisPendingFrame = ({ asin, note, main, sidebar, action }: AnalysisPendingFrameProps) => (
   <div className="@container">
     <PageHeader title={asin} description={note} />
     <div className="grid items-start gap-4 @2xl:grid-cols-[minmax(0,1fr)_20rem]">
       <Surface aria-label="Buy decision" className="grid gap-4 @2xl:order-last">
-        {rail}
+        {sidebar}
         <div className="grid gap-2">
           {action}
           <KeepaReportButton asin={asin} />

@@ -8,29 +8,31 @@ import { formatInteger } from "#shared/format.ts";
 import { Metric, SummaryBand } from "#ui/display/figure.tsx";
 import { ExplainText, UnknownValue } from "#ui/overlay/explain.tsx";
 import { usePlaneStatus } from "#ui/product/data-plane.tsx";
-import { topPercentText } from "./product-words.ts";
+import { topPercentText } from "./product-format.ts";
 
 export function ProductFacts({
-  analysis: { asin, quick_info: quick, sales_estimate },
+  analysis: { asin, quick_info: quickInfo, sales_estimate },
 }: {
   analysis: ProductAnalysis;
 }) {
   const keepaSales = useKeepaMonthlySales(asin);
-  const sales = keepaSales ?? describeSalesEstimate(sales_estimate, quick.est_monthly_sales);
-  const rank = formatInteger(quick.bsr);
+  const sales = keepaSales ?? describeSalesEstimate(sales_estimate, quickInfo.est_monthly_sales);
+  const rank = formatInteger(quickInfo.bsr);
   return (
     // These figures are smaller than on other pages, because the decision below is more important.
     <SummaryBand label="Product facts" className="gap-x-8 **:data-[slot=figure]:text-section *:*:[dd]:mt-0">
       <Metric
         label="Eligibility"
         hint="Whether your seller account can list this ASIN as new, according to the connected source."
-        value={<EligibilityBadge status={quick.eligibility} className="font-semibold text-section" />}
+        value={<EligibilityBadge status={quickInfo.eligibility} className="font-semibold text-section" />}
       />
       <Metric
         label="Sales rank"
         hint="Best Sellers Rank (BSR) is a rank, not a sales rate. A lower number means it sold better recently compared with others in its category."
         value={rank ? `#${rank}` : <UnknownValue why="No rank reported" />}
-        detail={rank && [topPercentText(quick.bsr_pct_top), quick.bsr_category].filter(Boolean).join(" in ")}
+        detail={
+          rank && [topPercentText(quickInfo.bsr_pct_top), quickInfo.bsr_category].filter(Boolean).join(" in ")
+        }
       />
       <Metric
         label="Sales per month"
@@ -50,14 +52,14 @@ export function ProductFacts({
 
 /** Returns null if Keepa is off or doesn't respond. */
 function useKeepaMonthlySales(asin: string) {
-  const isOn = usePlaneStatus().keepa === "on";
+  const isKeepaOn = usePlaneStatus().keepa === "on";
   const { data } = useQuery({
     queryKey: keepaKeys.summary(asin),
     queryFn: () => keepaApi.summary([asin]),
-    enabled: isOn,
+    enabled: isKeepaOn,
     staleTime: 1_800_000,
     retry: false,
-    meta: { costs: true },
+    meta: { hasCost: true },
   });
-  return isOn ? describeMonthlySales(data?.rows.find((row) => row.asin.toUpperCase() === asin)) : null;
+  return isKeepaOn ? describeMonthlySales(data?.rows.find((row) => row.asin.toUpperCase() === asin)) : null;
 }

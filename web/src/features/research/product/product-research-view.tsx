@@ -25,31 +25,33 @@ import { ProductOpportunityTab } from "./tabs/opportunity-tab.tsx";
 import { ProductTabList } from "./tabs/product-tab-list.tsx";
 import { ProfitTab } from "./tabs/profit-tab.tsx";
 import { useProductTabs } from "./tabs/use-product-tabs.ts";
-import type { ProductState } from "./use-product-analysis.ts";
+import type { ProductPageState } from "./use-product-analysis.ts";
 
 interface ProductResearchViewProps {
-  product: ProductState;
+  pageState: ProductPageState;
   analysis: ProductAnalysis;
 }
 
-export function ProductResearchView({ product, analysis }: ProductResearchViewProps) {
-  const { asin, askFirst, inputs, research, refused } = product;
+export function ProductResearchView({ pageState, analysis }: ProductResearchViewProps) {
+  const { asin, askFirst, inputs, research, amountErrors } = pageState;
   const { title, brand } = analysis.catalog;
   const tabs = useProductTabs();
   const cost = costInputState(inputs.cost !== null, inputs.cost ?? "", research.data?.quick_info.cost_price);
   useRecordRecentProduct({ asin, title, brand });
-  const ip = useIpRiskCheck({ asin });
-  const flags = buildProductFlags(analysis, ip.state);
+  const ipRiskCheck = useIpRiskCheck({ asin });
+  const flags = buildProductFlags(analysis, ipRiskCheck.state);
 
-  const bodies = {
+  const contentByTab = {
     overview: <ProductOverview analysis={analysis} flags={flags} onOpen={tabs.openProductTab} />,
     profit: <ProfitTab analysis={analysis} />,
     offers: <ProductOffersTab offers={analysis.offers} error={analysis.offers_error} />,
     history: <ProductHistoryTab asin={asin} />,
-    eligibility: <RisksTab flags={flags} eligibility={analysis.eligibility} ip={ip} tabs={tabs} />,
+    eligibility: (
+      <RisksTab flags={flags} eligibility={analysis.eligibility} ipRiskCheck={ipRiskCheck} tabs={tabs} />
+    ),
     opportunity: <ProductOpportunityTab score={analysis.opportunity} />,
     notes: <ProductNotesTab asin={asin} />,
-    assistant: <ProductAssistantTab asin={asin} cost={cost.value} terms={inputs.query} />,
+    assistant: <ProductAssistantTab asin={asin} cost={cost.value} saleTerms={inputs.query} />,
   };
 
   return (
@@ -67,25 +69,25 @@ export function ProductResearchView({ product, analysis }: ProductResearchViewPr
           />
         }
       />
-      {research.error && !refused.cost && !refused.price ? (
+      {research.error && !amountErrors.cost && !amountErrors.price ? (
         <Surface as="div" padding="none" ref={keepFieldInPlace}>
           <ErrorState
-            thing="the figures for these inputs"
+            dataName="the figures for these inputs"
             error={research.error}
             onRetry={research.refetchStored}
           />
         </Surface>
       ) : null}
       <BuyDecisionPanel
-        product={product}
+        pageState={pageState}
         analysis={analysis}
         flags={flags}
         cost={cost}
         onOpenProfit={() => tabs.openProductTab("profit")}
         notice={<SettingsSetupNotice />}
-        footer={<SavedAnalysis product={product} analysis={analysis} />}
+        footer={<SavedAnalysisFooter pageState={pageState} analysis={analysis} />}
       />
-      <ProductTabList tabs={tabs} bodies={bodies} />
+      <ProductTabList tabs={tabs} contentByTab={contentByTab} />
     </div>
   );
 }
@@ -95,19 +97,19 @@ export function ProductResearchView({ product, analysis }: ProductResearchViewPr
  * doesn't move while the user types in it. The browser only does this if nothing above the message is in view.
  */
 function keepFieldInPlace(message: HTMLElement) {
-  const { previousElementSibling: before, nextElementSibling: next } = message;
-  const topOf = (element: Element) => element.getBoundingClientRect().top;
-  if (before && before.getBoundingClientRect().bottom > 0 && next?.contains(document.activeElement))
-    scrollBy({ top: topOf(next) - topOf(message), behavior: "instant" });
+  const { previousElementSibling: previous, nextElementSibling: next } = message;
+  const getTop = (element: Element) => element.getBoundingClientRect().top;
+  if (previous && previous.getBoundingClientRect().bottom > 0 && next?.contains(document.activeElement))
+    scrollBy({ top: getTop(next) - getTop(message), behavior: "instant" });
   return () => {
     const field = document.activeElement;
     if (!field || !next?.contains(field)) return;
-    const top = topOf(field);
-    requestAnimationFrame(() => scrollBy({ top: topOf(field) - top, behavior: "instant" }));
+    const top = getTop(field);
+    requestAnimationFrame(() => scrollBy({ top: getTop(field) - top, behavior: "instant" }));
   };
 }
 
-const SavedAnalysis = ({ product: { asin, research, run }, analysis }: ProductResearchViewProps) => (
+const SavedAnalysisFooter = ({ pageState: { asin, research, run }, analysis }: ProductResearchViewProps) => (
   <div className="flex flex-wrap content-center items-center justify-between gap-x-4 gap-y-1.5 @5xl:justify-end">
     <p className="text-ink-3 text-label @5xl:w-full @5xl:text-right">
       <ExplainText why="A new cost re-prices it here, by arithmetic. A new sale price also gets Amazon's fees at that price.">

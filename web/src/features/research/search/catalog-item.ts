@@ -6,14 +6,14 @@ import { researchLink } from "#frame/navigation/page-links.ts";
 
 const SOURCE = "amazon_research";
 
-export const productPage = (asin: string) => researchLink(asin, SOURCE);
+export const getProductLink = (asin: string) => researchLink(asin, SOURCE);
 
-export const nameOf = ({ title, asin }: Pick<CatalogItem, "title" | "asin">) => title || asin;
+export const getProductName = ({ title, asin }: Pick<CatalogItem, "title" | "asin">) => title || asin;
 
-export const savedProduct = (item: CatalogItem): SavedItemInput => ({
+export const toSavedProduct = (item: CatalogItem): SavedItemInput => ({
   entity_type: "asin",
   entity_key: item.asin,
-  label: nameOf(item),
+  label: getProductName(item),
   data: { source: SOURCE, view: "research" },
   shared: false,
 });

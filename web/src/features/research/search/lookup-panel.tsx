@@ -3,39 +3,39 @@ import { type FormEvent, useId, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import type { ProductIdType } from "#core/api/records/research.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { choicesFrom } from "#ui/controls/choices.ts";
 import { Input } from "#ui/controls/input.tsx";
-import { NativeSelect, Options } from "#ui/controls/native-select.tsx";
-import { singleSpaced } from "#ui/controls/typed-text.ts";
+import { NativeSelect, SelectOptions } from "#ui/controls/native-select.tsx";
+import { toSelectOptions } from "#ui/controls/select-options.ts";
+import { collapseSpaces } from "#ui/controls/typed-text.ts";
 import { FormField } from "#ui/form/form-field.tsx";
 import { PAGE_SEARCH_MARK } from "#ui/keyboard/page-keys.ts";
-import { useArrivalFocus } from "#ui/keyboard/use-arrival-focus.ts";
-import { useScans } from "#ui/keyboard/use-scans.ts";
+import { useBarcodeScanner } from "#ui/keyboard/use-barcode-scanner.ts";
+import { useInitialFocus } from "#ui/keyboard/use-initial-focus.ts";
 import { PRODUCT_SEARCH_LIMIT } from "#ui/limits.ts";
 import { Panel } from "#ui/page/panel.tsx";
-import { ID_TYPES, type ProductSearch } from "./lookup.ts";
+import { ID_TYPE_LABELS, type ProductSearch } from "./lookup.ts";
 
 interface LookupPanelProps {
   search: ProductSearch;
-  onLookUp: (typed: string, idType: ProductIdType) => void;
+  onLookUp: (text: string, idType: ProductIdType) => void;
 }
 
 /** Accepts an ASIN, a barcode or keywords, typed or scanned. */
 export function LookupPanel({ search, onLookUp }: LookupPanelProps) {
   const id = useId();
   const field = useRef<HTMLInputElement>(null);
-  const [typed, setTyped] = useState(search.q);
+  const [text, setText] = useState(search.q);
   const [idType, setIdType] = useState(search.idType);
 
-  useArrivalFocus(field);
-  useScans(() => field.current);
+  useInitialFocus(field);
+  useBarcodeScanner(() => field.current);
 
   function submit(event: FormEvent): void {
     event.preventDefault();
-    flushSync(() => setTyped(singleSpaced(typed)));
+    flushSync(() => setText(collapseSpaces(text)));
     // Select the text, so the next scan replaces it.
     field.current?.select();
-    onLookUp(typed, idType);
+    onLookUp(text, idType);
   }
 
   return (
@@ -57,8 +57,8 @@ export function LookupPanel({ search, onLookUp }: LookupPanelProps) {
             autoComplete="off"
             spellCheck={false}
             placeholder="e.g. B0SB000001, 008600000017 or water bottle"
-            value={typed}
-            onChange={(event) => setTyped(event.target.value)}
+            value={text}
+            onChange={(event) => setText(event.target.value)}
             {...PAGE_SEARCH_MARK}
           />
         </FormField>
@@ -68,10 +68,10 @@ export function LookupPanel({ search, onLookUp }: LookupPanelProps) {
             value={idType}
             onChange={(event) => setIdType(event.target.value as ProductIdType)}
           >
-            <Options of={choicesFrom(ID_TYPES)} />
+            <SelectOptions options={toSelectOptions(ID_TYPE_LABELS)} />
           </NativeSelect>
         </FormField>
-        <Button type="submit" variant="primary" disabled={!typed.trim()} className="h-field">
+        <Button type="submit" variant="primary" disabled={!text.trim()} className="h-field">
           <Search aria-hidden="true" />
           Search
         </Button>

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import type { ProductIdType } from "#core/api/records/research.ts";
-import { lookUp, readSearch, searchLink } from "./lookup.ts";
+import { getSearchLink, parseSearchText, readSearch } from "./lookup.ts";
 
-test.each<[string, ProductIdType, ReturnType<typeof lookUp>]>([
+test.each<[string, ProductIdType, ReturnType<typeof parseSearchText>]>([
   [" b0sb000001 ", "AUTO", { asin: "B0SB000001" }],
   ["0306406152", "AUTO", { q: "0306406152", idType: "AUTO" }],
   ["0306406152", "ASIN", { asin: "0306406152" }],
@@ -10,13 +10,13 @@ test.each<[string, ProductIdType, ReturnType<typeof lookUp>]>([
   ["B0SB000001", "KEYWORD", { q: "B0SB000001", idType: "KEYWORD" }],
   ["water \t bottle", "AUTO", { q: "water bottle", idType: "AUTO" }],
   [" x ", "AUTO", undefined],
-])("looks up %j as %s", (typed, idType, found) => {
-  expect(lookUp(typed, idType)).toEqual(found);
+])("looks up %j as %s", (text, idType, expected) => {
+  expect(parseSearchText(text, idType)).toEqual(expected);
 });
 
 test("reads the same search back from its link", () => {
   const search = { q: "50% off: a&b", idType: "KEYWORD" } as const;
-  expect(readSearch(new URL(searchLink(search), "https://x.example").searchParams)).toEqual(search);
+  expect(readSearch(new URL(getSearchLink(search), "https://x.example").searchParams)).toEqual(search);
   expect(readSearch(new URLSearchParams("q=+lamp+&id_type=toString"))).toEqual({ q: "lamp", idType: "AUTO" });
 });
 

@@ -6,17 +6,17 @@ import { copyAsin } from "#ui/clipboard.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
-import { panelFoot } from "#ui/page/window-foot.ts";
+import { panelFootRef } from "#ui/page/window-foot.ts";
 import { DataStatusBadge } from "#ui/product/provenance.tsx";
-import { rootRankOf } from "../listing-identity.ts";
+import { findMainRank } from "../listing-identity.ts";
 import { ProductImage } from "../product-image.tsx";
-import { nameOf, productPage, savedProduct, toggleCompare } from "./catalog-item.ts";
+import { getProductLink, getProductName, toggleCompare, toSavedProduct } from "./catalog-item.ts";
 
 /** The details of a search result, shown next to the list. */
 export function ProductInspector({ item }: { item: CatalogItem }) {
-  const { asin, brand, category, package_quantity: pack, identifiers, provenance } = item;
+  const { asin, brand, category, package_quantity: packSize, identifiers, provenance } = item;
   const isInBasket = useCompareBasket().includes(asin);
-  const rank = rootRankOf(item);
+  const rank = findMainRank(item);
   return (
     <>
       <div className="flex items-center gap-4">
@@ -26,7 +26,7 @@ export function ProductInspector({ item }: { item: CatalogItem }) {
             {brand || "Unknown brand"}
             {category && ` · ${category}`}
           </p>
-          <h3 className="mt-0.5 text-pretty font-semibold text-ink text-subhead">{nameOf(item)}</h3>
+          <h3 className="mt-0.5 text-pretty font-semibold text-ink text-subhead">{getProductName(item)}</h3>
         </div>
       </div>
       <KeyValueList>
@@ -36,7 +36,7 @@ export function ProductInspector({ item }: { item: CatalogItem }) {
             {value}
           </KeyValueRow>
         ))}
-        <KeyValueRow label="Pack">{pack == null ? "Unknown" : `${pack}-pack`}</KeyValueRow>
+        <KeyValueRow label="Pack">{packSize == null ? "Unknown" : `${packSize}-pack`}</KeyValueRow>
         <KeyValueRow label="Sales rank">
           {rank ? `#${formatInteger(rank.rank)} in ${rank.category}` : "Unknown: no rank reported"}
         </KeyValueRow>
@@ -48,11 +48,11 @@ export function ProductInspector({ item }: { item: CatalogItem }) {
       </KeyValueList>
       {/* Stays visible while the panel scrolls, if the window is high enough. */}
       <div
-        ref={panelFoot}
+        ref={panelFootRef}
         className="-m-panel mt-0 flex flex-wrap gap-2 border-rule border-t bg-panel px-panel py-3 [@media(height>=800px)]:sticky [@media(height>=800px)]:bottom-0"
       >
         <Button asChild variant="primary" size="sm">
-          <Link href={productPage(asin)}>Open product</Link>
+          <Link href={getProductLink(asin)}>Open product</Link>
         </Button>
         <Button
           type="button"
@@ -65,7 +65,7 @@ export function ProductInspector({ item }: { item: CatalogItem }) {
         <Button type="button" size="sm" onClick={() => copyAsin(asin)}>
           Copy ASIN
         </Button>
-        <SaveToFolderButton item={savedProduct(item)} />
+        <SaveToFolderButton item={toSavedProduct(item)} />
       </div>
     </>
   );

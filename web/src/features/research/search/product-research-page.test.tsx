@@ -5,21 +5,23 @@ import { compareBasket } from "#frame/compare/compare-basket.ts";
 import { MINUTE_MS } from "#shared/durations.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 
-const field = (page: OpenPage) => page.main.getByRole<HTMLInputElement>("textbox");
+const getField = (page: OpenPage) => page.main.getByRole<HTMLInputElement>("textbox");
 
 async function search(page: OpenPage, text: string) {
-  fireEvent.change(field(page), { target: { value: text } });
-  fireEvent.submit(field(page).form!);
-  await page.settled();
+  fireEvent.change(getField(page), { target: { value: text } });
+  fireEvent.submit(getField(page).form!);
+  await page.waitUntilSettled();
 }
 
 const openResults = () =>
-  openPage("/research?q=lamp", { before: ({ ask }) => ask("POST /products/search", { q: "lamp" }) });
+  openPage("/research?q=lamp", {
+    beforeRender: ({ callService }) => callService("POST /products/search", { q: "lamp" }),
+  });
 
 test("keeps new search results if the stored ones arrive later", async () => {
   const page = await openPage("/research");
-  const read = page.hold("GET /products/search");
-  const run = page.hold("POST /products/search");
+  const read = page.holdResponse("GET /products/search");
+  const run = page.holdResponse("POST /products/search");
   page.control.fault({
     method: "GET",
     path: "/products/search",
@@ -35,53 +37,53 @@ test("keeps new search results if the stored ones arrive later", async () => {
 
 test("keeps the field for the next scan, but resets it when a link opens another search", async () => {
   const page = await openPage("/research");
-  const first = field(page);
+  const first = getField(page);
   await search(page, "desk  lamp");
   page.main.getByText(/results for “desk lamp”/);
-  expect(field(page)).toBe(first);
+  expect(getField(page)).toBe(first);
   first.blur();
   fireEvent.keyDown(document.body, { key: "4" });
   expect(document.activeElement).toBe(first);
   expect(first.value.slice(first.selectionStart!, first.selectionEnd!)).toBe("desk lamp");
 
   await page.go("/research?q=mug");
-  expect(field(page).value).toBe("mug");
+  expect(getField(page).value).toBe("mug");
 });
 
 test("after a scan, Enter opens the product and focuses its cost, unless the next scan has started", async () => {
   const page = await openPage("/research");
   const product = page.control.service.world.products[7]!;
-  await page.user.type(field(page), `${product.upc}{Enter}`);
-  await page.settled();
-  await page.pass(50);
+  await page.user.type(getField(page), `${product.upc}{Enter}`);
+  await page.waitUntilSettled();
+  await page.advanceTime(50);
   expect(document.activeElement?.getAttribute("href")).toBe(`/research/${product.asin}`);
   await page.user.keyboard("{Enter}");
-  await page.settled();
+  await page.waitUntilSettled();
   expect(document.activeElement).toBe(page.main.getByLabelText("Cost price"));
 
   await page.go(-1);
-  expect(document.activeElement).not.toBe(field(page));
-  const held = page.hold("POST /products/search");
-  await page.user.clear(field(page));
-  await page.user.type(field(page), `${product.upc}{Enter}40`);
+  expect(document.activeElement).not.toBe(getField(page));
+  const held = page.holdResponse("POST /products/search");
+  await page.user.clear(getField(page));
+  await page.user.type(getField(page), `${product.upc}{Enter}40`);
   await held.release();
-  await page.pass(50);
-  expect([document.activeElement, field(page).value]).toEqual([field(page), "40"]);
+  await page.advanceTime(50);
+  expect([document.activeElement, getField(page).value]).toEqual([getField(page), "40"]);
 });
 
 test("a search from a link waits for the user before it asks Amazon", async () => {
   const page = await openPage("/research?q=xyzzy&id_type=KEYWORD");
-  expect(page.sent("POST *")).toEqual([]);
+  expect(page.getRequests("POST *")).toEqual([]);
   await page.user.click(page.main.getByRole("button", { name: "Search Amazon" }));
   await page.main.findByText("No products match “xyzzy”");
-  expect(page.sent("POST *")).toMatchObject([{ body: { q: "xyzzy", id_type: "KEYWORD" } }]);
+  expect(page.getRequests("POST *")).toMatchObject([{ body: { q: "xyzzy", id_type: "KEYWORD" } }]);
 });
 
 test("shows the date of results from an earlier day", async () => {
   const page = await openResults();
   page.main.getByText(/^Searched as keyword · /);
   vi.setSystemTime("2026-03-13T15:00:00Z");
-  await page.pass(MINUTE_MS);
+  await page.advanceTime(MINUTE_MS);
   page.main.getByText(/^Searched as keyword on Mar 11, 2026 · /);
 });
 
@@ -99,8 +101,8 @@ test("the details say what is unknown, and show the rank in the main category", 
     { rank: 1200, category: "Home", is_root: true },
   ];
   const page = await openPage("/research?q=lamp", {
-    async before({ ask, control }) {
-      const result = await ask<ProductSearchResult>("POST /products/search", { q: "lamp" });
+    async beforeRender({ callService, control }) {
+      const result = await callService<ProductSearchResult>("POST /products/search", { q: "lamp" });
       const items = [
         { ...result.items[0], asin: "B0UNKNOWN1", package_quantity: null, sales_ranks: [] },
         { ...result.items[0], asin: "B0RANKED01", package_quantity: 1, sales_ranks: ranks },
@@ -108,12 +110,12 @@ test("the details say what is unknown, and show the rank in the main category", 
       control.fault({ path: "/products/search", status: 200, body: { ...result, items } });
     },
   });
-  const details = async (asin: string) => {
+  const openDetails = async (asin: string) => {
     await page.user.click(page.main.getByRole("button", { name: `Show details for ${asin}` }));
     return screen.getByRole("heading", { name: `Details: ${asin}` }).closest("aside")!.textContent;
   };
-  expect(await details("B0UNKNOWN1")).toMatch(/PackUnknown.*Unknown: no rank reported/);
-  expect(await details("B0RANKED01")).toMatch(/Pack1-pack.*#1,200 in Home/);
+  expect(await openDetails("B0UNKNOWN1")).toMatch(/PackUnknown.*Unknown: no rank reported/);
+  expect(await openDetails("B0RANKED01")).toMatch(/Pack1-pack.*#1,200 in Home/);
 });
 
 test("doesn't add a seventh product to the comparison", async () => {
@@ -122,7 +124,7 @@ test("doesn't add a seventh product to the comparison", async () => {
   const page = await openResults();
   fireEvent.contextMenu(page.main.getAllByRole("row")[1]!);
   await page.user.click(await screen.findByRole("menuitem", { name: "Add to compare" }));
-  await page.settled();
-  expect(page.toasts()).toEqual(["Compare holds up to 6 products"]);
+  await page.waitUntilSettled();
+  expect(page.getToasts()).toEqual(["Compare holds up to 6 products"]);
   expect(sessionStorage.getItem("zq.compare.v1")).toBe(basket);
 });

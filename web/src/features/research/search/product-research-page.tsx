@@ -5,9 +5,9 @@ import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { mainElement } from "#ui/keyboard/focus.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
-import { Contained } from "#ui/status/contained.tsx";
-import { productPage } from "./catalog-item.ts";
-import { lookUp, readSearch, searchLink } from "./lookup.ts";
+import { RetryErrorBoundary } from "#ui/status/retry-error-boundary.tsx";
+import { getProductLink } from "./catalog-item.ts";
+import { getSearchLink, parseSearchText, readSearch } from "./lookup.ts";
 import { LookupPanel } from "./lookup-panel.tsx";
 import { ResearchStart } from "./research-start.tsx";
 import { SearchResults } from "./search-results.tsx";
@@ -18,18 +18,18 @@ export function ProductResearchPage() {
   const search = readSearch(useSearchParams());
   const { state, run } = useProductSearch(search);
   const fields = useFieldsKey(search.q);
-  const focusOnlyResult = useOnlyResultFocus();
+  const createFocusCallback = useSingleResultFocus();
 
-  function onLookUp(typed: string, idType: ProductIdType): void {
-    const found = lookUp(typed, idType);
-    if (!found) return;
-    if ("asin" in found) {
-      router.push(productPage(found.asin));
+  function onLookUp(text: string, idType: ProductIdType): void {
+    const target = parseSearchText(text, idType);
+    if (!target) return;
+    if ("asin" in target) {
+      router.push(getProductLink(target.asin));
       return;
     }
-    run(found, focusOnlyResult());
-    fields.expect(found.q);
-    if (searchLink(found) !== searchLink(search)) router.push(searchLink(found));
+    run(target, createFocusCallback());
+    fields.expectSearch(target.q);
+    if (getSearchLink(target) !== getSearchLink(search)) router.push(getSearchLink(target));
   }
 
   return (
@@ -37,7 +37,7 @@ export function ProductResearchPage() {
       <PageHeader
         title="Product Research"
         description="Look up any Amazon product to see fees, eligibility, competition and the most you can pay for it."
-        about={<About />}
+        about={<ResearchSteps />}
         secondaryActions={
           <Button asChild variant="secondary">
             <Link href="/calculator">Profit Calculator</Link>
@@ -47,9 +47,9 @@ export function ProductResearchPage() {
       <div className="grid gap-page">
         <LookupPanel key={fields.key} search={search} onLookUp={onLookUp} />
         {search.q ? (
-          <Contained thing="the search results">
+          <RetryErrorBoundary contentName="the search results">
             <SearchResults key={search.q} search={search} state={state} onSearch={() => run(search)} />
-          </Contained>
+          </RetryErrorBoundary>
         ) : (
           <ResearchStart />
         )}
@@ -63,13 +63,15 @@ export function ProductResearchPage() {
  * fields don't change the key, because the next scan may start before the results appear.
  */
 function useFieldsKey(q: string) {
-  const [{ shown, expected, key }, set] = useState({ shown: q, expected: q, key: 0 });
-  if (q !== shown)
-    set(expected === shown ? { shown: q, expected: q, key: key + 1 } : { shown: q, expected, key });
-  return { key, expect: (next: string) => set((now) => ({ ...now, expected: next })) };
+  const [{ previous, expected, key }, setState] = useState({ previous: q, expected: q, key: 0 });
+  if (q !== previous)
+    setState(
+      expected === previous ? { previous: q, expected: q, key: key + 1 } : { previous: q, expected, key },
+    );
+  return { key, expectSearch: (next: string) => setState((current) => ({ ...current, expected: next })) };
 }
 
-function focusNow() {
+function getFocusState() {
   const element = document.activeElement;
   return { element, text: element instanceof HTMLInputElement ? element.value : null };
 }
@@ -78,18 +80,18 @@ function focusNow() {
  * If a search finds a single product, moves the focus to its link, so Enter opens it. Does nothing if the user has
  * already moved on, for example to scan the next product.
  */
-function useOnlyResultFocus() {
-  const [pressedAt, setPressedAt] = useState<ReturnType<typeof focusNow>>();
+function useSingleResultFocus() {
+  const [focusAtSubmit, setFocusAtSubmit] = useState<ReturnType<typeof getFocusState>>();
   useEffect(() => {
-    const link = pressedAt && mainElement()?.querySelector<HTMLElement>("[data-row-index] a[href]");
+    const link = focusAtSubmit && mainElement()?.querySelector<HTMLElement>("[data-row-index] a[href]");
     if (!link) return;
-    setPressedAt(undefined);
-    const { element, text } = focusNow();
-    if (element === pressedAt.element && text === pressedAt.text) link.focus();
+    setFocusAtSubmit(undefined);
+    const { element, text } = getFocusState();
+    if (element === focusAtSubmit.element && text === focusAtSubmit.text) link.focus();
   });
   return () => {
-    const pressed = focusNow();
-    return ({ items }: ProductSearchResult) => setPressedAt(items.length === 1 ? pressed : undefined);
+    const focusState = getFocusState();
+    return ({ items }: ProductSearchResult) => setFocusAtSubmit(items.length === 1 ? focusState : undefined);
   };
 }
 
@@ -102,11 +104,11 @@ const STEPS = [
   ["Save it as a lead.", "Track promising products through your pipeline, or add them to a watchlist."],
 ] as const;
 
-const About = () => (
+const ResearchSteps = () => (
   <ol className="grid list-decimal gap-2 pl-4">
-    {STEPS.map(([lead, text]) => (
-      <li key={lead}>
-        <strong className="font-semibold text-ink">{lead}</strong> {text}
+    {STEPS.map(([title, text]) => (
+      <li key={title}>
+        <strong className="font-semibold text-ink">{title}</strong> {text}
       </li>
     ))}
   </ol>

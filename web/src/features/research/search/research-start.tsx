@@ -5,7 +5,7 @@ import { Link } from "#ui/controls/link.tsx";
 import { Age } from "#ui/display/relative-time.tsx";
 import { Section } from "#ui/page/section.tsx";
 import { useRecentProducts } from "../recent-products.ts";
-import { nameOf, productPage } from "./catalog-item.ts";
+import { getProductLink, getProductName } from "./catalog-item.ts";
 
 /** Shown before the first search. */
 export const ResearchStart = () => (
@@ -13,7 +13,7 @@ export const ResearchStart = () => (
     <RecentProducts />
     <Section title="Other ways to research">
       <nav aria-label="Other ways to research" className="flex flex-wrap gap-2">
-        {OTHER_WAYS.map(([label, href]) => (
+        {RESEARCH_LINKS.map(([label, href]) => (
           <Button key={href} asChild size="sm">
             <Link href={href}>
               {label}
@@ -29,7 +29,7 @@ export const ResearchStart = () => (
   </>
 );
 
-const OTHER_WAYS = [
+const RESEARCH_LINKS = [
   ["Compare products", "/research/compare"],
   ["Find products in Product Finder", "/keepa"],
   ["Profit Calculator", "/calculator"],
@@ -58,18 +58,20 @@ function RecentProducts() {
           {products.map((product) => (
             <li key={product.asin} className="border-rule border-b">
               <Link
-                href={productPage(product.asin)}
+                href={getProductLink(product.asin)}
                 className="-mx-2 flex items-center gap-4 rounded-ctl px-2 py-2 transition-colors hover:bg-hover"
               >
                 <span className="min-w-0 flex-1">
-                  <span className="block truncate font-medium text-copy text-ink">{nameOf(product)}</span>
+                  <span className="block truncate font-medium text-copy text-ink">
+                    {getProductName(product)}
+                  </span>
                   <span className="block truncate text-ink-3 text-label">
                     {product.asin}
                     {product.brand && ` · ${product.brand}`}
                   </span>
                 </span>
                 <span className="shrink-0 text-ink-3 text-label max-sm:hidden">
-                  <Age at={isoTime(product.at)} />
+                  <Age timestamp={toIsoString(product.at)} />
                 </span>
               </Link>
             </li>
@@ -81,7 +83,7 @@ function RecentProducts() {
 }
 
 /** Returns null if the number isn't a valid time. */
-function isoTime(at: number): string | null {
-  const date = new Date(at);
+function toIsoString(timestamp: number): string | null {
+  const date = new Date(timestamp);
   return Number.isNaN(date.getTime()) ? null : date.toISOString();
 }

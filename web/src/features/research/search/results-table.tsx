@@ -2,41 +2,41 @@ import { PanelRight } from "lucide-react";
 import type { CatalogItem } from "#core/api/records/research.ts";
 import { SaveToFolderButton, SaveToFolderSubmenu } from "#features/sourcing/save-to-folder.tsx";
 import { useCompareBasket } from "#frame/compare/compare-basket.ts";
-import { dotted, formatInteger } from "#shared/format.ts";
+import { formatInteger, joinWithDots } from "#shared/format.ts";
 import { copyAsin } from "#ui/clipboard.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 import { DataStatusBadge } from "#ui/product/provenance.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { type RowActionSet, RowButtons } from "#ui/table/row-actions.tsx";
-import { rootRankOf } from "../listing-identity.ts";
-import { nameOf, productPage, savedProduct, toggleCompare } from "./catalog-item.ts";
+import { findMainRank } from "../listing-identity.ts";
+import { getProductLink, getProductName, toggleCompare, toSavedProduct } from "./catalog-item.ts";
 
 interface ResultsTableProps {
   items: readonly CatalogItem[];
   /** The ASIN of the product in the details next to the table. */
-  selected: string | null;
+  selectedAsin: string | null;
   onSelect: (asin: string | null) => void;
 }
 
-export function ResultsTable({ items, selected, onSelect }: ResultsTableProps) {
+export function ResultsTable({ items, selectedAsin, onSelect }: ResultsTableProps) {
   const basket = useCompareBasket();
   const hasEstimates = items.some(({ provenance }) => provenance.status === "estimated");
 
-  function rowActions(item: CatalogItem): RowActionSet {
+  function getRowActions(item: CatalogItem): RowActionSet {
     const { asin } = item;
-    const isSelected = asin === selected;
+    const isSelected = asin === selectedAsin;
     const isInBasket = basket.includes(asin);
-    const open = { label: "Open product", href: productPage(asin) };
-    const details = { label: "Show details", onSelect: () => onSelect(asin) };
+    const openAction = { label: "Open product", href: getProductLink(asin) };
+    const detailsAction = { label: "Show details", onSelect: () => onSelect(asin) };
     return {
       heading: asin,
       menu: [
-        open,
-        details,
+        openAction,
+        detailsAction,
         "separator",
         {
           label: isInBasket ? "Remove from compare" : "Add to compare",
@@ -44,19 +44,24 @@ export function ResultsTable({ items, selected, onSelect }: ResultsTableProps) {
         },
         { label: "Copy ASIN", onSelect: () => copyAsin(asin) },
         "separator",
-        <SaveToFolderSubmenu key="save" item={savedProduct(item)} />,
+        <SaveToFolderSubmenu key="save" item={toSavedProduct(item)} />,
       ],
       buttons: [
         {
-          ...details,
+          ...detailsAction,
           ...(isSelected && { onSelect: () => onSelect(null) }),
           name: `Show details for ${asin}`,
           icon: PanelRight,
           iconOnly: true,
           pressed: isSelected,
         },
-        <SaveToFolderButton key="save" item={savedProduct(item)} variant="ghost" iconOnly />,
-        { ...open, label: "Analyze", name: `Analyze ${nameOf(item)}`, className: "@max-xl/table:hidden" },
+        <SaveToFolderButton key="save" item={toSavedProduct(item)} variant="ghost" iconOnly />,
+        {
+          ...openAction,
+          label: "Analyze",
+          name: `Analyze ${getProductName(item)}`,
+          className: "@max-xl/table:hidden",
+        },
       ],
     };
   }
@@ -68,13 +73,13 @@ export function ResultsTable({ items, selected, onSelect }: ResultsTableProps) {
       noun="product"
       rows={items}
       rowKey={({ asin }) => asin}
-      rowLabel={nameOf}
+      rowLabel={getProductName}
       columns={[...COLUMNS, ...(hasEstimates ? [DATA_COLUMN] : []), ACTIONS_COLUMN]}
-      rowProps={({ asin }) => ({ "aria-current": asin === selected || undefined })}
-      rowActions={rowActions}
+      rowProps={({ asin }) => ({ "aria-current": asin === selectedAsin || undefined })}
+      rowActions={getRowActions}
       onRowOpen={({ asin }) => onSelect(asin)}
       // While the details are open, they show the product in the focused row.
-      onRowFocus={({ asin }) => selected && onSelect(asin)}
+      onRowFocus={({ asin }) => selectedAsin && onSelect(asin)}
     />
   );
 }
@@ -91,16 +96,16 @@ const COLUMNS: DataTableColumn<CatalogItem>[] = [
         <ProductThumbnail src={item.image_urls[0]} size="roomy" />
         <span className="min-w-0">
           <Link
-            href={productPage(item.asin)}
-            title={nameOf(item)}
+            href={getProductLink(item.asin)}
+            title={getProductName(item)}
             data-by-key
             className="block truncate font-medium text-ink hover:underline"
           >
-            {nameOf(item)}
+            {getProductName(item)}
           </Link>
           <span className="flex items-center gap-2 text-ink-3 text-label">
             <span className="truncate">
-              {dotted(item.brand || "Unknown brand", item.asin, item.category)}
+              {joinWithDots(item.brand || "Unknown brand", item.asin, item.category)}
             </span>
             {(item.package_quantity ?? 0) > 1 && (
               <Badge variant="caution">{item.package_quantity}-pack</Badge>
@@ -129,8 +134,8 @@ const COLUMNS: DataTableColumn<CatalogItem>[] = [
     header: "Sales rank",
     numeric: true,
     cell: (item) => {
-      const rank = rootRankOf(item);
-      return rank ? `#${formatInteger(rank.rank)}` : <Muted>Unknown: no rank</Muted>;
+      const rank = findMainRank(item);
+      return rank ? `#${formatInteger(rank.rank)}` : <MutedText>Unknown: no rank</MutedText>;
     },
   },
 ];

@@ -1,14 +1,14 @@
 import { useState } from "react";
 import type { ProductSearchResult } from "#core/api/records/research.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
-import { usePastDay } from "#features/profit/past-analysis.tsx";
+import { usePastDate } from "#features/profit/past-analysis.tsx";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
-import { countOf, dotted } from "#shared/format.ts";
+import { formatCount, joinWithDots } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { Section } from "#ui/page/section.tsx";
 import { SplitView } from "#ui/page/split-view.tsx";
-import { cutText } from "#ui/product/found-products.ts";
+import { formatLimitNote } from "#ui/product/found-products.ts";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import type { ProductSearch } from "./lookup.ts";
@@ -23,12 +23,12 @@ interface SearchResultsProps {
 }
 
 export function SearchResults({ search, state, onSearch }: SearchResultsProps) {
-  const [selected, setSelected] = useState<string | null>(null);
+  const [selectedAsin, setSelectedAsin] = useState<string | null>(null);
   switch (state.status) {
     case "loading":
       return <TableSkeleton rows={6} />;
     case "failed":
-      return <ErrorState thing="the search results" error={state.error} onRetry={state.retry} />;
+      return <ErrorState dataName="the search results" error={state.error} onRetry={state.retry} />;
     case "never":
       return (
         <Panel title="Results">
@@ -46,11 +46,18 @@ export function SearchResults({ search, state, onSearch }: SearchResultsProps) {
         </Panel>
       );
     case "found":
-      return <Results search={search} result={state.result} selected={selected} onSelect={setSelected} />;
+      return (
+        <Results
+          search={search}
+          result={state.result}
+          selectedAsin={selectedAsin}
+          onSelect={setSelectedAsin}
+        />
+      );
   }
 }
 
-const savedSearch = ({ q, idType }: ProductSearch): SavedItemInput => ({
+const toSavedSearch = ({ q, idType }: ProductSearch): SavedItemInput => ({
   entity_type: "search",
   entity_key: `research:${idType}:${q}`,
   label: `Product search: ${q}`,
@@ -58,15 +65,21 @@ const savedSearch = ({ q, idType }: ProductSearch): SavedItemInput => ({
   shared: false,
 });
 
-function useDescription({ detected_type, normalized, query, source, items }: ProductSearchResult): string {
+function useResultsDescription({
+  detected_type,
+  normalized,
+  query,
+  source,
+  items,
+}: ProductSearchResult): string {
   const asOf = items[0]?.provenance.as_of;
-  const pastDay = usePastDay({ retrieved_at: asOf ?? "" });
+  const pastDay = usePastDate({ retrieved_at: asOf ?? "" });
   const type = detected_type === "KEYWORD" ? "keyword" : detected_type;
-  const changed = normalized === query ? "" : ` (normalized to ${normalized})`;
-  return dotted(
-    `Searched as ${type}${changed}${asOf && pastDay ? ` ${pastDay}` : ""}`,
+  const normalizedNote = normalized === query ? "" : ` (normalized to ${normalized})`;
+  return joinWithDots(
+    `Searched as ${type}${normalizedNote}${asOf && pastDay ? ` ${pastDay}` : ""}`,
     `source: ${source}`,
-    cutText(items.length),
+    formatLimitNote(items.length),
   );
 }
 
@@ -74,21 +87,21 @@ interface ResultsProps {
   search: ProductSearch;
   result: ProductSearchResult;
   /** The ASIN of the product in the details next to the list. */
-  selected: string | null;
+  selectedAsin: string | null;
   onSelect: (asin: string | null) => void;
 }
 
-function Results({ search, result, selected, onSelect }: ResultsProps) {
+function Results({ search, result, selectedAsin, onSelect }: ResultsProps) {
   const { items } = result;
-  const item = items.find(({ asin }) => asin === selected);
-  const heading = {
-    title: `${countOf(items.length, "result")} for “${search.q}”`,
-    description: useDescription(result),
-    actions: <SaveToFolderButton item={savedSearch(search)} label="Save search" />,
+  const selectedItem = items.find(({ asin }) => asin === selectedAsin);
+  const headingProps = {
+    title: `${formatCount(items.length, "result")} for “${search.q}”`,
+    description: useResultsDescription(result),
+    actions: <SaveToFolderButton item={toSavedSearch(search)} label="Save search" />,
   };
   if (items.length === 0) {
     return (
-      <Panel {...heading}>
+      <Panel {...headingProps}>
         <EmptyState title={`No products match “${search.q}”`}>
           Check the identifier for typos, choose a different “Search as” type, or try a few keywords instead.
         </EmptyState>
@@ -96,13 +109,13 @@ function Results({ search, result, selected, onSelect }: ResultsProps) {
     );
   }
   return (
-    <Section {...heading} headingAs="h2">
+    <Section {...headingProps} headingAs="h2">
       <SplitView
         storageKey="research-results"
-        inspectorLabel={item ? `Details: ${item.asin}` : "Details"}
+        inspectorLabel={selectedItem ? `Details: ${selectedItem.asin}` : "Details"}
         onClose={() => onSelect(null)}
-        list={<ResultsTable items={items} selected={selected} onSelect={onSelect} />}
-        inspector={item && <ProductInspector item={item} />}
+        list={<ResultsTable items={items} selectedAsin={selectedAsin} onSelect={onSelect} />}
+        inspector={selectedItem && <ProductInspector item={selectedItem} />}
       />
     </Section>
   );

@@ -16,26 +16,27 @@ export function useProductSearch(search: ProductSearch): {
   state: SearchState;
   run: (search: ProductSearch, onFound?: (result: ProductSearchResult) => void) => void;
 } {
-  const stored = useQuery({
+  const query = useQuery({
     queryKey: qk.search(search.q, search.idType),
     queryFn: ({ signal }) => endpoints.searchProducts(search.q, search.idType, signal).catch(nullIfNotRun),
     enabled: search.q !== "",
   });
-  const searching = useWrite({
+  const amazonSearch = useWrite({
     key: ["products", "search"],
     send: ({ q, idType }: ProductSearch) => endpoints.runSearch(q, idType),
-    stores: (_result, { q, idType }) => qk.search(q, idType),
+    updatesQuery: (_result, { q, idType }) => qk.search(q, idType),
   });
   const run = ({ q, idType }: ProductSearch, onFound?: (result: ProductSearchResult) => void) =>
-    searching.run({ q, idType }, { onSuccess: onFound });
+    amazonSearch.run({ q, idType }, { onSuccess: onFound });
 
-  function stateNow(): SearchState {
-    const last = searching.stateOf({ q: search.q, idType: search.idType });
-    if (stored.isLoading || last?.status === "pending") return { status: "loading" };
-    if (stored.data) return { status: "found", result: stored.data };
-    if (last?.status === "error") return { status: "failed", error: last.error, retry: () => run(search) };
-    if (stored.isError) return { status: "failed", error: stored.error, retry: () => void stored.refetch() };
+  function getSearchState(): SearchState {
+    const lastSearch = amazonSearch.getState({ q: search.q, idType: search.idType });
+    if (query.isLoading || lastSearch?.status === "pending") return { status: "loading" };
+    if (query.data) return { status: "found", result: query.data };
+    if (lastSearch?.status === "error")
+      return { status: "failed", error: lastSearch.error, retry: () => run(search) };
+    if (query.isError) return { status: "failed", error: query.error, retry: () => void query.refetch() };
     return { status: "never" };
   }
-  return { state: stateNow(), run };
+  return { state: getSearchState(), run };
 }

@@ -5,29 +5,30 @@ import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import type { ReviewActions } from "../page/use-review-actions.ts";
-import { notOrderIdsText, parseOrderIds } from "./order-ids.ts";
+import { describeInvalidOrderIds, parseOrderIds } from "./order-ids.ts";
 
 const schema = z.object({
   orderIds: z.string().transform((text, { issues }) => {
     const { valid, invalid } = parseOrderIds(text);
-    if (invalid.length > 0) issues.push({ code: "custom", input: text, message: notOrderIdsText(invalid) });
+    if (invalid.length > 0)
+      issues.push({ code: "custom", input: text, message: describeInvalidOrderIds(invalid) });
     return valid;
   }),
   note: z.string().trim(),
 });
 
-const EMPTY = { orderIds: "", note: "" };
+const EMPTY_VALUES = { orderIds: "", note: "" };
 
 export function BlockOrdersForm({ block }: Pick<ReviewActions, "block">) {
   // This form doesn't show request errors, because `block` already does.
   const form = useForm({
-    unsaved: false,
+    unsavedName: false,
     schema,
-    defaults: EMPTY,
-    checks: "change",
+    defaults: EMPTY_VALUES,
+    validateOn: "change",
     send: block.runAsync,
-    fails: false,
-    empties: () => EMPTY,
+    errorMessage: false,
+    getNextValues: () => EMPTY_VALUES,
   });
   const { valid, invalid } = parseOrderIds(useWatch({ control: form.control, name: "orderIds" }));
   return (

@@ -1,4 +1,4 @@
-import { firstOf, splitReviewList } from "../page/vocabulary.ts";
+import { formatFirstEntries, splitReviewList } from "../page/vocabulary.ts";
 
 const ORDER_ID_PATTERN = /^\d{3}-\d{7}-\d{7}$/;
 
@@ -10,5 +10,5 @@ export function parseOrderIds(text: string): { valid: string[]; invalid: string[
   };
 }
 
-export const notOrderIdsText = (invalid: readonly string[]) =>
-  `Not order ids: ${firstOf(invalid, 4)}. An Amazon order id looks like 123-1234567-1234567.`;
+export const describeInvalidOrderIds = (invalid: readonly string[]) =>
+  `Not order ids: ${formatFirstEntries(invalid, 4)}. An Amazon order id looks like 123-1234567-1234567.`;

@@ -5,7 +5,7 @@ import { Panel } from "#ui/page/panel.tsx";
 import { Section } from "#ui/page/section.tsx";
 import { Surface } from "#ui/page/surface.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 import { Table, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
@@ -14,17 +14,17 @@ import { RequestStateBadge } from "../page/review-parts.tsx";
 import type { ReviewTabProps } from "../page/use-review-actions.ts";
 import { BlockOrdersForm } from "./block-orders-form.tsx";
 
-export const ReviewBlocklistTab = (tab: ReviewTabProps) => (
+export const ReviewBlocklistTab = (tabProps: ReviewTabProps) => (
   <div className="grid items-start gap-page @5xl/main:grid-cols-[minmax(0,1fr)_20rem]">
     <Section title="Blocked orders" headingAs="h2">
-      <BlockedOrders {...tab} />
+      <BlockedOrders {...tabProps} />
     </Section>
     <Panel
       title="Block orders"
       description="Orders on the blocklist never get a review request, from a campaign or by hand. Use it for buyers who asked not to be contacted or orders with an open issue."
     >
-      {tab.overview.can_manage ? (
-        <BlockOrdersForm block={tab.actions.block} />
+      {tabProps.overview.can_manage ? (
+        <BlockOrdersForm block={tabProps.actions.block} />
       ) : (
         <p className="text-copy text-ink-3">Admins and owners edit the blocklist.</p>
       )}
@@ -34,7 +34,7 @@ export const ReviewBlocklistTab = (tab: ReviewTabProps) => (
 
 function BlockedOrders({ overview, actions: { unblock } }: ReviewTabProps) {
   const { data: blocks, error, refetch } = useReviewBlocklist();
-  if (!blocks && error) return <ErrorState thing="the blocklist" error={error} onRetry={refetch} />;
+  if (!blocks && error) return <ErrorState dataName="the blocklist" error={error} onRetry={refetch} />;
   if (!blocks?.length)
     return (
       <Surface as="div">
@@ -62,11 +62,11 @@ function BlockedOrders({ overview, actions: { unblock } }: ReviewTabProps) {
           </TableRow>
         </TableHeader>
         <TableRows rows={blocks} rowKey={({ id }) => id}>
-          {({ id, amazon_order_id: order, note, created_at, request_state }, marks) => (
-            <TableRow {...marks}>
-              <TableCell className="font-medium text-ink">{order}</TableCell>
+          {({ id, amazon_order_id: orderId, note, created_at, request_state }, rowProps) => (
+            <TableRow {...rowProps}>
+              <TableCell className="font-medium text-ink">{orderId}</TableCell>
               <TableCell className="wrap-anywhere min-w-40 whitespace-normal">
-                {note ?? <Muted>No note</Muted>}
+                {note ?? <MutedText>No note</MutedText>}
               </TableCell>
               <TableCell>{formatDate(created_at) ?? "Date not stored"}</TableCell>
               <TableCell>
@@ -78,7 +78,7 @@ function BlockedOrders({ overview, actions: { unblock } }: ReviewTabProps) {
                     type="button"
                     variant="ghost"
                     size="icon-sm"
-                    aria-label={`Remove ${order} from the blocklist`}
+                    aria-label={`Remove ${orderId} from the blocklist`}
                     disabled={unblock.pending}
                     onClick={() => unblock.run(id)}
                   >

@@ -6,22 +6,27 @@ import { useAge } from "#ui/hooks/use-age.ts";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { RowButtons } from "#ui/table/row-actions.tsx";
 import type { ReviewTabProps } from "../page/use-review-actions.ts";
-import { CONNECT_FIRST } from "../page/vocabulary.ts";
+import { CONNECT_ACCOUNT_HINT } from "../page/vocabulary.ts";
 import { campaignSummary } from "./campaign-form.ts";
 
-const count = (value: number, className?: string) => (
+const renderCount = (value: number, className?: string) => (
   <span className={value > 0 ? className : undefined}>{formatInteger(value)}</span>
 );
 
-export const campaignColumns = (tab: ReviewTabProps): DataTableColumn<ReviewCampaign>[] => [
-  { id: "on", header: "On", width: 64, cell: (campaign) => <CampaignSwitch campaign={campaign} {...tab} /> },
+export const createCampaignColumns = (tabProps: ReviewTabProps): DataTableColumn<ReviewCampaign>[] => [
+  {
+    id: "on",
+    header: "On",
+    width: 64,
+    cell: (campaign) => <CampaignSwitch campaign={campaign} {...tabProps} />,
+  },
   {
     id: "campaign",
     header: "Campaign",
     className: "whitespace-normal",
     sortable: true,
     sortValue: ({ name }) => name.toLowerCase(),
-    cell: (campaign) => <CampaignLines campaign={campaign} />,
+    cell: (campaign) => <CampaignDescription campaign={campaign} />,
   },
   {
     id: "sent",
@@ -30,7 +35,7 @@ export const campaignColumns = (tab: ReviewTabProps): DataTableColumn<ReviewCamp
     numeric: true,
     sortable: true,
     sortValue: ({ counts }) => counts.sent,
-    cell: ({ counts }) => count(counts.sent, "text-positive"),
+    cell: ({ counts }) => renderCount(counts.sent, "text-positive"),
   },
   {
     id: "scheduled",
@@ -39,7 +44,7 @@ export const campaignColumns = (tab: ReviewTabProps): DataTableColumn<ReviewCamp
     numeric: true,
     sortable: true,
     sortValue: ({ counts }) => counts.scheduled,
-    cell: ({ counts }) => count(counts.scheduled),
+    cell: ({ counts }) => renderCount(counts.scheduled),
   },
   {
     id: "ineligible",
@@ -47,7 +52,7 @@ export const campaignColumns = (tab: ReviewTabProps): DataTableColumn<ReviewCamp
     width: 96,
     numeric: true,
     priority: "medium",
-    cell: ({ counts }) => count(counts.ineligible),
+    cell: ({ counts }) => renderCount(counts.ineligible),
   },
   {
     id: "doubtful",
@@ -55,12 +60,12 @@ export const campaignColumns = (tab: ReviewTabProps): DataTableColumn<ReviewCamp
     width: 96,
     headerClassName: "whitespace-normal leading-tight",
     numeric: true,
-    cell: ({ counts }) => count(counts.failed + counts.unknown, "text-negative"),
+    cell: ({ counts }) => renderCount(counts.failed + counts.unknown, "text-negative"),
   },
-  ...(tab.overview.can_manage ? [ACTIONS] : []),
+  ...(tabProps.overview.can_manage ? [ACTIONS_COLUMN] : []),
 ];
 
-const ACTIONS: DataTableColumn<ReviewCampaign> = {
+const ACTIONS_COLUMN: DataTableColumn<ReviewCampaign> = {
   id: "actions",
   header: <span className="sr-only">Actions</span>,
   label: "Actions",
@@ -77,25 +82,25 @@ function CampaignSwitch({
   actions: { activate, pause },
 }: ReviewTabProps & { campaign: ReviewCampaign }) {
   const isOn = campaign.active && campaign.authorized;
-  const lacksAccount = !isOn && !overview.connected;
+  const needsConnection = !isOn && !overview.connected;
   return (
     <Switch
       size="sm"
       aria-label={`${campaign.name} on`}
-      title={lacksAccount ? (overview.connection_detail ?? CONNECT_FIRST) : undefined}
+      title={needsConnection ? (overview.connection_detail ?? CONNECT_ACCOUNT_HINT) : undefined}
       checked={isOn}
-      disabled={!overview.can_manage || lacksAccount || activate.pending || pause.pending}
+      disabled={!overview.can_manage || needsConnection || activate.pending || pause.pending}
       onCheckedChange={(on) => (on ? activate : pause).run(campaign.id)}
     />
   );
 }
 
-function CampaignLines({ campaign }: { campaign: ReviewCampaign }) {
+function CampaignDescription({ campaign }: { campaign: ReviewCampaign }) {
   const { name, active, authorized, last_run_note: note } = campaign;
   const { scope, rule } = campaignSummary(campaign);
-  const ran = useAge(campaign.last_run_at);
-  const pausedAt = useAge(campaign.paused_at);
-  const paused = !active && pausedAt;
+  const lastRunAge = useAge(campaign.last_run_at);
+  const pauseAge = useAge(campaign.paused_at);
+  const shownPauseAge = !active && pauseAge;
   return (
     <div className="grid gap-0.5 py-1.5 text-label">
       <p className="flex flex-wrap items-baseline gap-x-2">
@@ -107,8 +112,8 @@ function CampaignLines({ campaign }: { campaign: ReviewCampaign }) {
         {scope} · {rule}
       </p>
       <p className="text-ink-3">
-        {ran ? `Last run ${ran}` : "Not run yet"}
-        {paused && ` · paused ${paused}`}
+        {lastRunAge ? `Last run ${lastRunAge}` : "Not run yet"}
+        {shownPauseAge && ` · paused ${shownPauseAge}`}
       </p>
       {note && (
         <p role="status" className="text-warning">

@@ -1,6 +1,6 @@
 import { type ReactNode, useId } from "react";
 import type { ReviewOption, ReviewOverview } from "#core/api/records/reviews.ts";
-import { oneOf } from "#ui/controls/choices.ts";
+import { findKnownValue } from "#ui/controls/select-options.ts";
 import { Switch } from "#ui/controls/switch.tsx";
 import { GROUP_TITLE } from "#ui/display/text-styles.ts";
 import { RADIO_CLASS, SegmentedField, SelectField, SwitchField } from "#ui/form/choice-fields.tsx";
@@ -30,7 +30,7 @@ export const CampaignFields = ({
 }: CampaignFieldsProps) => (
   <>
     <TextField form={form} name="name" label="Name" maxLength={120} placeholder="e.g. All FBA orders" />
-    <Group title="Products">
+    <FieldGroup title="Products">
       <SegmentedField
         form={form}
         name="scope"
@@ -59,8 +59,8 @@ export const CampaignFields = ({
         <TextareaField form={form} name="excludeSkus" label="SKUs to exclude" optional />
         <TextareaField form={form} name="excludeAsins" label="ASINs to exclude" optional />
       </div>
-    </Group>
-    <Group title="When to send">
+    </FieldGroup>
+    <FieldGroup title="When to send">
       <div className="grid gap-3 sm:grid-cols-2">
         <SelectField
           form={form}
@@ -96,15 +96,15 @@ export const CampaignFields = ({
         label="Send now if already inside the window"
         hint="The next run sends requests for orders whose send day passed before you turned the campaign on, while Amazon's window may still be open. Off: the campaign skips them."
       />
-    </Group>
-    <Group title="Leave out">
+    </FieldGroup>
+    <FieldGroup title="Leave out">
       {exclusions.map((option) => (
         <ReviewExclusionRow key={option.key} form={form} option={option} />
       ))}
-    </Group>
-    <Group title="Customers" role="radiogroup">
+    </FieldGroup>
+    <FieldGroup title="Customers" role="radiogroup">
       {targeting.map((option) => (
-        <FixedChoice key={option.key} option={option}>
+        <ReadOnlyOption key={option.key} option={option}>
           <input
             type="radio"
             readOnly
@@ -114,13 +114,13 @@ export const CampaignFields = ({
             disabled={!option.available}
             className={RADIO_CLASS}
           />
-        </FixedChoice>
+        </ReadOnlyOption>
       ))}
-    </Group>
+    </FieldGroup>
   </>
 );
 
-function Group({
+function FieldGroup({
   title,
   role = "group",
   children,
@@ -142,17 +142,17 @@ function Group({
 
 /** An unavailable option is shown as off, but the form still keeps and sends its value. */
 function ReviewExclusionRow({ form, option }: Pick<CampaignFieldsProps, "form"> & { option: ReviewOption }) {
-  const flag = oneOf(REVIEW_EXCLUSION_KEYS, option.key);
-  if (flag && option.available)
-    return <SwitchField form={form} name={flag} label={option.label} hint={option.note} />;
+  const exclusionKey = findKnownValue(REVIEW_EXCLUSION_KEYS, option.key);
+  if (exclusionKey && option.available)
+    return <SwitchField form={form} name={exclusionKey} label={option.label} hint={option.note} />;
   return (
-    <FixedChoice option={option}>
+    <ReadOnlyOption option={option}>
       <Switch aria-label={option.label} checked={false} disabled={!option.available} />
-    </FixedChoice>
+    </ReadOnlyOption>
   );
 }
 
-const FixedChoice = ({
+const ReadOnlyOption = ({
   option: { label, available, note, reason },
   children,
 }: {

@@ -1,9 +1,9 @@
 /** A campaign's form values, their validation and conversion, and a summary of the campaign. */
 
 import type { ReviewCampaignSettings } from "#core/api/records/reviews.ts";
-import { countOf, dotted, formatInteger } from "#shared/format.ts";
+import { formatCount, formatInteger, joinWithDots } from "#shared/format.ts";
 import { looksLikeAsin } from "#ui/controls/typed-text.ts";
-import { firstOf, REVIEW_WINDOW, splitReviewList } from "../page/vocabulary.ts";
+import { formatFirstEntries, REVIEW_WINDOW, splitReviewList } from "../page/vocabulary.ts";
 
 const { minDelay, maxDelay, defaultDelay } = REVIEW_WINDOW;
 
@@ -32,12 +32,12 @@ export const REVIEW_CAMPAIGN_DEFAULTS = {
 
 export type ReviewCampaignForm = typeof REVIEW_CAMPAIGN_DEFAULTS;
 
-const flagsOf = (from: ReviewCampaignForm | ReviewCampaignSettings) => ({
-  send_now_if_in_window: from.send_now_if_in_window,
-  exclude_refunded: from.exclude_refunded,
-  exclude_promotions: from.exclude_promotions,
-  exclude_fbm: from.exclude_fbm,
-  exclude_cancelled: from.exclude_cancelled,
+const pickFlags = (values: ReviewCampaignForm | ReviewCampaignSettings) => ({
+  send_now_if_in_window: values.send_now_if_in_window,
+  exclude_refunded: values.exclude_refunded,
+  exclude_promotions: values.exclude_promotions,
+  exclude_fbm: values.exclude_fbm,
+  exclude_cancelled: values.exclude_cancelled,
 });
 
 export const campaignToForm = (campaign: ReviewCampaignSettings): ReviewCampaignForm => ({
@@ -49,7 +49,7 @@ export const campaignToForm = (campaign: ReviewCampaignSettings): ReviewCampaign
   excludeAsins: campaign.exclude_asins.join("\n"),
   timing_basis: campaign.timing_basis,
   delay_days: String(campaign.delay_days),
-  ...flagsOf(campaign),
+  ...pickFlags(campaign),
 });
 
 export const toCampaignInput = (form: ReviewCampaignForm): ReviewCampaignSettings => ({
@@ -61,42 +61,49 @@ export const toCampaignInput = (form: ReviewCampaignForm): ReviewCampaignSetting
   exclude_asins: splitReviewList(form.excludeAsins, true),
   timing_basis: form.timing_basis,
   delay_days: Number(form.delay_days),
-  ...flagsOf(form),
+  ...pickFlags(form),
 });
 
 const notAsins = (values: readonly string[]) => values.filter((value) => !looksLikeAsin(value));
 
 export function validateCampaignForm(form: ReviewCampaignForm): string[] {
-  const { name, scope, delay_days: day, include_skus, include_asins, exclude_asins } = toCampaignInput(form);
-  const odd = notAsins([...splitReviewList(form.includeAsins, true), ...exclude_asins]);
+  const {
+    name,
+    scope,
+    delay_days: delayDays,
+    include_skus,
+    include_asins,
+    exclude_asins,
+  } = toCampaignInput(form);
+  const invalidAsins = notAsins([...splitReviewList(form.includeAsins, true), ...exclude_asins]);
   return [
     name === "" && "Give the campaign a name.",
-    !(Number.isInteger(day) && day >= minDelay && day <= maxDelay) &&
+    !(Number.isInteger(delayDays) && delayDays >= minDelay && delayDays <= maxDelay) &&
       `Choose a send day between ${minDelay} and ${maxDelay}.`,
     scope === "selected" &&
       include_skus.length + include_asins.length === 0 &&
       "Add at least one SKU or ASIN, or cover all SKUs.",
-    odd.length > 0 && `Not ASINs: ${firstOf(odd, 5)}.`,
+    invalidAsins.length > 0 && `Not ASINs: ${formatFirstEntries(invalidAsins, 5)}.`,
   ].filter((problem) => problem !== false);
 }
 
 export function campaignSummary(campaign: ReviewCampaignSettings): { scope: string; rule: string } {
-  const included = campaign.include_skus.length + campaign.include_asins.length;
-  const excluded = campaign.exclude_skus.length + campaign.exclude_asins.length;
-  const leftOut = [
+  const includedCount = campaign.include_skus.length + campaign.include_asins.length;
+  const excludedCount = campaign.exclude_skus.length + campaign.exclude_asins.length;
+  const exclusions = [
     campaign.exclude_refunded && "refunds",
     campaign.exclude_promotions && "promotions",
     campaign.exclude_fbm && "FBM",
     campaign.exclude_cancelled && "cancelled",
-    excluded > 0 && `${formatInteger(excluded)} products`,
+    excludedCount > 0 && `${formatInteger(excludedCount)} products`,
   ].filter(Boolean);
-  const rule = dotted(
+  const rule = joinWithDots(
     `day ${campaign.delay_days} after the order date`,
     campaign.send_now_if_in_window && "sends now when already in the window",
-    leftOut.length > 0 && `leaves out ${leftOut.join(", ")}`,
+    exclusions.length > 0 && `leaves out ${exclusions.join(", ")}`,
   );
   return {
-    scope: campaign.scope === "selected" ? `${countOf(included, "selected SKU")}/ASINs` : "All SKUs",
+    scope: campaign.scope === "selected" ? `${formatCount(includedCount, "selected SKU")}/ASINs` : "All SKUs",
     rule,
   };
 }

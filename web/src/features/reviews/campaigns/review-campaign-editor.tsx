@@ -2,8 +2,8 @@ import { useEffect, useId, useRef, useState } from "react";
 import { z } from "zod";
 import type { ReviewCampaign } from "#core/api/records/reviews.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { Locked } from "#ui/controls/use-disabled.ts";
-import { Bullets } from "#ui/display/bullets.tsx";
+import { LockedContext } from "#ui/controls/use-disabled.ts";
+import { BulletList } from "#ui/display/bullet-list.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import {
@@ -14,7 +14,7 @@ import {
   SheetHeader,
   SheetTitle,
 } from "#ui/overlay/sheet.tsx";
-import { tintedBox } from "#ui/status/callout.tsx";
+import { getTintedBoxClasses } from "#ui/status/callout.tsx";
 import type { ReviewTabProps } from "../page/use-review-actions.ts";
 import { CampaignFields } from "./campaign-fields.tsx";
 import {
@@ -27,7 +27,7 @@ import {
 import { ReviewCampaignPreviewPanel } from "./review-campaign-preview.tsx";
 
 /** Accepts all values, because this form lists its problems in one place instead of at the fields. */
-const ANY_VALUES = z.custom<ReviewCampaignForm>();
+const UNCHECKED_SCHEMA = z.custom<ReviewCampaignForm>();
 
 interface ReviewCampaignEditorProps extends ReviewTabProps {
   /** The campaign as it was when the editor opened. Null for a new campaign. */
@@ -37,46 +37,46 @@ interface ReviewCampaignEditorProps extends ReviewTabProps {
 
 export function ReviewCampaignEditor({ campaign, overview, actions, onClose }: ReviewCampaignEditorProps) {
   const id = useId();
-  const [attempts, setAttempts] = useState(0);
+  const [saveAttempts, setSaveAttempts] = useState(0);
   const form = useForm({
-    unsaved: false,
-    record: campaign?.id,
-    schema: ANY_VALUES,
+    unsavedName: false,
+    recordId: campaign?.id,
+    schema: UNCHECKED_SCHEMA,
     defaults: campaign ? campaignToForm(campaign) : REVIEW_CAMPAIGN_DEFAULTS,
-    maySend: attempt,
-    send: (edited, before) =>
+    canSend: checkBeforeSaving,
+    send: (edited, original) =>
       campaign
         ? actions.updateCampaign.runAsync({
             id: campaign.id,
             edited: toCampaignInput(edited),
-            before: toCampaignInput(before),
+            original: toCampaignInput(original),
           })
-        : actions.createCampaign.runAsync({ settings: toCampaignInput(edited), turnsOn: false }),
-    fails: false,
-    closes: onClose,
+        : actions.createCampaign.runAsync({ settings: toCampaignInput(edited), shouldTurnOn: false }),
+    errorMessage: false,
+    closeView: onClose,
   });
   const values = form.watch();
   const problems = validateCampaignForm(values);
-  const showsProblems = attempts > 0 && problems.length > 0;
+  const shouldShowProblems = saveAttempts > 0 && problems.length > 0;
   const isSaving = actions.createCampaign.pending || actions.updateCampaign.pending;
 
-  function attempt(): boolean {
-    setAttempts(attempts + 1);
+  function checkBeforeSaving(): boolean {
+    setSaveAttempts(saveAttempts + 1);
     return problems.length === 0 && !isSaving;
   }
 
   function saveAndTurnOn(): void {
-    if (attempt())
+    if (checkBeforeSaving())
       actions.createCampaign.run(
-        { settings: toCampaignInput(values), turnsOn: true },
+        { settings: toCampaignInput(values), shouldTurnOn: true },
         { onSuccess: onClose },
       );
   }
 
-  const problemList = useRef<HTMLDivElement>(null);
+  const problemListRef = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    if (attempts > 0) problemList.current?.scrollIntoView({ block: "center" });
-  }, [attempts]);
+    if (saveAttempts > 0) problemListRef.current?.scrollIntoView({ block: "center" });
+  }, [saveAttempts]);
 
   return (
     <Sheet open onOpenChange={onClose}>
@@ -93,18 +93,23 @@ export function ReviewCampaignEditor({ campaign, overview, actions, onClose }: R
         <Form
           form={form}
           id={id}
-          aria-describedby={showsProblems ? `${id}-problems` : undefined}
+          aria-describedby={shouldShowProblems ? `${id}-problems` : undefined}
           className="grid gap-6 p-5 aura:p-6"
         >
-          <Locked value={isSaving}>
+          <LockedContext value={isSaving}>
             <CampaignFields form={form} values={values} overview={overview} />
-          </Locked>
+          </LockedContext>
           {overview.can_manage && (
             <ReviewCampaignPreviewPanel settings={problems.length === 0 ? toCampaignInput(values) : null} />
           )}
-          {showsProblems && (
-            <div ref={problemList} id={`${id}-problems`} role="alert" className={tintedBox("down")}>
-              <Bullets items={problems} className="wrap-anywhere text-copy text-ink" />
+          {shouldShowProblems && (
+            <div
+              ref={problemListRef}
+              id={`${id}-problems`}
+              role="alert"
+              className={getTintedBoxClasses("down")}
+            >
+              <BulletList items={problems} className="wrap-anywhere text-copy text-ink" />
             </div>
           )}
         </Form>

@@ -21,8 +21,8 @@ const REVIEW_SKIP_REASONS = new Map([
 ]);
 
 function useReviewCampaignPreview(settings: ReviewCampaignSettings | null) {
-  const text = useDebouncedValue(JSON.stringify(settings && { ...settings, active: false }), 400);
-  const body = JSON.parse(text);
+  const settingsJson = useDebouncedValue(JSON.stringify(settings && { ...settings, active: false }), 400);
+  const body = JSON.parse(settingsJson);
   return useQuery({
     queryKey: [...qk.reviewsAll, "preview", body],
     queryFn: body ? ({ signal }) => endpoints.previewReviewCampaign(body, signal) : skipToken,
@@ -33,12 +33,12 @@ function useReviewCampaignPreview(settings: ReviewCampaignSettings | null) {
 /** Shows what a campaign would do with the stored orders. `settings` is null while the form has problems. */
 export function ReviewCampaignPreviewPanel({ settings }: { settings: ReviewCampaignSettings | null }) {
   const { data, error } = useReviewCampaignPreview(settings);
-  const synced = useAge(data?.as_of);
+  const syncAge = useAge(data?.as_of);
 
-  function body() {
+  function renderBody() {
     if (!settings) return <p>Complete the form to see what it would do.</p>;
     if (error) return <p className="text-negative">{reviewErrorText(error, "Couldn't preview")}</p>;
-    if (data) return <Counts preview={data} />;
+    if (data) return <PreviewCounts preview={data} />;
     return (
       <p className="flex items-center gap-2">
         <Spinner />
@@ -54,14 +54,14 @@ export function ReviewCampaignPreviewPanel({ settings }: { settings: ReviewCampa
     >
       <div className="flex flex-wrap items-baseline justify-between gap-x-4">
         <h3 className={GROUP_TITLE}>With your stored orders of the last 45 days</h3>
-        <span className="text-label">{synced ? `Orders synced ${synced}` : "Orders not synced yet"}</span>
+        <span className="text-label">{syncAge ? `Orders synced ${syncAge}` : "Orders not synced yet"}</span>
       </div>
-      {body()}
+      {renderBody()}
     </Surface>
   );
 }
 
-const Counts = ({ preview }: { preview: ReviewCampaignPreview }) => (
+const PreviewCounts = ({ preview }: { preview: ReviewCampaignPreview }) => (
   <KeyValueList className="*:min-h-8 *:py-1">
     <KeyValueRow label="In scope" detail={`of ${formatInteger(preview.considered)}`}>
       {formatInteger(preview.in_scope)}

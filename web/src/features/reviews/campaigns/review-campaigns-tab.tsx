@@ -8,23 +8,23 @@ import { EmptyState } from "#ui/status/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import { useReviewCampaigns } from "../page/queries.ts";
 import type { ReviewTabProps } from "../page/use-review-actions.ts";
-import { campaignColumns } from "./campaign-columns.tsx";
+import { createCampaignColumns } from "./campaign-columns.tsx";
 import { ReviewCampaignEditor } from "./review-campaign-editor.tsx";
 
-export function ReviewCampaignsTab(tab: ReviewTabProps) {
-  const { can_manage: canManage, connected } = tab.overview;
+export function ReviewCampaignsTab(tabProps: ReviewTabProps) {
+  const { can_manage: canManage, connected } = tabProps.overview;
   const campaigns = useReviewCampaigns();
-  const [editing, setEditing] = useState<{ campaign: ReviewCampaign | null } | null>(null);
-  const [deleting, setDeleting] = useState<ReviewCampaign | null>(null);
-  const edit = (campaign: ReviewCampaign | null) => setEditing({ campaign });
+  const [editorState, setEditorState] = useState<{ campaign: ReviewCampaign | null } | null>(null);
+  const [campaignToDelete, setCampaignToDelete] = useState<ReviewCampaign | null>(null);
+  const openEditor = (campaign: ReviewCampaign | null) => setEditorState({ campaign });
 
   const newButton = canManage && connected && (
-    <Button type="button" variant="primary" size="sm" onClick={() => edit(null)}>
+    <Button type="button" variant="primary" size="sm" onClick={() => openEditor(null)}>
       <Plus aria-hidden="true" />
       New campaign
     </Button>
   );
-  const limit = canManage
+  const restrictionNote = canManage
     ? !connected && "You can create and turn on campaigns once your Amazon seller account is connected."
     : "You can see campaigns. Admins and owners create, turn on and pause them.";
 
@@ -39,18 +39,18 @@ export function ReviewCampaignsTab(tab: ReviewTabProps) {
         id="reviews.campaigns"
         caption="Campaigns"
         noun="campaign"
-        note={limit}
+        note={restrictionNote}
         rows={campaigns.data ?? []}
         rowKey={({ id }) => id}
         rowLabel={({ name }) => name}
-        columns={campaignColumns(tab)}
+        columns={createCampaignColumns(tabProps)}
         naturalOrder
         pagination="all"
         loading={campaigns.isLoading}
-        thing="your campaigns"
+        dataName="your campaigns"
         error={campaigns.data ? null : campaigns.error}
         onRetry={campaigns.refetch}
-        onRowOpen={canManage ? edit : undefined}
+        onRowOpen={canManage ? openEditor : undefined}
         rowActions={(campaign) => ({
           buttons: [
             {
@@ -58,7 +58,7 @@ export function ReviewCampaignsTab(tab: ReviewTabProps) {
               name: `Edit ${campaign.name}`,
               icon: Pencil,
               variant: "ghost",
-              onSelect: () => edit(campaign),
+              onSelect: () => openEditor(campaign),
             },
             {
               label: "Delete",
@@ -66,7 +66,7 @@ export function ReviewCampaignsTab(tab: ReviewTabProps) {
               icon: Trash2,
               iconOnly: true,
               takesMenuKey: true,
-              onSelect: () => setDeleting(campaign),
+              onSelect: () => setCampaignToDelete(campaign),
             },
           ],
         })}
@@ -80,17 +80,17 @@ export function ReviewCampaignsTab(tab: ReviewTabProps) {
           ),
         }}
       />
-      {editing && (
+      {editorState && (
         <ReviewCampaignEditor
-          campaign={editing.campaign}
-          onClose={() => setEditing((now) => (now === editing ? null : now))}
-          {...tab}
+          campaign={editorState.campaign}
+          onClose={() => setEditorState((current) => (current === editorState ? null : current))}
+          {...tabProps}
         />
       )}
-      {deleting && (
+      {campaignToDelete && (
         <ConfirmDialog
-          onClose={() => setDeleting(null)}
-          title={`Delete ${deleting.name}?`}
+          onClose={() => setCampaignToDelete(null)}
+          title={`Delete ${campaignToDelete.name}?`}
           description="Its permission to send is withdrawn at once and its scheduled orders are left unsent. Requests already sent stay in the history."
           cancelLabel="Keep it"
           confirmLabel={
@@ -99,7 +99,7 @@ export function ReviewCampaignsTab(tab: ReviewTabProps) {
               Delete campaign
             </>
           }
-          onConfirm={() => tab.actions.remove.runAsync(deleting.id)}
+          onConfirm={() => tabProps.actions.remove.runAsync(campaignToDelete.id)}
         />
       )}
     </Section>

@@ -1,21 +1,21 @@
 import { useState } from "react";
 import { clamp } from "#shared/arithmetic.ts";
-import { countOf } from "#shared/format.ts";
-import { percentOfLine, reviewWindowFit, reviewWindowText } from "./window-fit.ts";
+import { formatCount } from "#shared/format.ts";
+import { reviewWindowFit, reviewWindowText, toTimelinePercent } from "./window-fit.ts";
 
 const REVIEW_WINDOW_TICKS = [0, 5, 10, 15, 20, 25, 30, 35, 40, 45];
 
-/** Returns the CSS position of a day on the timeline. `least` and `most` keep labels from being cut off at the ends. */
-const at = (day: number, least = 0, most = 100) => ({
-  left: `${clamp(percentOfLine(day), least, most)}%`,
+/** Returns the CSS position of a day on the timeline. `min` and `max` keep labels from being cut off at the ends. */
+const getDayStyle = (day: number, min = 0, max = 100) => ({
+  left: `${clamp(toTimelinePercent(day), min, max)}%`,
 });
 
 /** Shows whether the send day is in Amazon's window, for a delivery time that the user can adjust. */
 export function ReviewWindowFigure({ sendDay }: { sendDay: number }) {
   const [deliveryDays, setDeliveryDays] = useState(3);
-  const fit = reviewWindowFit(sendDay, deliveryDays);
-  const { delivery, open, close, send } = fit;
-  const isInside = fit.fit === "inside";
+  const windowFit = reviewWindowFit(sendDay, deliveryDays);
+  const { delivery, open, close, send } = windowFit;
+  const isInside = windowFit.fit === "inside";
   return (
     <figure className="grid gap-2 rounded-card bg-well p-4 text-ink-2 text-label">
       <figcaption className="flex justify-between gap-4">
@@ -26,32 +26,35 @@ export function ReviewWindowFigure({ sendDay }: { sendDay: number }) {
         <span
           title={`Amazon's window: days ${open}–${close}`}
           className="inset-y-0 rounded-pill bg-positive/55"
-          style={{ ...at(open), width: `${Math.max(percentOfLine(close) - percentOfLine(open), 0.5)}%` }}
+          style={{
+            ...getDayStyle(open),
+            width: `${Math.max(toTimelinePercent(close) - toTimelinePercent(open), 0.5)}%`,
+          }}
         />
-        <span className="-inset-y-1 w-px bg-ink-2" style={at(delivery)} />
-        <span className="bottom-3.5 -translate-x-1/2" style={at(delivery, 6, 92)}>
+        <span className="-inset-y-1 w-px bg-ink-2" style={getDayStyle(delivery)} />
+        <span className="bottom-3.5 -translate-x-1/2" style={getDayStyle(delivery, 6, 92)}>
           Delivered day {delivery}
         </span>
         <span
           title={`Send day ${send}`}
           className={`-top-1 size-4 -translate-x-1/2 rounded-pill ring-2 ring-panel ${isInside ? "bg-accent" : "bg-warning"}`}
-          style={at(send)}
+          style={getDayStyle(send)}
         />
         <span
           className={`top-4 -translate-x-1/2 font-medium ${isInside ? "text-ink" : "text-warning"}`}
-          style={at(send, 8, 90)}
+          style={getDayStyle(send, 8, 90)}
         >
           Send day {send}
         </span>
       </div>
       <div aria-hidden="true" className="relative mx-2 h-4 text-meta">
         {REVIEW_WINDOW_TICKS.map((day) => (
-          <span key={day} className="absolute -translate-x-1/2" style={at(day)}>
+          <span key={day} className="absolute -translate-x-1/2" style={getDayStyle(day)}>
             {day}
           </span>
         ))}
       </div>
-      <p className={isInside ? undefined : "text-warning"}>{reviewWindowText(fit)}</p>
+      <p className={isInside ? undefined : "text-warning"}>{reviewWindowText(windowFit)}</p>
       <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
         If delivery takes
         <input
@@ -63,7 +66,7 @@ export function ReviewWindowFigure({ sendDay }: { sendDay: number }) {
           value={deliveryDays}
           onChange={({ target }) => setDeliveryDays(target.valueAsNumber)}
         />
-        <span className="font-medium text-ink">{countOf(deliveryDays, "day")}</span>
+        <span className="font-medium text-ink">{formatCount(deliveryDays, "day")}</span>
         <span className="w-full">
           Illustration only: Amazon checks the real delivery date when it's sent.
         </span>

@@ -1,18 +1,18 @@
 import { clamp } from "#shared/arithmetic.ts";
 import { REVIEW_WINDOW } from "../page/vocabulary.ts";
 
-const span = REVIEW_WINDOW.checkUntil;
+const TIMELINE_DAYS = REVIEW_WINDOW.checkUntil;
 
 /** Returns a day's position on the timeline, in percent. */
-export const percentOfLine = (day: number) => Math.round((day / span) * 1000) / 10;
+export const toTimelinePercent = (day: number) => Math.round((day / TIMELINE_DAYS) * 1000) / 10;
 
 /** Checks whether a send day is in Amazon's window if delivery takes this many days. */
 export function reviewWindowFit(sendDay: number, deliveryDays: number) {
-  const limited = (day: number) => clamp(Math.round(day), 0, span);
-  const delivery = limited(deliveryDays);
-  const open = limited(delivery + REVIEW_WINDOW.open);
-  const close = limited(delivery + REVIEW_WINDOW.close);
-  const send = limited(sendDay);
+  const toTimelineDay = (day: number) => clamp(Math.round(day), 0, TIMELINE_DAYS);
+  const delivery = toTimelineDay(deliveryDays);
+  const open = toTimelineDay(delivery + REVIEW_WINDOW.open);
+  const close = toTimelineDay(delivery + REVIEW_WINDOW.close);
+  const send = toTimelineDay(sendDay);
   return {
     delivery,
     open,
@@ -33,7 +33,7 @@ export function reviewWindowText({
     case "inside":
       return `Day ${send} is inside Amazon's window (days ${open}–${close}) for a delivery on day ${delivery}.`;
     case "before":
-      return `Day ${send} comes before Amazon's window opens on day ${open}: Amazon won't offer the request yet, so Zanquill checks again every 2 days until it does (or until day ${span}).`;
+      return `Day ${send} comes before Amazon's window opens on day ${open}: Amazon won't offer the request yet, so Zanquill checks again every 2 days until it does (or until day ${TIMELINE_DAYS}).`;
     case "after":
       return `Day ${send} is after Amazon's window closes on day ${close} for a delivery on day ${delivery}: the request would be ineligible.`;
   }

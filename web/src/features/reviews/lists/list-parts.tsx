@@ -11,23 +11,27 @@ import { Panel } from "#ui/page/panel.tsx";
 import { ToolbarGroup, ToolbarSeparator } from "#ui/page/toolbar.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
-import { Pager, rangeText } from "#ui/table/pager.tsx";
+import { formatPageRange, Pager } from "#ui/table/pager.tsx";
 import { TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { REVIEW_PAGE_SIZE } from "./use-review-list.ts";
 
-export const SUBLINE = "block text-ink-3 text-label";
+export const SECOND_LINE_CLASS = "block text-ink-3 text-label";
 
-export const SearchGroup = (search: { label: string; value: string; onChange: (text: string) => void }) => (
+export const SearchGroup = (searchProps: {
+  label: string;
+  value: string;
+  onChange: (text: string) => void;
+}) => (
   <>
     <ToolbarGroup label="Search" grow>
-      <FilterSearch placeholder="Order id, SKU or ASIN" {...search} />
+      <FilterSearch placeholder="Order id, SKU or ASIN" {...searchProps} />
     </ToolbarGroup>
     <ToolbarSeparator />
   </>
 );
 
-export const OrderedFilter = (range: { value: DateRange; onChange: (range: DateRange) => void }) => (
-  <DateRangeFilter label="Ordered" emptyLabel="Any order date" {...range} />
+export const OrderDateFilter = (rangeProps: { value: DateRange; onChange: (range: DateRange) => void }) => (
+  <DateRangeFilter label="Ordered" emptyLabel="Any order date" {...rangeProps} />
 );
 
 interface PagedListProps {
@@ -38,22 +42,22 @@ interface PagedListProps {
     retry(): void;
     total: number;
     count: number;
-    shown: { page: number };
+    shownFilters: { page: number };
     filters: { values: { page: number }; setPage(page: number): void };
   };
-  thing: string;
+  dataName: string;
   label: string;
-  empty: ReactNode;
+  emptyContent: ReactNode;
   note?: ReactNode;
   children: ReactNode;
 }
 
 /** Shows the table with its pager, or else a loading, error or empty state. */
-export function PagedList({ list, thing, label, empty, note, children }: PagedListProps) {
+export function PagedList({ list, dataName, label, emptyContent, note, children }: PagedListProps) {
   const { page } = list.filters.values;
   if (list.loading) return <TableSkeleton rows={6} />;
-  if (list.error) return <ErrorState thing={thing} error={list.error} onRetry={list.retry} />;
-  if (list.count === 0) return empty;
+  if (list.error) return <ErrorState dataName={dataName} error={list.error} onRetry={list.retry} />;
+  if (list.count === 0) return emptyContent;
   return (
     <>
       {note}
@@ -65,7 +69,7 @@ export function PagedList({ list, thing, label, empty, note, children }: PagedLi
           onPage={list.filters.setPage}
           className="border-rule border-t px-panel py-2.5"
         >
-          {rangeText(list.shown.page * REVIEW_PAGE_SIZE, list.count, list.total)}
+          {formatPageRange(list.shownFilters.page * REVIEW_PAGE_SIZE, list.count, list.total)}
         </Pager>
       </Panel>
     </>
@@ -75,19 +79,19 @@ export function PagedList({ list, thing, label, empty, note, children }: PagedLi
 interface SendButtonProps extends ComponentProps<typeof Button> {
   write: Pick<Write<string>, "run" | "running">;
   /** The id of the order or request. */
-  target: string;
+  targetId: string;
   icon: LucideIcon;
 }
 
 export function SendButton({
   write,
-  target,
+  targetId,
   icon: Icon,
   disabled,
   children,
   ...attributes
 }: SendButtonProps) {
-  const isRunning = write.running.includes(target);
+  const isRunning = write.running.includes(targetId);
   return (
     <Button
       type="button"
@@ -95,7 +99,7 @@ export function SendButton({
       variant="amazon"
       loading={isRunning}
       disabled={disabled || isRunning}
-      onClick={() => write.run(target)}
+      onClick={() => write.run(targetId)}
       {...attributes}
     >
       <Icon aria-hidden="true" />
@@ -133,7 +137,7 @@ export const OrderCells = ({ id, detail, products, children }: OrderCellsProps) 
   <>
     <TableCell>
       <span className="font-medium text-ink">{id}</span>
-      <span className={SUBLINE}>{detail}</span>
+      <span className={SECOND_LINE_CLASS}>{detail}</span>
       <div data-fold="medium" className="text-ink-3 text-label">
         {products}
         {children}

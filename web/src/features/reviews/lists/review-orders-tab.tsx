@@ -2,7 +2,7 @@ import { Send } from "lucide-react";
 import { useId } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ReviewOrder, ReviewOrderQuery } from "#core/api/records/reviews.ts";
-import { countOf, formatDate } from "#shared/format.ts";
+import { formatCount, formatDate } from "#shared/format.ts";
 import { Label } from "#ui/controls/label.tsx";
 import { Switch } from "#ui/controls/switch.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
@@ -10,30 +10,30 @@ import { ANY_DATE } from "#ui/filter/date-range.ts";
 import { useAge } from "#ui/hooks/use-age.ts";
 import { Toolbar, ToolbarGroup } from "#ui/page/toolbar.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
-import type { RowMarks } from "#ui/table/rows-in-view.tsx";
+import type { RowElementProps } from "#ui/table/rows-in-view.tsx";
 import { Table, TableCell, TableHead, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
 import { ActionResultNote, ProductValues, RequestStateBadge } from "../page/review-parts.tsx";
 import type { ReviewTabProps } from "../page/use-review-actions.ts";
-import { CONNECT_FIRST, REVIEW_WINDOW } from "../page/vocabulary.ts";
+import { CONNECT_ACCOUNT_HINT, REVIEW_WINDOW } from "../page/vocabulary.ts";
 import {
   OrderCells,
-  OrderedFilter,
+  OrderDateFilter,
   OrderListHeader,
   PagedList,
+  SECOND_LINE_CLASS,
   SearchGroup,
   SendButton,
-  SUBLINE,
 } from "./list-parts.tsx";
 import { ReviewWindowBar } from "./review-window-bar.tsx";
 import { useReviewList } from "./use-review-list.ts";
 
-const CHANNELS = new Map([
+const CHANNEL_LABELS = new Map([
   ["AFN", "FBA"],
   ["MFN", "FBM"],
 ]);
 
-export function ReviewOrdersTab(tab: ReviewTabProps) {
+export function ReviewOrdersTab(tabProps: ReviewTabProps) {
   const list = useReviewList(
     { q: "", ...ANY_DATE, inWindow: false },
     ({ inWindow }): ReviewOrderQuery => ({ eligible_only: inWindow || undefined }),
@@ -41,8 +41,8 @@ export function ReviewOrdersTab(tab: ReviewTabProps) {
     endpoints.reviewOrders,
   );
   const { values, set } = list.filters;
-  const { q, from, to, inWindow } = list.shown;
-  const synced = useAge(list.answer?.as_of);
+  const { q, from, to, inWindow } = list.shownFilters;
+  const syncAge = useAge(list.data?.as_of);
 
   return (
     <div className="grid gap-3">
@@ -53,7 +53,7 @@ export function ReviewOrdersTab(tab: ReviewTabProps) {
           onChange={(q) => set({ q })}
         />
         <ToolbarGroup label="Dates and window">
-          <OrderedFilter value={values} onChange={set} />
+          <OrderDateFilter value={values} onChange={set} />
           <Label className="gap-2 px-2 text-control">
             <Switch checked={values.inWindow} onCheckedChange={(inWindow) => set({ inWindow })} />
             Inside the window only
@@ -62,9 +62,9 @@ export function ReviewOrdersTab(tab: ReviewTabProps) {
       </Toolbar>
       <PagedList
         list={list}
-        thing="your orders"
+        dataName="your orders"
         label="Stored order list"
-        empty={
+        emptyContent={
           q.trim() || from || to || inWindow ? (
             <EmptyState title="No orders match">
               Only orders of the last {REVIEW_WINDOW.stored} days are stored. Try another search or dates.
@@ -78,7 +78,7 @@ export function ReviewOrdersTab(tab: ReviewTabProps) {
         }
         note={
           <p className="text-ink-3 text-label">
-            Stored orders of the last {REVIEW_WINDOW.stored} days{synced && `, synced ${synced}`}: order id,
+            Stored orders of the last {REVIEW_WINDOW.stored} days{syncAge && `, synced ${syncAge}`}: order id,
             dates, products and status only, no buyer data. The window is estimated from the order date;
             Amazon checks the delivery date when a request is sent.
           </p>
@@ -92,8 +92,8 @@ export function ReviewOrdersTab(tab: ReviewTabProps) {
             </TableHead>
             <TableHead>Review request</TableHead>
           </OrderListHeader>
-          <TableRows rows={list.answer?.items ?? []} rowKey={({ amazon_order_id }) => amazon_order_id}>
-            {(order, marks) => <ReviewOrderRow order={order} marks={marks} {...tab} />}
+          <TableRows rows={list.data?.items ?? []} rowKey={({ amazon_order_id }) => amazon_order_id}>
+            {(order, rowProps) => <ReviewOrderRow order={order} rowProps={rowProps} {...tabProps} />}
           </TableRows>
         </Table>
       </PagedList>
@@ -103,30 +103,37 @@ export function ReviewOrdersTab(tab: ReviewTabProps) {
 
 interface ReviewOrderRowProps extends ReviewTabProps {
   order: ReviewOrder;
-  marks: RowMarks;
+  rowProps: RowElementProps;
 }
 
-function ReviewOrderRow({ order, marks, overview: { can_manage, connected }, actions }: ReviewOrderRowProps) {
+function ReviewOrderRow({
+  order,
+  rowProps,
+  overview: { can_manage, connected },
+  actions,
+}: ReviewOrderRowProps) {
   const { amazon_order_id: id, window } = order;
   const reasonId = useId();
-  const reason = connected ? !order.can_request && order.cannot_request_reason : CONNECT_FIRST;
+  const disabledReason = connected ? !order.can_request && order.cannot_request_reason : CONNECT_ACCOUNT_HINT;
   const products = (
     <>
       <ProductValues values={[...order.skus, ...order.asins]} />
-      <span className={SUBLINE}>{countOf(order.units, "unit")}</span>
+      <span className={SECOND_LINE_CLASS}>{formatCount(order.units, "unit")}</span>
     </>
   );
   return (
-    <TableRow {...marks}>
+    <TableRow {...rowProps}>
       <OrderCells
         id={id}
-        detail={`${formatDate(order.purchase_date)} · ${countOf(window.age_days, "day")} ago`}
+        detail={`${formatDate(order.purchase_date)} · ${formatCount(window.age_days, "day")} ago`}
         products={products}
       />
       <TableCell>
         {order.status || "Status not stored"}
         <span className="flex gap-2 text-label">
-          <span className="text-ink-3 empty:hidden">{CHANNELS.get(order.fulfillment_channel ?? "")}</span>
+          <span className="text-ink-3 empty:hidden">
+            {CHANNEL_LABELS.get(order.fulfillment_channel ?? "")}
+          </span>
           {order.refunded && <StatusText tone="fail">Refunded</StatusText>}
           {order.promoted && <StatusText tone="warn">Promotion</StatusText>}
         </span>
@@ -146,19 +153,21 @@ function ReviewOrderRow({ order, marks, overview: { can_manage, connected }, act
           <>
             <SendButton
               write={actions.requestReview}
-              target={id}
+              targetId={id}
               icon={Send}
               disabled={!order.can_request || !connected}
-              aria-describedby={reason ? reasonId : undefined}
+              aria-describedby={disabledReason ? reasonId : undefined}
             >
               Request review
             </SendButton>
-            {reason && (
+            {disabledReason && (
               <span
                 id={reasonId}
-                className={connected ? `${SUBLINE} mt-1 ml-auto max-w-[28ch] whitespace-normal` : "sr-only"}
+                className={
+                  connected ? `${SECOND_LINE_CLASS} mt-1 ml-auto max-w-[28ch] whitespace-normal` : "sr-only"
+                }
               >
-                {reason}
+                {disabledReason}
               </span>
             )}
           </>

@@ -6,14 +6,14 @@ import type {
   ReviewRequestQuery,
   ReviewRequestState,
 } from "#core/api/records/reviews.ts";
-import { sumOf } from "#shared/arithmetic.ts";
-import { dotted, formatDate, formatDateTime, formatInteger } from "#shared/format.ts";
+import { sumBy } from "#shared/arithmetic.ts";
+import { formatDate, formatDateTime, formatInteger, joinWithDots } from "#shared/format.ts";
 import { NativeSelect } from "#ui/controls/native-select.tsx";
 import { ANY_DATE } from "#ui/filter/date-range.ts";
 import { Toolbar, ToolbarButton, ToolbarGroup } from "#ui/page/toolbar.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
-import type { RowMarks } from "#ui/table/rows-in-view.tsx";
+import type { RowElementProps } from "#ui/table/rows-in-view.tsx";
 import { Table, TableCell, TableHead, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
 import { useReviewCampaigns } from "../page/queries.ts";
@@ -22,12 +22,12 @@ import type { ReviewTabProps } from "../page/use-review-actions.ts";
 import { REQUEST_STATES } from "../page/vocabulary.ts";
 import {
   OrderCells,
-  OrderedFilter,
+  OrderDateFilter,
   OrderListHeader,
   PagedList,
+  SECOND_LINE_CLASS,
   SearchGroup,
   SendButton,
-  SUBLINE,
 } from "./list-parts.tsx";
 import { useReviewList } from "./use-review-list.ts";
 
@@ -35,7 +35,7 @@ type StateFilter = ReviewRequestState | "all";
 
 const NO_FILTERS = { q: "", ...ANY_DATE, campaign: "", state: "all" as StateFilter };
 
-export function ReviewRequestsTab(tab: ReviewTabProps) {
+export function ReviewRequestsTab(tabProps: ReviewTabProps) {
   const campaigns = useReviewCampaigns().data ?? [];
   const list = useReviewList(
     NO_FILTERS,
@@ -66,20 +66,20 @@ export function ReviewRequestsTab(tab: ReviewTabProps) {
               </option>
             ))}
           </NativeSelect>
-          <OrderedFilter value={values} onChange={set} />
+          <OrderDateFilter value={values} onChange={set} />
         </ToolbarGroup>
         <RequestStateFilter
           value={values.state}
           onChange={(state) => set({ state })}
-          counts={list.answer?.counts}
+          counts={list.data?.counts}
         />
       </Toolbar>
       <PagedList
         list={list}
-        thing="review requests"
+        dataName="review requests"
         label="Review request list"
-        empty={
-          list.shown.state === "all" && list.shown.q.trim() === "" ? (
+        emptyContent={
+          list.shownFilters.state === "all" && list.shownFilters.q.trim() === "" ? (
             <EmptyState title="No review requests yet">
               Requests appear here when a campaign schedules an order or you request a review from the Orders
               tab.
@@ -97,8 +97,8 @@ export function ReviewRequestsTab(tab: ReviewTabProps) {
             <TableHead>State</TableHead>
             <TableHead>Why / next step</TableHead>
           </OrderListHeader>
-          <TableRows rows={list.answer?.items ?? []} rowKey={({ id }) => id}>
-            {(request, marks) => <ReviewRequestRow request={request} marks={marks} {...tab} />}
+          <TableRows rows={list.data?.items ?? []} rowKey={({ id }) => id}>
+            {(request, rowProps) => <ReviewRequestRow request={request} rowProps={rowProps} {...tabProps} />}
           </TableRows>
         </Table>
       </PagedList>
@@ -118,14 +118,14 @@ function RequestStateFilter({ value, onChange, counts }: RequestStateFilterProps
     label,
     count: counts?.[state] ?? 0,
   }));
-  const all = {
+  const allOption = {
     state: "all" as const,
     label: "All",
-    count: sumOf(states, ({ count }) => count),
+    count: sumBy(states, ({ count }) => count),
   };
   return (
     <ToolbarGroup label="Request state" className="basis-full">
-      {[all, ...states].map(({ state, label, count }) => (
+      {[allOption, ...states].map(({ state, label, count }) => (
         <ToolbarButton
           key={state}
           active={state === value}
@@ -140,37 +140,38 @@ function RequestStateFilter({ value, onChange, counts }: RequestStateFilterProps
   );
 }
 
-function lastEventText({
+function formatLastEvent({
   state,
   sent_at,
   due_at,
   last_checked_at,
   amazon_error_code: code,
 }: ReviewRequest): string {
-  const [word, time] =
+  const [label, time] =
     state === "sent"
       ? ["Sent", sent_at]
       : state === "scheduled"
         ? ["Due", due_at]
         : ["Checked", last_checked_at];
-  return dotted(time && `${word} ${formatDateTime(time)}`, code && `Amazon: ${code}`);
+  return joinWithDots(time && `${label} ${formatDateTime(time)}`, code && `Amazon: ${code}`);
 }
 
 interface ReviewRequestRowProps extends ReviewTabProps {
   request: ReviewRequest;
-  marks: RowMarks;
+  rowProps: RowElementProps;
 }
 
-function ReviewRequestRow({ request, marks, overview, actions }: ReviewRequestRowProps) {
-  const { id, purchase_date: ordered } = request;
+function ReviewRequestRow({ request, rowProps, overview, actions }: ReviewRequestRowProps) {
+  const { id, purchase_date: orderDate } = request;
   const products = <ProductValues values={[...request.skus, ...request.asins]} />;
   const campaign =
-    request.campaign_name ?? (request.origin === "manual" ? "Requested by hand" : <Muted>No campaign</Muted>);
+    request.campaign_name ??
+    (request.origin === "manual" ? "Requested by hand" : <MutedText>No campaign</MutedText>);
   return (
-    <TableRow {...marks}>
+    <TableRow {...rowProps}>
       <OrderCells
         id={request.amazon_order_id}
-        detail={ordered ? `Ordered ${formatDate(ordered)}` : "Order date not stored"}
+        detail={orderDate ? `Ordered ${formatDate(orderDate)}` : "Order date not stored"}
         products={products}
       >
         <div className="max-w-48 truncate">{campaign}</div>
@@ -183,7 +184,7 @@ function ReviewRequestRow({ request, marks, overview, actions }: ReviewRequestRo
       </TableCell>
       <TableCell className="min-w-40 max-w-[46ch] whitespace-normal">
         {request.reason}
-        <span className={SUBLINE}>{lastEventText(request)}</span>
+        <span className={SECOND_LINE_CLASS}>{formatLastEvent(request)}</span>
         <ActionResultNote result={actions.lastResult.get(id)} />
       </TableCell>
       <TableCell sticky="end" className="text-right">
@@ -191,7 +192,7 @@ function ReviewRequestRow({ request, marks, overview, actions }: ReviewRequestRo
           (request.can_recheck ? (
             <SendButton
               write={actions.recheck}
-              target={id}
+              targetId={id}
               icon={RefreshCw}
               title="Asks Amazon whether it still offers the request. Nothing is sent."
             >
@@ -199,7 +200,7 @@ function ReviewRequestRow({ request, marks, overview, actions }: ReviewRequestRo
             </SendButton>
           ) : (
             request.retry_allowed && (
-              <SendButton key="retry" write={actions.retry} target={id} icon={RotateCcw}>
+              <SendButton key="retry" write={actions.retry} targetId={id} icon={RotateCcw}>
                 Try again
               </SendButton>
             )

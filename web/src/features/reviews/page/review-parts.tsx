@@ -1,24 +1,30 @@
 import type { ReviewOrder, ReviewRequestState } from "#core/api/records/reviews.ts";
 import { StatusText } from "#ui/display/tone.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import type { ReviewActionOutcome } from "./use-review-actions.ts";
-import { REQUEST_STATES, type StateWords, WINDOW_STATES } from "./vocabulary.ts";
+import { REQUEST_STATES, type StateDescription, WINDOW_STATES } from "./vocabulary.ts";
 
-const StateText = ({ words, otherwise }: { words: StateWords | undefined; otherwise: string }) =>
-  words ? (
-    <StatusText tone={words.tone} title={words.hint}>
-      {words.label}
+const StateText = ({
+  description,
+  fallback,
+}: {
+  description: StateDescription | undefined;
+  fallback: string;
+}) =>
+  description ? (
+    <StatusText tone={description.tone} title={description.hint}>
+      {description.label}
     </StatusText>
   ) : (
-    <Muted>{otherwise}</Muted>
+    <MutedText>{fallback}</MutedText>
   );
 
 export const RequestStateBadge = ({ state }: { state: ReviewRequestState | null }) => (
-  <StateText words={state ? REQUEST_STATES.get(state) : undefined} otherwise="No request" />
+  <StateText description={state ? REQUEST_STATES.get(state) : undefined} fallback="No request" />
 );
 
 export const WindowStateBadge = ({ window }: Pick<ReviewOrder, "window">) => (
-  <StateText words={WINDOW_STATES.get(window.status)} otherwise="Unknown" />
+  <StateText description={WINDOW_STATES.get(window.status)} fallback="Unknown" />
 );
 
 export const ActionResultNote = ({ result }: { result: ReviewActionOutcome | undefined }) =>
@@ -34,7 +40,7 @@ export const ActionResultNote = ({ result }: { result: ReviewActionOutcome | und
   );
 
 export function ProductValues({ values }: { values: readonly string[] }) {
-  if (values.length === 0) return <Muted>None stored</Muted>;
+  if (values.length === 0) return <MutedText>None stored</MutedText>;
   return (
     <span title={values.join(", ")} className="flex max-w-[22ch] @5xl/table:max-w-[32ch]">
       <span className="truncate">{values.slice(0, 2).join(", ")}</span>

@@ -3,57 +3,58 @@ import { expect, test } from "vitest";
 import type { ReviewCampaign, ReviewOrderList } from "#core/api/records/reviews.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 
-const press = (page: OpenPage, name: string | RegExp) =>
+const clickButton = (page: OpenPage, name: string | RegExp) =>
   page.user.click(screen.getByText(name, { selector: "button" }));
-const enter = (label: string | RegExp, value: string) =>
+const enterText = (label: string | RegExp, value: string) =>
   fireEvent.change(screen.getByLabelText(label), { target: { value } });
 
 test("a new campaign shows problems after the first attempt, updates its preview when typing pauses, and can be turned on", async () => {
   const page = await openPage("/reviews");
-  await press(page, "New campaign");
+  await clickButton(page, "New campaign");
   expect(screen.queryByText("Give the campaign a name.")).toBeNull();
-  await press(page, "Save, turned off");
+  await clickButton(page, "Save, turned off");
   await screen.findByText("Give the campaign a name.");
 
-  enter("Name", "Aut");
-  enter("Name", "Autumn");
-  await page.pass(500);
+  enterText("Name", "Aut");
+  enterText("Name", "Autumn");
+  await page.advanceTime(500);
   screen.getByText("Would be scheduled");
-  expect(page.sent("POST /reviews/campaigns*").map(({ path }) => path)).toEqual([
+  expect(page.getRequests("POST /reviews/campaigns*").map(({ path }) => path)).toEqual([
     "/reviews/campaigns/preview",
   ]);
 
   await page.user.dblClick(screen.getByText("Save and turn on"));
-  await page.settled();
-  expect(page.sent("POST /reviews/campaigns")).toMatchObject([{ body: { name: "Autumn" } }]);
+  await page.waitUntilSettled();
+  expect(page.getRequests("POST /reviews/campaigns")).toMatchObject([{ body: { name: "Autumn" } }]);
   expect((await page.main.findByLabelText("Autumn on")).getAttribute("aria-checked")).toBe("true");
-  expect(page.toasts()).toEqual(["Campaign saved"]);
+  expect(page.getToasts()).toEqual(["Campaign saved"]);
 });
 
 test("creates new campaigns turned off, so that a lost response can't send requests by accident", async () => {
   const page = await openPage("/reviews");
-  await press(page, "New campaign");
-  enter("Name", "Autumn");
-  const answer = page.hold("POST /reviews/campaigns");
-  await press(page, "Save and turn on");
-  await answer.lose();
-  const made = async () => (await page.ask<ReviewCampaign[]>("/reviews/campaigns")).slice(2);
-  expect(await made()).toMatchObject([{ name: "Autumn", active: false }]);
+  await clickButton(page, "New campaign");
+  enterText("Name", "Autumn");
+  const heldResponse = page.holdResponse("POST /reviews/campaigns");
+  await clickButton(page, "Save and turn on");
+  await heldResponse.lose();
+  const fetchNewCampaigns = async () =>
+    (await page.callService<ReviewCampaign[]>("/reviews/campaigns")).slice(2);
+  expect(await fetchNewCampaigns()).toMatchObject([{ name: "Autumn", active: false }]);
 
   page.control.fault({ path: "/reviews/campaigns/*", method: "POST", status: 503 });
-  await press(page, "Save and turn on");
-  await page.settled();
-  expect(await made()).toMatchObject([{ name: "Autumn", active: false }]);
-  expect(page.toasts()).toEqual(["The campaign is saved, but may still be off"]);
+  await clickButton(page, "Save and turn on");
+  await page.waitUntilSettled();
+  expect(await fetchNewCampaigns()).toMatchObject([{ name: "Autumn", active: false }]);
+  expect(page.getToasts()).toEqual(["The campaign is saved, but may still be off"]);
 });
 
 test("saving an existing campaign never turns it on or off", async () => {
   const page = await openPage("/reviews");
   await page.user.click(page.main.getByLabelText("Edit All FBA orders"));
-  enter("Send on day", "20");
-  await press(page, "Save changes");
-  await page.settled();
-  const { body } = page.sent("PATCH /reviews/campaigns/*")[0]!;
+  enterText("Send on day", "20");
+  await clickButton(page, "Save changes");
+  await page.waitUntilSettled();
+  const { body } = page.getRequests("PATCH /reviews/campaigns/*")[0]!;
   expect(body).toMatchObject({ delay_days: 20 });
   expect(body).not.toHaveProperty("active");
 });
@@ -61,47 +62,47 @@ test("saving an existing campaign never turns it on or off", async () => {
 test("a request without a response shows as already requested, and can't be sent again", async () => {
   const page = await openPage("/reviews?tab=orders");
   await page.user.click(page.main.getByLabelText("Inside the window only"));
-  await page.settled();
+  await page.waitUntilSettled();
   const button = page.main.getAllByText("Request review").find((it) => !it.matches(":disabled"))!;
-  const answer = page.hold("POST /reviews/orders/*");
+  const heldResponse = page.holdResponse("POST /reviews/orders/*");
   await page.user.dblClick(button);
-  await answer.lose();
+  await heldResponse.lose();
   await within(button.closest("tr")!).findByText("Already requested");
   await page.user.click(button);
-  expect(page.sent("POST /reviews/orders/*")).toHaveLength(1);
+  expect(page.getRequests("POST /reviews/orders/*")).toHaveLength(1);
 });
 
 test("opens the requests that need a look, and keeps the counts of all states while filtering", async () => {
   const page = await openPage("/reviews?x=1", {
-    before: async ({ control, ask }) => {
-      const { items } = await ask<ReviewOrderList>("GET /reviews/orders?eligible_only=true");
+    beforeRender: async ({ control, callService }) => {
+      const { items } = await callService<ReviewOrderList>("GET /reviews/orders?eligible_only=true");
       control.flip({ amazon: ["refused", "accepted"] });
       const { amazon_order_id } = items.find((it) => it.can_request && !it.request_state)!;
-      await ask(`POST /reviews/orders/${amazon_order_id}/request`);
+      await callService(`POST /reviews/orders/${amazon_order_id}/request`);
     },
   });
-  await press(page, /need a look/);
-  await page.settled();
-  expect(page.address()).toBe("/reviews?x=1&tab=requests");
-  const chips = () => screen.getByLabelText("Request state").textContent;
-  const before = chips();
-  await press(page, /^Failed/);
-  await page.settled();
-  expect(chips()).toBe(before);
+  await clickButton(page, /need a look/);
+  await page.waitUntilSettled();
+  expect(page.getAddress()).toBe("/reviews?x=1&tab=requests");
+  const getFilterText = () => screen.getByLabelText("Request state").textContent;
+  const before = getFilterText();
+  await clickButton(page, /^Failed/);
+  await page.waitUntilSettled();
+  expect(getFilterText()).toBe(before);
 
   await page.user.click(page.main.getByText("Try again"));
-  await page.settled();
-  expect(page.toasts()).toEqual(["Review request sent. Amazon emails the buyer its standard request."]);
+  await page.waitUntilSettled();
+  expect(page.getToasts()).toEqual(["Review request sent. Amazon emails the buyer its standard request."]);
 });
 
 test("only blocks orders if every entry is an order id", async () => {
   const page = await openPage("/reviews?tab=blocklist");
-  enter("Order ids", "123-1234567-1234567, 12-3");
+  enterText("Order ids", "123-1234567-1234567, 12-3");
   await screen.findByText("Not order ids: 12-3. An Amazon order id looks like 123-1234567-1234567.");
-  enter("Order ids", "123-1234567-1234567;123-1234567-7654321\n123-1234567-1234567");
-  await press(page, "Block 2 orders");
+  enterText("Order ids", "123-1234567-1234567;123-1234567-7654321\n123-1234567-1234567");
+  await clickButton(page, "Block 2 orders");
   await page.main.findByText("123-1234567-7654321");
-  expect(page.toasts()).toEqual(["Blocked 2 orders"]);
+  expect(page.getToasts()).toEqual(["Blocked 2 orders"]);
   expect(screen.getByLabelText("Order ids")).toHaveProperty("value", "");
 });
 

@@ -1,15 +1,15 @@
 import type { ReactNode } from "react";
 import type { ReviewOverview } from "#core/api/records/reviews.ts";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
-import { type AddressForm, useAddressState } from "#ui/hooks/use-address-state.ts";
 import { useAge } from "#ui/hooks/use-age.ts";
+import { type UrlFormat, useUrlState } from "#ui/hooks/use-url-state.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
-import { tintedBox } from "#ui/status/callout.tsx";
+import { getTintedBoxClasses } from "#ui/status/callout.tsx";
 import { HeaderSkeleton, LoadingBlock } from "#ui/status/loading.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 import { ReviewBlocklistTab } from "../blocklist/review-blocklist-tab.tsx";
 import { ReviewCampaignsTab } from "../campaigns/review-campaigns-tab.tsx";
@@ -26,25 +26,25 @@ const TABS = [
   { value: "blocklist", label: "Blocklist", View: ReviewBlocklistTab },
 ];
 
-const ADDRESS: AddressForm<{ tab: string }> = {
+const URL_FORMAT: UrlFormat<{ tab: string }> = {
   read: (query) => ({ tab: TABS.find(({ value }) => value === query.get("tab"))?.value ?? "campaigns" }),
   write: ({ tab }) => ({ tab: tab !== "campaigns" && tab }),
 };
 
 export function ReviewRequestsPage() {
-  const [{ tab }, set] = useAddressState({ tab: "campaigns" }, ADDRESS);
+  const [{ tab }, setUrlState] = useUrlState({ tab: "campaigns" }, URL_FORMAT);
   const { data: overview, error, refetch } = useReviewOverview();
   const actions = useReviewActions();
-  const header = { title: "Review requests", plane: "amazon", about: <About /> } as const;
+  const headerProps = { title: "Review requests", plane: "amazon", about: <ReviewRequestsInfo /> } as const;
 
   if (!overview && error)
     return (
       <>
         <PageHeader
-          {...header}
+          {...headerProps}
           description="Amazon's standard review request for your own orders, by campaign or one order at a time."
         />
-        <ErrorState thing="review requests" error={error} onRetry={refetch} />
+        <ErrorState dataName="review requests" error={error} onRetry={refetch} />
       </>
     );
   if (!overview)
@@ -55,10 +55,12 @@ export function ReviewRequestsPage() {
       </div>
     );
   return (
-    <Tabs mode="tabs" value={tab} onValueChange={(tab) => set({ tab })} className="gap-0">
+    <Tabs mode="tabs" value={tab} onValueChange={(tab) => setUrlState({ tab })} className="gap-0">
       <PageHeader
-        {...header}
-        description={<OverviewLine overview={overview} onLook={() => set({ tab: "requests" })} />}
+        {...headerProps}
+        description={
+          <OverviewLine overview={overview} onShowProblems={() => setUrlState({ tab: "requests" })} />
+        }
         tabs={
           <TabsList aria-label="Review request views">
             {TABS.map(({ value, label }) => (
@@ -79,25 +81,31 @@ export function ReviewRequestsPage() {
   );
 }
 
-function OverviewLine({ overview, onLook }: { overview: ReviewOverview; onLook: () => void }) {
-  const synced = useAge(overview.orders_synced_at);
-  const doubtful = (overview.counts.failed ?? 0) + (overview.counts.unknown ?? 0);
-  const dot = <Muted> · </Muted>;
+function OverviewLine({
+  overview,
+  onShowProblems,
+}: {
+  overview: ReviewOverview;
+  onShowProblems: () => void;
+}) {
+  const syncAge = useAge(overview.orders_synced_at);
+  const problemCount = (overview.counts.failed ?? 0) + (overview.counts.unknown ?? 0);
+  const separator = <MutedText> · </MutedText>;
   return (
     <>
-      {countOf(overview.campaigns_active, "campaign")} on
-      {dot}
-      {synced ? `Orders synced ${synced}` : "No orders synced yet"}
-      {doubtful > 0 && (
+      {formatCount(overview.campaigns_active, "campaign")} on
+      {separator}
+      {syncAge ? `Orders synced ${syncAge}` : "No orders synced yet"}
+      {problemCount > 0 && (
         <>
-          {dot}
+          {separator}
           <Button
             type="button"
             variant="link"
             className="text-copy text-negative aura:text-copy"
-            onClick={onLook}
+            onClick={onShowProblems}
           >
-            {countOf(doubtful, "request")} need a look
+            {formatCount(problemCount, "request")} need a look
           </Button>
         </>
       )}
@@ -139,7 +147,7 @@ interface ReviewBannerProps {
 const ReviewBanner = ({ tone, title, body, action }: ReviewBannerProps) => (
   <div
     role={tone === "danger" ? "alert" : "status"}
-    className={`mb-4 flex flex-wrap items-center gap-x-4 gap-y-2 ${tintedBox(tone === "danger" ? "down" : "info")}`}
+    className={`mb-4 flex flex-wrap items-center gap-x-4 gap-y-2 ${getTintedBoxClasses(tone === "danger" ? "down" : "info")}`}
   >
     <p className="min-w-64 flex-1 text-copy text-ink-2">
       <span className={`font-medium ${tone === "danger" ? "text-negative" : "text-ink"}`}>{title}.</span>{" "}
@@ -149,7 +157,7 @@ const ReviewBanner = ({ tone, title, body, action }: ReviewBannerProps) => (
   </div>
 );
 
-const About = () => (
+const ReviewRequestsInfo = () => (
   <div className="grid gap-2">
     <p>
       Amazon's standard “Request a Review” for your own orders, once per order, inside Amazon's 5–30 days

@@ -1,4 +1,4 @@
-import { isApiError, isRecord, textOf } from "#core/api/api-error.ts";
+import { asString, isApiError, isRecord } from "#core/api/api-error.ts";
 import type { ReviewRequestState, ReviewWindowState } from "#core/api/records/reviews.ts";
 import type { Tone } from "#ui/display/tone.tsx";
 
@@ -13,13 +13,13 @@ export const REVIEW_WINDOW = {
   defaultDelay: 10,
 };
 
-export interface StateWords {
+export interface StateDescription {
   label: string;
   tone: Tone;
   hint: string;
 }
 
-export const REQUEST_STATES = new Map<ReviewRequestState, StateWords>([
+export const REQUEST_STATES = new Map<ReviewRequestState, StateDescription>([
   ["scheduled", { label: "Scheduled", tone: "unknown", hint: "Waiting for its send day" }],
   ["sending", { label: "Sending", tone: "neutral", hint: "Being sent to Amazon now" }],
   ["sent", { label: "Sent", tone: "pass", hint: "Amazon accepted the review request" }],
@@ -37,7 +37,7 @@ export const REQUEST_STATES = new Map<ReviewRequestState, StateWords>([
   ["blocked", { label: "Blocked", tone: "neutral", hint: "On your order blocklist" }],
 ]);
 
-export const WINDOW_STATES = new Map<ReviewWindowState, StateWords>([
+export const WINDOW_STATES = new Map<ReviewWindowState, StateDescription>([
   [
     "too_early",
     {
@@ -61,14 +61,14 @@ export const WINDOW_STATES = new Map<ReviewWindowState, StateWords>([
   ],
 ]);
 
-export const CONNECT_FIRST = "Connect your Amazon seller account first";
+export const CONNECT_ACCOUNT_HINT = "Connect your Amazon seller account first";
 
 export const REVIEW_ROLES_ADVICE =
   "Your Amazon app needs the Product Listing or Buyer Solicitation role. Add it in Solution Provider Portal (Edit App → Roles), then re-authorize your seller account under Integrations.";
 
 export function reviewErrorText(error: unknown, fallback = "Something went wrong"): string {
   if (isApiError(error) && isRecord(error.detail)) {
-    const message = textOf(error.detail.message);
+    const message = asString(error.detail.message);
     if (message) return message;
     if (error.status === 403 && error.detail.code === "role_missing") return REVIEW_ROLES_ADVICE;
   }
@@ -81,5 +81,5 @@ export const splitReviewList = (text: string, upperCase = false): string[] => [
 ];
 
 /** The first entries of a list, for a message. */
-export const firstOf = (entries: readonly string[], most: number) =>
-  entries.slice(0, most).join(", ") + (entries.length > most ? "…" : "");
+export const formatFirstEntries = (entries: readonly string[], maxCount: number) =>
+  entries.slice(0, maxCount).join(", ") + (entries.length > maxCount ? "…" : "");

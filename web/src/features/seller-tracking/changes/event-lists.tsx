@@ -1,7 +1,7 @@
 import { Store } from "lucide-react";
 import { useMemo } from "react";
 import type { StorefrontEvent } from "#core/api/records/seller-tracking.ts";
-import { keepaProductLink, trackedSellerLink } from "#frame/navigation/page-links.ts";
+import { getKeepaProductLink, trackedSellerLink } from "#frame/navigation/page-links.ts";
 import { formatInteger } from "#shared/format.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { Badge } from "#ui/display/badge.tsx";
@@ -9,24 +9,24 @@ import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { LABEL_STYLE } from "#ui/display/text-styles.ts";
 import { groupByDay } from "#ui/filter/day-groups.ts";
 import { useToday } from "#ui/hooks/use-age.ts";
-import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
+import { enableRowNavigation } from "#ui/keyboard/row-navigation.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
-import { type RowMarks, RowsInView } from "#ui/table/rows-in-view.tsx";
-import { catchUpText, eventKindOf, storefrontEventDetail } from "./event-words.ts";
+import { type RowElementProps, RowsInView } from "#ui/table/rows-in-view.tsx";
+import { catchUpText, getEventBadge, storefrontEventDetail } from "./event-texts.ts";
 
-const MOST_DRAWN = 60;
-const TIME = "shrink-0 whitespace-nowrap text-ink-3 text-label";
+const MAX_RENDERED_ROWS = 60;
+const TIME_STYLE = "shrink-0 whitespace-nowrap text-ink-3 text-label";
 
 export const CompactEventList = ({ events }: { events: readonly StorefrontEvent[] }) => (
-  <ol ref={steppedRows} aria-label="Storefront changes">
-    <RowsInView as="li" rows={events} rowKey={({ id }) => id} most={MOST_DRAWN}>
-      {(event, marks) => (
-        <li {...marks} className="grid gap-1 border-rule border-t py-2.5">
+  <ol ref={enableRowNavigation} aria-label="Storefront changes">
+    <RowsInView as="li" rows={events} rowKey={({ id }) => id} maxRows={MAX_RENDERED_ROWS}>
+      {(event, rowProps) => (
+        <li {...rowProps} className="grid gap-1 border-rule border-t py-2.5">
           <div className="flex flex-wrap items-center gap-1.5">
             <StorefrontEventKindBadge kind={event.kind} />
             <CatchUpBadge event={event} />
-            <RelativeTime at={event.occurred_at} className={`ml-auto ${TIME}`} />
+            <RelativeTime timestamp={event.occurred_at} className={`ml-auto ${TIME_STYLE}`} />
           </div>
           <EventSubject event={event} />
           <p className="text-ink-2 text-label">{storefrontEventDetail(event)}</p>
@@ -38,15 +38,15 @@ export const CompactEventList = ({ events }: { events: readonly StorefrontEvent[
 
 interface EventsByDayProps {
   events: readonly StorefrontEvent[];
-  namesSellers: boolean;
+  showSellerNames: boolean;
 }
 
-export function EventsByDay({ events, namesSellers }: EventsByDayProps) {
+export function EventsByDay({ events, showSellerNames }: EventsByDayProps) {
   const today = useToday();
-  const { rows, headings } = useMemo(() => {
+  const { rows, headingIndexes } = useMemo(() => {
     const days = groupByDay(events, ({ occurred_at }) => occurred_at, today);
     const rows = days.flatMap((day) => [day, ...day.items]);
-    return { rows, headings: rows.flatMap((row, index) => ("items" in row ? index : [])) };
+    return { rows, headingIndexes: rows.flatMap((row, index) => ("items" in row ? index : [])) };
   }, [events, today]);
 
   return (
@@ -57,19 +57,19 @@ export function EventsByDay({ events, namesSellers }: EventsByDayProps) {
         <span className="text-ink-3 text-label">Last 30 days · {formatInteger(events.length)} changes</span>
       }
     >
-      <ol ref={steppedRows}>
+      <ol ref={enableRowNavigation}>
         <RowsInView
           as="li"
           rows={rows}
           rowKey={(row) => ("items" in row ? row.key : row.id)}
-          keep={headings}
-          most={MOST_DRAWN}
+          alwaysRender={headingIndexes}
+          maxRows={MAX_RENDERED_ROWS}
         >
-          {(row, marks) =>
+          {(row, rowProps) =>
             "items" in row ? (
-              <DayHeading label={row.label} marks={marks} />
+              <DayHeading label={row.label} rowProps={rowProps} />
             ) : (
-              <EventRow event={row} namesSeller={namesSellers} marks={marks} />
+              <EventRow event={row} showSellerName={showSellerNames} rowProps={rowProps} />
             )
           }
         </RowsInView>
@@ -82,9 +82,9 @@ export function EventsByDay({ events, namesSellers }: EventsByDayProps) {
  * A sticky heading moves away from its original position, so an empty list item marks that position. Each heading
  * covers the previous one.
  */
-const DayHeading = ({ label, marks }: { label: string; marks: RowMarks }) => (
+const DayHeading = ({ label, rowProps }: { label: string; rowProps: RowElementProps }) => (
   <>
-    <li {...marks} aria-hidden="true" />
+    <li {...rowProps} aria-hidden="true" />
     <li className="top-(--app-header-h) z-1 mx-px border-rule border-t bg-panel px-panel py-2 sleek:sticky">
       <h3 className={LABEL_STYLE}>{label}</h3>
     </li>
@@ -93,16 +93,16 @@ const DayHeading = ({ label, marks }: { label: string; marks: RowMarks }) => (
 
 function EventRow({
   event,
-  namesSeller,
-  marks,
+  showSellerName,
+  rowProps,
 }: {
   event: StorefrontEvent;
-  namesSeller: boolean;
-  marks: RowMarks;
+  showSellerName: boolean;
+  rowProps: RowElementProps;
 }) {
   const { asin, competitor_id } = event;
   return (
-    <li {...marks} className="flex items-start gap-3 border-rule border-t px-panel py-2.5">
+    <li {...rowProps} className="flex items-start gap-3 border-rule border-t px-panel py-2.5">
       <span className="mt-0.5 grid size-8 shrink-0 place-items-center rounded-tag bg-well">
         {asin ? (
           <ProductThumbnail src={event.image} />
@@ -119,8 +119,8 @@ function EventRow({
         <p className="text-ink-2 text-label">{storefrontEventDetail(event)}</p>
         <p className="text-ink-3 text-label">
           {asin && <span className="font-mono">{asin}</span>}
-          {namesSeller && asin && " · "}
-          {namesSeller &&
+          {showSellerName && asin && " · "}
+          {showSellerName &&
             (competitor_id ? (
               <Link
                 href={trackedSellerLink(competitor_id)}
@@ -133,13 +133,13 @@ function EventRow({
             ))}
         </p>
       </div>
-      <RelativeTime at={event.occurred_at} className={TIME} />
+      <RelativeTime timestamp={event.occurred_at} className={TIME_STYLE} />
     </li>
   );
 }
 
 function StorefrontEventKindBadge({ kind }: Pick<StorefrontEvent, "kind">) {
-  const { label, variant } = eventKindOf(kind);
+  const { label, variant } = getEventBadge(kind);
   return <Badge variant={variant}>{label}</Badge>;
 }
 
@@ -157,7 +157,7 @@ function CatchUpBadge({ event }: { event: StorefrontEvent }) {
 const EventSubject = ({ event: { asin, title } }: { event: StorefrontEvent }) =>
   asin ? (
     <Link
-      href={keepaProductLink(asin)}
+      href={getKeepaProductLink(asin)}
       title={title ?? undefined}
       className="min-w-0 truncate font-medium text-copy text-ink hover:underline"
     >

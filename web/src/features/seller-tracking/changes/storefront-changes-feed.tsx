@@ -9,13 +9,13 @@ interface StorefrontChangesFeedProps {
   kinds?: string[];
   /** The seller whose changes are shown. By default, all tracked sellers are included. */
   competitorId?: string;
-  empty: { title: string; body: string };
+  emptyState: { title: string; body: string };
   /** Undefined while this is still loading. */
   keepaAvailable: boolean | undefined;
   compact?: boolean;
 }
 
-/** The `empty` text for a single seller. */
+/** The text for a single seller without changes. */
 export const NO_CHANGES_YET = {
   title: "No storefront changes yet",
   body: "Changes appear after the baseline check.",
@@ -24,7 +24,7 @@ export const NO_CHANGES_YET = {
 export function StorefrontChangesFeed({
   kinds,
   competitorId,
-  empty,
+  emptyState,
   keepaAvailable,
   compact = false,
 }: StorefrontChangesFeedProps) {
@@ -47,12 +47,13 @@ export function StorefrontChangesFeed({
       </EmptyState>
     );
   }
-  if (!events && error) return <ErrorState error={error} onRetry={refetch} thing="the storefront changes" />;
+  if (!events && error)
+    return <ErrorState error={error} onRetry={refetch} dataName="the storefront changes" />;
   if (!events) return <TableSkeleton rows={compact ? 3 : 5} />;
-  if (events.length === 0) return <EmptyState title={empty.title}>{empty.body}</EmptyState>;
+  if (events.length === 0) return <EmptyState title={emptyState.title}>{emptyState.body}</EmptyState>;
   return compact ? (
     <CompactEventList events={events} />
   ) : (
-    <EventsByDay events={events} namesSellers={!competitorId} />
+    <EventsByDay events={events} showSellerNames={!competitorId} />
   );
 }

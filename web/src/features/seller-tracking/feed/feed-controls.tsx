@@ -11,7 +11,7 @@ import {
   FEED_SORT_OPTIONS,
   FEED_STATE_OPTIONS,
   type FeedFilters,
-} from "./feed-words.ts";
+} from "./feed-texts.ts";
 import { setFeedKeepaCharts, useFeedKeepaCharts } from "./use-keepa-charts.ts";
 
 interface FeedToolbarProps {

@@ -14,27 +14,34 @@ import { useLayout } from "#ui/layout/store.ts";
 import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
 import { OpenOnAmazonButton } from "#ui/product/product-links.tsx";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
-import type { RowMarks } from "#ui/table/rows-in-view.tsx";
+import type { RowElementProps } from "#ui/table/rows-in-view.tsx";
 import { TRACKING_SOURCE } from "../parts/seller-facts.ts";
-import { formatCompactCount, formatTopPercent, offersText } from "./feed-words.ts";
+import { formatCompactCount, formatOfferCounts, formatTopPercent } from "./feed-texts.ts";
 import { KeepaHistoryChart } from "./keepa-history-chart.tsx";
 import { SaveFeedLeadButton } from "./save-feed-lead-button.tsx";
 
 interface FeedProductRowProps {
-  marks: RowMarks;
+  rowProps: RowElementProps;
   item: StorefrontFeedItem;
   elig: EligibilityCellsHandle;
-  namesSeller: boolean;
-  showsChart: boolean;
+  showSellerName: boolean;
+  showChart: boolean;
   onOpen: (asin: string) => void;
 }
 
-export function FeedProductRow({ marks, item, elig, namesSeller, showsChart, onOpen }: FeedProductRowProps) {
+export function FeedProductRow({
+  rowProps,
+  item,
+  elig,
+  showSellerName,
+  showChart,
+  onOpen,
+}: FeedProductRowProps) {
   const { asin, title } = item;
   const isAura = useLayout().layout === "aura";
   return (
     <li
-      {...marks}
+      {...rowProps}
       ref={elig.observe(asin)}
       className="flex flex-col gap-3 border-rule border-t px-panel py-2.5 @3xl:flex-row"
     >
@@ -52,10 +59,10 @@ export function FeedProductRow({ marks, item, elig, namesSeller, showsChart, onO
               {title || `Details not fetched yet · ${asin}`}
             </button>
           </div>
-          <Facts item={item} namesSeller={namesSeller} />
-          <Figures item={item}>
+          <ProductFacts item={item} showSellerName={showSellerName} />
+          <ProductFigures item={item}>
             <EligibilityCell cell={elig.cell(asin)} />
-          </Figures>
+          </ProductFigures>
           <div className="col-span-full flex flex-wrap content-start gap-x-1 sleek:-ml-2 @3xl:col-span-1 @3xl:col-start-3 @3xl:row-start-1 @3xl:-mr-2">
             <Button variant={isAura ? "quiet" : "plain"} size="xs" onClick={() => onOpen(asin)}>
               Details
@@ -74,15 +81,15 @@ export function FeedProductRow({ marks, item, elig, namesSeller, showsChart, onO
           </div>
         </div>
       </div>
-      {showsChart && <KeepaHistoryChart asin={asin} title={title || asin} />}
+      {showChart && <KeepaHistoryChart asin={asin} title={title || asin} />}
     </li>
   );
 }
 
 /** Looks like a badge in the aura layout, and like colored text in sleek. */
-const MARK = "sleek:bg-transparent! sleek:px-0 sleek:text-label";
+const BADGE_STYLE = "sleek:bg-transparent! sleek:px-0 sleek:text-label";
 
-function Facts({ item, namesSeller }: Pick<FeedProductRowProps, "item" | "namesSeller">) {
+function ProductFacts({ item, showSellerName }: Pick<FeedProductRowProps, "item" | "showSellerName">) {
   const isRemoved = item.state === "removed";
   return (
     <p className="col-start-2 -mt-1 flex flex-wrap items-center gap-x-3 text-ink-3 text-label @3xl:col-span-2">
@@ -96,38 +103,44 @@ function Facts({ item, namesSeller }: Pick<FeedProductRowProps, "item" | "namesS
       )}
       <span className="font-mono">{item.asin}</span>
       {item.brand && <span>{item.brand}</span>}
-      {namesSeller && item.seller_name && <span className="font-medium text-ink-2">{item.seller_name}</span>}
+      {showSellerName && item.seller_name && (
+        <span className="font-medium text-ink-2">{item.seller_name}</span>
+      )}
       {!item.in_baseline && !isRemoved && (
-        <Badge variant="up" className={MARK}>
+        <Badge variant="up" className={BADGE_STYLE}>
           New
         </Badge>
       )}
       {isRemoved && (
-        <Badge variant="down" className={MARK}>
+        <Badge variant="down" className={BADGE_STYLE}>
           No longer listed
         </Badge>
       )}
-      {item.in_leads && <Badge className={MARK}>In leads</Badge>}
-      {item.in_watchlist && <Badge className={MARK}>On a watchlist</Badge>}
+      {item.in_leads && <Badge className={BADGE_STYLE}>In leads</Badge>}
+      {item.in_watchlist && <Badge className={BADGE_STYLE}>On a watchlist</Badge>}
     </p>
   );
 }
 
-function Figures({ item, children }: { item: StorefrontFeedItem; children: ReactNode }) {
-  const why = item.details_stale ? "The details haven't been fetched yet" : "Keepa has no value for this";
-  const figure = (caption: string, value: ReactNode) => (
+function ProductFigures({ item, children }: { item: StorefrontFeedItem; children: ReactNode }) {
+  const missingReason = item.details_stale
+    ? "The details haven't been fetched yet"
+    : "Keepa has no value for this";
+  const renderFigure = (label: string, value: ReactNode) => (
     <div className="min-w-0">
-      <dt className="truncate text-ink-3 text-meta">{caption}</dt>
-      <dd className="text-ink text-label tabular-nums">{value || <PlainUnknownValue why={why} />}</dd>
+      <dt className="truncate text-ink-3 text-meta">{label}</dt>
+      <dd className="text-ink text-label tabular-nums">
+        {value || <PlainUnknownValue why={missingReason} />}
+      </dd>
     </div>
   );
-  const seen = useAge(item.keepa_last_seen_at ?? item.last_observed_at);
-  const amazon = item.amazon_on_listing ? (
+  const lastSeen = useAge(item.keepa_last_seen_at ?? item.last_observed_at);
+  const amazonOffer = item.amazon_on_listing ? (
     <span className="text-warning">Selling {formatCurrency(item.amazon_price)}</span>
   ) : (
     item.amazon_on_listing === false && "Not selling"
   );
-  const rank = item.sales_rank && (
+  const salesRank = item.sales_rank && (
     <>
       #{formatInteger(item.sales_rank)}{" "}
       <span className="whitespace-nowrap text-positive">{formatTopPercent(item.rank_pct)}</span>
@@ -136,14 +149,14 @@ function Figures({ item, children }: { item: StorefrontFeedItem; children: React
   // In a window that is 1366 px wide, typical values just fit into the eight columns.
   return (
     <dl className="col-span-full grid grid-cols-[1fr_1.15fr_1.15fr] gap-x-2.5 gap-y-1.5 @min-[490px]:grid-cols-[3.6fr_2.5fr_4fr_3.3fr] @3xl:grid-cols-[4.8fr_6.5fr_12.4fr_8.1fr_11.3fr_7.1fr_7.6fr_minmax(7.5rem,9fr)]">
-      {figure("Buy Box", formatCurrency(item.price))}
-      {figure("Avg 30 days", formatCurrency(item.avg_price_30d))}
-      {figure("Offers", offersText(item))}
-      {figure("Amazon", amazon)}
-      {figure("Sales rank", rank)}
-      {figure("Monthly sold", item.monthly_sold && `${formatCompactCount(item.monthly_sold)}+`)}
-      {figure("Seen", seen)}
-      {figure("Eligible to sell", children)}
+      {renderFigure("Buy Box", formatCurrency(item.price))}
+      {renderFigure("Avg 30 days", formatCurrency(item.avg_price_30d))}
+      {renderFigure("Offers", formatOfferCounts(item))}
+      {renderFigure("Amazon", amazonOffer)}
+      {renderFigure("Sales rank", salesRank)}
+      {renderFigure("Monthly sold", item.monthly_sold && `${formatCompactCount(item.monthly_sold)}+`)}
+      {renderFigure("Seen", lastSeen)}
+      {renderFigure("Eligible to sell", children)}
     </dl>
   );
 }

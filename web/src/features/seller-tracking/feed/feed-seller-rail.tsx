@@ -1,26 +1,26 @@
 import { memo } from "react";
-import { sumOf } from "#shared/arithmetic.ts";
+import { sumBy } from "#shared/arithmetic.ts";
 import { StatusText } from "#ui/display/tone.tsx";
-import { ListRailEntry, ListRailNav } from "#ui/page/list-rail.tsx";
+import { ListSidebar, ListSidebarEntry } from "#ui/page/list-sidebar.tsx";
 import { RowsSkeleton } from "#ui/status/rows-skeleton.tsx";
-import { Paused } from "../parts/seller-parts.tsx";
+import { PausedStatus } from "../parts/seller-parts.tsx";
 import { sellerDisplayName } from "../tracked-sellers.ts";
 import { useTrackedSellers } from "../use-tracked-sellers.ts";
-import { formatCompactCount } from "./feed-words.ts";
+import { formatCompactCount } from "./feed-texts.ts";
 
 interface FeedSellerRailProps {
-  picked: string | null;
-  onPick: (choice: { seller: string | null }) => void;
+  selectedId: string | null;
+  onPick: (selection: { seller: string | null }) => void;
 }
 
-export const FeedSellerRail = memo(function FeedSellerRail({ picked, onPick }: FeedSellerRailProps) {
+export const FeedSellerRail = memo(function FeedSellerRail({ selectedId, onPick }: FeedSellerRailProps) {
   const { data: sellers, isPending } = useTrackedSellers({ mode: "storefront" });
   return (
-    <ListRailNav label="Tracked sellers" long>
-      <ListRailEntry
+    <ListSidebar label="Tracked sellers" hasScrollArea>
+      <ListSidebarEntry
         name="All sellers"
-        count={formatCompactCount(sellers && sumOf(sellers, ({ sf_asin_count }) => sf_asin_count ?? 0))}
-        current={picked === null}
+        count={formatCompactCount(sellers && sumBy(sellers, ({ sf_asin_count }) => sf_asin_count ?? 0))}
+        isCurrent={selectedId === null}
         onChoose={() => onPick({ seller: null })}
       />
       {isPending && (
@@ -29,20 +29,20 @@ export const FeedSellerRail = memo(function FeedSellerRail({ picked, onPick }: F
         </div>
       )}
       {sellers?.map((seller) => (
-        <ListRailEntry
+        <ListSidebarEntry
           key={seller.id}
           name={sellerDisplayName(seller)}
           detail={
             <>
-              {seller.status === "paused" ? <Paused /> : <StatusText tone="pass">Active</StatusText>} ·{" "}
+              {seller.status === "paused" ? <PausedStatus /> : <StatusText tone="pass">Active</StatusText>} ·{" "}
               {seller.seller_id}
             </>
           }
           count={formatCompactCount(seller.sf_asin_count)}
-          current={picked === seller.id}
+          isCurrent={selectedId === seller.id}
           onChoose={() => onPick({ seller: seller.id })}
         />
       ))}
-    </ListRailNav>
+    </ListSidebar>
   );
 });

@@ -1,14 +1,14 @@
 import { Check, Plus } from "lucide-react";
 import type { StorefrontFeedItem } from "#core/api/records/seller-tracking.ts";
 import type { NewLead } from "#core/api/records/sourcing.ts";
-import { useSaveLead } from "#features/sourcing/lead-saved.ts";
+import { useSaveLead } from "#features/sourcing/use-save-lead.ts";
 import { formatDate } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import { TRACKING_SOURCE } from "../parts/seller-facts.ts";
 import { trackingErrorText } from "../tracked-sellers.ts";
 
-const leadOf = (item: StorefrontFeedItem): NewLead => ({
+const toNewLead = (item: StorefrontFeedItem): NewLead => ({
   asin: item.asin,
   title: item.title ?? null,
   brand: item.brand ?? null,
@@ -22,8 +22,8 @@ const leadOf = (item: StorefrontFeedItem): NewLead => ({
 
 export function SaveFeedLeadButton({ item }: { item: StorefrontFeedItem }) {
   const canEdit = useCanEdit();
-  const save = useSaveLead({ fails: (error) => trackingErrorText(error, "Couldn't save the lead") });
-  const isLead = item.in_leads || save.answer !== undefined;
+  const save = useSaveLead({ errorMessage: (error) => trackingErrorText(error, "Couldn't save the lead") });
+  const isLead = item.in_leads || save.data !== undefined;
   const Icon = isLead ? Check : Plus;
   return (
     <Button
@@ -31,7 +31,7 @@ export function SaveFeedLeadButton({ item }: { item: StorefrontFeedItem }) {
       size="xs"
       loading={save.pending}
       disabled={!canEdit || isLead || save.pending}
-      onClick={() => save.run(leadOf(item))}
+      onClick={() => save.run(toNewLead(item))}
     >
       <Icon aria-hidden="true" />
       {isLead ? "In leads" : "Save as lead"}

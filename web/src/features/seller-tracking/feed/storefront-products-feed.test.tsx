@@ -1,85 +1,86 @@
 import { screen, within } from "@testing-library/react";
 import { afterEach, expect, it, vi } from "vitest";
-import { type Opening, type OpenPage, openPart } from "#testing/open-page.tsx";
+import { type OpenPage, openComponent, type PageOptions } from "#testing/open-page.tsx";
 import { StorefrontProductsFeed } from "./storefront-products-feed.tsx";
 
-const FEED = "GET /keepa/competitors/storefront/feed";
-const open = (opening?: Opening) => openPart(<StorefrontProductsFeed keepaAvailable={undefined} />, opening);
-const place = () => screen.getByText(/^Page \d+ of/).textContent;
+const FEED_REQUEST = "GET /keepa/competitors/storefront/feed";
+const openFeed = (options?: PageOptions) =>
+  openComponent(<StorefrontProductsFeed keepaAvailable={undefined} />, options);
+const getPageText = () => screen.getByText(/^Page \d+ of/).textContent;
 
-async function choose(page: OpenPage, select: string, option: string) {
+async function chooseOption(page: OpenPage, select: string, option: string) {
   await page.user.click(screen.getByLabelText(select));
   await page.user.click(within(screen.getByRole("listbox")).getByText(option));
-  await page.settled();
+  await page.waitUntilSettled();
 }
 
 async function press(page: OpenPage, text: string) {
   await page.user.click(screen.getAllByText(text)[0]!);
-  await page.settled();
+  await page.waitUntilSettled();
 }
 
 afterEach(() => vi.unstubAllGlobals());
 
 it("searches from the first page after a pause, and leaves a page that no longer exists", async () => {
-  const page = await open();
+  const page = await openFeed();
   await press(page, "Next");
   await page.user.type(screen.getByLabelText("Search products"), "B0");
-  expect(place()).toMatch(/^Page 1 /);
-  await page.pass(250);
-  expect(page.sent(FEED).flatMap(({ query }) => query.q ?? [])).toEqual(["B0"]);
+  expect(getPageText()).toMatch(/^Page 1 /);
+  await page.advanceTime(250);
+  expect(page.getRequests(FEED_REQUEST).flatMap(({ query }) => query.q ?? [])).toEqual(["B0"]);
 
   await press(page, "Next");
   await press(page, "Next");
-  const sellers = await page.ask<{ id: string; sf_asin_count: number }[]>(
+  const sellers = await page.callService<{ id: string; sf_asin_count: number }[]>(
     "GET /keepa/competitors?sort=storefront_size",
   );
-  await page.ask("POST /keepa/competitors/bulk", {
+  await page.callService("POST /keepa/competitors/bulk", {
     action: "remove",
     ids: sellers.filter((_, n) => n !== 5).map(({ id }) => id),
   });
   await page.cache.invalidateQueries();
-  await page.pass(10);
-  expect(place()).toBe("Page 1 of 1");
+  await page.advanceTime(10);
+  expect(getPageText()).toBe("Page 1 of 1");
 });
 
 it("pages through ungated products, and stays on the page while they are rechecked", async () => {
-  const page = await open();
-  await choose(page, "Your eligibility", "Ungated only");
-  for (let turn = 0; turn < 3; turn++) await page.pass(300);
+  const page = await openFeed();
+  await chooseOption(page, "Your eligibility", "Ungated only");
+  for (let turn = 0; turn < 3; turn++) await page.advanceTime(300);
   screen.getByText(/^All \d+ products checked · \d+ ungated$/);
   while (!screen.getByText<HTMLButtonElement>("Next").matches(":disabled, [aria-disabled=true]"))
     await press(page, "Next");
-  const last = place();
+  const last = getPageText();
   expect(last).not.toBe("Page 1 of 1");
   expect(
     new Set([...document.querySelectorAll("li [data-status]")].map((it) => it.getAttribute("data-status"))),
   ).toEqual(new Set(["eligible"]));
 
   await press(page, "Recheck all shown");
-  await page.pass(300);
-  expect(place()).toBe(last);
+  await page.advanceTime(300);
+  expect(getPageText()).toBe(last);
 });
 
 it("shows products with any eligibility if there is no Amazon account", async () => {
-  const page = await open({ workspace: "setup" });
-  await choose(page, "Your eligibility", "Gated only");
-  await page.pass(300);
+  const page = await openFeed({ workspace: "setup" });
+  await chooseOption(page, "Your eligibility", "Gated only");
+  await page.advanceTime(300);
   expect(screen.queryByLabelText("Your eligibility")).toBeNull();
   screen.getByText(/^Eligible to sell is your Amazon account's result/);
 });
 
 it("requests free details once, and only pays for details if the user asks for them", async () => {
-  const page = await open({
-    async before({ ask, control }) {
-      const { id } = await ask<{ id: string }>("POST /keepa/competitors", {
+  const page = await openFeed({
+    async beforeRender({ callService, control }) {
+      const { id } = await callService<{ id: string }>("POST /keepa/competitors", {
         input: control.service.world.sellers[1]!.id,
       });
-      await ask(`PATCH /keepa/competitors/${id}`, { prefs: { enrich_backfill_limit: 0 } });
-      await ask(`POST /keepa/competitors/${id}/storefront/check`);
+      await callService(`PATCH /keepa/competitors/${id}`, { prefs: { enrich_backfill_limit: 0 } });
+      await callService(`POST /keepa/competitors/${id}/storefront/check`);
     },
   });
   await press(page, "Fetch details");
-  expect(page.sent("POST */details").map(({ body }) => body)).toMatchObject([
+  expect(page.getRequests("POST */details").map(({ body }) => body)).toMatchObject([
     { confirm: false },
     { confirm: true },
   ]);
@@ -89,17 +90,17 @@ it("requests free details once, and only pays for details if the user asks for t
 it("revokes the URLs of charts when their cache entries are removed", async () => {
   vi.stubGlobal("IntersectionObserver", undefined);
   const revoke = vi.spyOn(URL, "revokeObjectURL");
-  const page = await open();
+  const page = await openFeed();
   await press(page, "Charts");
-  const addresses = new Set(
+  const imageUrls = new Set(
     screen.getAllByAltText<HTMLImageElement>(/^Keepa price and sales rank/).map(({ src }) => src),
   );
-  expect([localStorage.getItem("zq-feed-keepa-charts"), page.sent("GET */graph").length]).toEqual([
+  expect([localStorage.getItem("zq-feed-keepa-charts"), page.getRequests("GET */graph").length]).toEqual([
     "on",
-    addresses.size,
+    imageUrls.size,
   ]);
   await press(page, "Charts");
   expect(revoke).not.toHaveBeenCalled();
   page.cache.clear();
-  expect(new Set(revoke.mock.calls.flat())).toEqual(addresses);
+  expect(new Set(revoke.mock.calls.flat())).toEqual(imageUrls);
 });

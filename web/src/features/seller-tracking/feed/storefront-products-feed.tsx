@@ -5,18 +5,18 @@ import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { type ListFilters, useListFilters } from "#ui/hooks/use-list.ts";
-import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
-import { ListRail } from "#ui/page/list-rail.tsx";
+import { enableRowNavigation } from "#ui/keyboard/row-navigation.ts";
+import { ListSidebarLayout } from "#ui/page/list-sidebar.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, ErrorState, NoMatches } from "#ui/status/states.tsx";
 import { Pager } from "#ui/table/pager.tsx";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { ChartSwitch, FeedToolbar } from "./feed-controls.tsx";
-import { FeedDetails } from "./feed-details.tsx";
+import { MissingDetailsNotice } from "./feed-details.tsx";
 import { FeedProductRow } from "./feed-product-row.tsx";
 import { FeedSellerRail } from "./feed-seller-rail.tsx";
-import { type FeedFilters, feedSweepText, noMatchText } from "./feed-words.ts";
+import { describeNoMatches, type FeedFilters, feedSweepText } from "./feed-texts.ts";
 import { useFeedKeepaCharts } from "./use-keepa-charts.ts";
 import { type FeedPaging, useStorefrontFeedPaging } from "./use-storefront-feed-paging.ts";
 
@@ -33,10 +33,10 @@ export const StorefrontProductsFeed = ({ keepaAvailable, sellerId }: StorefrontP
       Tracked sellers' products appear here once storefront changes are available to this workspace.
     </EmptyState>
   ) : (
-    <Feed sellerId={sellerId} />
+    <ProductsFeed sellerId={sellerId} />
   );
 
-function Feed({ sellerId }: { sellerId?: string }) {
+function ProductsFeed({ sellerId }: { sellerId?: string }) {
   const filters = useListFilters<FeedFilters>(
     {
       seller: sellerId ?? null,
@@ -46,33 +46,33 @@ function Feed({ sellerId }: { sellerId?: string }) {
       amazon: "any",
       eligibility: "any",
     },
-    { typed: ["q"], waitMs: 250 },
+    { typedFilters: ["q"], delayMs: 250 },
   );
-  const { seller, q, sort, state, amazon, eligibility, page } = filters.asked;
+  const { seller, q, sort, state, amazon, eligibility, page } = filters.debouncedValues;
   const paging = useStorefrontFeedPaging(
     { competitor_id: seller, state, q: blankToNull(q), sort, amazon: amazon === "any" ? null : amazon },
     page,
     eligibility,
   );
-  const { elig, pages } = paging;
+  const { elig, pageCount } = paging;
   const [openAsin, setOpenAsin] = useState<string | null>(null);
   const noteId = useId();
 
   const { set } = filters;
-  const cannotFilter = eligibility !== "any" && elig.connected === false;
+  const isFilterUnavailable = eligibility !== "any" && elig.connected === false;
   // Don't change the page while products are being rechecked, because they match no filter until the check is done.
-  const isSettled = !paging.updating && !(eligibility !== "any" && elig.checking);
-  const isPastEnd = paging.total > 0 && page >= pages && isSettled;
+  const isSettled = !paging.isUpdating && !(eligibility !== "any" && elig.checking);
+  const isPastEnd = paging.total > 0 && page >= pageCount && isSettled;
   useLayoutEffect(() => {
-    if (cannotFilter) set({ eligibility: "any" });
-    else if (isPastEnd) set({ page: pages - 1 });
-  }, [cannotFilter, isPastEnd, pages, set]);
+    if (isFilterUnavailable) set({ eligibility: "any" });
+    else if (isPastEnd) set({ page: pageCount - 1 });
+  }, [isFilterUnavailable, isPastEnd, pageCount, set]);
 
   const feed = (
     <section aria-label="Products feed" className="@container grid gap-3">
       <FeedToolbar filters={filters} hasEligibility={elig.connected !== false} noteId={noteId} />
       <ChartSwitch />
-      <FeedDetails items={paging.items} />
+      <MissingDetailsNotice items={paging.items} />
       <FeedContent paging={paging} filters={filters} noteId={noteId} onOpen={setOpenAsin} />
       <KeepaAnalysisSheet
         asin={openAsin}
@@ -84,14 +84,14 @@ function Feed({ sellerId }: { sellerId?: string }) {
   return sellerId ? (
     feed
   ) : (
-    <ListRail heading="Sellers" rail={<FeedSellerRail picked={seller} onPick={set} />}>
+    <ListSidebarLayout heading="Sellers" sidebar={<FeedSellerRail selectedId={seller} onPick={set} />}>
       {feed}
-    </ListRail>
+    </ListSidebarLayout>
   );
 }
 
 /** Each product has about 50 elements, so more products would be slow to render. */
-const MOST_DRAWN = 10;
+const MAX_RENDERED_ROWS = 10;
 
 interface FeedContentProps {
   paging: FeedPaging;
@@ -101,12 +101,12 @@ interface FeedContentProps {
 }
 
 function FeedContent({ paging, filters, noteId, onOpen }: FeedContentProps) {
-  const { elig, items, total, pages, progress, updating } = paging;
-  const { seller, eligibility, page } = filters.asked;
-  const showsCharts = useFeedKeepaCharts();
+  const { elig, items, total, pageCount, progress, isUpdating } = paging;
+  const { seller, eligibility, page } = filters.debouncedValues;
+  const showCharts = useFeedKeepaCharts();
 
   if (paging.error)
-    return <ErrorState error={paging.error} onRetry={paging.refetch} thing="the storefront products" />;
+    return <ErrorState error={paging.error} onRetry={paging.refetch} dataName="the storefront products" />;
   if (!items) return <TableSkeleton rows={6} />;
   if (!progress && total === 0) {
     return (
@@ -132,8 +132,8 @@ function FeedContent({ paging, filters, noteId, onOpen }: FeedContentProps) {
         </>
       }
       footer={
-        <Pager page={page} hasNext={page + 1 < pages} onPage={filters.setPage}>
-          Page {formatInteger(page + 1)} of {formatInteger(pages)}
+        <Pager page={page} hasNext={page + 1 < pageCount} onPage={filters.setPage}>
+          Page {formatInteger(page + 1)} of {formatInteger(pageCount)}
         </Pager>
       }
     >
@@ -143,27 +143,27 @@ function FeedContent({ paging, filters, noteId, onOpen }: FeedContentProps) {
           : "Eligible to sell is your Amazon account's result (condition New), checked for each product as you scroll."}
       </p>
       {items.length > 0 ? (
-        <ul ref={steppedRows} aria-busy={updating}>
+        <ul ref={enableRowNavigation} aria-busy={isUpdating}>
           <RowsInView
             as="li"
             rows={items}
             rowKey={({ competitor_id, asin }) => `${competitor_id} ${asin}`}
-            most={MOST_DRAWN}
+            maxRows={MAX_RENDERED_ROWS}
           >
-            {(item, marks) => (
+            {(item, rowProps) => (
               <FeedProductRow
-                marks={marks}
+                rowProps={rowProps}
                 item={item}
                 elig={elig}
-                namesSeller={seller === null}
-                showsChart={showsCharts}
+                showSellerName={seller === null}
+                showChart={showCharts}
                 onOpen={onOpen}
               />
             )}
           </RowsInView>
         </ul>
-      ) : progress && !updating ? (
-        <NoMatches className="border-rule border-t">{noMatchText(progress, eligibility)}</NoMatches>
+      ) : progress && !isUpdating ? (
+        <NoMatches className="border-rule border-t">{describeNoMatches(progress, eligibility)}</NoMatches>
       ) : (
         <TableSkeleton rows={6} />
       )}

@@ -9,39 +9,43 @@ const STORAGE_KEY = "zq-feed-keepa-charts";
 export const CHART_SIZE = { width: 480, height: 220 };
 
 /** Whether the user has turned the charts on in this window. This choice applies even if it can't be stored. */
-const chosen = createStore<boolean | null>(null);
+const chartPreference = createStore<boolean | null>(null);
 
-export const useFeedKeepaCharts = () => chosen.use() ?? readStorage(STORAGE_KEY) === "on";
+export const useFeedKeepaCharts = () => chartPreference.use() ?? readStorage(STORAGE_KEY) === "on";
 
 export function setFeedKeepaCharts(isOn: boolean): void {
   writeStorage(STORAGE_KEY, isOn ? "on" : "off");
-  chosen.set(isOn);
+  chartPreference.set(isOn);
 }
 
 /** Creates a URL for the image, and revokes it when the cache entry no longer uses it. */
-function addressFor(picture: Blob, cache: QueryClient, queryKey: QueryKey): string {
-  const entries = cache.getQueryCache();
-  const entry = entries.find({ queryKey });
-  if (!entry) return "";
-  const address = URL.createObjectURL(picture);
-  const stop = entries.subscribe(({ type, query }) => {
-    if (query !== entry) return;
-    if (type !== "removed" && (entry.state.data === address || entry.state.fetchStatus !== "idle")) return;
-    URL.revokeObjectURL(address);
-    stop();
+function createImageUrl(image: Blob, queryClient: QueryClient, queryKey: QueryKey): string {
+  const queryCache = queryClient.getQueryCache();
+  const cachedQuery = queryCache.find({ queryKey });
+  if (!cachedQuery) return "";
+  const imageUrl = URL.createObjectURL(image);
+  const unsubscribe = queryCache.subscribe(({ type, query }) => {
+    if (query !== cachedQuery) return;
+    if (
+      type !== "removed" &&
+      (cachedQuery.state.data === imageUrl || cachedQuery.state.fetchStatus !== "idle")
+    )
+      return;
+    URL.revokeObjectURL(imageUrl);
+    unsubscribe();
   });
-  return address;
+  return imageUrl;
 }
 
 export const useKeepaGraphImage = (asin: string, enabled: boolean) =>
   useQuery({
     queryKey: qk.keepaGraph(asin, CHART_SIZE),
     queryFn: async ({ client, queryKey }) =>
-      addressFor((await endpoints.keepaGraph(asin, CHART_SIZE)).blob, client, queryKey),
+      createImageUrl((await endpoints.keepaGraph(asin, CHART_SIZE)).blob, client, queryKey),
     enabled,
     staleTime: DAY_MS,
     gcTime: DAY_MS,
     retry: false,
     retryOnMount: false,
-    meta: { costs: true },
+    meta: { hasCost: true },
   });

@@ -3,13 +3,13 @@ import { useMemo } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { StorefrontFeedFilter, StorefrontFeedQuery } from "#core/api/records/seller-tracking.ts";
 import { useEligibilityCells } from "#features/eligibility/use-eligibility-cells.ts";
-import { sumOf } from "#shared/arithmetic.ts";
-import { failureText, tellFailure } from "#ui/status/failure-toasts.ts";
-import { type EligibilityFilter, type FeedSweepProgress, matchesEligibilityFilter } from "./feed-words.ts";
+import { sumBy } from "#shared/arithmetic.ts";
+import { getServiceMessage, showErrorToast } from "#ui/status/failure-toasts.ts";
+import { type EligibilityFilter, type FeedSweepProgress, matchesEligibilityFilter } from "./feed-texts.ts";
 
 const FEED_PAGE_SIZE = 30;
 /** More than the page size, because a product has a row for each seller that offers it. */
-const MOST_ROWS = 100;
+const MAX_ROWS = 100;
 
 const useFeedRows = (query: StorefrontFeedQuery, enabled: boolean) =>
   useQuery({
@@ -19,7 +19,8 @@ const useFeedRows = (query: StorefrontFeedQuery, enabled: boolean) =>
     enabled,
   });
 
-const onError = (error: unknown) => tellFailure(error, failureText(error, "Couldn't check eligibility"));
+const showEligibilityError = (error: unknown) =>
+  showErrorToast(error, getServiceMessage(error, "Couldn't check eligibility"));
 
 /**
  * Loads a page of the feed. Page numbers start at 0. The service doesn't know what the user is allowed to sell. So for
@@ -31,61 +32,72 @@ export function useStorefrontFeedPaging(
   page: number,
   eligibility: EligibilityFilter,
 ) {
-  const filtering = eligibility !== "any";
-  const served = useFeedRows({ ...filter, page: page + 1, page_size: FEED_PAGE_SIZE }, !filtering);
-  const ids = useQuery({
+  const isFiltering = eligibility !== "any";
+  const unfilteredQuery = useFeedRows({ ...filter, page: page + 1, page_size: FEED_PAGE_SIZE }, !isFiltering);
+  const idsQuery = useQuery({
     queryKey: qk.storefrontFeedIds(filter),
     queryFn: () => endpoints.storefrontFeedIds(filter),
-    enabled: filtering,
+    enabled: isFiltering,
   });
-  const listed = filtering ? ids.data : undefined;
-  const rowsByAsin = useMemo(() => Map.groupBy(listed?.asins ?? [], (asin) => asin.toUpperCase()), [listed]);
-  const swept = [...rowsByAsin.keys()];
+  const feedIds = isFiltering ? idsQuery.data : undefined;
+  const rowsByAsin = useMemo(
+    () => Map.groupBy(feedIds?.asins ?? [], (asin) => asin.toUpperCase()),
+    [feedIds],
+  );
+  const allAsins = [...rowsByAsin.keys()];
 
-  const shown = filtering ? [] : (served.data?.items.map(({ asin }) => asin) ?? []);
-  const elig = useEligibilityCells(shown, { sweep: listed ? swept : null, onError });
+  const shownAsins = isFiltering ? [] : (unfilteredQuery.data?.items.map(({ asin }) => asin) ?? []);
+  const elig = useEligibilityCells(shownAsins, {
+    sweep: feedIds ? allAsins : null,
+    onError: showEligibilityError,
+  });
 
-  const matching = swept.filter((asin) => matchesEligibilityFilter(elig.cell(asin), eligibility));
-  const asins = matching.slice(page * FEED_PAGE_SIZE, (page + 1) * FEED_PAGE_SIZE);
-  const picked = useFeedRows({ ...filter, asins, page: 1, page_size: MOST_ROWS }, asins.length > 0);
+  const matchingAsins = allAsins.filter((asin) => matchesEligibilityFilter(elig.cell(asin), eligibility));
+  const pageAsins = matchingAsins.slice(page * FEED_PAGE_SIZE, (page + 1) * FEED_PAGE_SIZE);
+  const filteredQuery = useFeedRows(
+    { ...filter, asins: pageAsins, page: 1, page_size: MAX_ROWS },
+    pageAsins.length > 0,
+  );
 
-  if (!filtering) {
-    const { data } = served;
+  if (!isFiltering) {
+    const { data } = unfilteredQuery;
     return {
       elig,
       items: data?.items,
       total: data?.total ?? 0,
-      pages: data ? Math.max(1, Math.ceil(data.total / data.page_size)) : 1,
-      pageTargets: shown,
-      updating: served.isPlaceholderData,
-      error: data ? null : served.error,
-      refetch: () => void served.refetch(),
+      pageCount: data ? Math.max(1, Math.ceil(data.total / data.page_size)) : 1,
+      pageTargets: shownAsins,
+      isUpdating: unfilteredQuery.isPlaceholderData,
+      error: data ? null : unfilteredQuery.error,
+      refetch: () => void unfilteredQuery.refetch(),
     };
   }
 
   const progress: FeedSweepProgress | undefined =
-    listed && elig.sweep
+    feedIds && elig.sweep
       ? {
           ...elig.sweep,
           checked: elig.sweep.answered,
-          matched: matching.length,
-          truncated: listed.truncated ?? false,
-          feedTotal: listed.total ?? 0,
+          matched: matchingAsins.length,
+          truncated: feedIds.truncated ?? false,
+          feedTotal: feedIds.total ?? 0,
         }
       : undefined;
-  const hasRows = asins.length > 0;
+  const hasRows = pageAsins.length > 0;
   return {
     elig,
     progress,
-    items: listed && (picked.data?.items ?? []).filter(({ asin }) => asins.includes(asin.toUpperCase())),
-    total: sumOf(matching, (asin) => rowsByAsin.get(asin)?.length ?? 0),
-    pages: Math.max(1, Math.ceil(matching.length / FEED_PAGE_SIZE)),
-    pageTargets: asins,
-    updating: hasRows && (picked.isPending || picked.isPlaceholderData),
-    error: listed ? (hasRows && !picked.data ? picked.error : null) : ids.error,
+    items:
+      feedIds &&
+      (filteredQuery.data?.items ?? []).filter(({ asin }) => pageAsins.includes(asin.toUpperCase())),
+    total: sumBy(matchingAsins, (asin) => rowsByAsin.get(asin)?.length ?? 0),
+    pageCount: Math.max(1, Math.ceil(matchingAsins.length / FEED_PAGE_SIZE)),
+    pageTargets: pageAsins,
+    isUpdating: hasRows && (filteredQuery.isPending || filteredQuery.isPlaceholderData),
+    error: feedIds ? (hasRows && !filteredQuery.data ? filteredQuery.error : null) : idsQuery.error,
     refetch() {
-      void ids.refetch();
-      if (hasRows) void picked.refetch();
+      void idsQuery.refetch();
+      if (hasRows) void filteredQuery.refetch();
     },
   };
 }

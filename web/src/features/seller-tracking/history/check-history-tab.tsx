@@ -17,7 +17,7 @@ const CHECK_RESULT_LABELS = new Map<string, { tone: Tone; children: string }>([
   ["inconclusive", { tone: "warn", children: "Inconclusive" }],
 ]);
 
-const TRIGGER_WORDS = new Map([
+const TRIGGER_LABELS = new Map([
   ["manual", "Manual"],
   ["import", "Imported snapshot"],
 ]);
@@ -39,7 +39,7 @@ export function CheckHistoryTab({ competitorId, keepaOk }: { competitorId: strin
         Storefront checks start once storefront changes are available to this workspace.
       </EmptyState>
     );
-  if (!checks && error) return <ErrorState error={error} onRetry={refetch} thing="the check history" />;
+  if (!checks && error) return <ErrorState error={error} onRetry={refetch} dataName="the check history" />;
   if (checks?.length === 0) {
     return (
       <EmptyState title="No storefront checks yet">
@@ -71,7 +71,7 @@ const COLUMNS: PlainColumn<StorefrontCheck>[] = [
     cell: ({ observed_at, trigger }) => (
       <>
         {formatDateTime(observed_at)}{" "}
-        <span className="block text-ink-3 text-meta">{TRIGGER_WORDS.get(trigger) ?? "Scheduled"}</span>
+        <span className="block text-ink-3 text-meta">{TRIGGER_LABELS.get(trigger) ?? "Scheduled"}</span>
       </>
     ),
   },

@@ -26,16 +26,16 @@ export function CompareChecksPanel({
   competitorId: string;
   checks: readonly StorefrontCheck[];
 }) {
-  const older = checks.filter(({ status }) => status === "ok" || status === "baseline").slice(2);
-  const [chosen, choose] = useState("");
-  const since = older.find(({ id }) => id === chosen)?.id ?? null;
+  const olderChecks = checks.filter(({ status }) => status === "ok" || status === "baseline").slice(2);
+  const [selectedId, setSelectedId] = useState("");
+  const sinceId = olderChecks.find(({ id }) => id === selectedId)?.id ?? null;
   const {
     data: comparison,
     error,
     refetch,
   } = useQuery({
-    queryKey: qk.storefrontCompare(competitorId, since),
-    queryFn: () => endpoints.storefrontCompare(competitorId, since),
+    queryKey: qk.storefrontCompare(competitorId, sinceId),
+    queryFn: () => endpoints.storefrontCompare(competitorId, sinceId),
   });
 
   return (
@@ -43,15 +43,15 @@ export function CompareChecksPanel({
       title="Compare checks"
       description="What this seller added or removed since an earlier check, and where it overlaps with your leads and watchlists."
       actions={
-        older.length > 0 && (
+        olderChecks.length > 0 && (
           <NativeSelect
             aria-label="Compare the latest check with"
             className="w-auto"
-            value={since ?? ""}
-            onChange={(event) => choose(event.target.value)}
+            value={sinceId ?? ""}
+            onChange={(event) => setSelectedId(event.target.value)}
           >
             <option value="">With the check before</option>
-            {older.map(({ id, observed_at, trigger }) => (
+            {olderChecks.map(({ id, observed_at, trigger }) => (
               <option key={id} value={id}>
                 With {formatDate(observed_at)} ({CHECK_TRIGGER_LABELS.get(trigger) ?? trigger})
               </option>
@@ -61,9 +61,9 @@ export function CompareChecksPanel({
       }
     >
       {comparison ? (
-        <StorefrontCompareView key={since} comparison={comparison} />
+        <StorefrontCompareView key={sinceId} comparison={comparison} />
       ) : error ? (
-        <ErrorState error={error} onRetry={refetch} thing="the comparison" />
+        <ErrorState error={error} onRetry={refetch} dataName="the comparison" />
       ) : (
         <TableSkeleton rows={4} />
       )}
@@ -80,14 +80,14 @@ function StorefrontCompareView({ comparison }: { comparison: StorefrontCompare }
       </EmptyState>
     );
   }
-  const { previous_observed_at: previous, new_asins, removed_asins, notes } = comparison;
+  const { previous_observed_at: previousCheckAt, new_asins, removed_asins, notes } = comparison;
   return (
     <div className="@container grid gap-4">
       <p className="text-copy text-ink-2">
-        Latest check <RelativeTime at={comparison.observed_at} />{" "}
-        {previous ? (
+        Latest check <RelativeTime timestamp={comparison.observed_at} />{" "}
+        {previousCheckAt ? (
           <>
-            · compared with the check <RelativeTime at={previous} />
+            · compared with the check <RelativeTime timestamp={previousCheckAt} />
           </>
         ) : (
           "· the first check, nothing to compare yet"
@@ -108,19 +108,19 @@ function StorefrontCompareView({ comparison }: { comparison: StorefrontCompare }
           title="Opportunities"
           asins={comparison.opportunities}
           comparison={comparison}
-          empty="Nothing flagged. Opportunities are products this seller carries that you don't track yet."
+          emptyMessage="Nothing flagged. Opportunities are products this seller carries that you don't track yet."
         />
         <StorefrontAsinSection
           title="New products"
           asins={new_asins}
           comparison={comparison}
-          empty="No new products since that check."
+          emptyMessage="No new products since that check."
         />
         <StorefrontAsinSection
           title="Removed products"
           asins={removed_asins}
           comparison={comparison}
-          empty="Nothing removed since that check."
+          emptyMessage="Nothing removed since that check."
           allowSave={false}
         />
       </div>

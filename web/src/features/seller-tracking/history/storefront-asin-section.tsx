@@ -1,24 +1,24 @@
 import { Check, Plus } from "lucide-react";
 import { useState } from "react";
 import type { StorefrontCompare } from "#core/api/records/seller-tracking.ts";
-import { useSaveLead } from "#features/sourcing/lead-saved.ts";
+import { useSaveLead } from "#features/sourcing/use-save-lead.ts";
 import { researchLink } from "#frame/navigation/page-links.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
-import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
+import { enableRowNavigation } from "#ui/keyboard/row-navigation.ts";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { TRACKING_SOURCE } from "../parts/seller-facts.ts";
 
-const FIRST_SHOWN = 25;
+const INITIAL_ROWS = 25;
 
 interface StorefrontAsinSectionProps {
   title: string;
   asins: readonly string[];
   comparison: StorefrontCompare;
-  empty: string;
+  emptyMessage: string;
   allowSave?: boolean;
 }
 
@@ -26,11 +26,11 @@ export function StorefrontAsinSection({
   title,
   asins,
   comparison,
-  empty,
+  emptyMessage,
   allowSave = true,
 }: StorefrontAsinSectionProps) {
-  const [showsAll, setShowsAll] = useState(false);
-  const shown = showsAll ? asins : asins.slice(0, FIRST_SHOWN);
+  const [isExpanded, setExpanded] = useState(false);
+  const shownAsins = isExpanded ? asins : asins.slice(0, INITIAL_ROWS);
   const origin = comparison.source === "sample" ? "manual" : TRACKING_SOURCE;
   return (
     <section aria-label={title}>
@@ -38,15 +38,15 @@ export function StorefrontAsinSection({
         {title} <span className="ml-1 text-ink-2">{asins.length}</span>
       </PanelSubhead>
       {asins.length === 0 ? (
-        <p className="border-rule border-t pt-2 text-ink-3 text-label">{empty}</p>
+        <p className="border-rule border-t pt-2 text-ink-3 text-label">{emptyMessage}</p>
       ) : (
-        <ul ref={steppedRows}>
-          <RowsInView as="li" rows={shown} rowKey={(asin) => asin} most={100}>
-            {(asin, marks) => {
+        <ul ref={enableRowNavigation}>
+          <RowsInView as="li" rows={shownAsins} rowKey={(asin) => asin} maxRows={100}>
+            {(asin, rowProps) => {
               const isLead = comparison.overlap_leads.includes(asin);
               return (
                 <li
-                  {...marks}
+                  {...rowProps}
                   className="flex min-h-8 flex-wrap items-center gap-x-1.5 border-rule border-t py-0.5"
                 >
                   <Link
@@ -66,8 +66,8 @@ export function StorefrontAsinSection({
           </RowsInView>
         </ul>
       )}
-      {shown.length < asins.length && (
-        <Button size="xs" className="mt-1.5" onClick={() => setShowsAll(true)}>
+      {shownAsins.length < asins.length && (
+        <Button size="xs" className="mt-1.5" onClick={() => setExpanded(true)}>
           Show all {asins.length}
         </Button>
       )}
@@ -85,21 +85,21 @@ function SaveStorefrontLeadButton({
   origin: string;
 }) {
   // A product can be in two lists. With this key, both of its buttons share one save.
-  const { run, pending, last } = useSaveLead({
+  const { run, pending, lastState } = useSaveLead({
     key: ["storefront-lead", sellerId, asin],
-    fails: `Couldn't save ${asin} as a lead`,
+    errorMessage: `Couldn't save ${asin} as a lead`,
   });
-  const saved = last?.status === "success";
+  const isSaved = lastState?.status === "success";
   const canEdit = useCanEdit();
-  const Icon = saved ? Check : Plus;
+  const Icon = isSaved ? Check : Plus;
   return (
     <Button
       variant="plain"
       size="xs"
       className="ml-auto"
-      aria-label={saved ? `${asin} saved as lead` : `Save ${asin} as lead`}
+      aria-label={isSaved ? `${asin} saved as lead` : `Save ${asin} as lead`}
       loading={pending}
-      disabled={!canEdit || pending || saved}
+      disabled={!canEdit || pending || isSaved}
       onClick={() =>
         run({
           asin,
@@ -113,7 +113,7 @@ function SaveStorefrontLeadButton({
       }
     >
       <Icon aria-hidden="true" />
-      {saved ? "Saved" : "Save as lead"}
+      {isSaved ? "Saved" : "Save as lead"}
     </Button>
   );
 }

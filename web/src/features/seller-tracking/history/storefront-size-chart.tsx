@@ -16,14 +16,14 @@ const LINES = [
     label: "Products in list",
     color: CHART_COLORS.ink,
     shape: "line",
-    look: { strokeWidth: 2 },
+    lineProps: { strokeWidth: 2 },
   },
   {
     key: "reported_total",
     label: "Keepa total",
     color: CHART_COLORS.ink2,
     shape: "dashed",
-    look: { strokeDasharray: "5 3" },
+    lineProps: { strokeDasharray: "5 3" },
   },
 ] as const;
 
@@ -37,11 +37,11 @@ export function StorefrontSizeChart({ checks }: { checks: readonly StorefrontChe
           <ChartXAxis dataKey="day" tickMargin={8} minTickGap={32} />
           <ChartYAxis width="auto" allowDecimals={false} domain={["auto", "auto"]} />
           <ChartTooltip content={<ChartTip format={formatInteger} />} />
-          {LINES.map(({ key, label, color, look }) => (
+          {LINES.map(({ key, label, color, lineProps }) => (
             <Line
               key={key}
               {...chartLineProps(color)}
-              {...look}
+              {...lineProps}
               type="monotone"
               dataKey={key}
               name={label}

@@ -1,6 +1,6 @@
-import { sumOf } from "#shared/arithmetic.ts";
+import { sumBy } from "#shared/arithmetic.ts";
 
-const MOST_BARS = 8;
+const MAX_BARS = 8;
 
 /** Returns the largest categories. If there are too many, the last row combines the rest. */
 export function topCategories(counts: Record<string, unknown>) {
@@ -9,7 +9,7 @@ export function topCategories(counts: Record<string, unknown>) {
       typeof count === "number" && count > 0 ? { name: name || "Uncategorised", count } : [],
     )
     .sort((a, b) => b.count - a.count || a.name.localeCompare(b.name));
-  if (rows.length <= MOST_BARS) return rows;
-  const rest = rows.splice(MOST_BARS - 1);
-  return [...rows, { name: "Other", count: sumOf(rest, ({ count }) => count) }];
+  if (rows.length <= MAX_BARS) return rows;
+  const smallestRows = rows.splice(MAX_BARS - 1);
+  return [...rows, { name: "Other", count: sumBy(smallestRows, ({ count }) => count) }];
 }

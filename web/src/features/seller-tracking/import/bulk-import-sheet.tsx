@@ -1,6 +1,6 @@
 import { ListChecks, ListPlus } from "lucide-react";
 import { useState } from "react";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { FileDrop } from "#ui/controls/file-drop.tsx";
 import { Textarea } from "#ui/controls/textarea.tsx";
@@ -21,17 +21,17 @@ import { type SellerImport, useSellerImport } from "./use-seller-import.ts";
 
 export function BulkImportSheet({ disabled }: { disabled?: boolean }) {
   const [isOpen, setOpen] = useState(false);
-  const work = useSellerImport(isOpen, () => setOpen(true));
-  const { review, outcome, inputs } = work;
+  const sellerImport = useSellerImport(isOpen, () => setOpen(true));
+  const { review, outcome, inputs } = sellerImport;
   const close = () => setOpen(false);
 
-  function changeOpen(open: boolean) {
+  function handleOpenChange(open: boolean) {
     setOpen(open);
-    if (!open) work.reset();
+    if (!open) sellerImport.reset();
   }
 
   return (
-    <Sheet open={isOpen} onOpenChange={changeOpen}>
+    <Sheet open={isOpen} onOpenChange={handleOpenChange}>
       <SheetTrigger asChild>
         <Button variant="ghost" disabled={disabled}>
           <ListPlus aria-hidden="true" />
@@ -51,15 +51,15 @@ export function BulkImportSheet({ disabled }: { disabled?: boolean }) {
           {outcome ? (
             <ResultStep outcome={outcome} onLeave={close} />
           ) : review ? (
-            <ReviewStep work={work} review={review} />
+            <ReviewStep sellerImport={sellerImport} review={review} />
           ) : (
-            <InputStep {...work} />
+            <InputStep {...sellerImport} />
           )}
         </SheetBody>
         {/* The Import button replaces "Review list". The key keeps it from inheriting the focus. Otherwise, pressing
             Enter twice would import the list. */}
         <SheetFooter>
-          {outcome && <Button onClick={work.reset}>Add more</Button>}
+          {outcome && <Button onClick={sellerImport.reset}>Add more</Button>}
           {outcome ? (
             <Button variant="primary" onClick={close}>
               Done
@@ -68,18 +68,18 @@ export function BulkImportSheet({ disabled }: { disabled?: boolean }) {
             <Button
               key="import"
               variant="primary"
-              loading={work.isImporting}
-              disabled={work.toImport === 0 || work.isImporting}
-              onClick={work.importRows}
+              loading={sellerImport.isImporting}
+              disabled={sellerImport.importCount === 0 || sellerImport.isImporting}
+              onClick={sellerImport.importRows}
             >
-              Import {countOf(work.toImport, "seller")}
+              Import {formatCount(sellerImport.importCount, "seller")}
             </Button>
           ) : (
             <Button
               variant="primary"
-              loading={work.isReading}
-              disabled={work.isReading || !(inputs.text.trim() || inputs.file)}
-              onClick={work.readList}
+              loading={sellerImport.isReading}
+              disabled={sellerImport.isReading || !(inputs.text.trim() || inputs.file)}
+              onClick={sellerImport.readList}
             >
               <ListChecks aria-hidden="true" />
               Review list
@@ -91,7 +91,7 @@ export function BulkImportSheet({ disabled }: { disabled?: boolean }) {
   );
 }
 
-const InputStep = ({ inputs, change }: SellerImport) => (
+const InputStep = ({ inputs, changeInputs }: SellerImport) => (
   <>
     <FormField
       label="Paste sellers"
@@ -104,7 +104,7 @@ const InputStep = ({ inputs, change }: SellerImport) => (
         className="h-52 font-mono"
         placeholder={"A1B2C3D4E5F6G7\nhttps://www.amazon.com/sp?seller=A2EXAMPLE12345, Their name"}
         value={inputs.text}
-        onChange={(event) => change({ text: event.target.value })}
+        onChange={(event) => changeInputs({ text: event.target.value })}
       />
     </FormField>
     <FormField label="Or upload a file">
@@ -112,8 +112,8 @@ const InputStep = ({ inputs, change }: SellerImport) => (
         accept=".csv,.tsv,.txt,.xlsx"
         label="Drop a CSV or XLSX here, or browse"
         hint="Columns: seller, name, tags, notes"
-        chosen={inputs.file}
-        onFile={(file) => change({ file })}
+        initialFile={inputs.file}
+        onFile={(file) => changeInputs({ file })}
       />
     </FormField>
   </>

@@ -3,7 +3,7 @@ import type {
   SellerImportRow,
   TrackedSeller,
 } from "#core/api/records/seller-tracking.ts";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 import { findTrackedSeller, sellerDisplayName } from "../tracked-sellers.ts";
 
 export interface AlreadyTrackedRow {
@@ -19,14 +19,15 @@ export function alreadyTrackedRows(
   { skipped }: Pick<SellerImportResult, "skipped">,
   tracked: readonly TrackedSeller[] = [],
 ): AlreadyTrackedRow[] {
-  const byId = new Map<unknown, TrackedSeller>(tracked.map((seller) => [seller.id, seller]));
+  const sellerById = new Map<unknown, TrackedSeller>(tracked.map((seller) => [seller.id, seller]));
   const rows = new Map<string, AlreadyTrackedRow>();
   for (const { status, input, name, seller_id, marketplace_id, competitor_id } of [...preview, ...skipped]) {
     const sellerId = seller_id || input;
     const key = sellerId.toUpperCase();
     if (status !== "already_tracked" || rows.has(key)) continue;
     const match =
-      byId.get(competitor_id) ?? findTrackedSeller(tracked, seller_id ? { seller_id, marketplace_id } : null);
+      sellerById.get(competitor_id) ??
+      findTrackedSeller(tracked, seller_id ? { seller_id, marketplace_id } : null);
     rows.set(key, {
       key,
       sellerId,
@@ -37,9 +38,9 @@ export function alreadyTrackedRows(
   return [...rows.values()];
 }
 
-export function trackingResultText(created: number, already: number, updated: boolean): string {
-  const base = `Tracking ${countOf(created, "new seller")}`;
-  const were = already === 1 ? "was" : "were";
-  if (already === 0) return base;
-  return `${base} · ${already} ${updated ? `already tracked ${were} updated` : `${were} already tracked`}`;
+export function trackingResultText(createdCount: number, trackedCount: number, isUpdated: boolean): string {
+  const createdText = `Tracking ${formatCount(createdCount, "new seller")}`;
+  const verb = trackedCount === 1 ? "was" : "were";
+  if (trackedCount === 0) return createdText;
+  return `${createdText} · ${trackedCount} ${isUpdated ? `already tracked ${verb} updated` : `${verb} already tracked`}`;
 }

@@ -1,32 +1,32 @@
 import { trackedSellerLink } from "#frame/navigation/page-links.ts";
 import { TextLink } from "#ui/controls/text-link.tsx";
-import { tintedBox } from "#ui/status/callout.tsx";
-import { importStatusOf } from "./review-rows.ts";
+import { getTintedBoxClasses } from "#ui/status/callout.tsx";
+import { getStatusDisplay } from "./review-rows.ts";
 import type { ImportOutcome } from "./use-seller-import.ts";
 
-const MOST_SKIPPED_SHOWN = 20;
+const MAX_SKIPPED_ROWS = 20;
 
 export function ResultStep({
-  outcome: { result, already, updated },
+  outcome: { result, alreadyTracked, isUpdated },
   onLeave,
 }: {
   outcome: ImportOutcome;
   onLeave: () => void;
 }) {
-  const skipped = result.skipped.filter(({ status }) => status !== "already_tracked");
+  const skippedRows = result.skipped.filter(({ status }) => status !== "already_tracked");
   return (
     <div role="status" className="grid gap-4">
       <p className="font-semibold text-section">
-        {result.created} sellers added, {result.updated} updated, {skipped.length} skipped
-        {already.length > 0 && !updated && `, ${already.length} already tracked`}.
+        {result.created} sellers added, {result.updated} updated, {skippedRows.length} skipped
+        {alreadyTracked.length > 0 && !isUpdated && `, ${alreadyTracked.length} already tracked`}.
       </p>
-      {already.length > 0 && (
-        <section className={tintedBox("caution")}>
+      {alreadyTracked.length > 0 && (
+        <section className={getTintedBoxClasses("caution")}>
           <h3 className="font-semibold">
-            Already tracked: {updated ? "updated in place" : "skipped"} ({already.length})
+            Already tracked: {isUpdated ? "updated in place" : "skipped"} ({alreadyTracked.length})
           </h3>
           <ul className="mt-1.5 grid max-h-48 gap-1 overflow-y-auto">
-            {already.map(({ key, name, sellerId, competitorId }) => (
+            {alreadyTracked.map(({ key, name, sellerId, competitorId }) => (
               <li key={key}>
                 {competitorId ? (
                   <TextLink href={trackedSellerLink(competitorId)} onClick={onLeave}>
@@ -46,14 +46,14 @@ export function ResultStep({
           </ul>
         </section>
       )}
-      {skipped.length > 0 && (
+      {skippedRows.length > 0 && (
         <ul className="grid gap-1 break-words text-ink-2">
-          {skipped.slice(0, MOST_SKIPPED_SHOWN).map(({ line, input, reason, status }) => (
+          {skippedRows.slice(0, MAX_SKIPPED_ROWS).map(({ line, input, reason, status }) => (
             <li key={`${line} ${input}`}>
-              {input}: {reason || importStatusOf(status).label}
+              {input}: {reason || getStatusDisplay(status).label}
             </li>
           ))}
-          {skipped.length > MOST_SKIPPED_SHOWN && <li>and {skipped.length - MOST_SKIPPED_SHOWN} more</li>}
+          {skippedRows.length > MAX_SKIPPED_ROWS && <li>and {skippedRows.length - MAX_SKIPPED_ROWS} more</li>}
         </ul>
       )}
       <p className="text-ink-3 text-label">

@@ -6,7 +6,7 @@ export interface ReviewRow extends SellerImportRow {
   key: number;
 }
 
-export interface Review extends SellerImportPreview {
+export interface ImportReview extends SellerImportPreview {
   rows: ReviewRow[];
 }
 
@@ -18,33 +18,34 @@ const IMPORT_ROW_STATUSES = new Map<string, { label: string; tone: Tone }>([
   ["amazon", { label: "Amazon retail", tone: "warn" }],
 ]);
 
-export const importStatusOf = (status: string) =>
+export const getStatusDisplay = (status: string) =>
   IMPORT_ROW_STATUSES.get(status) ?? { label: status, tone: "unknown" as const };
 
 export const needsAttention = ({ status }: SellerImportRow) =>
   status !== "ready" && status !== "already_tracked";
 
 let lastKey = 0;
-const withKey = (row: SellerImportRow): ReviewRow => ({ ...row, key: ++lastKey });
+const addKey = (row: SellerImportRow): ReviewRow => ({ ...row, key: ++lastKey });
 
-export const joinPreviews = (answers: readonly SellerImportPreview[]): Review => ({
-  rows: answers.flatMap(({ rows }) => rows.map(withKey)),
-  room: Math.min(...answers.map(({ room }) => room ?? 0)),
-  truncated: answers.some(({ truncated }) => truncated),
+export const mergePreviews = (previews: readonly SellerImportPreview[]): ImportReview => ({
+  rows: previews.flatMap(({ rows }) => rows.map(addKey)),
+  room: Math.min(...previews.map(({ room }) => room ?? 0)),
+  truncated: previews.some(({ truncated }) => truncated),
 });
 
 /** Converts the rows to text with one line each, so that the service can check them again. */
-export const textOf = (rows: readonly ReviewRow[]) => rows.map(({ input }) => input.trim() || "-").join("\n");
+export const toImportText = (rows: readonly ReviewRow[]) =>
+  rows.map(({ input }) => input.trim() || "-").join("\n");
 
 /**
- * Copies the names, tags and notes from the rows that were `sent` to the checked ones. These edits are lost if the
+ * Copies the names, tags and notes from the rows that were sent to the checked ones. These edits are lost if the
  * check has split a row into several.
  */
-export function withEdits(checked: Review, sent: readonly ReviewRow[]): Review {
-  if (checked.rows.length !== sent.length) return checked;
-  const rows = checked.rows.map((row, index) => {
-    const { key, name, tags, notes } = sent[index]!;
+export function restoreEdits(checkedReview: ImportReview, sentRows: readonly ReviewRow[]): ImportReview {
+  if (checkedReview.rows.length !== sentRows.length) return checkedReview;
+  const rows = checkedReview.rows.map((row, index) => {
+    const { key, name, tags, notes } = sentRows[index]!;
     return { ...row, key, name, tags, notes };
   });
-  return { ...checked, rows };
+  return { ...checkedReview, rows };
 }

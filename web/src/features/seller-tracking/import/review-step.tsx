@@ -1,5 +1,5 @@
 import { RefreshCw } from "lucide-react";
-import { countOf, formatInteger } from "#shared/format.ts";
+import { formatCount, formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Checkbox } from "#ui/controls/checkbox.tsx";
 import { Disclosure } from "#ui/controls/disclosure.tsx";
@@ -9,38 +9,42 @@ import { FormField } from "#ui/form/form-field.tsx";
 import { useLayout } from "#ui/layout/store.ts";
 import { Callout } from "#ui/status/callout.tsx";
 import { StorefrontPrefsForm } from "../prefs/storefront-prefs-form.tsx";
-import { MOST_IMPORT_ENTRIES } from "../seller-lists.ts";
-import { needsAttention, type Review } from "./review-rows.ts";
+import { MAX_IMPORT_ENTRIES } from "../seller-lists.ts";
+import { type ImportReview, needsAttention } from "./review-rows.ts";
 import { ReviewTable } from "./review-table.tsx";
 import type { SellerImport } from "./use-seller-import.ts";
 
-const UPDATE_BOX = "Add tags, notes and preferences to sellers already tracked";
+const UPDATE_LABEL = "Add tags, notes and preferences to sellers already tracked";
 
 export function ReviewStep({
-  work,
-  review: { rows, room, truncated },
+  sellerImport,
+  review: { rows, room: remainingCapacity, truncated },
 }: {
-  work: SellerImport;
-  review: Review;
+  sellerImport: SellerImport;
+  review: ImportReview;
 }) {
   const isAura = useLayout().layout === "aura";
-  const unfit = rows.filter(needsAttention).length;
-  const tracked = rows.filter(({ status }) => status === "already_tracked").length;
+  const problemCount = rows.filter(needsAttention).length;
+  const trackedCount = rows.filter(({ status }) => status === "already_tracked").length;
   const buttons = (
     <div className="flex flex-wrap gap-2">
       <Button
         size="sm"
-        loading={work.isChecking}
-        disabled={work.isChecking || rows.length === 0}
-        onClick={work.checkCorrections}
+        loading={sellerImport.isChecking}
+        disabled={sellerImport.isChecking || rows.length === 0}
+        onClick={sellerImport.checkCorrections}
       >
         <RefreshCw aria-hidden="true" />
         Check corrections
       </Button>
-      <Button size="sm" disabled={work.isChecking || unfit === 0} onClick={work.dropUnfit}>
+      <Button
+        size="sm"
+        disabled={sellerImport.isChecking || problemCount === 0}
+        onClick={sellerImport.dropProblemRows}
+      >
         Drop rows that need attention
       </Button>
-      <Button size="sm" variant="ghost" onClick={work.back}>
+      <Button size="sm" variant="ghost" onClick={sellerImport.goBack}>
         Back
       </Button>
     </div>
@@ -50,38 +54,35 @@ export function ReviewStep({
     <>
       <div className="flex flex-wrap items-center justify-between gap-2">
         <p role="status" className="font-medium">
-          {rows.length - unfit - tracked} ready · {unfit} need attention · {tracked} already tracked · room
-          for {formatInteger(room)} more sellers
+          {rows.length - problemCount - trackedCount} ready · {problemCount} need attention · {trackedCount}{" "}
+          already tracked · room for {formatInteger(remainingCapacity)} more sellers
           {truncated && (
-            <span className="text-warning">
-              {" "}
-              · Zanquill read only the first {MOST_IMPORT_ENTRIES} entries
-            </span>
+            <span className="text-warning"> · Zanquill read only the first {MAX_IMPORT_ENTRIES} entries</span>
           )}
         </p>
         {isAura && buttons}
       </div>
-      {tracked > 0 && (
+      {trackedCount > 0 && (
         <Callout variant="caution" className="block text-ink-2">
           <strong className="font-semibold text-ink">
-            {countOf(tracked, "seller")} {tracked === 1 ? "is" : "are"} already tracked
+            {formatCount(trackedCount, "seller")} {trackedCount === 1 ? "is" : "are"} already tracked
           </strong>{" "}
-          {work.inputs.updatesExisting
+          {sellerImport.inputs.updatesExisting
             ? "and will be updated with your tags, notes and preferences, not added again."
-            : `and won't be added again. Tick “${UPDATE_BOX}” below to update them instead.`}
+            : `and won't be added again. Tick “${UPDATE_LABEL}” below to update them instead.`}
         </Callout>
       )}
       {/* Locked during a check, because the response replaces the whole list. */}
-      <fieldset disabled={work.isChecking} className="contents">
-        <ReviewTable rows={rows} editRow={work.editRow} dropRow={work.dropRow} />
+      <fieldset disabled={sellerImport.isChecking} className="contents">
+        <ReviewTable rows={rows} editRow={sellerImport.editRow} dropRow={sellerImport.dropRow} />
       </fieldset>
       {!isAura && buttons}
-      <ImportOptions {...work} />
+      <ImportOptions {...sellerImport} />
     </>
   );
 }
 
-const ImportOptions = ({ inputs, change, prefs, failure }: SellerImport) => (
+const ImportOptions = ({ inputs, changeInputs, prefs, error }: SellerImport) => (
   <section aria-labelledby="bulk-options" className="grid gap-3.5 border-rule border-t pt-4">
     <div>
       <h3 id="bulk-options" className="font-semibold text-section">
@@ -98,25 +99,25 @@ const ImportOptions = ({ inputs, change, prefs, failure }: SellerImport) => (
         autoComplete="off"
         placeholder="e.g. Q4, tools"
         value={inputs.tags}
-        onChange={(event) => change({ tags: event.target.value })}
+        onChange={(event) => changeInputs({ tags: event.target.value })}
       />
     </FormField>
     <Label className="w-fit gap-2.5 font-normal text-copy">
       <Checkbox
         aria-label="Update sellers already tracked"
         checked={inputs.updatesExisting}
-        onCheckedChange={(state) => change({ updatesExisting: state === true })}
+        onCheckedChange={(state) => changeInputs({ updatesExisting: state === true })}
       />
-      {UPDATE_BOX}
+      {UPDATE_LABEL}
     </Label>
     <Disclosure
-      summary={`Alert preferences${prefs.changed.size > 0 ? ` (${prefs.changed.size} changed)` : ""}`}
+      summary={`Alert preferences${prefs.changedKeys.size > 0 ? ` (${prefs.changedKeys.size} changed)` : ""}`}
     >
       <StorefrontPrefsForm
         idPrefix="import-prefs"
         value={prefs.value}
-        changed={prefs.changed}
-        failure={failure}
+        changedKeys={prefs.changedKeys}
+        error={error}
         onChange={prefs.onChange}
       />
     </Disclosure>

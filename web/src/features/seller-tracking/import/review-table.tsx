@@ -3,10 +3,10 @@ import { memo, useState } from "react";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { type RowMarks, RowsInView } from "#ui/table/rows-in-view.tsx";
+import { type RowElementProps, RowsInView } from "#ui/table/rows-in-view.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { joinTags, splitImportTags } from "../seller-lists.ts";
-import { importStatusOf, type ReviewRow } from "./review-rows.ts";
+import { getStatusDisplay, type ReviewRow } from "./review-rows.ts";
 import type { SellerImport } from "./use-seller-import.ts";
 
 type RowHandlers = Pick<SellerImport, "editRow" | "dropRow">;
@@ -32,60 +32,67 @@ export const ReviewTable = ({ rows, ...handlers }: RowHandlers & { rows: readonl
         </TableRow>
       </TableHeader>
       <TableBody>
-        <RowsInView as="tr" rows={rows} rowKey={({ key }) => String(key)} most={50}>
-          {(row, marks) => <Row row={row} {...marks} {...handlers} />}
+        <RowsInView as="tr" rows={rows} rowKey={({ key }) => String(key)} maxRows={50}>
+          {(row, rowProps) => <Row row={row} {...rowProps} {...handlers} />}
         </RowsInView>
       </TableBody>
     </Table>
   </div>
 );
 
-const SMALL = "block whitespace-normal text-ink-3 text-meta";
+const DETAIL_STYLE = "block whitespace-normal text-ink-3 text-meta";
 
 const Row = memo(function Row({
   row,
   editRow,
   dropRow,
-  ...marks
-}: RowHandlers & RowMarks & { row: ReviewRow }) {
+  ...rowProps
+}: RowHandlers & RowElementProps & { row: ReviewRow }) {
   const { key, line, status } = row;
-  const { label, tone } = importStatusOf(status);
+  const { label, tone } = getStatusDisplay(status);
   const [typedTags, setTypedTags] = useState<string>();
-  const field = (name: string, value: string | null, onText: (text: string) => void, onBlur?: () => void) => (
+  const renderField = (
+    name: string,
+    value: string | null,
+    onChange: (text: string) => void,
+    onBlur?: () => void,
+  ) => (
     <Input
       aria-label={`${name} for line ${line}`}
       autoComplete="off"
       className="h-7 px-2 aura:text-control"
       value={value ?? ""}
-      onChange={(event) => onText(event.target.value)}
+      onChange={(event) => onChange(event.target.value)}
       onBlur={onBlur}
     />
   );
-  function typeTags(text: string) {
+  function changeTags(text: string) {
     setTypedTags(text);
     editRow(key, { tags: splitImportTags(text) });
   }
 
   return (
     <TableRow
-      {...marks}
+      {...rowProps}
       className={status === "invalid" || status === "amazon" ? "aura:*:bg-negative-soft/40" : undefined}
     >
       <TableCell>
-        {field("Seller", row.input, (input) => editRow(key, { input }))}
+        {renderField("Seller", row.input, (input) => editRow(key, { input }))}
         {row.seller_id && row.seller_id !== row.input && (
-          <span className={`font-mono ${SMALL}`}>{row.seller_id}</span>
+          <span className={`font-mono ${DETAIL_STYLE}`}>{row.seller_id}</span>
         )}
       </TableCell>
       <TableCell>
         <StatusText tone={tone}>{label}</StatusText>
-        {row.reason && <span className={SMALL}>{row.reason}</span>}
+        {row.reason && <span className={DETAIL_STYLE}>{row.reason}</span>}
       </TableCell>
-      <TableCell>{field("Name", row.name, (name) => editRow(key, { name: name || null }))}</TableCell>
+      <TableCell>{renderField("Name", row.name, (name) => editRow(key, { name: name || null }))}</TableCell>
       <TableCell>
-        {field("Tags", typedTags ?? joinTags(row.tags), typeTags, () => setTypedTags(undefined))}
+        {renderField("Tags", typedTags ?? joinTags(row.tags), changeTags, () => setTypedTags(undefined))}
       </TableCell>
-      <TableCell>{field("Notes", row.notes, (notes) => editRow(key, { notes: notes || null }))}</TableCell>
+      <TableCell>
+        {renderField("Notes", row.notes, (notes) => editRow(key, { notes: notes || null }))}
+      </TableCell>
       <TableCell>
         <Button variant="ghost" size="icon-xs" aria-label={`Drop line ${line}`} onClick={() => dropRow(key)}>
           <X aria-hidden="true" />

@@ -1,28 +1,28 @@
 import { useRef, useState } from "react";
-import { after, endpoints } from "#core/api/endpoints.ts";
+import { affectedBy, endpoints } from "#core/api/endpoints.ts";
 import type { SellerImportPreview, SellerImportResult } from "#core/api/records/seller-tracking.ts";
-import { useTypedWork } from "#ui/form/cut-off-work.ts";
+import { useDraftGuard } from "#ui/form/draft-recovery.ts";
 import { isSame } from "#ui/form/values.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { unlessRefused } from "../prefs/refused-prefs.ts";
+import { createErrorMessage } from "../prefs/pref-errors.ts";
 import { useChangedPrefs } from "../prefs/use-changed-prefs.ts";
-import { MOST_IMPORT_ENTRIES, splitImportTags } from "../seller-lists.ts";
+import { MAX_IMPORT_ENTRIES, splitImportTags } from "../seller-lists.ts";
 import { useTrackedSellersByName } from "../use-tracked-sellers.ts";
 import { type AlreadyTrackedRow, alreadyTrackedRows, trackingResultText } from "./import-outcome.ts";
 import {
-  joinPreviews,
+  type ImportReview,
+  mergePreviews,
   needsAttention,
-  type Review,
   type ReviewRow,
-  textOf,
-  withEdits,
+  restoreEdits,
+  toImportText,
 } from "./review-rows.ts";
 
 export interface ImportOutcome {
   result: SellerImportResult;
-  already: AlreadyTrackedRow[];
-  updated: boolean;
+  alreadyTracked: AlreadyTrackedRow[];
+  isUpdated: boolean;
 }
 
 interface ImportInputs {
@@ -35,67 +35,67 @@ interface ImportInputs {
 const NO_INPUTS: ImportInputs = { text: "", tags: "", updatesExisting: false };
 
 /**
- * Manages the three steps of an import: the list, its review and the result. `onResumed` is called if an unfinished
+ * Manages the three steps of an import: the list, its review and the result. `onRestored` is called if an unfinished
  * list is restored after the user signs in again.
  */
-export function useSellerImport(isOpen: boolean, onResumed: () => void) {
+export function useSellerImport(isOpen: boolean, onRestored: () => void) {
   const [inputs, setInputs] = useState(NO_INPUTS);
   const prefs = useChangedPrefs("imported sellers");
-  const [review, setReview] = useState<Review>();
+  const [review, setReview] = useState<ImportReview>();
   const [outcome, setOutcome] = useState<ImportOutcome>();
-  const tracked = useTrackedSellersByName(isOpen && review !== undefined).data;
-  const trackedNow = useLatestCallback(() => tracked);
+  const trackedSellers = useTrackedSellersByName(isOpen && review !== undefined).data;
+  const getTrackedSellers = useLatestCallback(() => trackedSellers);
 
-  const hasWork = outcome === undefined && (review !== undefined || !isSame(inputs, NO_INPUTS));
-  useTypedWork("your list of sellers", hasWork ? { inputs, review } : undefined, (left) => {
-    setInputs(left.inputs);
-    setReview(left.review);
-    onResumed();
+  const hasDraft = outcome === undefined && (review !== undefined || !isSame(inputs, NO_INPUTS));
+  useDraftGuard("your list of sellers", hasDraft ? { inputs, review } : undefined, (draft) => {
+    setInputs(draft.inputs);
+    setReview(draft.review);
+    onRestored();
   });
 
   const rows = review?.rows ?? [];
   const { updatesExisting } = inputs;
-  const toImport = rows.filter(
+  const rowsToImport = rows.filter(
     ({ status }) => status === "ready" || (updatesExisting && status === "already_tracked"),
   );
 
   // This number increases after "Back" or a reset, so that responses for an earlier list are ignored.
-  const round = useRef(0);
-  function inThisRound<Answer>(take: (answer: Answer) => void) {
-    const asked = round.current;
-    return { onSuccess: (answer: Answer) => asked === round.current && take(answer) };
+  const listVersion = useRef(0);
+  function onSuccessIfCurrent<Data>(callback: (data: Data) => void) {
+    const startVersion = listVersion.current;
+    return { onSuccess: (data: Data) => startVersion === listVersion.current && callback(data) };
   }
-  function back() {
-    round.current++;
+  function goBack() {
+    listVersion.current++;
     setReview(undefined);
   }
 
-  const preview = useWrite({
+  const previewRequest = useWrite({
     async send({ text, file }: ImportInputs) {
-      const answers: SellerImportPreview[] = [];
-      if (text.trim()) answers.push(await endpoints.importPreviewText(text));
-      if (file) answers.push(await endpoints.importPreviewFile(file));
-      return joinPreviews(answers);
+      const previews: SellerImportPreview[] = [];
+      if (text.trim()) previews.push(await endpoints.importPreviewText(text));
+      if (file) previews.push(await endpoints.importPreviewFile(file));
+      return mergePreviews(previews);
     },
-    fails: "Couldn't read the list",
+    errorMessage: "Couldn't read the list",
   });
 
-  const check = useWrite({
-    async send(sent: ReviewRow[]) {
-      const answers: SellerImportPreview[] = [];
-      for (let start = 0; start < sent.length; start += MOST_IMPORT_ENTRIES) {
-        const part = sent.slice(start, start + MOST_IMPORT_ENTRIES);
-        answers.push(await endpoints.importPreviewText(textOf(part)));
+  const recheckRequest = useWrite({
+    async send(sentRows: ReviewRow[]) {
+      const previews: SellerImportPreview[] = [];
+      for (let start = 0; start < sentRows.length; start += MAX_IMPORT_ENTRIES) {
+        const batch = sentRows.slice(start, start + MAX_IMPORT_ENTRIES);
+        previews.push(await endpoints.importPreviewText(toImportText(batch)));
       }
-      return withEdits(joinPreviews(answers), sent);
+      return restoreEdits(mergePreviews(previews), sentRows);
     },
-    fails: "Couldn't check the rows",
+    errorMessage: "Couldn't check the rows",
   });
 
-  const importing = useWrite({
+  const importRequest = useWrite({
     async send(): Promise<ImportOutcome> {
       const result = await endpoints.importSellers({
-        rows: toImport.map(({ input, name, tags, notes }) => ({
+        rows: rowsToImport.map(({ input, name, tags, notes }) => ({
           input,
           name: name ?? null,
           tags: tags ?? [],
@@ -104,43 +104,48 @@ export function useSellerImport(isOpen: boolean, onResumed: () => void) {
         known_asin: false,
         storefront: true,
         tags: splitImportTags(inputs.tags),
-        prefs: prefs.changed.size > 0 ? prefs.touched : null,
+        prefs: prefs.changedKeys.size > 0 ? prefs.edits : null,
         update_existing: updatesExisting,
       });
-      return { result, already: alreadyTrackedRows(rows, result, trackedNow()), updated: updatesExisting };
+      return {
+        result,
+        alreadyTracked: alreadyTrackedRows(rows, result, getTrackedSellers()),
+        isUpdated: updatesExisting,
+      };
     },
-    refreshes: after.trackedSeller,
-    says: ({ result, already, updated }) => trackingResultText(result.created, already.length, updated),
-    fails: unlessRefused("Import failed"),
+    invalidates: affectedBy.trackedSeller,
+    successMessage: ({ result, alreadyTracked, isUpdated }) =>
+      trackingResultText(result.created, alreadyTracked.length, isUpdated),
+    errorMessage: createErrorMessage("Import failed"),
   });
 
-  const changeRows = (change: (rows: ReviewRow[]) => ReviewRow[]) =>
-    setReview((now) => now && { ...now, rows: change(now.rows) });
+  const updateRows = (update: (rows: ReviewRow[]) => ReviewRow[]) =>
+    setReview((current) => current && { ...current, rows: update(current.rows) });
 
   return {
     inputs,
-    change: (changes: Partial<ImportInputs>) => setInputs((now) => ({ ...now, ...changes })),
+    changeInputs: (changes: Partial<ImportInputs>) => setInputs((current) => ({ ...current, ...changes })),
     prefs,
     review,
     outcome,
-    failure: importing.error,
-    toImport: toImport.length,
+    error: importRequest.error,
+    importCount: rowsToImport.length,
 
-    isReading: preview.pending,
-    readList: () => preview.run(inputs, inThisRound(setReview)),
-    isChecking: check.pending,
-    checkCorrections: () => check.run(rows, inThisRound(setReview)),
-    isImporting: importing.pending,
-    importRows: () => importing.run(undefined, inThisRound(setOutcome)),
+    isReading: previewRequest.pending,
+    readList: () => previewRequest.run(inputs, onSuccessIfCurrent(setReview)),
+    isChecking: recheckRequest.pending,
+    checkCorrections: () => recheckRequest.run(rows, onSuccessIfCurrent(setReview)),
+    isImporting: importRequest.pending,
+    importRows: () => importRequest.run(undefined, onSuccessIfCurrent(setOutcome)),
 
     editRow: useLatestCallback((key: number, changes: Partial<ReviewRow>) =>
-      changeRows((all) => all.map((row) => (row.key === key ? { ...row, ...changes } : row))),
+      updateRows((all) => all.map((row) => (row.key === key ? { ...row, ...changes } : row))),
     ),
-    dropRow: useLatestCallback((key: number) => changeRows((all) => all.filter((row) => row.key !== key))),
-    dropUnfit: () => changeRows((all) => all.filter((row) => !needsAttention(row))),
-    back,
+    dropRow: useLatestCallback((key: number) => updateRows((all) => all.filter((row) => row.key !== key))),
+    dropProblemRows: () => updateRows((all) => all.filter((row) => !needsAttention(row))),
+    goBack,
     reset() {
-      back();
+      goBack();
       setInputs(NO_INPUTS);
       setOutcome(undefined);
       prefs.reset();

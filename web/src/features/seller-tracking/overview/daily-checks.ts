@@ -1,7 +1,7 @@
 import type { TrackingOverview } from "#core/api/records/seller-tracking.ts";
-import { plural } from "#shared/format.ts";
+import { pluralize } from "#shared/format.ts";
 
-type Checks = Pick<
+type CheckFigures = Pick<
   TrackingOverview,
   "keepa_available" | "storefront" | "storefront_on_schedule" | "budget_short"
 >;
@@ -11,11 +11,11 @@ export function dailyChecksSummary({
   storefront,
   storefront_on_schedule,
   budget_short,
-}: Checks) {
+}: CheckFigures) {
   if (!keepa_available || storefront === 0) return null;
-  const onSchedule = Math.min(storefront_on_schedule, storefront);
+  const onScheduleCount = Math.min(storefront_on_schedule, storefront);
   return {
-    text: `${onSchedule} of ${storefront} ${plural(storefront, "seller")} on schedule`,
-    short: budget_short || onSchedule < storefront,
+    text: `${onScheduleCount} of ${storefront} ${pluralize(storefront, "seller")} on schedule`,
+    isBehind: budget_short || onScheduleCount < storefront,
   };
 }

@@ -3,18 +3,18 @@ import { expect, it, vi } from "vitest";
 import { HOUR_MS, MINUTE_MS } from "#shared/durations.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 
-const BULK = "POST /keepa/competitors/bulk";
+const BULK_REQUEST = "POST /keepa/competitors/bulk";
 
 async function press(page: OpenPage, element: HTMLElement) {
   await page.user.click(element);
-  await page.settled();
+  await page.waitUntilSettled();
 }
 
 it("without Keepa, requests no data and explains why", async () => {
   const page = await openPage("/competitors?tab=changes", { workspace: "quiet" });
   page.main.getByText("No storefront changes to show");
   page.main.getByText(/Keepa isn't connected to this workspace\. Track the sellers/);
-  expect([page.sent("GET */events"), screen.queryByText("Analyze a storefront…")]).toEqual([[], null]);
+  expect([page.getRequests("GET */events"), screen.queryByText("Analyze a storefront…")]).toEqual([[], null]);
 });
 
 it("changes the selected sellers, and keeps the dialog and the selection if that fails", async () => {
@@ -28,8 +28,11 @@ it("changes the selected sellers, and keeps the dialog and the selection if that
   screen.getByText("2 selected");
 
   await press(page, screen.getByText("Apply"));
-  expect(page.sent(BULK)[1]!.body).toMatchObject({ action: "add_tags", tags: ["a", "b", "a"] });
-  expect([page.toasts().at(-1), screen.queryByText("2 selected")]).toEqual(["Updated 2 sellers", null]);
+  expect(page.getRequests(BULK_REQUEST)[1]!.body).toMatchObject({
+    action: "add_tags",
+    tags: ["a", "b", "a"],
+  });
+  expect([page.getToasts().at(-1), screen.queryByText("2 selected")]).toEqual(["Updated 2 sellers", null]);
 });
 
 it("a late response doesn't affect what was selected and opened since", async () => {
@@ -39,12 +42,12 @@ it("a late response doesn't affect what was selected and opened since", async ()
   await page.user.click(screen.getByText("Alert preferences"));
   await page.user.clear(screen.getByLabelText("Notifications per day"));
   await page.user.keyboard("7");
-  const answer = page.hold(BULK);
+  const heldResponse = page.holdResponse(BULK_REQUEST);
   await press(page, screen.getByText("Apply 1 change"));
   await page.user.click(screen.getByText("Cancel"));
   await page.user.click(second!);
   await page.user.click(screen.getByText("Alert preferences"));
-  await answer.release();
+  await heldResponse.release();
   screen.getByText("Alert preferences for 1 seller");
   await page.user.keyboard("{Escape}");
   screen.getByText("1 selected");
@@ -52,29 +55,29 @@ it("a late response doesn't affect what was selected and opened since", async ()
 
 it("reopens a seller's details after a search that hid it, and closes them when it's removed", async () => {
   const page = await openPage("/competitors?tab=sellers");
-  const panel = () => document.querySelector<HTMLElement>("[data-slot=inspector]");
+  const getPanel = () => document.querySelector<HTMLElement>("[data-slot=inspector]");
   await press(page, page.main.getAllByText("Monitoring")[0]!);
-  const name = panel()!.getAttribute("aria-label");
+  const name = getPanel()!.getAttribute("aria-label");
   await page.user.type(screen.getByLabelText("Search tracked sellers"), "zz");
   await page.main.findByText("No tracked sellers match");
   await press(page, screen.getByLabelText("Clear the search"));
 
-  await page.user.click(within(panel()!).getByText("Stop tracking"));
+  await page.user.click(within(getPanel()!).getByText("Stop tracking"));
   await press(
     page,
     within(screen.getByRole("dialog", { name: `Stop tracking ${name}?` })).getByText("Stop tracking"),
   );
-  expect([page.toasts(), panel()]).toEqual([["Stopped tracking 1 seller"], null]);
+  expect([page.getToasts(), getPanel()]).toEqual([["Stopped tracking 1 seller"], null]);
 });
 
 it("immediately removes alerts from the bell when their sellers are no longer tracked", async () => {
   const page = await openPage("/competitors?tab=sellers");
-  const unread = () => Number(screen.getByLabelText(/^Notifications: /).textContent);
-  const before = unread();
+  const getUnreadCount = () => Number(screen.getByLabelText(/^Notifications: /).textContent);
+  const previousCount = getUnreadCount();
   await page.user.click(page.main.getByLabelText(/^Select all/));
   await page.user.click(screen.getByRole("button", { name: "Remove" }));
   await press(page, within(screen.getByRole("dialog")).getByText("Stop tracking"));
-  expect(unread()).toBeLessThan(before);
+  expect(getUnreadCount()).toBeLessThan(previousCount);
 });
 
 it("only sends edited preferences, and a cleared number doesn't leave a leading zero", async () => {
@@ -87,7 +90,7 @@ it("only sends edited preferences, and a cleared number doesn't leave a leading 
   await page.user.click(screen.getByText("Cancel"));
   await page.user.click(page.main.getByText(/^Edit preferences for all/));
   await press(page, screen.getByText("Apply 1 change"));
-  expect(page.sent(BULK)[0]!.body).toEqual({
+  expect(page.getRequests(BULK_REQUEST)[0]!.body).toEqual({
     ids: expect.any(Array),
     action: "set_prefs",
     tags: [],
@@ -100,7 +103,7 @@ it.each(["sellers", "status"])(
   async (tab) => {
     const page = await openPage(`/competitors?tab=${tab}`);
     vi.setSystemTime(Date.now() + 12 * HOUR_MS);
-    await page.pass(MINUTE_MS);
+    await page.advanceTime(MINUTE_MS);
     expect(page.main.queryAllByText("Overdue")).toEqual([]);
   },
 );
@@ -112,8 +115,8 @@ it("shows the saved budget if the service has lowered it", async () => {
   page.control.fault({ method: "PUT", path: "/keepa/competitors/settings", status: 200, body });
   await page.user.clear(budget);
   await page.user.keyboard("15000{Enter}");
-  await page.settled();
-  expect([page.toasts(), budget.value]).toEqual([
+  await page.waitUntilSettled();
+  expect([page.getToasts(), budget.value]).toEqual([
     ["Saved as 10,000 tokens a day: the most this workspace can use."],
     "10000",
   ]);
@@ -121,7 +124,7 @@ it("shows the saved budget if the service has lowered it", async () => {
 
 it("doesn't show a number of sellers if they couldn't be loaded", async () => {
   const page = await openPage("/competitors?tab=alerts", {
-    before: ({ control }) => control.fault({ path: "/keepa/competitors", status: 500 }),
+    beforeRender: ({ control }) => control.fault({ path: "/keepa/competitors", status: 500 }),
   });
   page.main.getByText("Couldn't load your tracked sellers");
   expect(page.main.queryByText(/^Edit preferences for all/)).toBeNull();

@@ -27,8 +27,8 @@ import { CheckStatusView } from "../status/check-status-view.tsx";
 import { TrackingAlertsView } from "../status/tracking-alerts-view.tsx";
 import { TrackedSellerTable } from "../table/tracked-seller-table.tsx";
 import { TrackSellerDialog } from "../tracking/track-seller-dialog.tsx";
+import { ChangesTab } from "./changes-tab.tsx";
 import { TrackingSummary } from "./tracking-summary.tsx";
-import { WhatChanged } from "./what-changed.tsx";
 
 const OVERVIEW_POLL_MS = 60_000;
 
@@ -41,14 +41,23 @@ export function SellerTrackingRoute() {
       <RowsSkeleton rows={4} />
     </>
   ) : (
-    <SellerTrackingPage initial={readTrackingTab(query)} initialSeller={query.get("seller") ?? undefined} />
+    <SellerTrackingPage
+      initialView={readTrackingTab(query)}
+      initialSeller={query.get("seller") ?? undefined}
+    />
   );
 }
 
-function SellerTrackingPage({ initial, initialSeller }: { initial: TrackingView; initialSeller?: string }) {
-  const [tab, setTab] = useState<string>(initial.tab === "analyze" ? "sellers" : initial.tab);
-  const [isAnalyzing, setAnalyzing] = useState(initial.tab === "analyze");
-  const [change, setChange] = useState(initial.change);
+function SellerTrackingPage({
+  initialView,
+  initialSeller,
+}: {
+  initialView: TrackingView;
+  initialSeller?: string;
+}) {
+  const [tab, setTab] = useState<string>(initialView.tab === "analyze" ? "sellers" : initialView.tab);
+  const [isAnalyzing, setAnalyzing] = useState(initialView.tab === "analyze");
+  const [change, setChange] = useState(initialView.change);
   const canEdit = useCanEdit();
   const { data: overview, error, refetch } = useTrackingOverview(OVERVIEW_POLL_MS);
   const keepaAvailable = overview?.keepa_available;
@@ -90,7 +99,7 @@ function SellerTrackingPage({ initial, initialSeller }: { initial: TrackingView;
         }
       />
       {!overview && error && (
-        <ErrorState error={error} onRetry={refetch} thing="Seller Tracking" className="mb-4" />
+        <ErrorState error={error} onRetry={refetch} dataName="Seller Tracking" className="mb-4" />
       )}
       <TabsContent value="feed">
         <StorefrontProductsFeed keepaAvailable={keepaAvailable} />
@@ -102,7 +111,7 @@ function SellerTrackingPage({ initial, initialSeller }: { initial: TrackingView;
         />
       </TabsContent>
       <TabsContent value="changes">
-        <WhatChanged change={change} onChange={setChange} keepaAvailable={keepaAvailable} />
+        <ChangesTab change={change} onChange={setChange} keepaAvailable={keepaAvailable} />
       </TabsContent>
       <TabsContent value="status">
         <CheckStatusView blockedReason={overview?.storefront_blocked_reason} />

@@ -5,18 +5,18 @@ import { TextLink } from "#ui/controls/text-link.tsx";
 import { HeroMetric, Metric, SummaryBand } from "#ui/display/figure.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { sellerActivityLink } from "../links.ts";
 import { StorefrontUnavailableNotice } from "../parts/seller-parts.tsx";
 import { dailyChecksSummary } from "./daily-checks.ts";
 
-interface OfOverview {
+interface OverviewProps {
   overview: TrackingOverview;
 }
 
-const IS_OFF = "Storefront changes are off for this workspace";
+const OFF_REASON = "Storefront changes are off for this workspace";
 
-export const TrackingSummary = ({ overview }: OfOverview) => (
+export const TrackingSummary = ({ overview }: OverviewProps) => (
   <div className="grid gap-3">
     <TrackingOverviewBand overview={overview} />
     {!overview.keepa_available && (
@@ -29,7 +29,7 @@ export const TrackingSummary = ({ overview }: OfOverview) => (
   </div>
 );
 
-function TrackingOverviewBand({ overview }: OfOverview) {
+function TrackingOverviewBand({ overview }: OverviewProps) {
   const { keepa_available: isOn, tracked, active, paused, limit } = overview;
   if (tracked === 0)
     return (
@@ -38,9 +38,9 @@ function TrackingOverviewBand({ overview }: OfOverview) {
       </p>
     );
 
-  const checks = dailyChecksSummary(overview);
-  const ofWeek = (count: number, detail: string) =>
-    isOn ? { value: formatInteger(count), detail } : { value: <UnknownValue why={IS_OFF} /> };
+  const dailyChecks = dailyChecksSummary(overview);
+  const getWeekMetric = (count: number, detail: string) =>
+    isOn ? { value: formatInteger(count), detail } : { value: <UnknownValue why={OFF_REASON} /> };
   return (
     <SummaryBand
       label="Seller Tracking at a glance"
@@ -53,19 +53,25 @@ function TrackingOverviewBand({ overview }: OfOverview) {
       />
       <Metric
         label="New products, 7 days"
-        {...ofWeek(overview.new_products_7d, `${formatInteger(overview.new_listings_7d)} new listings`)}
+        {...getWeekMetric(
+          overview.new_products_7d,
+          `${formatInteger(overview.new_listings_7d)} new listings`,
+        )}
       />
-      <Metric label="Removed, 7 days" {...ofWeek(overview.removed_7d, "Confirmed after repeated checks")} />
+      <Metric
+        label="Removed, 7 days"
+        {...getWeekMetric(overview.removed_7d, "Confirmed after repeated checks")}
+      />
       <Metric
         label="Daily checks"
         value={
-          checks ? (
-            <span className="text-section">{checks.text}</span>
+          dailyChecks ? (
+            <span className="text-section">{dailyChecks.text}</span>
           ) : (
-            <UnknownValue why={isOn ? "No sellers to check yet" : IS_OFF} />
+            <UnknownValue why={isOn ? "No sellers to check yet" : OFF_REASON} />
           )
         }
-        tone={checks?.short ? "negative" : "neutral"}
+        tone={dailyChecks?.isBehind ? "negative" : "neutral"}
         detail={
           isOn &&
           `Budget ${formatInteger(overview.monitor_budget)} tokens a day · ${formatInteger(overview.monitor_spent_today)} used today`
@@ -75,9 +81,9 @@ function TrackingOverviewBand({ overview }: OfOverview) {
   );
 }
 
-const TrackingWatchesHere = ({ overview }: OfOverview) => (
+const TrackingWatchesHere = ({ overview }: OverviewProps) => (
   <>
-    {dailyChecksSummary(overview)?.short && (
+    {dailyChecksSummary(overview)?.isBehind && (
       <p role="status" className="text-copy text-negative">
         Your daily budget doesn't cover every seller (about{" "}
         {formatInteger(Math.ceil(overview.tokens_per_day_estimate))} tokens a day needed). Raise it under
@@ -122,6 +128,6 @@ const TrackingCapability = ({
   <li className="col-span-full grid grid-cols-subgrid">
     <span className="font-medium text-ink-2">{label}</span>
     <StatusText tone={isOn ? "pass" : "unknown"}>{isOn ? "On" : "Off"}</StatusText>
-    <Muted>{children}</Muted>
+    <MutedText>{children}</MutedText>
   </li>
 );

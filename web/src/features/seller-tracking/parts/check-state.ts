@@ -7,7 +7,7 @@ type StorefrontCheckState =
   | { kind: "overdue"; since: string }
   | { kind: "scheduled"; at: string | null };
 
-type Checked = Pick<
+type CheckedSeller = Pick<
   TrackedSeller,
   "status" | "storefront_enabled" | "sf_status" | "sf_last_error" | "sf_next_check_at" | "sf_baseline_at"
 >;
@@ -15,15 +15,15 @@ type Checked = Pick<
 const OVERDUE_MS = 600_000;
 
 /**
- * `readAt` is when the data was fetched. If that was before a check was due, the data can't show whether the check has
- * run.
+ * `fetchedAt` is when the data was fetched. If that was before a check was due, the data can't show whether the check
+ * has run.
  */
 export function storefrontCheckStatus(
-  seller: Checked,
-  readAt: number,
+  seller: CheckedSeller,
+  fetchedAt: number,
   workspaceReason?: string | null,
 ): StorefrontCheckState {
-  const next = seller.sf_next_check_at;
+  const nextCheckAt = seller.sf_next_check_at;
   if (seller.status !== "active") return { kind: "paused" };
   if (!seller.storefront_enabled) return { kind: "off" };
   if (seller.sf_status === "blocked")
@@ -31,17 +31,18 @@ export function storefrontCheckStatus(
       kind: "blocked",
       reason: ensureFullStop(seller.sf_last_error || workspaceReason || "Checks can't run yet."),
     };
-  if (next && readAt - parseServerTime(next) > OVERDUE_MS) return { kind: "overdue", since: next };
-  return seller.sf_baseline_at ? { kind: "scheduled", at: next ?? null } : { kind: "baseline" };
+  if (nextCheckAt && fetchedAt - parseServerTime(nextCheckAt) > OVERDUE_MS)
+    return { kind: "overdue", since: nextCheckAt };
+  return seller.sf_baseline_at ? { kind: "scheduled", at: nextCheckAt ?? null } : { kind: "baseline" };
 }
 
-const isChecked = ({ kind }: StorefrontCheckState) =>
+const hasSchedule = ({ kind }: StorefrontCheckState) =>
   kind === "overdue" || kind === "scheduled" || kind === "baseline";
 
-export function nextCheckText(seller: Checked, readAt: number, now = Date.now()): string {
-  const state = storefrontCheckStatus(seller, readAt);
+export function nextCheckText(seller: CheckedSeller, fetchedAt: number, now = Date.now()): string {
+  const state = storefrontCheckStatus(seller, fetchedAt);
   if (state.kind === "overdue") return "Overdue";
-  if (!isChecked(state)) return "Not scheduled";
+  if (!hasSchedule(state)) return "Not scheduled";
   const isLongPast = storefrontCheckStatus(seller, now).kind === "overdue";
   return (!isLongPast && formatRelativeTime(seller.sf_next_check_at, now)) || "Next run";
 }

@@ -9,17 +9,17 @@ import { Badge } from "#ui/display/badge.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import { ExplainText, PlainUnknownValue } from "#ui/overlay/explain.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { sellerActivityLink } from "../links.ts";
 import { sellerDisplayName } from "../tracked-sellers.ts";
-import { storefrontSize } from "./seller-facts.ts";
+import { formatStorefrontSize } from "./seller-facts.ts";
 import { useCheckStorefront } from "./use-tracking.ts";
 
-export interface OfSeller {
+export interface SellerProps {
   seller: TrackedSeller;
 }
 
-export const Paused = () => <StatusText tone="unknown">Paused</StatusText>;
+export const PausedStatus = () => <StatusText tone="unknown">Paused</StatusText>;
 
 const TRACKING_STATUS_LABELS = {
   active: { tone: "pass", children: "Monitoring" },
@@ -28,9 +28,9 @@ const TRACKING_STATUS_LABELS = {
   error: { tone: "fail", children: "Error" },
 } as const;
 
-export function TrackingStatusBadge({ seller }: OfSeller) {
-  if (!seller.storefront_enabled) return <Muted>Off</Muted>;
-  if (seller.status === "paused") return <Paused />;
+export function TrackingStatusBadge({ seller }: SellerProps) {
+  if (!seller.storefront_enabled) return <MutedText>Off</MutedText>;
+  if (seller.status === "paused") return <PausedStatus />;
   const { sf_status } = seller;
   const key =
     sf_status === "blocked" || sf_status === "error"
@@ -49,7 +49,7 @@ export function TrackingStatusBadge({ seller }: OfSeller) {
 export const WatchedByChips = ({
   seller,
   offerWatch = seller.known_asin_enabled,
-}: OfSeller & { offerWatch?: boolean }) => (
+}: SellerProps & { offerWatch?: boolean }) => (
   <span className="inline-flex flex-wrap items-center gap-1">
     {seller.storefront_enabled && (
       <Badge variant="keepa" title="New and removed products, from Keepa's list of what the seller offers">
@@ -64,18 +64,18 @@ export const WatchedByChips = ({
         Seller alert
       </Badge>
     )}
-    {!seller.storefront_enabled && !offerWatch && <Muted>Nothing watched</Muted>}
+    {!seller.storefront_enabled && !offerWatch && <MutedText>Nothing watched</MutedText>}
   </span>
 );
 
-export const SellerTags = ({ seller }: OfSeller) =>
+export const SellerTags = ({ seller }: SellerProps) =>
   [...new Set(seller.tags)].map((tag) => (
     <Badge key={tag} title={tag}>
       <span className="max-w-32 truncate">{tag}</span>
     </Badge>
   ));
 
-const TrackedSellerNameLink = ({ seller }: OfSeller) => (
+const TrackedSellerNameLink = ({ seller }: SellerProps) => (
   <Link
     href={trackedSellerLink(seller.id)}
     title={sellerDisplayName(seller)}
@@ -85,7 +85,7 @@ const TrackedSellerNameLink = ({ seller }: OfSeller) => (
   </Link>
 );
 
-export const SellerNameCell = ({ seller, children }: OfSeller & { children?: ReactNode }) => (
+export const SellerNameCell = ({ seller, children }: SellerProps & { children?: ReactNode }) => (
   <>
     <TrackedSellerNameLink seller={seller} />
     <span className="flex gap-2 text-ink-3 text-meta">
@@ -94,19 +94,22 @@ export const SellerNameCell = ({ seller, children }: OfSeller & { children?: Rea
   </>
 );
 
-export const StorefrontSize = ({ seller }: OfSeller) =>
+export const StorefrontSize = ({ seller }: SellerProps) =>
   seller.storefront_enabled ? (
-    (storefrontSize(seller) ?? <PlainUnknownValue why="No complete list yet" />)
+    (formatStorefrontSize(seller) ?? <PlainUnknownValue why="No complete list yet" />)
   ) : (
-    <Muted>Off</Muted>
+    <MutedText>Off</MutedText>
   );
 
-export function CheckStorefrontButton({ seller, ...look }: OfSeller & Pick<ButtonProps, "variant" | "size">) {
+export function CheckStorefrontButton({
+  seller,
+  ...buttonProps
+}: SellerProps & Pick<ButtonProps, "variant" | "size">) {
   const check = useCheckStorefront(seller.id);
   const canEdit = useCanEdit();
   return (
     <Button
-      {...look}
+      {...buttonProps}
       loading={check.pending}
       disabled={!canEdit || !seller.storefront_enabled || check.pending}
       onClick={() => check.run()}
@@ -118,7 +121,7 @@ export function CheckStorefrontButton({ seller, ...look }: OfSeller & Pick<Butto
 }
 
 /** Shows whether the seller is in the seller activity alert, with a link to the alert. */
-export const SellerAlertOffer = ({ seller, inAlert }: OfSeller & { inAlert: boolean }) => (
+export const SellerAlertPrompt = ({ seller, inAlert }: SellerProps & { inAlert: boolean }) => (
   <div className="grid justify-items-start gap-2.5">
     <p className="text-copy text-ink-2">
       {inAlert

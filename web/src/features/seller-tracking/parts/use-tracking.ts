@@ -10,7 +10,7 @@ import { trackingErrorText } from "../tracked-sellers.ts";
 export const useTrackingOverview = (refetchInterval?: number) =>
   useQuery({ queryKey: qk.trackingOverview, queryFn: endpoints.trackingOverview, refetchInterval });
 
-const alertedIds = (sellers: OfferWatchSeller[]) =>
+const getAlertedIds = (sellers: OfferWatchSeller[]) =>
   new Set(sellers.flatMap(({ known_asin_enabled, seller_id }) => (known_asin_enabled ? seller_id : [])));
 
 /**
@@ -18,7 +18,7 @@ const alertedIds = (sellers: OfferWatchSeller[]) =>
  * loaded.
  */
 export function useIsInSellerAlert(amazonConnected: boolean) {
-  const { data } = useQuery({ ...alertedSellersQuery, enabled: amazonConnected, select: alertedIds });
+  const { data } = useQuery({ ...alertedSellersQuery, enabled: amazonConnected, select: getAlertedIds });
   return ({ seller_id }: { seller_id: string }) => data?.has(seller_id) ?? false;
 }
 
@@ -26,17 +26,17 @@ export const useCheckStorefront = (id: string) =>
   useWrite({
     key: ["check-storefront", id],
     send: () => endpoints.checkStorefront(id),
-    refreshes: [qk.competitorsAll],
+    invalidates: [qk.competitorsAll],
     onSuccess({ ran, snapshot, seller }) {
       if (ran) toast.success(snapshot?.status === "baseline" ? "Baseline stored" : "Storefront checked");
       else toast.warning("Storefront not checked", { description: seller?.sf_last_error });
     },
-    fails(error) {
-      const words = trackingErrorText(error, "Check failed");
+    errorMessage(error) {
+      const message = trackingErrorText(error, "Check failed");
       const status = isApiError(error) && error.status;
-      if (status === 424) toast.warning("Awaiting authorization", { description: words });
-      else if (status === 409) toast.info(words);
-      else return words;
+      if (status === 424) toast.warning("Awaiting authorization", { description: message });
+      else if (status === 409) toast.info(message);
+      else return message;
       return false;
     },
   });

@@ -1,7 +1,7 @@
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { Locked } from "#ui/controls/use-disabled.ts";
+import { LockedContext } from "#ui/controls/use-disabled.ts";
 import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import {
@@ -13,7 +13,7 @@ import {
   SheetHeader,
   SheetTitle,
 } from "#ui/overlay/sheet.tsx";
-import { unlessRefused } from "./refused-prefs.ts";
+import { createErrorMessage } from "./pref-errors.ts";
 import { StorefrontPrefsForm } from "./storefront-prefs-form.tsx";
 import { useChangedPrefs } from "./use-changed-prefs.ts";
 
@@ -25,12 +25,12 @@ interface BulkAlertPreferencesSheetProps {
 }
 
 /**
- * Edits the alert preferences of several sellers at once, and saves only those that the user changed. "Cancel" keeps the
- * edits for the next time. Closing the sheet in any other way discards them.
+ * Edits the alert preferences of several sellers at once, and saves only those that the user changed. "Cancel" keeps
+ * the edits for the next time. Closing the sheet in any other way discards them.
  */
 export function BulkAlertPreferencesSheet({ ids, open, onClose, onDone }: BulkAlertPreferencesSheetProps) {
   const prefs = useChangedPrefs("selected sellers");
-  useLeaveGuard(open && prefs.changed.size > 0, "these alert preferences");
+  useLeaveGuard(open && prefs.changedKeys.size > 0, "these alert preferences");
   function resetAndClose() {
     prefs.reset();
     onClose();
@@ -39,49 +39,49 @@ export function BulkAlertPreferencesSheet({ ids, open, onClose, onDone }: BulkAl
     <Sheet open={open} onOpenChange={resetAndClose}>
       <SheetContent size="sm">
         <SheetHeader>
-          <SheetTitle>Alert preferences for {countOf(ids.length, "seller")}</SheetTitle>
+          <SheetTitle>Alert preferences for {formatCount(ids.length, "seller")}</SheetTitle>
           <SheetDescription>
             Change only what you want to change. Fields you don't touch keep each seller's current setting.
           </SheetDescription>
         </SheetHeader>
-        <Preferences ids={ids} prefs={prefs} onCancel={onClose} onSaved={resetAndClose} onDone={onDone} />
+        <PreferencesForm ids={ids} prefs={prefs} onCancel={onClose} onSaved={resetAndClose} onDone={onDone} />
       </SheetContent>
     </Sheet>
   );
 }
 
-interface PreferencesProps extends Pick<BulkAlertPreferencesSheetProps, "ids" | "onDone"> {
+interface PreferencesFormProps extends Pick<BulkAlertPreferencesSheetProps, "ids" | "onDone"> {
   prefs: ReturnType<typeof useChangedPrefs>;
   onCancel: () => void;
   onSaved: () => void;
 }
 
-function Preferences({ ids, prefs, onCancel, onSaved, onDone }: PreferencesProps) {
-  const { touched, reset: _, ...form } = prefs;
+function PreferencesForm({ ids, prefs, onCancel, onSaved, onDone }: PreferencesFormProps) {
+  const { edits, reset: _, ...formProps } = prefs;
   const save = useWrite({
     send: endpoints.bulkSellers,
-    refreshes: [qk.competitorsAll],
-    says: ({ updated }) => `Updated alert preferences for ${countOf(updated, "seller")}`,
-    fails: unlessRefused("Couldn't save preferences"),
+    invalidates: [qk.competitorsAll],
+    successMessage: ({ updated }) => `Updated alert preferences for ${formatCount(updated, "seller")}`,
+    errorMessage: createErrorMessage("Couldn't save preferences"),
     onSuccess: onDone,
-    closes: onSaved,
+    closeView: onSaved,
   });
   return (
     <>
       <SheetBody className="isolate">
-        <Locked value={save.pending}>
-          <StorefrontPrefsForm idPrefix="bulk-prefs" failure={save.error} {...form} />
-        </Locked>
+        <LockedContext value={save.pending}>
+          <StorefrontPrefsForm idPrefix="bulk-prefs" error={save.error} {...formProps} />
+        </LockedContext>
       </SheetBody>
       <SheetFooter>
         <Button onClick={onCancel}>Cancel</Button>
         <Button
           variant="primary"
           loading={save.pending}
-          disabled={form.changed.size === 0 || ids.length === 0 || save.pending}
-          onClick={() => save.run({ ids, action: "set_prefs", tags: [], prefs: touched })}
+          disabled={formProps.changedKeys.size === 0 || ids.length === 0 || save.pending}
+          onClick={() => save.run({ ids, action: "set_prefs", tags: [], prefs: edits })}
         >
-          Apply {countOf(form.changed.size, "change")}
+          Apply {formatCount(formProps.changedKeys.size, "change")}
         </Button>
       </SheetFooter>
     </>

@@ -12,17 +12,17 @@ import {
   PREF_BOUNDS,
   storefrontTokensPerCheck,
 } from "../storefront-prefs.ts";
+import { getPrefErrors } from "./pref-errors.ts";
 import { PREF_ALERT_ROWS, PREF_CHANNEL_ROWS, PREF_THRESHOLD_ROWS, PREF_TOKEN_ROWS } from "./pref-rows.ts";
-import { refusedPrefs } from "./refused-prefs.ts";
 import type { ChangePref } from "./use-changed-prefs.ts";
 
 interface StorefrontPrefsFormProps {
   value: StorefrontPrefs;
   onChange: ChangePref;
   /** The preferences to mark as "Changed". */
-  changed?: ReadonlySet<string>;
+  changedKeys?: ReadonlySet<string>;
   /** The error of the last save. If the service rejected a number, the message is shown at its field. */
-  failure?: unknown;
+  error?: unknown;
   disabled?: boolean;
   idPrefix?: string;
 }
@@ -31,50 +31,50 @@ type SwitchRow = readonly [(typeof PREF_ALERT_ROWS | typeof PREF_CHANNEL_ROWS)[n
 
 const NEEDS_IN_APP = "Desktop pop-ups need in-app notifications. Turn those on first.";
 const NEEDS_PRICE_CHECKS = "No alerts while “Products price-checked per check” is 0.";
-const NOTE = "border-rule border-t pt-2.5 text-ink-3 text-label";
+const NOTE_STYLE = "border-rule border-t pt-2.5 text-ink-3 text-label";
 
 export function StorefrontPrefsForm({
   value,
   onChange,
-  changed,
-  failure,
+  changedKeys,
+  error,
   disabled,
   idPrefix = "prefs",
 }: StorefrontPrefsFormProps) {
-  const form = useRef<HTMLDivElement>(null);
-  const refused = refusedPrefs(failure);
-  const seen = useRef(failure);
+  const formRef = useRef<HTMLDivElement>(null);
+  const fieldErrors = getPrefErrors(error);
+  const lastError = useRef(error);
   useEffect(() => {
-    const isNew = failure !== seen.current;
-    seen.current = failure;
-    const first = form.current?.querySelector<HTMLElement>("[aria-invalid=true]");
-    if (!isNew || !first) return;
-    first.closest("details")?.setAttribute("open", "");
-    first.focus();
-  }, [failure]);
-  const marked = (key: keyof StorefrontPrefs, label: string) => (
+    const isNewError = error !== lastError.current;
+    lastError.current = error;
+    const invalidField = formRef.current?.querySelector<HTMLElement>("[aria-invalid=true]");
+    if (!isNewError || !invalidField) return;
+    invalidField.closest("details")?.setAttribute("open", "");
+    invalidField.focus();
+  }, [error]);
+  const renderLabel = (key: keyof StorefrontPrefs, label: string) => (
     <span>
-      {label} {changed?.has(key) && <ChangedMark />}
+      {label} {changedKeys?.has(key) && <ChangedMark />}
     </span>
   );
-  const numberOf = (name: NumberPref) => ({
+  const getNumberProps = (name: NumberPref) => ({
     name,
     value: value[name],
     onChange,
     disabled,
-    "aria-invalid": refused[name] ? true : undefined,
+    "aria-invalid": fieldErrors[name] ? true : undefined,
   });
 
-  const switches = (rows: readonly SwitchRow[]) =>
+  const renderSwitches = (rows: readonly SwitchRow[]) =>
     rows.map(([key, label, hint]) => {
       const isLocked = key === "desktop" && !value.in_app;
-      const isIdle = key === "alert_price" && value.alert_price && !value.price_watch_limit;
-      const obstacle = isLocked ? NEEDS_IN_APP : isIdle ? NEEDS_PRICE_CHECKS : undefined;
+      const hasNoEffect = key === "alert_price" && value.alert_price && !value.price_watch_limit;
+      const warning = isLocked ? NEEDS_IN_APP : hasNoEffect ? NEEDS_PRICE_CHECKS : undefined;
       return (
-        <PrefRow key={key} label={marked(key, label)} hint={[hint, obstacle].filter(Boolean).join(" ")}>
+        <PrefRow key={key} label={renderLabel(key, label)} hint={[hint, warning].filter(Boolean).join(" ")}>
           <Switch
             aria-label={label}
-            aria-description={obstacle}
+            aria-description={warning}
             checked={value[key]}
             disabled={disabled || isLocked}
             onCheckedChange={(on) => onChange(key, on)}
@@ -83,21 +83,26 @@ export function StorefrontPrefsForm({
       );
     });
 
-  const numbers = (rows: readonly (readonly [NumberPref, string])[]) => (
+  const renderNumbers = (rows: readonly (readonly [NumberPref, string])[]) => (
     <div className="grid items-end gap-x-4 gap-y-3 border-rule border-t py-3 @md:grid-cols-2">
       {rows.map(([key, label]) => (
-        <FormField key={key} label={marked(key, label)} htmlFor={`${idPrefix}-${key}`} error={refused[key]}>
-          <NumberInput id={`${idPrefix}-${key}`} {...numberOf(key)} />
+        <FormField
+          key={key}
+          label={renderLabel(key, label)}
+          htmlFor={`${idPrefix}-${key}`}
+          error={fieldErrors[key]}
+        >
+          <NumberInput id={`${idPrefix}-${key}`} {...getNumberProps(key)} />
         </FormField>
       ))}
     </div>
   );
 
   return (
-    <div ref={form} className="@container grid gap-5">
+    <div ref={formRef} className="@container grid gap-5">
       <PrefSection title="Checking">
         <PrefRow
-          label={marked("interval_hours", "Check the storefront every")}
+          label={renderLabel("interval_hours", "Check the storefront every")}
           hint="Keepa rebuilds storefront lists once a day."
         >
           <Select
@@ -118,29 +123,29 @@ export function StorefrontPrefsForm({
           </Select>
         </PrefRow>
       </PrefSection>
-      <PrefSection title="Alerts">{switches(PREF_ALERT_ROWS)}</PrefSection>
-      <PrefSection title="Thresholds">{numbers(PREF_THRESHOLD_ROWS)}</PrefSection>
+      <PrefSection title="Alerts">{renderSwitches(PREF_ALERT_ROWS)}</PrefSection>
+      <PrefSection title="Thresholds">{renderNumbers(PREF_THRESHOLD_ROWS)}</PrefSection>
       <PrefSection title="Keepa token controls">
-        {numbers(PREF_TOKEN_ROWS)}
-        <p className={NOTE}>
+        {renderNumbers(PREF_TOKEN_ROWS)}
+        <p className={NOTE_STYLE}>
           Up to <strong className="font-semibold text-ink">{storefrontTokensPerCheck(value)}</strong> Keepa
           tokens per check (10 for the storefront list, plus the lookups above). Data Keepa returned in the
           last 6 hours is reused at no cost.
         </p>
       </PrefSection>
       <PrefSection title="Notifications">
-        {switches(PREF_CHANNEL_ROWS)}
+        {renderSwitches(PREF_CHANNEL_ROWS)}
         <PrefRow
-          label={marked("max_notifications_per_day", "Notifications per day (this seller)")}
-          error={refused.max_notifications_per_day}
+          label={renderLabel("max_notifications_per_day", "Notifications per day (this seller)")}
+          error={fieldErrors.max_notifications_per_day}
         >
           <NumberInput
             aria-label="Notifications per day"
             className="w-20"
-            {...numberOf("max_notifications_per_day")}
+            {...getNumberProps("max_notifications_per_day")}
           />
         </PrefRow>
-        <p className={NOTE}>
+        <p className={NOTE_STYLE}>
           Your own notification settings apply too: a channel you switched off for Seller Tracking changes
           stays off.
         </p>
@@ -194,21 +199,21 @@ interface NumberInputProps extends Omit<ComponentProps<"input">, "onChange"> {
  * digit into "07".
  */
 function NumberInput({ name, value, onChange, ...attributes }: NumberInputProps) {
-  const [typed, setTyped] = useState<string>();
+  const [typedText, setTypedText] = useState<string>();
   const [min, max] = PREF_BOUNDS[name];
-  const isText = name === "price_change_pct" || name === "price_change_min_usd";
+  const isStoredAsText = name === "price_change_pct" || name === "price_change_min_usd";
   return (
     <Input
       type="number"
       min={min}
       max={max}
-      step={isText ? "any" : undefined}
-      value={typed ?? value ?? ""}
+      step={isStoredAsText ? "any" : undefined}
+      value={typedText ?? value ?? ""}
       onChange={({ target }) => {
-        setTyped(target.value);
-        onChange(name, isText ? target.value : Number(target.value));
+        setTypedText(target.value);
+        onChange(name, isStoredAsText ? target.value : Number(target.value));
       }}
-      onBlur={() => setTyped(undefined)}
+      onBlur={() => setTypedText(undefined)}
       {...attributes}
     />
   );

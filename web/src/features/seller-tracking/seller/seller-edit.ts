@@ -1,9 +1,9 @@
 import type { TrackedSeller, TrackedSellerChanges } from "#core/api/records/seller-tracking.ts";
 import { joinTags, splitTags } from "../seller-lists.ts";
 
-type SellerEdit = ReturnType<typeof sellerEditValues>;
+type SellerFormValues = ReturnType<typeof toFormValues>;
 
-export const sellerEditValues = ({
+export const toFormValues = ({
   display_name,
   tags,
   notes,
@@ -14,13 +14,13 @@ export const sellerEditValues = ({
 });
 
 /** Only includes edited fields, so that a colleague's changes to other fields are kept. */
-export function sellerEditPatch(typed: SellerEdit, before: SellerEdit): TrackedSellerChanges {
-  const name = typed.name.trim();
-  const tags = splitTags(typed.tags);
+export function sellerEditPatch(values: SellerFormValues, original: SellerFormValues): TrackedSellerChanges {
+  const name = values.name.trim();
+  const tags = splitTags(values.tags);
   return {
-    ...(name !== before.name && { display_name: name || null }),
-    ...(tags.join() !== splitTags(before.tags).join() && { tags }),
-    ...(typed.notes.trim() !== before.notes.trim() && { notes: typed.notes }),
+    ...(name !== original.name && { display_name: name || null }),
+    ...(tags.join() !== splitTags(original.tags).join() && { tags }),
+    ...(values.notes.trim() !== original.notes.trim() && { notes: values.notes }),
   };
 }
 

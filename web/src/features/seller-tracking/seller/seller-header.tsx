@@ -9,10 +9,10 @@ import { Age } from "#ui/display/relative-time.tsx";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { BackLink, PageHeader } from "#ui/page/page-header.tsx";
 import { storefrontCheckStatus } from "../parts/check-state.ts";
-import { marketplaceNameOf, savedSeller, tokensPerDayText } from "../parts/seller-facts.ts";
+import { formatTokensPerDay, getMarketplaceName, toSavedItem } from "../parts/seller-facts.ts";
 import {
   CheckStorefrontButton,
-  Paused,
+  PausedStatus,
   TrackingStatusBadge,
   WatchedByChips,
 } from "../parts/seller-parts.tsx";
@@ -22,20 +22,20 @@ export const SellerTrackingBackLink = () => <BackLink href="/competitors">Seller
 
 interface SellerHeaderProps {
   detail: TrackedSellerDetail;
-  readAt: number;
+  fetchedAt: number;
   tabs: ReactNode;
 }
 
-export function SellerHeader({ detail, readAt, tabs }: SellerHeaderProps) {
+export function SellerHeader({ detail, fetchedAt, tabs }: SellerHeaderProps) {
   const { seller } = detail;
-  const otherName = marketplaceNameOf(seller);
+  const marketplaceName = getMarketplaceName(seller);
   return (
     <PageHeader
       variant="entity"
       plane="keepa"
       back={<SellerTrackingBackLink />}
       title={sellerDisplayName(seller)}
-      status={seller.status === "paused" && <Paused />}
+      status={seller.status === "paused" && <PausedStatus />}
       description={
         <>
           <WatchedByChips seller={seller} />
@@ -46,7 +46,7 @@ export function SellerHeader({ detail, readAt, tabs }: SellerHeaderProps) {
         <>
           <span className="font-mono">{seller.seller_id}</span>
           {seller.marketplace && <span>{seller.marketplace}</span>}
-          {otherName && <span>Marketplace name {otherName}</span>}
+          {marketplaceName && <span>Marketplace name {marketplaceName}</span>}
         </>
       }
       secondaryActions={
@@ -54,13 +54,13 @@ export function SellerHeader({ detail, readAt, tabs }: SellerHeaderProps) {
           <LinkButton href={sellerLink(seller.seller_id)} variant="ghost">
             Seller research
           </LinkButton>
-          <SaveToFolderButton item={savedSeller(seller)} variant="plain" size="md" />
+          <SaveToFolderButton item={toSavedItem(seller)} variant="plain" size="md" />
         </>
       }
       primaryAction={<CheckStorefrontButton seller={seller} variant="primary" />}
       summary={
         detail.keepa_available &&
-        seller.storefront_enabled && <StorefrontSummary {...detail} readAt={readAt} />
+        seller.storefront_enabled && <StorefrontSummary {...detail} fetchedAt={fetchedAt} />
       }
       tabs={tabs}
     />
@@ -69,32 +69,32 @@ export function SellerHeader({ detail, readAt, tabs }: SellerHeaderProps) {
 
 function StorefrontSummary({
   seller,
-  last_snapshot: last,
-  readAt,
-}: TrackedSellerDetail & { readAt: number }) {
-  const isOverdue = storefrontCheckStatus(seller, readAt).kind === "overdue";
-  const reported = formatInteger(seller.sf_reported_total);
+  last_snapshot: lastCheck,
+  fetchedAt,
+}: TrackedSellerDetail & { fetchedAt: number }) {
+  const isOverdue = storefrontCheckStatus(seller, fetchedAt).kind === "overdue";
+  const reportedTotal = formatInteger(seller.sf_reported_total);
   return (
     <div className="grid gap-2.5">
       <SummaryBand label="Storefront list">
         <HeroMetric
           label="Products in the latest list"
           value={formatInteger(seller.sf_asin_count) ?? <UnknownValue why="No complete list yet" />}
-          detail={reported ? `${reported} reported in all` : "No reported total"}
+          detail={reportedTotal ? `${reportedTotal} reported in all` : "No reported total"}
         />
         <Metric label="New (7 days)" value={formatInteger(seller.sf_new_7d)} />
         <Metric label="Removed (7 days)" value={formatInteger(seller.sf_removed_7d)} />
-        <Metric label="Tokens per day" value={tokensPerDayText(seller) ?? "0"} />
+        <Metric label="Tokens per day" value={formatTokensPerDay(seller) ?? "0"} />
       </SummaryBand>
       <p className="flex flex-wrap gap-x-4 text-ink-3 text-label">
         <span>Baseline {formatDate(seller.sf_baseline_at) ?? "at the first check (no alerts from it)"}</span>
-        {last && (
+        {lastCheck && (
           <span>
-            Last check <Age at={last.observed_at} />: {last.status}
+            Last check <Age timestamp={lastCheck.observed_at} />: {lastCheck.status}
           </span>
         )}
         {seller.sf_next_check_at && seller.status === "active" && (
-          <span>Next check {isOverdue ? "overdue" : <Age at={seller.sf_next_check_at} />}</span>
+          <span>Next check {isOverdue ? "overdue" : <Age timestamp={seller.sf_next_check_at} />}</span>
         )}
       </p>
     </div>

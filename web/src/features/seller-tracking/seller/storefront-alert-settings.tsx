@@ -1,26 +1,26 @@
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { StorefrontPrefs } from "#core/api/records/seller-tracking.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { sendWhole } from "#ui/form/read-then-write.ts";
+import { createPartialUpdate } from "#ui/form/read-then-write.ts";
 import { isSame } from "#ui/form/values.ts";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { Panel } from "#ui/page/panel.tsx";
-import type { OfSeller } from "../parts/seller-parts.tsx";
-import { unlessRefused } from "../prefs/refused-prefs.ts";
+import type { SellerProps } from "../parts/seller-parts.tsx";
+import { createErrorMessage } from "../prefs/pref-errors.ts";
 import { StorefrontPrefsForm } from "../prefs/storefront-prefs-form.tsx";
 import { useChangedPrefs } from "../prefs/use-changed-prefs.ts";
 import { STOREFRONT_PREF_DEFAULTS } from "../storefront-prefs.ts";
 
-const UNSAVED = "this seller's alert settings";
+const UNSAVED_NAME = "this seller's alert settings";
 
-export function StorefrontAlertSettings({ seller }: OfSeller) {
+export function StorefrontAlertSettings({ seller }: SellerProps) {
   const canEdit = useCanEdit();
-  const { value, onChange, touched } = useChangedPrefs(seller.id, seller.prefs, UNSAVED);
-  useLeaveGuard(!isSame(value, { ...STOREFRONT_PREF_DEFAULTS, ...seller.prefs }), UNSAVED);
+  const { value, onChange, edits } = useChangedPrefs(seller.id, seller.prefs, UNSAVED_NAME);
+  useLeaveGuard(!isSame(value, { ...STOREFRONT_PREF_DEFAULTS, ...seller.prefs }), UNSAVED_NAME);
   const save = useWrite({
-    send: sendWhole(
+    send: createPartialUpdate(
       seller.id,
       async (): Promise<StorefrontPrefs> => ({
         ...STOREFRONT_PREF_DEFAULTS,
@@ -28,9 +28,9 @@ export function StorefrontAlertSettings({ seller }: OfSeller) {
       }),
       (prefs) => endpoints.updateTrackedSeller(seller.id, { prefs }),
     ),
-    refreshes: [qk.competitorsAll],
-    says: "Alert settings saved",
-    fails: unlessRefused("Couldn't save"),
+    invalidates: [qk.competitorsAll],
+    successMessage: "Alert settings saved",
+    errorMessage: createErrorMessage("Couldn't save"),
   });
   return (
     <Panel
@@ -42,7 +42,7 @@ export function StorefrontAlertSettings({ seller }: OfSeller) {
         idPrefix="seller-prefs"
         value={value}
         onChange={onChange}
-        failure={save.error}
+        error={save.error}
         disabled={!canEdit}
       />
       {canEdit && (
@@ -51,7 +51,7 @@ export function StorefrontAlertSettings({ seller }: OfSeller) {
           className="justify-self-end"
           loading={save.pending}
           disabled={save.pending}
-          onClick={() => save.run(touched)}
+          onClick={() => save.run(edits)}
         >
           Save alert settings
         </Button>

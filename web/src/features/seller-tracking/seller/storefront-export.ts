@@ -22,14 +22,14 @@ export class StorefrontExportIncomplete extends Error {
 
 /** Returns all products of a seller. Throws an error if some are missing, or if the list changes in the meantime. */
 export async function readAllStorefrontAsins(
-  readPage: (query: StorefrontAsinQuery) => Promise<StorefrontAsinPage>,
+  fetchPage: (query: StorefrontAsinQuery) => Promise<StorefrontAsinPage>,
 ): Promise<StorefrontAsin[]> {
-  const taken = new Map<string, StorefrontAsin>();
+  const productByAsin = new Map<string, StorefrontAsin>();
   const page_size = STOREFRONT_EXPORT_PAGE_SIZE;
   let version: string | undefined;
   let expected = 0;
   for (let page = 1; page <= STOREFRONT_EXPORT_MAX_PAGES; page++) {
-    const { items, total, as_of } = await readPage({
+    const { items, total, as_of } = await fetchPage({
       page,
       page_size,
       sort: "first_observed",
@@ -38,16 +38,16 @@ export async function readAllStorefrontAsins(
     if (page === 1) expected = total;
     if (total !== expected)
       throw new StorefrontExportIncomplete(
-        taken.size,
+        productByAsin.size,
         expected,
         "The seller's product list changed while exporting.",
       );
     version ||= as_of;
-    for (const item of items) if (!taken.has(item.asin)) taken.set(item.asin, item);
+    for (const item of items) if (!productByAsin.has(item.asin)) productByAsin.set(item.asin, item);
     if (items.length < page_size || page * page_size >= total) break;
   }
-  if (taken.size < expected) throw new StorefrontExportIncomplete(taken.size, expected);
-  return [...taken.values()];
+  if (productByAsin.size < expected) throw new StorefrontExportIncomplete(productByAsin.size, expected);
+  return [...productByAsin.values()];
 }
 
 const STOREFRONT_ASIN_STATE_LABELS = new Map([
@@ -70,9 +70,9 @@ const STOREFRONT_EXPORT_COLUMNS: Record<string, (product: StorefrontAsin) => str
   "On your watchlists": (it) => (it.in_watchlist ? "yes" : "no"),
 };
 
-export const storefrontAsinRows = (products: readonly StorefrontAsin[]) => [
+export const toCsvRows = (products: readonly StorefrontAsin[]) => [
   Object.keys(STOREFRONT_EXPORT_COLUMNS),
   ...products.map((product) =>
-    Object.values(STOREFRONT_EXPORT_COLUMNS).map((cellOf) => cellOf(product) ?? ""),
+    Object.values(STOREFRONT_EXPORT_COLUMNS).map((getCell) => getCell(product) ?? ""),
   ),
 ];

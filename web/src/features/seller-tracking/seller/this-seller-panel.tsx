@@ -1,36 +1,36 @@
 import { z } from "zod";
-import { after, endpoints } from "#core/api/endpoints.ts";
+import { affectedBy, endpoints } from "#core/api/endpoints.ts";
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
 import { Label } from "#ui/controls/label.tsx";
 import { Switch } from "#ui/controls/switch.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
-import { useNewerNotes } from "#ui/form/newer-notes.tsx";
+import { useNotesConflict } from "#ui/form/notes-conflict.tsx";
 import { sendEdit } from "#ui/form/read-then-write.ts";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { type FormHandle, useForm } from "#ui/form/use-form.ts";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { Panel } from "#ui/page/panel.tsx";
-import type { OfSeller } from "../parts/seller-parts.tsx";
+import type { SellerProps } from "../parts/seller-parts.tsx";
 import { splitTags } from "../seller-lists.ts";
-import { isWatching, sellerEditPatch, sellerEditValues, watchPatch } from "./seller-edit.ts";
+import { isWatching, sellerEditPatch, toFormValues, watchPatch } from "./seller-edit.ts";
 
 const schema = z.object({ name: z.string(), tags: z.string(), notes: z.string() });
 
-export const ThisSellerPanel = ({ seller }: OfSeller) => (
+export const ThisSellerPanel = ({ seller }: SellerProps) => (
   <Panel as="aside" title="This seller" bodyClassName="grid gap-4">
     <WatchSwitch seller={seller} />
     <SellerNotesForm seller={seller} />
   </Panel>
 );
 
-function WatchSwitch({ seller }: OfSeller) {
+function WatchSwitch({ seller }: SellerProps) {
   const canEdit = useCanEdit();
-  const change = useWrite({
+  const changeTracking = useWrite({
     send: (isOn: boolean) => endpoints.updateTrackedSeller(seller.id, watchPatch(isOn)),
-    refreshes: after.trackedSeller,
-    says: (_, isOn) => (isOn ? "Tracking resumed" : "Tracking paused"),
-    fails: "Couldn't change tracking",
+    invalidates: affectedBy.trackedSeller,
+    successMessage: (_, isOn) => (isOn ? "Tracking resumed" : "Tracking paused"),
+    errorMessage: "Couldn't change tracking",
   });
   const isOn = isWatching(seller);
   return (
@@ -44,8 +44,8 @@ function WatchSwitch({ seller }: OfSeller) {
       <Switch
         id="watch-seller"
         checked={isOn}
-        disabled={!canEdit || change.pending}
-        onCheckedChange={(on) => change.run(on)}
+        disabled={!canEdit || changeTracking.pending}
+        onCheckedChange={(on) => changeTracking.run(on)}
       />
     </div>
   );
@@ -53,48 +53,48 @@ function WatchSwitch({ seller }: OfSeller) {
 
 function useTrackedSellerEdit(seller: TrackedSeller) {
   const { id } = seller;
-  const readSeller = async () => (await endpoints.trackedSeller(id)).seller;
+  const fetchSeller = async () => (await endpoints.trackedSeller(id)).seller;
   const form: FormHandle<z.infer<typeof schema>> = useForm({
-    unsaved: "your notes on this seller",
-    record: id,
+    unsavedName: "your notes on this seller",
+    recordId: id,
     schema,
-    defaults: sellerEditValues(seller),
-    send(typed, unedited) {
-      const patch = sellerEditPatch(typed, unedited);
-      const own = patch.tags;
-      return newerNotes.send(
-        typed,
-        unedited,
-        async () => (await readSeller()).notes,
+    defaults: toFormValues(seller),
+    send(values, uneditedValues) {
+      const patch = sellerEditPatch(values, uneditedValues);
+      const editedTags = patch.tags;
+      return notesConflict.send(
+        values,
+        uneditedValues,
+        async () => (await fetchSeller()).notes,
         () =>
-          own
+          editedTags
             ? sendEdit(
                 id,
-                { edited: { tags: own }, before: { tags: splitTags(unedited.tags) } },
-                async () => ({ tags: (await readSeller()).tags ?? [] }),
+                { edited: { tags: editedTags }, original: { tags: splitTags(uneditedValues.tags) } },
+                async () => ({ tags: (await fetchSeller()).tags ?? [] }),
                 (tags) => endpoints.updateTrackedSeller(id, { ...patch, ...tags }),
               )
             : endpoints.updateTrackedSeller(id, patch),
       );
     },
-    refreshes: after.trackedSeller,
-    says: "Saved",
-    fails: "Couldn't save",
-    fieldOf: (loc) => (loc.includes("display_name") ? "name" : undefined),
+    invalidates: affectedBy.trackedSeller,
+    successMessage: "Saved",
+    errorMessage: "Couldn't save",
+    getFieldName: (loc) => (loc.includes("display_name") ? "name" : undefined),
   });
-  const newerNotes = useNewerNotes(form.watch("notes"));
-  return { form, notesHint: newerNotes.hint };
+  const notesConflict = useNotesConflict(form.watch("notes"));
+  return { form, notesHint: notesConflict.hint };
 }
 
-function SellerNotesForm({ seller }: OfSeller) {
+function SellerNotesForm({ seller }: SellerProps) {
   const canEdit = useCanEdit();
   const { form, notesHint } = useTrackedSellerEdit(seller);
-  const field = { form, disabled: !canEdit };
+  const fieldProps = { form, disabled: !canEdit };
   return (
     <Form form={form} aria-label="Your notes on this seller" className="grid gap-3.5">
-      <TextField {...field} name="name" label="Your name for this seller" />
-      <TextField {...field} name="tags" label="Tags" placeholder="comma separated" />
-      <TextareaField {...field} name="notes" label="Research notes" rows={4} hint={notesHint} />
+      <TextField {...fieldProps} name="name" label="Your name for this seller" />
+      <TextField {...fieldProps} name="tags" label="Tags" placeholder="comma separated" />
+      <TextareaField {...fieldProps} name="notes" label="Research notes" rows={4} hint={notesHint} />
       {canEdit && (
         <SubmitButton form={form} variant="quiet" className="justify-self-end" disabled={!form.isDirty}>
           Save

@@ -12,7 +12,7 @@ import { ErrorState } from "#ui/status/states.tsx";
 import { NO_CHANGES_YET, StorefrontChangesFeed } from "../changes/storefront-changes-feed.tsx";
 import { CheckHistoryTab } from "../history/check-history-tab.tsx";
 import { normalizeSellerDetailTab } from "../links.ts";
-import { type OfSeller, SellerAlertOffer, StorefrontUnavailableNotice } from "../parts/seller-parts.tsx";
+import { SellerAlertPrompt, type SellerProps, StorefrontUnavailableNotice } from "../parts/seller-parts.tsx";
 import { useIsInSellerAlert, useTrackingOverview } from "../parts/use-tracking.ts";
 import { SellerHeader, SellerTrackingBackLink } from "./seller-header.tsx";
 import { StorefrontAlertSettings } from "./storefront-alert-settings.tsx";
@@ -42,8 +42,8 @@ function TrackedSellerPage({ id, initialTab }: { id: string; initialTab: string 
         <ErrorState
           error={error}
           onRetry={refetch}
-          thing="this tracked seller"
-          object="tracked seller"
+          dataName="this tracked seller"
+          recordType="tracked seller"
           back={{ href: "/competitors", label: "Back to Seller Tracking" }}
         />
       </>
@@ -65,7 +65,7 @@ function TrackedSellerPage({ id, initialTab }: { id: string; initialTab: string 
     <Tabs mode="tabs" value={tab} onValueChange={setTab} className="gap-0">
       <SellerHeader
         detail={detail}
-        readAt={dataUpdatedAt}
+        fetchedAt={dataUpdatedAt}
         tabs={
           <TabsList aria-label="Seller views">
             <TabsTrigger value="products">Products</TabsTrigger>
@@ -95,7 +95,11 @@ function TrackedSellerPage({ id, initialTab }: { id: string; initialTab: string 
             <SellerActivityAlertCard seller={seller} />
           </TabsContent>
           <TabsContent value="alerts">
-            <StorefrontChangesFeed competitorId={seller.id} keepaAvailable={keepaOk} empty={NO_CHANGES_YET} />
+            <StorefrontChangesFeed
+              competitorId={seller.id}
+              keepaAvailable={keepaOk}
+              emptyState={NO_CHANGES_YET}
+            />
           </TabsContent>
           <TabsContent value="history">
             <CheckHistoryTab competitorId={seller.id} keepaOk={keepaOk} />
@@ -112,13 +116,13 @@ function TrackedSellerPage({ id, initialTab }: { id: string; initialTab: string 
   );
 }
 
-function SellerActivityAlertCard({ seller }: OfSeller) {
+function SellerActivityAlertCard({ seller }: SellerProps) {
   const isConnected = useTrackingOverview().data?.amazon_connected === true;
   const inAlert = useIsInSellerAlert(isConnected)(seller);
   if (!isConnected && !inAlert) return null;
   return (
     <Panel title="Seller activity alert">
-      <SellerAlertOffer seller={seller} inAlert={inAlert} />
+      <SellerAlertPrompt seller={seller} inAlert={inAlert} />
     </Panel>
   );
 }

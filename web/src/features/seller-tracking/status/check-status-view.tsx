@@ -1,26 +1,27 @@
 import { trackedSellerLink } from "#frame/navigation/page-links.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
-import { Age, RelativeTime, TimedText } from "#ui/display/relative-time.tsx";
+import { Age, RelativeTime, TimeDependentText } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { nextCheckText, storefrontCheckStatus } from "../parts/check-state.ts";
-import { tokensPerDayText } from "../parts/seller-facts.ts";
-import { type OfSeller, SellerNameCell, StorefrontSize } from "../parts/seller-parts.tsx";
+import { formatTokensPerDay } from "../parts/seller-facts.ts";
+import { SellerNameCell, type SellerProps, StorefrontSize } from "../parts/seller-parts.tsx";
 import { useTrackedSellersByName } from "../use-tracked-sellers.ts";
 
-interface Blocked {
+interface CheckStatusProps {
   /** Why none of the workspace's checks can run. */
   blockedReason?: string | null;
 }
 
-export function CheckStatusView({ blockedReason }: Blocked) {
-  const { data: sellers, dataUpdatedAt: readAt, error, refetch } = useTrackedSellersByName();
-  if (!sellers && error) return <ErrorState error={error} onRetry={refetch} thing="your tracked sellers" />;
+export function CheckStatusView({ blockedReason }: CheckStatusProps) {
+  const { data: sellers, dataUpdatedAt: fetchedAt, error, refetch } = useTrackedSellersByName();
+  if (!sellers && error)
+    return <ErrorState error={error} onRetry={refetch} dataName="your tracked sellers" />;
   if (!sellers) return <TableSkeleton rows={5} />;
   if (sellers.length === 0)
     return (
@@ -49,25 +50,28 @@ export function CheckStatusView({ blockedReason }: Blocked) {
         </TableHeader>
         <TableBody>
           <RowsInView as="tr" rows={sellers} rowKey={({ id }) => id}>
-            {(seller, marks) => (
-              <TableRow {...marks}>
+            {(seller, rowProps) => (
+              <TableRow {...rowProps}>
                 <TableCell>
                   <SellerNameCell seller={seller} />
                 </TableCell>
                 <TableCell>
-                  <CheckStatusCell seller={seller} readAt={readAt} blockedReason={blockedReason} />
+                  <CheckStatusCell seller={seller} fetchedAt={fetchedAt} blockedReason={blockedReason} />
                 </TableCell>
                 <TableCell className="text-ink-2 in-data-snug:whitespace-normal">
-                  <RelativeTime at={seller.sf_last_success_at ?? seller.sf_last_check_at} fallback="Never" />
+                  <RelativeTime
+                    timestamp={seller.sf_last_success_at ?? seller.sf_last_check_at}
+                    fallback="Never"
+                  />
                 </TableCell>
                 <TableCell className="text-ink-2">
-                  <TimedText of={() => nextCheckText(seller, readAt)} />
+                  <TimeDependentText getText={() => nextCheckText(seller, fetchedAt)} />
                 </TableCell>
                 <TableCell numeric>
                   <StorefrontSize seller={seller} />
                 </TableCell>
                 <TableCell numeric priority="medium">
-                  {tokensPerDayText(seller) ?? <Muted>None</Muted>}
+                  {formatTokensPerDay(seller) ?? <MutedText>None</MutedText>}
                 </TableCell>
                 <TableCell className="text-right">
                   <LinkButton
@@ -88,7 +92,7 @@ export function CheckStatusView({ blockedReason }: Blocked) {
   );
 }
 
-const CHECK_STATUS_WORDS = {
+const CHECK_STATUS_LABELS = {
   paused: { tone: "unknown", children: "Paused" },
   blocked: { tone: "warn", children: "Not checked" },
   overdue: { tone: "warn", children: "Overdue" },
@@ -96,17 +100,21 @@ const CHECK_STATUS_WORDS = {
   scheduled: { tone: "pass", children: "Checked on schedule" },
 } as const;
 
-function CheckStatusCell({ seller, readAt, blockedReason }: OfSeller & Blocked & { readAt: number }) {
-  const state = storefrontCheckStatus(seller, readAt, blockedReason);
+function CheckStatusCell({
+  seller,
+  fetchedAt,
+  blockedReason,
+}: SellerProps & CheckStatusProps & { fetchedAt: number }) {
+  const state = storefrontCheckStatus(seller, fetchedAt, blockedReason);
   if (state.kind === "off") return <span className="text-ink-3 text-label">Storefront changes off</span>;
   return (
     <>
-      <StatusText {...CHECK_STATUS_WORDS[state.kind]} />
+      <StatusText {...CHECK_STATUS_LABELS[state.kind]} />
       <span className="block max-w-64 whitespace-normal text-ink-3 text-meta">
         {state.kind === "blocked" && state.reason}
         {state.kind === "overdue" && (
           <>
-            Due <Age at={state.since} />: waiting for the next run
+            Due <Age timestamp={state.since} />: waiting for the next run
           </>
         )}
       </span>

@@ -5,7 +5,7 @@ import type { StorefrontSettings } from "#core/api/records/seller-tracking.ts";
 import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
-import { useTypedWork } from "#ui/form/cut-off-work.ts";
+import { useDraftGuard } from "#ui/form/draft-recovery.ts";
 import { FieldNote, FormField } from "#ui/form/form-field.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
 
@@ -16,18 +16,19 @@ export function MonitoringBudgetForm({
   settings: StorefrontSettings;
   canEdit: boolean;
 }) {
-  const saved = String(settings.storefront_daily_tokens);
-  const cap = settings.max_storefront_daily_tokens;
-  const [typed, setTyped] = useState<string>();
-  const text = typed ?? saved;
+  const savedText = String(settings.storefront_daily_tokens);
+  const maxTokens = settings.max_storefront_daily_tokens;
+  const [typedText, setTypedText] = useState<string>();
+  const text = typedText ?? savedText;
 
   const save = useWrite({
-    send: (sent: string) => endpoints.putStorefrontSettings({ storefront_daily_tokens: Number(sent) }),
-    stores: qk.storefrontSettings,
-    refreshes: [qk.competitorsAll],
-    fails: "Couldn't save",
-    onSuccess({ clamped, storefront_daily_tokens }, sent) {
-      setTyped((now) => (now === sent ? undefined : now));
+    send: (sentText: string) =>
+      endpoints.putStorefrontSettings({ storefront_daily_tokens: Number(sentText) }),
+    updatesQuery: qk.storefrontSettings,
+    invalidates: [qk.competitorsAll],
+    errorMessage: "Couldn't save",
+    onSuccess({ clamped, storefront_daily_tokens }, sentText) {
+      setTypedText((current) => (current === sentText ? undefined : current));
       if (!clamped) toast.success("Monitoring budget saved");
       else
         toast.warning(
@@ -35,8 +36,8 @@ export function MonitoringBudgetForm({
         );
     },
   });
-  useTypedWork("the monitoring budget", text === saved ? undefined : text, setTyped);
-  const canSave = text !== saved && !save.pending;
+  useDraftGuard("the monitoring budget", text === savedText ? undefined : text, setTypedText);
+  const canSave = text !== savedText && !save.pending;
 
   function submit(event: FormEvent) {
     event.preventDefault();
@@ -51,12 +52,12 @@ export function MonitoringBudgetForm({
             id="sf-budget"
             type="number"
             min={0}
-            max={cap}
+            max={maxTokens}
             aria-describedby="sf-budget-cap"
             className="w-36"
             disabled={!canEdit}
             value={text}
-            onChange={(event) => setTyped(event.target.value)}
+            onChange={(event) => setTypedText(event.target.value)}
           />
           {canEdit && (
             <Button type="submit" loading={save.pending} disabled={!canSave}>
@@ -64,7 +65,10 @@ export function MonitoringBudgetForm({
             </Button>
           )}
         </div>
-        <FieldNote id="sf-budget-cap" hint={`Up to ${formatInteger(cap)} tokens a day for this workspace.`} />
+        <FieldNote
+          id="sf-budget-cap"
+          hint={`Up to ${formatInteger(maxTokens)} tokens a day for this workspace.`}
+        />
       </FormField>
     </form>
   );

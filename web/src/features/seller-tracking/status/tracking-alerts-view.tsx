@@ -15,7 +15,7 @@ import { BulkAlertPreferencesSheet } from "../prefs/bulk-alert-preferences-sheet
 import { useTrackedSellersByName } from "../use-tracked-sellers.ts";
 import { MonitoringBudgetForm } from "./monitoring-budget-form.tsx";
 
-const BODY = "grid content-start gap-4 text-copy text-ink-2";
+const BODY_STYLE = "grid content-start gap-4 text-copy text-ink-2";
 
 export const TrackingAlertsView = () => (
   <PanelGrid cols={2}>
@@ -32,7 +32,7 @@ function BudgetPanel() {
     refetch,
   } = useQuery({ queryKey: qk.storefrontSettings, queryFn: endpoints.storefrontSettings });
   return (
-    <Panel title="Monitoring budget" bodyClassName={BODY}>
+    <Panel title="Monitoring budget" bodyClassName={BODY_STYLE}>
       <p>
         Scheduled storefront checks stop for the day once this workspace has used this many Keepa tokens; they
         continue after midnight UTC. A check costs about 10 tokens, plus any listing-age lookups and price
@@ -41,7 +41,7 @@ function BudgetPanel() {
       {settings ? (
         <MonitoringBudgetForm settings={settings} canEdit={canAdmin} />
       ) : error ? (
-        <ErrorState error={error} onRetry={refetch} thing="the monitoring budget" />
+        <ErrorState error={error} onRetry={refetch} dataName="the monitoring budget" />
       ) : (
         <RowsSkeleton rows={1} />
       )}
@@ -58,7 +58,7 @@ function SellerAlertsPanel() {
   return (
     <Panel
       title="Alerts per seller"
-      bodyClassName={BODY}
+      bodyClassName={BODY_STYLE}
       footer="To edit a few sellers, select them under Sellers and choose Alert preferences, or open a seller's page."
     >
       <p>
@@ -66,7 +66,7 @@ function SellerAlertsPanel() {
         a daily notification limit. Changes for one seller are grouped into a single notification; anything
         over the daily limit waits for the next day. Your personal notification settings apply too.
       </p>
-      {!sellers && error && <ErrorState error={error} onRetry={refetch} thing="your tracked sellers" />}
+      {!sellers && error && <ErrorState error={error} onRetry={refetch} dataName="your tracked sellers" />}
       <div className="flex flex-wrap gap-2">
         {(sellers || !error) && (
           <Button disabled={!canEdit || ids.length === 0} onClick={() => setEditing(true)}>

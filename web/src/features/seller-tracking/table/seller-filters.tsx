@@ -1,6 +1,6 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";
 import { Toolbar, ToolbarGroup, ToolbarSeparator, ToolbarSpacer } from "#ui/page/toolbar.tsx";
 import { ToolbarSelect } from "../parts/toolbar-select.tsx";
@@ -19,10 +19,10 @@ const TRACKED_SELLER_SORTS = [
 export type SellerSort = (typeof TRACKED_SELLER_SORTS)[number][0];
 
 /** Tags are trimmed before they are stored, so no tag can have this value. */
-const ALL = " all ";
+const ALL_OPTION = " all ";
 
 const STATUSES = [
-  [ALL, "Any status"],
+  [ALL_OPTION, "Any status"],
   ["active", "Active"],
   ["paused", "Paused"],
 ] as const;
@@ -41,10 +41,11 @@ interface SellerFiltersProps {
 }
 
 export function SellerFilters({ filter: { q, tag, status, sort }, onChange, count }: SellerFiltersProps) {
-  const { data: counts = [] } = useQuery({ queryKey: qk.trackingTags, queryFn: endpoints.trackingTags });
+  const { data: tagCounts = [] } = useQuery({ queryKey: qk.trackingTags, queryFn: endpoints.trackingTags });
   // The selected tag stays in the list, even if no seller has it anymore.
-  const tags = !tag || counts.some((it) => it.tag === tag) ? counts : [...counts, { tag, sellers: 0 }];
-  const chosen = (value: string) => (value === ALL ? "" : value);
+  const tagOptions =
+    !tag || tagCounts.some((it) => it.tag === tag) ? tagCounts : [...tagCounts, { tag, sellers: 0 }];
+  const toFilterValue = (value: string) => (value === ALL_OPTION ? "" : value);
   return (
     <Toolbar label="Seller filters">
       <ToolbarGroup label="Search" grow>
@@ -59,15 +60,18 @@ export function SellerFilters({ filter: { q, tag, status, sort }, onChange, coun
       <ToolbarGroup label="Filters and sort">
         <ToolbarSelect
           label="Tag"
-          options={[[ALL, "All tags"], ...tags.map((it) => [it.tag, `${it.tag} (${it.sellers})`] as const)]}
-          value={tag || ALL}
-          onChange={(value) => onChange({ tag: chosen(value) })}
+          options={[
+            [ALL_OPTION, "All tags"],
+            ...tagOptions.map((it) => [it.tag, `${it.tag} (${it.sellers})`] as const),
+          ]}
+          value={tag || ALL_OPTION}
+          onChange={(value) => onChange({ tag: toFilterValue(value) })}
         />
         <ToolbarSelect
           label="Status"
           options={STATUSES}
-          value={status || ALL}
-          onChange={(value) => onChange({ status: chosen(value) })}
+          value={status || ALL_OPTION}
+          onChange={(value) => onChange({ status: toFilterValue(value) })}
         />
         <ToolbarSelect
           label="Sort"
@@ -79,7 +83,7 @@ export function SellerFilters({ filter: { q, tag, status, sort }, onChange, coun
       <ToolbarSpacer />
       {/* Reserves the space while a list loads. Otherwise, the controls would move with every keystroke. */}
       <span className="ml-auto min-w-22 pr-3 text-right text-ink-3 text-label">
-        {count > 0 && countOf(count, "seller")}
+        {count > 0 && formatCount(count, "seller")}
       </span>
     </Toolbar>
   );

@@ -1,26 +1,26 @@
 import type { ReactNode } from "react";
 import { sellerLink, trackedSellerLink } from "#frame/navigation/page-links.ts";
-import { dotted, formatDate, formatInteger } from "#shared/format.ts";
+import { formatDate, formatInteger, joinWithDots } from "#shared/format.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { HeroMetric, Metric, SummaryBand } from "#ui/display/figure.tsx";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
-import { RelativeTime, TimedText } from "#ui/display/relative-time.tsx";
+import { RelativeTime, TimeDependentText } from "#ui/display/relative-time.tsx";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { NO_CHANGES_YET, StorefrontChangesFeed } from "../changes/storefront-changes-feed.tsx";
 import { nextCheckText } from "../parts/check-state.ts";
-import { marketplaceNameOf, storefrontSize, tokensPerDayText } from "../parts/seller-facts.ts";
+import { formatStorefrontSize, formatTokensPerDay, getMarketplaceName } from "../parts/seller-facts.ts";
 import {
   CheckStorefrontButton,
-  type OfSeller,
-  SellerAlertOffer,
+  SellerAlertPrompt,
+  type SellerProps,
   SellerTags,
   TrackingStatusBadge,
   WatchedByChips,
 } from "../parts/seller-parts.tsx";
 
-interface SellerInspectorProps extends OfSeller {
-  readAt: number;
+interface SellerInspectorProps extends SellerProps {
+  fetchedAt: number;
   keepaAvailable: boolean | undefined;
   amazonConnected: boolean;
   inAlert: boolean;
@@ -28,14 +28,14 @@ interface SellerInspectorProps extends OfSeller {
 
 export function SellerInspector({
   seller,
-  readAt,
+  fetchedAt,
   keepaAvailable,
   amazonConnected,
   inAlert,
 }: SellerInspectorProps) {
-  const otherName = marketplaceNameOf(seller);
-  const meta = dotted(seller.marketplace, otherName && `marketplace name ${otherName}`);
-  const isOn = seller.storefront_enabled;
+  const marketplaceName = getMarketplaceName(seller);
+  const meta = joinWithDots(seller.marketplace, marketplaceName && `marketplace name ${marketplaceName}`);
+  const isMonitored = seller.storefront_enabled;
   return (
     <>
       <div className="grid gap-3">
@@ -45,8 +45,8 @@ export function SellerInspector({
             label="Storefront products"
             className="sm:pr-0"
             value={
-              storefrontSize(seller) ?? (
-                <UnknownValue why={isOn ? "No complete list yet" : "Storefront monitoring is off"} />
+              formatStorefrontSize(seller) ?? (
+                <UnknownValue why={isMonitored ? "No complete list yet" : "Storefront monitoring is off"} />
               )
             }
           />
@@ -68,17 +68,17 @@ export function SellerInspector({
           </LinkButton>
         </div>
       </div>
-      <Block label="Storefront" heading="Checks">
+      <InspectorSection label="Storefront" heading="Checks">
         <KeyValueList>
-          <KeyValueRow label="Tokens per day">{tokensPerDayText(seller) ?? "0"}</KeyValueRow>
+          <KeyValueRow label="Tokens per day">{formatTokensPerDay(seller) ?? "0"}</KeyValueRow>
           <KeyValueRow label="Baseline">
-            {isOn ? (formatDate(seller.sf_baseline_at) ?? "At the first check") : "Off"}
+            {isMonitored ? (formatDate(seller.sf_baseline_at) ?? "At the first check") : "Off"}
           </KeyValueRow>
           <KeyValueRow label="Last check">
-            <RelativeTime at={seller.sf_last_check_at} fallback="Never" />
+            <RelativeTime timestamp={seller.sf_last_check_at} fallback="Never" />
           </KeyValueRow>
           <KeyValueRow label="Next check">
-            <TimedText of={() => nextCheckText(seller, readAt)} />
+            <TimeDependentText getText={() => nextCheckText(seller, fetchedAt)} />
           </KeyValueRow>
           {seller.sf_last_error && (
             <KeyValueRow label="Last problem" valueClassName="text-negative">
@@ -86,25 +86,25 @@ export function SellerInspector({
             </KeyValueRow>
           )}
         </KeyValueList>
-      </Block>
+      </InspectorSection>
       {(inAlert || amazonConnected) && (
-        <Block label="Seller activity alert" heading="Alerts on this seller's offers">
-          <SellerAlertOffer seller={seller} inAlert={inAlert} />
-        </Block>
+        <InspectorSection label="Seller activity alert" heading="Alerts on this seller's offers">
+          <SellerAlertPrompt seller={seller} inAlert={inAlert} />
+        </InspectorSection>
       )}
-      <Block label="Latest storefront changes">
+      <InspectorSection label="Latest storefront changes">
         <StorefrontChangesFeed
           compact
           competitorId={seller.id}
           keepaAvailable={keepaAvailable}
-          empty={NO_CHANGES_YET}
+          emptyState={NO_CHANGES_YET}
         />
-      </Block>
+      </InspectorSection>
     </>
   );
 }
 
-const Block = ({
+const InspectorSection = ({
   label,
   heading = label,
   children,

@@ -11,7 +11,7 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from "#ui/overlay/dropdown-menu.tsx";
-import { savedSeller } from "../parts/seller-facts.ts";
+import { toSavedItem } from "../parts/seller-facts.ts";
 import { sellerDisplayName } from "../tracked-sellers.ts";
 
 export interface SellerActions {
@@ -19,7 +19,7 @@ export interface SellerActions {
   pending: boolean;
   pauseOrResume(seller: TrackedSeller): void;
   editPrefs(seller: TrackedSeller): void;
-  askToStop(seller: TrackedSeller): void;
+  openStopDialog(seller: TrackedSeller): void;
 }
 
 interface SellerActionsProps {
@@ -27,12 +27,12 @@ interface SellerActionsProps {
   actions: SellerActions;
 }
 
-const pausingOf = ({ status }: TrackedSeller) =>
+const getPauseAction = ({ status }: TrackedSeller) =>
   status === "paused" ? { label: "Resume tracking", Icon: Play } : { label: "Pause tracking", Icon: Pause };
 
 /** The entries that the row's menu and its context menu share. */
 export function SellerMenuEntries({ seller, actions, canSave }: SellerActionsProps & { canSave?: boolean }) {
-  const { label, Icon } = pausingOf(seller);
+  const { label, Icon } = getPauseAction(seller);
   const isLocked = !actions.canEdit || actions.pending;
   return (
     <>
@@ -42,7 +42,7 @@ export function SellerMenuEntries({ seller, actions, canSave }: SellerActionsPro
           Open seller page
         </Link>
       </DropdownMenuItem>
-      {canSave && <SaveToFolderSubmenu item={savedSeller(seller)} />}
+      {canSave && <SaveToFolderSubmenu item={toSavedItem(seller)} />}
       <DropdownMenuSeparator />
       <DropdownMenuItem disabled={isLocked} onSelect={() => actions.pauseOrResume(seller)}>
         <Icon aria-hidden="true" />
@@ -53,7 +53,11 @@ export function SellerMenuEntries({ seller, actions, canSave }: SellerActionsPro
         Alert preferences…
       </DropdownMenuItem>
       <DropdownMenuSeparator />
-      <DropdownMenuItem variant="destructive" disabled={isLocked} onSelect={() => actions.askToStop(seller)}>
+      <DropdownMenuItem
+        variant="destructive"
+        disabled={isLocked}
+        onSelect={() => actions.openStopDialog(seller)}
+      >
         <Trash2 aria-hidden="true" />
         Stop tracking…
       </DropdownMenuItem>
@@ -80,7 +84,7 @@ export const SellerRowMenu = (props: SellerActionsProps) => (
 );
 
 export function InspectorActions({ seller, actions }: SellerActionsProps) {
-  const { label, Icon } = pausingOf(seller);
+  const { label, Icon } = getPauseAction(seller);
   return (
     <div className="flex flex-wrap items-center gap-2">
       <Button
@@ -88,7 +92,7 @@ export function InspectorActions({ seller, actions }: SellerActionsProps) {
         size="sm"
         className="mr-auto"
         disabled={!actions.canEdit}
-        onClick={() => actions.askToStop(seller)}
+        onClick={() => actions.openStopDialog(seller)}
       >
         Stop tracking
       </Button>

@@ -3,7 +3,7 @@ import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
 import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Checkbox } from "#ui/controls/checkbox.tsx";
-import { RelativeTime, TimedText } from "#ui/display/relative-time.tsx";
+import { RelativeTime, TimeDependentText } from "#ui/display/relative-time.tsx";
 import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
 import { Panel, PanelBody } from "#ui/page/panel.tsx";
 import { RowActions } from "#ui/table/row-actions.tsx";
@@ -11,7 +11,7 @@ import { SortButton, Table, TableCell, TableHead, TableHeader, TableRow } from "
 import { TableRows } from "#ui/table/table-rows.tsx";
 import { nextCheckText } from "../parts/check-state.ts";
 import {
-  Paused,
+  PausedStatus,
   SellerNameCell,
   SellerTags,
   StorefrontSize,
@@ -22,46 +22,46 @@ import { sellerDisplayName } from "../tracked-sellers.ts";
 import type { SellerSort } from "./seller-filters.tsx";
 import { type SellerActions, SellerMenuEntries, SellerRowMenu } from "./seller-menus.tsx";
 
-interface Sorting {
+interface SortProps {
   sort: SellerSort;
   onSort: (sort: SellerSort) => void;
 }
 
-interface SellerRowsProps extends Sorting {
+interface SellerRowsProps extends SortProps {
   sellers: readonly TrackedSeller[];
-  readAt: number;
+  fetchedAt: number;
   selection: ReadonlySet<string>;
   onSelect: (ids: ReadonlySet<string>) => void;
-  inspected: TrackedSeller | undefined;
+  inspectedSeller: TrackedSeller | undefined;
   onInspect: (id: string | null) => void;
   isInAlert: (seller: TrackedSeller) => boolean;
   actions: SellerActions;
 }
 
 /** In a narrow table, hides the widest column, and the one that has nearly the same value in every row. */
-const WHERE_ROOM = "@max-5xl/table:hidden";
+const WIDE_TABLE_ONLY = "@max-5xl/table:hidden";
 
-const TIME =
+const TIME_STYLE =
   "text-ink-2 leading-tight @max-[68rem]/table:in-data-snug:min-w-20 @max-[68rem]/table:in-data-snug:whitespace-normal";
 
 const NO_RATING = <PlainUnknownValue why="Keepa hasn't reported this seller's ratings yet" />;
 
 export function SellerRows({
   sellers,
-  readAt,
+  fetchedAt,
   selection,
   onSelect,
-  inspected,
+  inspectedSeller,
   onInspect,
   isInAlert,
   actions,
-  ...sorting
+  ...sortProps
 }: SellerRowsProps) {
-  const selected = sellers.filter(({ id }) => selection.has(id)).length;
-  const isAll = selected === sellers.length;
-  const isWide = !inspected;
+  const selectedCount = sellers.filter(({ id }) => selection.has(id)).length;
+  const isAllSelected = selectedCount === sellers.length;
+  const isWide = !inspectedSeller;
   const reviewsPriority = isWide ? undefined : "medium";
-  const showsTags = isWide && sellers.some(({ tags }) => tags?.length);
+  const showTags = isWide && sellers.some(({ tags }) => tags?.length);
   return (
     <Panel as="div" className="overflow-clip">
       <PanelBody flush>
@@ -71,24 +71,24 @@ export function SellerRows({
               <TableHead resizable={false} className="w-9">
                 <Checkbox
                   aria-label="Select all sellers"
-                  checked={isAll || (selected > 0 && "indeterminate")}
-                  onCheckedChange={() => onSelect(new Set(isAll ? [] : sellers.map(({ id }) => id)))}
+                  checked={isAllSelected || (selectedCount > 0 && "indeterminate")}
+                  onCheckedChange={() => onSelect(new Set(isAllSelected ? [] : sellers.map(({ id }) => id)))}
                 />
               </TableHead>
               <TableHead sticky>Seller</TableHead>
-              {showsTags && <TableHead priority="medium">Tags</TableHead>}
+              {showTags && <TableHead priority="medium">Tags</TableHead>}
               {isWide && (
-                <TableHead className={WHERE_ROOM} priority="medium">
+                <TableHead className={WIDE_TABLE_ONLY} priority="medium">
                   Watching
                 </TableHead>
               )}
-              <TrackedSellerSortHeader label="Rating" by="rating_pct" {...sorting} />
+              <TrackedSellerSortHeader label="Rating" sortKey="rating_pct" {...sortProps} />
               <TrackedSellerSortHeader
                 label="Reviews"
-                by="rating_count"
+                sortKey="rating_count"
                 title="Lifetime seller ratings"
                 priority={reviewsPriority}
-                {...sorting}
+                {...sortProps}
               />
               <TableHead>Storefront</TableHead>
               <TableHead numeric priority="high">
@@ -100,7 +100,7 @@ export function SellerRows({
               <TableHead numeric>Removed 7d</TableHead>
               <TableHead priority="medium">Last check</TableHead>
               {isWide && (
-                <TableHead className={WHERE_ROOM} priority="medium">
+                <TableHead className={WIDE_TABLE_ONLY} priority="medium">
                   Next check
                 </TableHead>
               )}
@@ -112,22 +112,22 @@ export function SellerRows({
           <TableRows
             rows={sellers}
             rowKey={({ id }) => id}
-            most={50}
+            maxRows={50}
             selection="multi"
             selected={selection}
             onSelectionChange={onSelect}
             onRowOpen={({ id }) => onInspect(id)}
           >
-            {(seller, marks, toggle) => {
+            {(seller, rowProps, toggle) => {
               const name = sellerDisplayName(seller);
-              const isInspected = seller === inspected;
+              const isInspected = seller === inspectedSeller;
               const menu = [
                 { label: "Show details", icon: PanelRight, onSelect: () => onInspect(seller.id) },
                 <SellerMenuEntries key="shared" seller={seller} actions={actions} />,
               ];
               return (
                 <RowActions actions={{ heading: name, menu }}>
-                  <TableRow {...marks} aria-current={isInspected || undefined} className="cursor-pointer">
+                  <TableRow {...rowProps} aria-current={isInspected || undefined} className="cursor-pointer">
                     <TableCell>
                       <Checkbox
                         data-by-key=""
@@ -138,10 +138,10 @@ export function SellerRows({
                     </TableCell>
                     <TableCell sticky>
                       <SellerNameCell seller={seller}>
-                        {seller.status === "paused" && <Paused />}
+                        {seller.status === "paused" && <PausedStatus />}
                       </SellerNameCell>
                     </TableCell>
-                    {showsTags && (
+                    {showTags && (
                       <TableCell priority="medium">
                         <span className="flex flex-wrap gap-1">
                           <SellerTags seller={seller} />
@@ -149,7 +149,7 @@ export function SellerRows({
                       </TableCell>
                     )}
                     {isWide && (
-                      <TableCell className={WHERE_ROOM} priority="medium">
+                      <TableCell className={WIDE_TABLE_ONLY} priority="medium">
                         <WatchedByChips seller={seller} offerWatch={isInAlert(seller)} />
                       </TableCell>
                     )}
@@ -169,12 +169,12 @@ export function SellerRows({
                       {formatInteger(seller.sf_new_7d)}
                     </TableCell>
                     <TableCell numeric>{formatInteger(seller.sf_removed_7d)}</TableCell>
-                    <TableCell priority="medium" className={TIME}>
-                      <RelativeTime at={seller.sf_last_check_at} fallback="Never" />
+                    <TableCell priority="medium" className={TIME_STYLE}>
+                      <RelativeTime timestamp={seller.sf_last_check_at} fallback="Never" />
                     </TableCell>
                     {isWide && (
-                      <TableCell priority="medium" className={`${TIME} ${WHERE_ROOM}`}>
-                        <TimedText of={() => nextCheckText(seller, readAt)} />
+                      <TableCell priority="medium" className={`${TIME_STYLE} ${WIDE_TABLE_ONLY}`}>
+                        <TimeDependentText getText={() => nextCheckText(seller, fetchedAt)} />
                       </TableCell>
                     )}
                     <TableCell sticky="end">
@@ -204,13 +204,13 @@ export function SellerRows({
 
 function TrackedSellerSortHeader({
   label,
-  by,
+  sortKey,
   title,
   priority,
   sort,
   onSort,
-}: Sorting & { label: string; by: SellerSort; title?: string; priority?: "medium" }) {
-  const isActive = sort === by;
+}: SortProps & { label: string; sortKey: SellerSort; title?: string; priority?: "medium" }) {
+  const isActive = sort === sortKey;
   return (
     <TableHead numeric priority={priority}>
       <SortButton
@@ -219,7 +219,7 @@ function TrackedSellerSortHeader({
           isActive ? `${label}, sorted highest first` : `Sort by ${label.toLowerCase()}, highest first`
         }
         sort={isActive ? "desc" : null}
-        onSort={() => onSort(isActive ? "added" : by)}
+        onSort={() => onSort(isActive ? "added" : sortKey)}
       >
         {label}
       </SortButton>

@@ -24,7 +24,7 @@ import {
 } from "#ui/overlay/dropdown-menu.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";
 import { BulkActionBar } from "#ui/table/bulk-action-bar.tsx";
-import { savedSeller } from "../parts/seller-facts.ts";
+import { toSavedItem } from "../parts/seller-facts.ts";
 import { BulkAlertPreferencesSheet } from "../prefs/bulk-alert-preferences-sheet.tsx";
 import { splitTags } from "../seller-lists.ts";
 import { StopTrackingDialog } from "./stop-tracking-dialog.tsx";
@@ -38,25 +38,25 @@ interface TrackedSellerBulkBarProps {
 }
 
 /** Keeps the bar on one line, because a second line would move the rows away from the pointer. */
-const ONE_LINE =
+const ONE_LINE_STYLE =
   "@max-3xl/main:*:gap-0 @max-3xl/main:[&_.lucide-bookmark]:hidden @max-3xl/main:[&_.lucide-x]:hidden @max-3xl/main:[&_[role=separator]]:hidden @max-3xl/main:[&_button]:px-1.5";
 
 export function TrackedSellerBulkBar({ sellers, keepaAvailable, onDone }: TrackedSellerBulkBarProps) {
-  const [asking, setAsking] = useState<"add_tags" | "remove_tags" | "prefs" | "remove">();
+  const [openedDialog, setOpenedDialog] = useState<"add_tags" | "remove_tags" | "prefs" | "remove">();
   const [tagText, setTagText] = useState("");
-  const action = useBulkSellerAction(onDone);
-  const disabled = !useCanEdit() || action.pending;
+  const bulkAction = useBulkSellerAction(onDone);
+  const disabled = !useCanEdit() || bulkAction.pending;
 
   const ids = sellers.map(({ id }) => id);
-  const count = `${formatInteger(ids.length)} sellers`;
-  const close = () => setAsking(undefined);
-  const run = (name: BulkSellerAction) => () => action.run({ ids, action: name });
-  const look = { size: "sm", variant: "ghost", disabled } as const;
+  const countText = `${formatInteger(ids.length)} sellers`;
+  const close = () => setOpenedDialog(undefined);
+  const createHandler = (name: BulkSellerAction) => () => bulkAction.run({ ids, action: name });
+  const buttonProps = { size: "sm", variant: "ghost", disabled } as const;
 
-  const menu = (label: string, entries: ReactNode) => (
+  const renderMenu = (label: string, entries: ReactNode) => (
     <DropdownMenu>
       <DropdownMenuTrigger asChild>
-        <Button {...look}>
+        <Button {...buttonProps}>
           {label}
           <ChevronDown aria-hidden="true" />
         </Button>
@@ -67,58 +67,58 @@ export function TrackedSellerBulkBar({ sellers, keepaAvailable, onDone }: Tracke
 
   return (
     <>
-      <BulkActionBar count={ids.length} noun={null} onClear={onDone} className={ONE_LINE}>
-        <Button {...look} onClick={run("pause")}>
+      <BulkActionBar count={ids.length} noun={null} onClear={onDone} className={ONE_LINE_STYLE}>
+        <Button {...buttonProps} onClick={createHandler("pause")}>
           Pause
         </Button>
-        <Button {...look} onClick={run("resume")}>
+        <Button {...buttonProps} onClick={createHandler("resume")}>
           Resume
         </Button>
-        {menu(
+        {renderMenu(
           "Tags",
           <>
-            <DropdownMenuItem onSelect={() => setAsking("add_tags")}>Add tags…</DropdownMenuItem>
-            <DropdownMenuItem onSelect={() => setAsking("remove_tags")}>Remove tags…</DropdownMenuItem>
+            <DropdownMenuItem onSelect={() => setOpenedDialog("add_tags")}>Add tags…</DropdownMenuItem>
+            <DropdownMenuItem onSelect={() => setOpenedDialog("remove_tags")}>Remove tags…</DropdownMenuItem>
           </>,
         )}
         {keepaAvailable !== false &&
-          menu(
+          renderMenu(
             "Watch",
             <>
-              <DropdownMenuItem disabled={disabled} onSelect={run("storefront_on")}>
+              <DropdownMenuItem disabled={disabled} onSelect={createHandler("storefront_on")}>
                 Watch storefront changes
               </DropdownMenuItem>
-              <DropdownMenuItem disabled={disabled} onSelect={run("storefront_off")}>
+              <DropdownMenuItem disabled={disabled} onSelect={createHandler("storefront_off")}>
                 Stop watching storefront changes
               </DropdownMenuItem>
             </>,
           )}
-        <Button {...look} onClick={() => setAsking("prefs")}>
+        <Button {...buttonProps} onClick={() => setOpenedDialog("prefs")}>
           Alert preferences
         </Button>
-        <BulkSaveToFolderButton items={sellers.map(savedSeller)} noun="seller" variant="plain" />
-        <Button {...look} variant="danger" onClick={() => setAsking("remove")}>
+        <BulkSaveToFolderButton items={sellers.map(toSavedItem)} noun="seller" variant="plain" />
+        <Button {...buttonProps} variant="danger" onClick={() => setOpenedDialog("remove")}>
           Remove
         </Button>
-        {action.pending && (
+        {bulkAction.pending && (
           <span role="status" aria-label="Working" className="px-2 text-ink-3 @max-3xl/main:px-0.5">
             <Spinner />
           </span>
         )}
       </BulkActionBar>
 
-      {(asking === "add_tags" || asking === "remove_tags") && (
+      {(openedDialog === "add_tags" || openedDialog === "remove_tags") && (
         <Dialog open onOpenChange={close}>
           <DialogContent size="sm">
             <DialogHeader>
-              <DialogTitle>{asking === "add_tags" ? "Add tags" : "Remove tags"}</DialogTitle>
-              <DialogDescription>Separate tags with commas. Applies to {count}.</DialogDescription>
+              <DialogTitle>{openedDialog === "add_tags" ? "Add tags" : "Remove tags"}</DialogTitle>
+              <DialogDescription>Separate tags with commas. Applies to {countText}.</DialogDescription>
             </DialogHeader>
             <form
               className="grid gap-4 aura:gap-5"
               onSubmit={(event) => {
                 event.preventDefault();
-                action.run({ ids, action: asking, tags: splitTags(tagText) });
+                bulkAction.run({ ids, action: openedDialog, tags: splitTags(tagText) });
               }}
             >
               <FormField label="Tags" htmlFor="bulk-seller-tags">
@@ -136,8 +136,8 @@ export function TrackedSellerBulkBar({ sellers, keepaAvailable, onDone }: Tracke
                 <Button
                   type="submit"
                   variant="primary"
-                  loading={action.pending}
-                  disabled={!tagText.trim() || action.pending}
+                  loading={bulkAction.pending}
+                  disabled={!tagText.trim() || bulkAction.pending}
                 >
                   Apply
                 </Button>
@@ -146,15 +146,15 @@ export function TrackedSellerBulkBar({ sellers, keepaAvailable, onDone }: Tracke
           </DialogContent>
         </Dialog>
       )}
-      {asking === "remove" && (
+      {openedDialog === "remove" && (
         <StopTrackingDialog
-          whom={count}
-          pending={action.pending}
-          onConfirm={() => action.remove(ids)}
+          sellerText={countText}
+          pending={bulkAction.pending}
+          onConfirm={() => bulkAction.remove(ids)}
           onClose={close}
         />
       )}
-      <BulkAlertPreferencesSheet ids={ids} open={asking === "prefs"} onClose={close} onDone={onDone} />
+      <BulkAlertPreferencesSheet ids={ids} open={openedDialog === "prefs"} onClose={close} onDone={onDone} />
     </>
   );
 }

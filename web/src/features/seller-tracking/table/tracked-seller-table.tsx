@@ -1,12 +1,12 @@
 import { useState } from "react";
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
 import { trackedSellerLink } from "#frame/navigation/page-links.ts";
+import { addOrRemoveKeys } from "#ui/add-or-remove-keys.ts";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
-import { rowSteps, SplitView } from "#ui/page/split-view.tsx";
+import { getRowNavigation, SplitView } from "#ui/page/split-view.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { ListToolbar } from "#ui/table/bulk-action-bar.tsx";
-import { withKeys } from "#ui/with-keys.ts";
 import { useIsInSellerAlert } from "../parts/use-tracking.ts";
 import { BulkAlertPreferencesSheet } from "../prefs/bulk-alert-preferences-sheet.tsx";
 import { sellerDisplayName } from "../tracked-sellers.ts";
@@ -26,79 +26,80 @@ interface TrackedSellerTableProps {
 
 export function TrackedSellerTable({ keepaAvailable, amazonConnected }: TrackedSellerTableProps) {
   const [filter, setFilter] = useState<SellerFilter>({ q: "", tag: "", status: "", sort: "added" });
-  const change = (changes: Partial<SellerFilter>) => setFilter({ ...filter, ...changes });
-  const asked = { ...filter, q: filter.q.trim() };
-  const list = useTrackedSellers(asked);
+  const changeFilter = (changes: Partial<SellerFilter>) => setFilter({ ...filter, ...changes });
+  const trimmedFilter = { ...filter, q: filter.q.trim() };
+  const list = useTrackedSellers(trimmedFilter);
   const sellers = list.data ?? [];
   const isListedInAlert = useIsInSellerAlert(amazonConnected);
   const isInAlert = (seller: TrackedSeller) => amazonConnected && isListedInAlert(seller);
 
   // Store IDs, so that a seller that disappears from the list and comes back is still selected and open.
   const [selection, setSelection] = useState<ReadonlySet<string>>(new Set());
-  const [inspectedId, inspect] = useState<string | null>(null);
+  const [inspectedId, setInspectedId] = useState<string | null>(null);
   /**
    * Only deselects the sellers that are selected now. If this is called after a slow request, sellers selected since
    * then stay selected.
    */
-  const clearSelection = () => setSelection((now) => withKeys(now, [...selection], false));
-  const selected = sellers.filter(({ id }) => selection.has(id));
-  const inspected = sellers.find(({ id }) => id === inspectedId);
+  const clearSelection = () => setSelection((current) => addOrRemoveKeys(current, [...selection], false));
+  const selectedSellers = sellers.filter(({ id }) => selection.has(id));
+  const inspectedSeller = sellers.find(({ id }) => id === inspectedId);
 
-  const [prefsIds, setPrefsIds] = useState<string[]>([]);
-  const [stopping, setStopping] = useState<TrackedSeller>();
-  const action = useBulkSellerAction();
+  const [sellerIdsToEdit, setSellerIdsToEdit] = useState<string[]>([]);
+  const [sellerToStop, setSellerToStop] = useState<TrackedSeller>();
+  const bulkAction = useBulkSellerAction();
   const actions: SellerActions = {
     canEdit: useCanEdit(),
-    pending: action.pending,
+    pending: bulkAction.pending,
     pauseOrResume: ({ id, status }) =>
-      action.run({ ids: [id], action: status === "paused" ? "resume" : "pause" }),
-    editPrefs: ({ id }) => setPrefsIds([id]),
-    askToStop: setStopping,
+      bulkAction.run({ ids: [id], action: status === "paused" ? "resume" : "pause" }),
+    editPrefs: ({ id }) => setSellerIdsToEdit([id]),
+    openStopDialog: setSellerToStop,
   };
 
-  function body() {
+  function renderBody() {
     if (!list.data && list.error)
-      return <ErrorState error={list.error} onRetry={list.refetch} thing="your tracked sellers" />;
+      return <ErrorState error={list.error} onRetry={list.refetch} dataName="your tracked sellers" />;
     if (!list.data) return <TableSkeleton rows={5} />;
-    if (sellers.length === 0) return <NoSellers isFiltered={Boolean(asked.q || asked.tag || asked.status)} />;
+    if (sellers.length === 0)
+      return <NoSellers isFiltered={Boolean(trimmedFilter.q || trimmedFilter.tag || trimmedFilter.status)} />;
     return (
       <SplitView
         storageKey="tracked-sellers"
         list={
           <SellerRows
             sellers={sellers}
-            readAt={list.dataUpdatedAt}
+            fetchedAt={list.dataUpdatedAt}
             sort={filter.sort}
-            onSort={(sort) => change({ sort })}
+            onSort={(sort) => changeFilter({ sort })}
             selection={selection}
             onSelect={setSelection}
-            inspected={inspected}
-            onInspect={inspect}
+            inspectedSeller={inspectedSeller}
+            onInspect={setInspectedId}
             isInAlert={isInAlert}
             actions={actions}
           />
         }
         inspector={
-          inspected && (
+          inspectedSeller && (
             <SellerInspector
-              key={inspected.id}
-              seller={inspected}
-              readAt={list.dataUpdatedAt}
+              key={inspectedSeller.id}
+              seller={inspectedSeller}
+              fetchedAt={list.dataUpdatedAt}
               keepaAvailable={keepaAvailable}
               amazonConnected={amazonConnected}
-              inAlert={isInAlert(inspected)}
+              inAlert={isInAlert(inspectedSeller)}
             />
           )
         }
-        inspectorLabel={inspected ? sellerDisplayName(inspected) : "Seller"}
-        caption={inspected?.seller_id}
-        fullPageHref={inspected && trackedSellerLink(inspected.id)}
-        footer={inspected && <InspectorActions seller={inspected} actions={actions} />}
-        onClose={() => inspect(null)}
-        {...rowSteps(
+        inspectorLabel={inspectedSeller ? sellerDisplayName(inspectedSeller) : "Seller"}
+        caption={inspectedSeller?.seller_id}
+        fullPageHref={inspectedSeller && trackedSellerLink(inspectedSeller.id)}
+        footer={inspectedSeller && <InspectorActions seller={inspectedSeller} actions={actions} />}
+        onClose={() => setInspectedId(null)}
+        {...getRowNavigation(
           sellers.map(({ id }) => id),
           inspectedId,
-          inspect,
+          setInspectedId,
         )}
       />
     );
@@ -106,20 +107,28 @@ export function TrackedSellerTable({ keepaAvailable, amazonConnected }: TrackedS
 
   return (
     <div className="grid gap-3">
-      <ListToolbar covered={selected.length > 0}>
-        <SellerFilters filter={filter} onChange={change} count={sellers.length} />
+      <ListToolbar covered={selectedSellers.length > 0}>
+        <SellerFilters filter={filter} onChange={changeFilter} count={sellers.length} />
       </ListToolbar>
-      {selected.length > 0 && (
-        <TrackedSellerBulkBar sellers={selected} keepaAvailable={keepaAvailable} onDone={clearSelection} />
+      {selectedSellers.length > 0 && (
+        <TrackedSellerBulkBar
+          sellers={selectedSellers}
+          keepaAvailable={keepaAvailable}
+          onDone={clearSelection}
+        />
       )}
-      {body()}
-      <BulkAlertPreferencesSheet ids={prefsIds} open={prefsIds.length > 0} onClose={() => setPrefsIds([])} />
-      {stopping && (
+      {renderBody()}
+      <BulkAlertPreferencesSheet
+        ids={sellerIdsToEdit}
+        open={sellerIdsToEdit.length > 0}
+        onClose={() => setSellerIdsToEdit([])}
+      />
+      {sellerToStop && (
         <StopTrackingDialog
-          whom={sellerDisplayName(stopping)}
-          pending={action.pending}
-          onConfirm={() => action.remove([stopping.id])}
-          onClose={() => setStopping(undefined)}
+          sellerText={sellerDisplayName(sellerToStop)}
+          pending={bulkAction.pending}
+          onConfirm={() => bulkAction.remove([sellerToStop.id])}
+          onClose={() => setSellerToStop(undefined)}
         />
       )}
     </div>

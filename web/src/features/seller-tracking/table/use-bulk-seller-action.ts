@@ -1,18 +1,18 @@
-import { after, endpoints } from "#core/api/endpoints.ts";
+import { affectedBy, endpoints } from "#core/api/endpoints.ts";
 import type { SellerBulkRequest } from "#core/api/records/seller-tracking.ts";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 
 /** Runs one action at a time, for one or many sellers. */
 export function useBulkSellerAction(onDone?: () => void) {
   const { run, runAsync, pending } = useWrite({
     send: (request: SellerBulkRequest) => endpoints.bulkSellers({ tags: [], ...request }),
-    refreshes: after.trackedSeller,
-    says: ({ updated, removed }, { action }) =>
+    invalidates: affectedBy.trackedSeller,
+    successMessage: ({ updated, removed }, { action }) =>
       action === "remove"
-        ? `Stopped tracking ${countOf(removed, "seller")}`
-        : `Updated ${countOf(updated, "seller")}`,
-    fails: "Bulk action failed",
+        ? `Stopped tracking ${formatCount(removed, "seller")}`
+        : `Updated ${formatCount(updated, "seller")}`,
+    errorMessage: "Bulk action failed",
     onSuccess: onDone,
   });
   return {

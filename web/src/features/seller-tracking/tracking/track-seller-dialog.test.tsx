@@ -1,63 +1,63 @@
 import { screen } from "@testing-library/react";
 import { expect, it } from "vitest";
-import { openPart } from "#testing/open-page.tsx";
+import { openComponent } from "#testing/open-page.tsx";
 import { TrackSellerDialog } from "./track-seller-dialog.tsx";
 
-const ID = "A1B2C3D4E5F6G7";
-const field = () => screen.getByLabelText<HTMLInputElement>("Seller ID or link");
+const SELLER_ID = "A1B2C3D4E5F6G7";
+const getSellerField = () => screen.getByLabelText<HTMLInputElement>("Seller ID or link");
 
-async function open() {
-  const page = await openPart(<TrackSellerDialog />);
+async function openDialog() {
+  const page = await openComponent(<TrackSellerDialog />);
   await page.user.click(screen.getByText("Track a seller"));
-  await page.settled();
+  await page.waitUntilSettled();
   return page;
 }
 
 it("shows which seller a link leads to, and tracks it", async () => {
-  const page = await open();
-  await page.user.paste(`https://www.amazon.com/sp?ie=UTF8&seller=${ID}`);
+  const page = await openDialog();
+  await page.user.paste(`https://www.amazon.com/sp?ie=UTF8&seller=${SELLER_ID}`);
   await page.user.tab();
-  await screen.findByText(`Seller profile link: seller ${ID} on Amazon.com.`);
+  await screen.findByText(`Seller profile link: seller ${SELLER_ID} on Amazon.com.`);
   await page.user.dblClick(screen.getByText("Track seller"));
-  await page.settled();
-  expect([page.sent("POST /keepa/competitors").length, page.toasts(), screen.queryByRole("dialog")]).toEqual([
-    1,
-    [`Tracking ${ID}`],
-    null,
-  ]);
+  await page.waitUntilSettled();
+  expect([
+    page.getRequests("POST /keepa/competitors").length,
+    page.getToasts(),
+    screen.queryByRole("dialog"),
+  ]).toEqual([1, [`Tracking ${SELLER_ID}`], null]);
 });
 
-it.each([ID, "nonsense"])("drops the result for %s once the text has changed", async (text) => {
-  const page = await open();
-  const answer = page.hold("POST /competitors/parse");
+it.each([SELLER_ID, "nonsense"])("drops the result for %s once the text has changed", async (text) => {
+  const page = await openDialog();
+  const heldResponse = page.holdResponse("POST /competitors/parse");
   await page.user.paste(text);
   await page.user.tab();
-  await page.user.type(field(), "8");
-  await answer.release();
+  await page.user.type(getSellerField(), "8");
+  await heldResponse.release();
   screen.getByText(/^Supported: seller IDs/);
 });
 
 it("names a seller that someone else has just added", async () => {
-  const page = await open();
-  await page.ask("POST /keepa/competitors", { input: ID, display_name: "Rival" });
-  await page.user.paste(ID);
+  const page = await openDialog();
+  await page.callService("POST /keepa/competitors", { input: SELLER_ID, display_name: "Rival" });
+  await page.user.paste(SELLER_ID);
   await page.user.keyboard("{Enter}");
-  await page.settled();
-  expect(screen.getByRole("alert").textContent).toMatch(`You already track Rival (${ID}). Open it`);
+  await page.waitUntilSettled();
+  expect(screen.getByRole("alert").textContent).toMatch(`You already track Rival (${SELLER_ID}). Open it`);
 
   await page.user.click(screen.getByText("Cancel"));
   await page.user.click(screen.getByText("Track a seller"));
-  expect(field().value).toBe(ID);
+  expect(getSellerField().value).toBe(SELLER_ID);
 });
 
 it("keeps a seller that was typed while the previous one was being added", async () => {
-  const page = await open();
-  const added = page.hold("POST /keepa/competitors");
-  await page.user.paste(ID);
+  const page = await openDialog();
+  const heldResponse = page.holdResponse("POST /keepa/competitors");
+  await page.user.paste(SELLER_ID);
   await page.user.keyboard("{Enter}");
   await page.user.click(screen.getByText("Cancel"));
   await page.user.click(screen.getByText("Track a seller"));
-  await page.user.type(field(), "8");
-  await added.release();
-  expect(field().value).toBe(`${ID}8`);
+  await page.user.type(getSellerField(), "8");
+  await heldResponse.release();
+  expect(getSellerField().value).toBe(`${SELLER_ID}8`);
 });

@@ -16,7 +16,7 @@ import {
 import { PlaneMark } from "#ui/product/data-plane.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import { sellerActivityLink } from "../links.ts";
-import { SellerReading } from "./seller-reading.tsx";
+import { ParsedSeller } from "./parsed-seller.tsx";
 import { useTrackSeller } from "./use-track-seller.ts";
 
 const SCHEDULE_NOTE =
@@ -55,13 +55,13 @@ export function TrackSellerDialog({ disabled }: { disabled?: boolean }) {
               autoComplete="off"
               spellCheck={false}
               placeholder="A1B2C3D4E5F6G7 or https://www.amazon.com/sp?seller=…"
-              aria-invalid={form.reading?.error ? true : undefined}
+              aria-invalid={form.parseState?.error ? true : undefined}
               aria-describedby="track-reading"
               value={form.text}
-              onChange={(event) => form.type(event.target.value)}
-              onBlur={form.read}
+              onChange={(event) => form.changeText(event.target.value)}
+              onBlur={form.parseInput}
             />
-            <SellerReading id="track-reading" form={form} />
+            <ParsedSeller id="track-reading" form={form} />
           </FormField>
           <FormField
             label="Name (optional)"
@@ -89,9 +89,9 @@ export function TrackSellerDialog({ disabled }: { disabled?: boolean }) {
             <TextLink href={sellerActivityLink("edit")}>seller alert</TextLink>.
           </p>
           <DialogFooter className="flex-wrap">
-            {form.failure && (
+            {form.errorMessage && (
               <Callout variant="down" className="mb-1 w-full">
-                {form.failure}
+                {form.errorMessage}
               </Callout>
             )}
             <Button type="button" onClick={() => form.setOpen(false)}>

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { toast } from "sonner";
-import { after, endpoints } from "#core/api/endpoints.ts";
+import { affectedBy, endpoints } from "#core/api/endpoints.ts";
 import type { ParsedSellerInput } from "#core/api/records/alerts.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
@@ -12,7 +12,7 @@ import { useTrackedSellersByName } from "../use-tracked-sellers.ts";
  * How the service interpreted the text in the seller field. There is neither a result nor an error while the request is
  * running.
  */
-export interface Reading {
+export interface ParseState {
   input: string;
   result?: ParsedSellerInput;
   error?: string;
@@ -22,52 +22,52 @@ export function useTrackSeller() {
   const [isOpen, setOpen] = useState(false);
   const [text, setText] = useState("");
   const [name, setName] = useState("");
-  const [reading, setReading] = useState<Reading>();
-  const duplicate = findTrackedSeller(useTrackedSellersByName(isOpen).data, reading?.result);
+  const [parseState, setParseState] = useState<ParseState>();
+  const duplicate = findTrackedSeller(useTrackedSellersByName(isOpen).data, parseState?.result);
   const input = text.trim();
 
-  const parse = useWrite({ send: endpoints.parseCompetitor, fails: false });
+  const parse = useWrite({ send: endpoints.parseCompetitor, errorMessage: false });
   const track = useWrite({
     send: endpoints.trackSeller,
-    refreshes: after.trackedSeller,
-    fails: false,
+    invalidates: affectedBy.trackedSeller,
+    errorMessage: false,
     onSuccess: (seller) =>
       toast.success(`Tracking ${seller.display_name || seller.seller_id}`, {
         description: "Its first check records a baseline; changes after that are alerted.",
       }),
   });
 
-  function read() {
+  function parseInput() {
     if (!input) return;
     // Keep the previous result while the same text is parsed again, so that the link to the seller stays clickable.
-    setReading((now) => ({ input, result: now?.result }));
-    const settle = (outcome: Omit<Reading, "input">) =>
-      setReading((now) => (now?.input === input ? { input, ...outcome } : now));
+    setParseState((current) => ({ input, result: current?.result }));
+    const finishParsing = (outcome: Omit<ParseState, "input">) =>
+      setParseState((current) => (current?.input === input ? { input, ...outcome } : current));
     parse.runAsync(input).then(
-      (result) => settle({ result }),
-      (error) => settle({ error: trackErrorText(error) }),
+      (result) => finishParsing({ result }),
+      (error) => finishParsing({ error: trackErrorText(error) }),
     );
   }
 
-  function type(typed: string) {
-    setText(typed);
-    setReading(undefined);
+  function changeText(newText: string) {
+    setText(newText);
+    setParseState(undefined);
     track.reset();
   }
 
   function closeAndClear() {
     setOpen(false);
     setName("");
-    type("");
+    changeText("");
   }
 
   /** Closes the dialog, unless the user has since typed another seller. */
-  const finish = useLatestCallback((sent: string) => {
-    if (input === sent) closeAndClear();
+  const closeIfUnchanged = useLatestCallback((sentInput: string) => {
+    if (input === sentInput) closeAndClear();
   });
 
-  const nameDuplicate = useLatestCallback((error: unknown) => {
-    if (isAlreadyTrackedError(error) && !reading?.result) read();
+  const findDuplicate = useLatestCallback((error: unknown) => {
+    if (isAlreadyTrackedError(error) && !parseState?.result) parseInput();
   });
 
   const canSubmit = input !== "" && !duplicate && !track.pending;
@@ -75,11 +75,11 @@ export function useTrackSeller() {
     if (!canSubmit) return;
     track.run(
       { input, display_name: blankToNull(name) },
-      { onSuccess: () => finish(input), onError: nameDuplicate },
+      { onSuccess: () => closeIfUnchanged(input), onError: findDuplicate },
     );
   }
 
-  function failure() {
+  function getErrorMessage() {
     if (!track.error) return null;
     if (!isAlreadyTrackedError(track.error)) return trackErrorText(track.error);
     return duplicate
@@ -92,17 +92,17 @@ export function useTrackSeller() {
     setOpen,
     closeAndClear,
     text,
-    type,
+    changeText,
     name,
     setName,
-    read,
-    reading,
-    isReading: reading !== undefined && parse.running.includes(reading.input),
+    parseInput,
+    parseState,
+    isParsing: parseState !== undefined && parse.running.includes(parseState.input),
     duplicate,
     canSubmit,
     submit,
     isTracking: track.pending,
-    failure: failure(),
+    errorMessage: getErrorMessage(),
   };
 }
 

@@ -4,7 +4,7 @@ import { LinkButton } from "#ui/controls/link-button.tsx";
 import { NameLink } from "#ui/controls/name-link.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
-import { QuietLine } from "#ui/status/quiet-line.tsx";
+import { MutedParagraph } from "#ui/status/muted-text.tsx";
 import {
   Table,
   TableBody,
@@ -15,25 +15,25 @@ import {
   TableRow,
 } from "#ui/table/table.tsx";
 import { SecondLine } from "../parts/cells.tsx";
-import { idAndCountry } from "../table/profile-row.ts";
+import { formatIdAndCountry } from "../table/profile-row.ts";
 import {
   type ComparedSeller,
   type CompareRow,
   comparePageLink,
+  getVisibleGroups,
   highestValueSellers,
   MAX_COMPARED_SELLERS,
-  shownGroups,
 } from "./comparison.ts";
 import { SellerComparePicker } from "./seller-compare-picker.tsx";
 
 const CAPTION = "Sellers compared, one source per group";
-const PLAIN_HEAD = "py-2 normal-case tracking-normal";
+const PLAIN_HEAD_STYLE = "py-2 normal-case tracking-normal";
 
 export function ComparisonTable({ sellers }: { sellers: ComparedSeller[] }) {
   const ids = sellers.map(({ seller_id }) => seller_id);
-  const hasRoom = sellers.length < MAX_COMPARED_SELLERS;
-  const span = 1 + sellers.length + Number(hasRoom);
-  const groups = shownGroups(sellers);
+  const canAddSeller = sellers.length < MAX_COMPARED_SELLERS;
+  const columnCount = 1 + sellers.length + Number(canAddSeller);
+  const groups = getVisibleGroups(sellers);
   return (
     <Table aria-label={CAPTION} resizableColumns={false}>
       <TableCaption className="sr-only">{CAPTION}</TableCaption>
@@ -43,14 +43,14 @@ export function ComparisonTable({ sellers }: { sellers: ComparedSeller[] }) {
             Detail
           </TableHead>
           {sellers.map((seller) => (
-            <SellerHead
+            <SellerColumnHead
               key={seller.seller_id}
               seller={seller}
-              others={ids.filter((id) => id !== seller.seller_id)}
+              otherIds={ids.filter((id) => id !== seller.seller_id)}
             />
           ))}
-          {hasRoom && (
-            <TableHead className={`w-56 ${PLAIN_HEAD}`}>
+          {canAddSeller && (
+            <TableHead className={`w-56 ${PLAIN_HEAD_STYLE}`}>
               <SellerComparePicker compact current={ids} />
             </TableHead>
           )}
@@ -59,8 +59,8 @@ export function ComparisonTable({ sellers }: { sellers: ComparedSeller[] }) {
       {groups.length === 0 && (
         <TableBody>
           <TableRow>
-            <TableCell colSpan={span}>
-              <QuietLine>No profile figures for these sellers yet.</QuietLine>
+            <TableCell colSpan={columnCount}>
+              <MutedParagraph>No profile figures for these sellers yet.</MutedParagraph>
             </TableCell>
           </TableRow>
         </TableBody>
@@ -68,7 +68,7 @@ export function ComparisonTable({ sellers }: { sellers: ComparedSeller[] }) {
       {groups.map(({ title, rows }) => (
         <TableBody key={title}>
           <TableRow>
-            <TableHead scope="rowgroup" colSpan={span}>
+            <TableHead scope="rowgroup" colSpan={columnCount}>
               <span className="sticky left-panel">{title}</span>
             </TableHead>
           </TableRow>
@@ -77,8 +77,8 @@ export function ComparisonTable({ sellers }: { sellers: ComparedSeller[] }) {
               <TableCell role="rowheader" sticky className="min-w-36 whitespace-normal text-ink-2">
                 {row.label}
               </TableCell>
-              <Values row={row} sellers={sellers} />
-              {hasRoom && <TableCell />}
+              <ValueCells row={row} sellers={sellers} />
+              {canAddSeller && <TableCell />}
             </TableRow>
           ))}
         </TableBody>
@@ -87,17 +87,23 @@ export function ComparisonTable({ sellers }: { sellers: ComparedSeller[] }) {
   );
 }
 
-function SellerHead({ seller: { seller_id, keepa }, others }: { seller: ComparedSeller; others: string[] }) {
+function SellerColumnHead({
+  seller: { seller_id, keepa },
+  otherIds,
+}: {
+  seller: ComparedSeller;
+  otherIds: string[];
+}) {
   const name = keepa?.name || seller_id;
   return (
-    <TableHead className={PLAIN_HEAD}>
+    <TableHead className={PLAIN_HEAD_STYLE}>
       <div className="flex items-center gap-1.5 whitespace-normal">
         <NameLink href={sellerLink(seller_id)} className="block w-fit max-w-64 font-semibold text-copy">
           {name}
         </NameLink>
-        {others.length >= 2 && (
+        {otherIds.length >= 2 && (
           <LinkButton
-            href={comparePageLink(others)}
+            href={comparePageLink(otherIds)}
             variant="ghost"
             size="icon-xs"
             aria-label={`Remove ${name} from the comparison`}
@@ -107,22 +113,22 @@ function SellerHead({ seller: { seller_id, keepa }, others }: { seller: Compared
           </LinkButton>
         )}
       </div>
-      <SecondLine>{idAndCountry({ seller_id, country: keepa?.country })}</SecondLine>
+      <SecondLine>{formatIdAndCountry({ seller_id, country: keepa?.country })}</SecondLine>
     </TableHead>
   );
 }
 
-function Values({ row, sellers }: { row: CompareRow; sellers: ComparedSeller[] }) {
-  const highest = highestValueSellers(row, sellers);
-  return sellers.map((seller, place) => (
+function ValueCells({ row, sellers }: { row: CompareRow; sellers: ComparedSeller[] }) {
+  const highestIndexes = highestValueSellers(row, sellers);
+  return sellers.map((seller, index) => (
     <TableCell key={seller.seller_id} className="max-w-56 whitespace-normal">
-      {highest.has(place) ? (
+      {highestIndexes.has(index) ? (
         <StatusText tone="pass">
-          {row.text(seller)}
+          {row.getText(seller)}
           <span className="sr-only"> (highest)</span>
         </StatusText>
       ) : (
-        row.text(seller) || <PlainUnknownValue why="No value for this seller" />
+        row.getText(seller) || <PlainUnknownValue why="No value for this seller" />
       )}
     </TableCell>
   ));

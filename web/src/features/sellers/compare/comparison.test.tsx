@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { openPage } from "#testing/open-page.tsx";
-import { highestValueSellers, sellerIdsFromText, shownGroups } from "./comparison.ts";
+import { getVisibleGroups, highestValueSellers, sellerIdsFromText } from "./comparison.ts";
 
 test.each([
   [[12, 12], []],
@@ -16,7 +16,7 @@ test.each([
     keepa: { seller_id: "A", name: null, rating_pct },
     tracked_storefront_asins: null,
   }));
-  const rows = shownGroups(sellers).flatMap((group) => group.rows);
+  const rows = getVisibleGroups(sellers).flatMap((group) => group.rows);
   expect(rows.map(({ label }) => label)).toEqual(["Positive rating"]);
   expect([...highestValueSellers(rows[0]!, sellers)]).toEqual(expected);
 });
@@ -30,12 +30,12 @@ test("six sellers send no request, and adding or removing a seller changes the a
   const ids = [0, 1, 2, 3, 4, 5].map((n) => `A12345678${n}`);
   const page = await openPage(`/sellers/compare?ids=${ids},%`);
   page.main.getByText("Up to 5 sellers at a time.");
-  expect(page.sent("POST /keepa/discover/*")).toEqual([]);
+  expect(page.getRequests("POST /keepa/discover/*")).toEqual([]);
 
   await page.go(`/sellers/compare?ids=${ids[0]},${ids[1]}`);
   expect(page.main.queryByLabelText(/^Remove/)).toBeNull();
   await page.user.type(page.main.getByLabelText("Seller ID to add"), `${ids[2]}{Enter}`);
   await page.user.click(await page.main.findByLabelText(`Remove ${ids[0]} from the comparison`));
-  await page.settled();
-  expect(page.address()).toBe(`/sellers/compare?ids=${ids[1]},${ids[2]}`);
+  await page.waitUntilSettled();
+  expect(page.getAddress()).toBe(`/sellers/compare?ids=${ids[1]},${ids[2]}`);
 });

@@ -8,12 +8,12 @@ export const MAX_COMPARED_SELLERS = 5;
 
 export const canCompare = ({ length }: readonly string[]) => length >= 2 && length <= MAX_COMPARED_SELLERS;
 
-const tidied = (ids: readonly string[]) => ids.map((id) => id.trim().toUpperCase()).filter(Boolean);
+const normalizeIds = (ids: readonly string[]) => ids.map((id) => id.trim().toUpperCase()).filter(Boolean);
 
-export const idsInAddress = (text: string | null) => tidied(text?.split(",") ?? []);
+export const parseIdsParameter = (text: string | null) => normalizeIds(text?.split(",") ?? []);
 
 export const comparePageLink = (ids: readonly string[]) =>
-  compareSellersLink([...new Set(tidied(ids))].slice(0, MAX_COMPARED_SELLERS));
+  compareSellersLink([...new Set(normalizeIds(ids))].slice(0, MAX_COMPARED_SELLERS));
 
 export const sellerIdsFromText = (text: string) =>
   splitEntries(text.toLowerCase())
@@ -24,40 +24,42 @@ export type ComparedSeller = SellerComparison["sellers"][number];
 
 export interface CompareRow {
   label: string;
-  text(seller: ComparedSeller): string | null | undefined;
+  getText(seller: ComparedSeller): string | null | undefined;
   /** Only set for rows in which the highest figure is the best. */
-  figure?(seller: ComparedSeller): number | null | undefined;
+  getFigure?(seller: ComparedSeller): number | null | undefined;
 }
 
-const fact = (
+const createProfileRow = (
   label: string,
-  textOf: (profile: KeepaSellerProfile) => string | null | undefined,
+  formatField: (profile: KeepaSellerProfile) => string | null | undefined,
 ): CompareRow => ({
   label,
-  text: ({ keepa }) => keepa && textOf(keepa),
+  getText: ({ keepa }) => keepa && formatField(keepa),
 });
 
-type Ranked = "rating_pct" | "rating_count" | "ratings_30d" | "storefront_asins" | "buybox_new_rate";
+type RankedField = "rating_pct" | "rating_count" | "ratings_30d" | "storefront_asins" | "buybox_new_rate";
 
-const ranked = (label: string, field: Ranked, unit = ""): CompareRow => ({
-  ...fact(label, (profile) => formatInteger(profile[field])?.concat(unit)),
-  figure: ({ keepa }) => keepa?.[field],
+const createRankedRow = (label: string, field: RankedField, unit = ""): CompareRow => ({
+  ...createProfileRow(label, (profile) => formatInteger(profile[field])?.concat(unit)),
+  getFigure: ({ keepa }) => keepa?.[field],
 });
 
 const SELLER_COMPARE_GROUPS: { title: string; rows: CompareRow[] }[] = [
   {
     title: "Seller profile",
     rows: [
-      fact("Country", ({ country }) => country),
-      ranked("Positive rating", "rating_pct", "%"),
-      ranked("Lifetime ratings", "rating_count"),
-      ranked("Ratings, last 30 days", "ratings_30d"),
-      fact("Uses FBA", ({ has_fba = null }) => (has_fba === null ? null : fbaText(has_fba))),
-      ranked("Products Keepa lists for them", "storefront_asins"),
-      ranked("Buy Box ownership", "buybox_new_rate", "%"),
-      fact("Average Buy Box competitors", ({ avg_buybox_competitors }) => avg_buybox_competitors?.toFixed(1)),
-      fact("Top brands", ({ top_brands }) => top_brands?.join(", ")),
-      fact("Known to Keepa since", ({ tracked_since }) => formatDateTime(tracked_since)),
+      createProfileRow("Country", ({ country }) => country),
+      createRankedRow("Positive rating", "rating_pct", "%"),
+      createRankedRow("Lifetime ratings", "rating_count"),
+      createRankedRow("Ratings, last 30 days", "ratings_30d"),
+      createProfileRow("Uses FBA", ({ has_fba = null }) => (has_fba === null ? null : fbaText(has_fba))),
+      createRankedRow("Products Keepa lists for them", "storefront_asins"),
+      createRankedRow("Buy Box ownership", "buybox_new_rate", "%"),
+      createProfileRow("Average Buy Box competitors", ({ avg_buybox_competitors }) =>
+        avg_buybox_competitors?.toFixed(1),
+      ),
+      createProfileRow("Top brands", ({ top_brands }) => top_brands?.join(", ")),
+      createProfileRow("Known to Keepa since", ({ tracked_since }) => formatDateTime(tracked_since)),
     ],
   },
   {
@@ -65,23 +67,25 @@ const SELLER_COMPARE_GROUPS: { title: string; rows: CompareRow[] }[] = [
     rows: [
       {
         label: "Products in your Seller Tracking",
-        text: (seller) => formatInteger(seller.tracked_storefront_asins),
+        getText: (seller) => formatInteger(seller.tracked_storefront_asins),
       },
     ],
   },
 ];
 
 /** Leaves out rows and groups in which no seller has a value. */
-export const shownGroups = (sellers: readonly ComparedSeller[]) =>
+export const getVisibleGroups = (sellers: readonly ComparedSeller[]) =>
   SELLER_COMPARE_GROUPS.map(({ title, rows }) => ({
     title,
-    rows: rows.filter((row) => sellers.some(row.text)),
+    rows: rows.filter((row) => sellers.some(row.getText)),
   })).filter(({ rows }) => rows.length > 0);
 
 /** Returns the indexes of the sellers with the highest figure, or none if all known figures are equal. */
 export function highestValueSellers(row: CompareRow, sellers: readonly ComparedSeller[]): Set<number> {
-  const figures = sellers.map((seller) => row.figure?.(seller));
-  const known = new Set(figures.filter((figure) => typeof figure === "number"));
-  const highest = Math.max(...known);
-  return new Set(known.size < 2 ? [] : figures.flatMap((figure, place) => (figure === highest ? place : [])));
+  const figures = sellers.map((seller) => row.getFigure?.(seller));
+  const knownFigures = new Set(figures.filter((figure) => typeof figure === "number"));
+  const highest = Math.max(...knownFigures);
+  return new Set(
+    knownFigures.size < 2 ? [] : figures.flatMap((figure, index) => (figure === highest ? index : [])),
+  );
 }

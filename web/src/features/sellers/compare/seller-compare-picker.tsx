@@ -6,30 +6,30 @@ import { Input } from "#ui/controls/input.tsx";
 import { FieldNote } from "#ui/form/form-field.tsx";
 import { canCompare, comparePageLink, MAX_COMPARED_SELLERS, sellerIdsFromText } from "./comparison.ts";
 
-const FULL = {
-  form: "Choose sellers to compare",
+const FULL_TEXTS = {
+  formLabel: "Choose sellers to compare",
   placeholder: "Seller IDs or storefront links",
-  input: "Seller IDs to compare",
+  inputLabel: "Seller IDs to compare",
   help: "Two to five, separated by spaces, commas or new lines. Comparing spends no Keepa tokens.",
 };
-const COMPACT = {
-  form: "Add a seller to the comparison",
+const COMPACT_TEXTS = {
+  formLabel: "Add a seller to the comparison",
   placeholder: "Seller ID",
-  input: "Seller ID to add",
+  inputLabel: "Seller ID to add",
   help: null,
 };
 
 export function SellerComparePicker({ current, compact = false }: { current: string[]; compact?: boolean }) {
   const navigate = useAppNavigate();
   const [text, setText] = useState("");
-  const added = sellerIdsFromText(text);
-  const ids = [...new Set([...current, ...added])];
-  const isEnabled = canCompare(ids) && (!compact || added.length > 0);
-  const words = compact ? COMPACT : FULL;
+  const newIds = sellerIdsFromText(text);
+  const ids = [...new Set([...current, ...newIds])];
+  const isEnabled = canCompare(ids) && (!compact || newIds.length > 0);
+  const texts = compact ? COMPACT_TEXTS : FULL_TEXTS;
 
   return (
     <form
-      aria-label={words.form}
+      aria-label={texts.formLabel}
       className="grid max-w-2xl gap-2 whitespace-normal"
       onSubmit={(event) => {
         event.preventDefault();
@@ -40,8 +40,8 @@ export function SellerComparePicker({ current, compact = false }: { current: str
     >
       <div className="flex items-center gap-2 in-data-snug:flex-wrap">
         <Input
-          aria-label={words.input}
-          placeholder={words.placeholder}
+          aria-label={texts.inputLabel}
+          placeholder={texts.placeholder}
           autoComplete="off"
           spellCheck={false}
           className={compact ? "h-7 w-24 min-w-24 grow font-normal" : undefined}
@@ -60,7 +60,7 @@ export function SellerComparePicker({ current, compact = false }: { current: str
       </div>
       <FieldNote
         error={ids.length > MAX_COMPARED_SELLERS && `Up to ${MAX_COMPARED_SELLERS} sellers at a time.`}
-        hint={words.help}
+        hint={texts.help}
       />
     </form>
   );

@@ -7,18 +7,18 @@ import { LinkButton } from "#ui/controls/link-button.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
-import { Muted, QuietLine } from "#ui/status/quiet-line.tsx";
+import { MutedParagraph, MutedText } from "#ui/status/muted-text.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { DiscoveryUnavailableNotice } from "../discovery-notices.tsx";
-import { figureColumn } from "../parts/cells.tsx";
-import { canCompare, idsInAddress } from "./comparison.ts";
+import { createFigureColumn } from "../parts/cells.tsx";
+import { canCompare, parseIdsParameter } from "./comparison.ts";
 import { ComparisonTable } from "./comparison-table.tsx";
 import { SellerComparePicker } from "./seller-compare-picker.tsx";
 
 export function SellerComparisonPage() {
-  const ids = idsInAddress(useSearchParams().get("ids"));
+  const ids = parseIdsParameter(useSearchParams().get("ids"));
   return (
     <div>
       <PageHeader
@@ -47,11 +47,11 @@ const OVERLAP_COLUMNS: DataTableColumn<SellerComparison["overlap"][number]>[] = 
     header: "Sellers",
     cell: ({ a, b }) => (
       <>
-        {a} <Muted>and</Muted> {b}
+        {a} <MutedText>and</MutedText> {b}
       </>
     ),
   },
-  figureColumn("Shared products", ({ shared }) => formatInteger(shared)),
+  createFigureColumn("Shared products", ({ shared }) => formatInteger(shared)),
   { id: "basis", header: "Basis", className: "text-ink-2", cell: ({ basis }) => basis },
 ];
 
@@ -62,7 +62,7 @@ function Comparison({ ids }: { ids: string[] }) {
   });
   if (!data) {
     return error ? (
-      <ErrorState thing="this comparison" error={error} onRetry={refetch} />
+      <ErrorState dataName="this comparison" error={error} onRetry={refetch} />
     ) : (
       <Panel>
         <TableSkeleton rows={10} />
@@ -93,9 +93,9 @@ function Comparison({ ids }: { ids: string[] }) {
         footer={notes.length > 0 && <p role="note">{notes.join(" ")}</p>}
       >
         {overlap.length === 0 ? (
-          <QuietLine>
+          <MutedParagraph>
             No shared products found between these sellers in what this workspace can see.
-          </QuietLine>
+          </MutedParagraph>
         ) : (
           <DataTable
             id="seller-overlap"

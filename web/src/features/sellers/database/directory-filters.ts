@@ -2,7 +2,7 @@ import type { SellerDirectoryQuery } from "#core/api/records/sellers.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import type { Paged } from "#ui/hooks/use-list.ts";
 import { SELLERS_PAGE_SIZE } from "../parts/use-seller-list.ts";
-import { flagOf, type YesNoAny } from "../parts/yes-no-any.ts";
+import { toBooleanOrNull, type YesNoAny } from "../parts/yes-no-any.ts";
 import { parseWholeNumber } from "../seller-search.ts";
 
 export const DIRECTORY_SORTS = [
@@ -29,16 +29,16 @@ export const NO_FILTERS = {
 export const DIRECTORY_DEFAULTS = { ...NO_FILTERS, sort: "recent" };
 
 /** Leaves out invalid filters. */
-export const directoryQuery = (filters: Paged<typeof DIRECTORY_DEFAULTS>): SellerDirectoryQuery => ({
+export const toDirectoryQuery = (filters: Paged<typeof DIRECTORY_DEFAULTS>): SellerDirectoryQuery => ({
   q: blankToNull(filters.search),
   country: /^[a-z]{2}$/i.exec(filters.country.trim())?.[0].toUpperCase() ?? null,
-  has_fba: flagOf(filters.fba),
+  has_fba: toBooleanOrNull(filters.fba),
   min_rating: parseWholeNumber(filters.minRating),
   min_ratings: parseWholeNumber(filters.minRatings),
   min_storefront: parseWholeNumber(filters.minStorefront),
   max_storefront: parseWholeNumber(filters.maxStorefront),
   brand: blankToNull(filters.brand),
-  tracked: flagOf(filters.tracked),
+  tracked: toBooleanOrNull(filters.tracked),
   sort: filters.sort,
   page: filters.page + 1,
   page_size: SELLERS_PAGE_SIZE,

@@ -8,31 +8,34 @@ import { type ListFilters, useListFilters } from "#ui/hooks/use-list.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
-import { FilterText, SellerCount, SellersPager } from "../parts/list-controls.tsx";
-import { isFiltered, type SellerList, TYPING_WAIT_MS, useSellerList } from "../parts/use-seller-list.ts";
+import { FilterInput, SellerCount, SellersPager } from "../parts/list-controls.tsx";
+import { isFiltered, type SellerList, TYPING_DELAY_MS, useSellerList } from "../parts/use-seller-list.ts";
 import { SellerProfilesTable } from "../table/seller-profiles-table.tsx";
-import { DIRECTORY_DEFAULTS, DIRECTORY_SORTS, directoryQuery, NO_FILTERS } from "./directory-filters.ts";
+import { DIRECTORY_DEFAULTS, DIRECTORY_SORTS, NO_FILTERS, toDirectoryQuery } from "./directory-filters.ts";
 
 const TITLE = "Sellers database";
 const SELLERS_DATABASE_ABOUT =
   "Every seller this workspace found through Keepa: search, filter and sort them here without spending tokens. Profiles refresh when you open or look a seller up again.";
 
 export function SellersDatabaseTab() {
-  const filters = useListFilters(DIRECTORY_DEFAULTS, { typed: ["search", "brand"], waitMs: TYPING_WAIT_MS });
-  const query = directoryQuery(filters.asked);
+  const filters = useListFilters(DIRECTORY_DEFAULTS, {
+    typedFilters: ["search", "brand"],
+    delayMs: TYPING_DELAY_MS,
+  });
+  const query = toDirectoryQuery(filters.debouncedValues);
   const list = useSellerList(filters, {
     queryKey: qk.sellerDirectory(query),
     queryFn: () => endpoints.sellerDirectory(query),
     retry: false,
   });
-  if (needsConnection(list.error)) return <Unavailable detail={list.error.detail} />;
+  if (needsConnection(list.error)) return <UnavailablePanel detail={list.error.detail} />;
 
-  const rows = list.answer?.items ?? [];
+  const rows = list.data?.items ?? [];
   return (
     <div className="grid gap-4">
       <DirectoryFilterBar filters={filters} list={list} />
       {list.error ? (
-        <ErrorState thing="your sellers database" error={list.error} onRetry={list.retry} />
+        <ErrorState dataName="your sellers database" error={list.error} onRetry={list.retry} />
       ) : rows.length > 0 ? (
         <SellerProfilesTable
           rows={rows}
@@ -93,18 +96,18 @@ const DirectoryFilterBar = ({ filters: { values, set }, list }: DirectoryFilterB
       value={values.sort}
       onChange={(sort) => set({ sort })}
     />
-    <FilterText
+    <FilterInput
       label="Country"
       placeholder="Country (US)"
       maxLength={2}
       value={values.country}
       onChange={(country) => set({ country })}
     />
-    <FilterText label="Brand" value={values.brand} onChange={(brand) => set({ brand })} />
-    {NUMBER_FILTERS.map(({ name, ...words }) => (
-      <FilterText
+    <FilterInput label="Brand" value={values.brand} onChange={(brand) => set({ brand })} />
+    {NUMBER_FILTERS.map(({ name, ...inputProps }) => (
+      <FilterInput
         key={name}
-        {...words}
+        {...inputProps}
         inputMode="numeric"
         value={values[name]}
         onChange={(text) => set({ [name]: text })}
@@ -133,7 +136,7 @@ const DirectoryFilterBar = ({ filters: { values, set }, list }: DirectoryFilterB
   </FilterBar>
 );
 
-const Unavailable = ({ detail }: { detail: unknown }) => (
+const UnavailablePanel = ({ detail }: { detail: unknown }) => (
   <Panel title="Sellers you've found">
     <EmptyState
       title="No sellers found yet"

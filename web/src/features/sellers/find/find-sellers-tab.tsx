@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { Tabs, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
 import { Panel } from "#ui/page/panel.tsx";
-import { Contained } from "#ui/status/contained.tsx";
+import { RetryErrorBoundary } from "#ui/status/retry-error-boundary.tsx";
 import {
   DiscoveryCoverageCard,
   DiscoveryStatusFailure,
@@ -27,22 +27,22 @@ const SELLER_FINDER_MODES = [
 export function FindSellersTab() {
   const { status, hasKeepa, hasAmazon, isKeepaOff } = useDiscoveryStatus();
   const modes = SELLER_FINDER_MODES.filter(({ needsKeepa }) => hasKeepa || !needsKeepa);
-  const [picked, pick] = useState<string>();
-  const mode = modes.find(({ value }) => value === picked)?.value ?? (isKeepaOff ? "products" : "name");
+  const [selectedMode, setSelectedMode] = useState<string>();
+  const mode = modes.find(({ value }) => value === selectedMode)?.value ?? (isKeepaOff ? "products" : "name");
   const [products, setProducts] = useState("");
 
   const requests = useSellerRequests();
-  const { shown, pending } = requests;
+  const { results, pending } = requests;
   const finder = useSellerFinder(requests, (asins) => {
     setProducts(asins.join("\n"));
-    pick("products");
+    setSelectedMode("products");
   });
 
   return (
     <div className="grid gap-4">
       <DiscoveryStatusFailure />
       {isKeepaOff && <DiscoveryUnavailableNotice reason={status?.keepa.reason} />}
-      <Tabs mode="filter" value={mode} onValueChange={pick}>
+      <Tabs mode="filter" value={mode} onValueChange={setSelectedMode}>
         <TabsList variant="segment" aria-label="Find sellers by">
           {modes.map(({ value, label }) => (
             <TabsTrigger key={value} value={value}>
@@ -53,7 +53,12 @@ export function FindSellersTab() {
       </Tabs>
       {mode === "name" && <SellerSearchPanel finder={finder} hasKeepa={hasKeepa} isKeepaOff={isKeepaOff} />}
       {mode === "products" && (
-        <SellersOnProducts hasKeepa={hasKeepa} hasAmazon={hasAmazon} text={products} onText={setProducts} />
+        <SellersOnProducts
+          hasKeepa={hasKeepa}
+          hasAmazon={hasAmazon}
+          text={products}
+          onTextChange={setProducts}
+        />
       )}
       {mode === "brand" && (
         <QuickSellerSearch
@@ -82,13 +87,13 @@ export function FindSellersTab() {
         </Panel>
       )}
       {requests.dialogs}
-      <div ref={requests.area} className="empty:hidden">
-        <Contained thing="the results">
-          {shown.lookup && <SellerLookupResults lookup={shown.lookup} />}
-          {shown.found && (
-            <SellerSearchResults {...shown.found} pending={pending} onSearch={requests.search} />
+      <div ref={requests.resultsRef} className="empty:hidden">
+        <RetryErrorBoundary contentName="the results">
+          {results.lookup && <SellerLookupResults lookup={results.lookup} />}
+          {results.search && (
+            <SellerSearchResults {...results.search} pending={pending} onSearch={requests.search} />
           )}
-        </Contained>
+        </RetryErrorBoundary>
       </div>
       <DiscoveryCoverageCard status={status} />
     </div>

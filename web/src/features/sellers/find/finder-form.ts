@@ -3,9 +3,9 @@ import type { SellerFinderQuery, SellerSearchRequest } from "#core/api/records/s
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
 import { isInvalidNumber, NUMBER_OR_BLANK_MESSAGE } from "#ui/controls/typed-number.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
-import { digestOf } from "#ui/digest.ts";
+import { hashText } from "#ui/digest.ts";
 import { toFormText } from "#ui/form/number-text.ts";
-import { flagOf } from "../parts/yes-no-any.ts";
+import { toBooleanOrNull } from "../parts/yes-no-any.ts";
 import {
   parseWholeNumber,
   pickSellerFinderQuery,
@@ -47,14 +47,14 @@ export const SELLER_FINDER_NUMBER_FIELDS = [
   { name: "maxWithAmazon", label: "Max products with an Amazon offer", placeholder: "10" },
 ] as const;
 
-const listText = (list: readonly string[] = []) => list.join(", ");
+const formatList = (list: readonly string[] = []) => list.join(", ");
 
 /** Returns the form values for a saved search's filters. Leaves out the search text, because it has its own field. */
 export const sellerFinderFormOf = (query: SellerFinderQuery): SellerFinderForm => ({
-  brands: listText(query.brands),
-  primaryBrand: listText(query.primary_brand),
+  brands: formatList(query.brands),
+  primaryBrand: formatList(query.primary_brand),
   categories: (query.root_categories ?? []).map((id) => ({ id, name: null })),
-  countries: listText(query.countries),
+  countries: formatList(query.countries),
   fba: typeof query.has_fba === "boolean" ? (query.has_fba ? "yes" : "no") : "any",
   activeOnly: query.active_only ?? true,
   minRating: toFormText(query.min_rating),
@@ -64,7 +64,7 @@ export const sellerFinderFormOf = (query: SellerFinderQuery): SellerFinderForm =
   minStorefront: toFormText(query.min_storefront),
   maxStorefront: toFormText(query.max_storefront),
   maxWithAmazon: toFormText(query.max_with_amazon),
-  competitorsOf: listText(query.competitors_of),
+  competitorsOf: formatList(query.competitors_of),
   sort: query.sort ?? "currentRatingCount",
   order: query.order ?? "desc",
   perPage: query.per_page === 100 ? "100" : "50",
@@ -78,7 +78,7 @@ export const sellerSearchBody = (text: string, form: SellerFinderForm): SellerSe
   primary_brand: splitLines(form.primaryBrand),
   root_categories: form.categories.map(({ id }) => id),
   countries: splitLines(form.countries.toLowerCase()),
-  has_fba: flagOf(form.fba),
+  has_fba: toBooleanOrNull(form.fba),
   active_only: form.activeOnly,
   min_rating: parseWholeNumber(form.minRating),
   min_rating_count: parseWholeNumber(form.minRatingCount),
@@ -101,14 +101,15 @@ export function hasSellerCriteria(body: SellerSearchRequest): boolean {
   return active_only === true || Object.values(criteria).some(isSet);
 }
 
-const keyTextOf = (body: SellerSearchRequest) => JSON.stringify(pickSellerFinderQuery(body));
+const serializeQuery = (body: SellerSearchRequest) => JSON.stringify(pickSellerFinderQuery(body));
 
 /** The key format of older saved items. It's cut off, so long searches can share a key. */
-export const olderSearchKey = (body: SellerSearchRequest) => `sellers:${keyTextOf(body)}`.slice(0, 300);
+export const getOlderSearchKey = (body: SellerSearchRequest) =>
+  `sellers:${serializeQuery(body)}`.slice(0, 300);
 
-export const savedSellerSearch = (body: SellerSearchRequest): SavedItemInput => ({
+export const toSavedSellerSearch = (body: SellerSearchRequest): SavedItemInput => ({
   entity_type: "search",
-  entity_key: `sellers:v2:${digestOf(keyTextOf(body))}`,
+  entity_key: `sellers:v2:${hashText(serializeQuery(body))}`,
   label: body.search ? `Sellers: ${body.search}` : "Seller search",
   data: sellerFinderSavedData(body),
   shared: false,

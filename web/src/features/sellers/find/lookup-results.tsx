@@ -5,7 +5,7 @@ import { LinkButton } from "#ui/controls/link-button.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { Panel } from "#ui/page/panel.tsx";
-import { LIST_LINE } from "../parts/cells.tsx";
+import { LIST_ROW_STYLE } from "../parts/cells.tsx";
 import { SellerProfilesTable } from "../table/seller-profiles-table.tsx";
 
 const LOOKUP_STATUS_LABELS: Record<LookupStatus, string> = {
@@ -18,23 +18,25 @@ const LOOKUP_STATUS_LABELS: Record<LookupStatus, string> = {
 
 export function SellerLookupResults({ lookup: { rows } }: { lookup: SellerLookupResult }) {
   // A seller that was entered twice is only shown once.
-  const found = new Map(
+  const profileById = new Map(
     rows.flatMap(({ profile }) => (profile ? [[profile.seller_id, profile] as const] : [])),
   );
-  const missing = rows.flatMap((row, place) => (row.profile ? [] : { ...row, place }));
+  const missingEntries = rows.flatMap((row, index) => (row.profile ? [] : { ...row, index }));
   return (
     <section aria-label="Lookup results" className="grid gap-4">
-      {found.size > 0 && <SellerProfilesTable rows={[...found.values()]} caption="Sellers found" />}
-      {missing.length > 0 && (
+      {profileById.size > 0 && (
+        <SellerProfilesTable rows={[...profileById.values()]} caption="Sellers found" />
+      )}
+      {missingEntries.length > 0 && (
         <Panel
           flush
-          title={`${formatInteger(missing.length)} ${missing.length === 1 ? "entry" : "entries"} without a Keepa profile`}
+          title={`${formatInteger(missingEntries.length)} ${missingEntries.length === 1 ? "entry" : "entries"} without a Keepa profile`}
         >
           <ul aria-label="Entries not found" className="grid grid-cols-[fit-content(40%)_auto_1fr] gap-x-6">
-            {missing.map(({ place, input, seller_id, status, reason }) => (
+            {missingEntries.map(({ index, input, seller_id, status, reason }) => (
               <li
-                key={place}
-                className={mergeClasses(LIST_LINE, "col-span-full grid grid-cols-subgrid gap-x-6")}
+                key={index}
+                className={mergeClasses(LIST_ROW_STYLE, "col-span-full grid grid-cols-subgrid gap-x-6")}
               >
                 <span className="break-all font-medium">{seller_id ?? input}</span>
                 <StatusText tone={status === "blocked" ? "warn" : "unknown"}>

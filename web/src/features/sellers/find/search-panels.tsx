@@ -61,7 +61,7 @@ export const SellerSearchPanel = ({ finder, hasKeepa, isKeepaOff }: SellerSearch
         {finder.lookupSize?.message}
       </p>
       <FieldNote error={finder.error} />
-      {finder.isSavedUnrun && (
+      {finder.hasUnrunSavedSearch && (
         <p className="font-medium text-ink">Your saved search is filled in. Choose Search to run it.</p>
       )}
       <p className="text-ink-3">

@@ -5,38 +5,38 @@ import { Panel } from "#ui/page/panel.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
 import { Pager } from "#ui/table/pager.tsx";
 import { SellerProfilesTable } from "../table/seller-profiles-table.tsx";
-import { olderSearchKey, savedSellerSearch } from "./finder-form.ts";
-import { searchPageCount } from "./search-page.ts";
-import type { FoundSellers } from "./use-seller-requests.tsx";
+import { getOlderSearchKey, toSavedSellerSearch } from "./finder-form.ts";
+import { countSearchPages } from "./search-page.ts";
+import type { CompletedSearch } from "./use-seller-requests.tsx";
 
-interface SellerSearchResultsProps extends FoundSellers {
+interface SellerSearchResultsProps extends CompletedSearch {
   pending: boolean;
   onSearch: (body: SellerSearchRequest) => void;
 }
 
 export function SellerSearchResults({ page, body, pending, onSearch }: SellerSearchResultsProps) {
-  const pages = searchPageCount(page);
-  const frame = {
+  const pageCount = countSearchPages(page);
+  const panelProps = {
     title: page.total == null ? "Results" : `${formatInteger(page.total)} sellers match`,
     description: page.coverage_note,
     actions: (
       <SaveToFolderButton
-        item={savedSellerSearch(body)}
-        existingKeys={[olderSearchKey(body)]}
+        item={toSavedSellerSearch(body)}
+        existingKeys={[getOlderSearchKey(body)]}
         label="Save search"
       />
     ),
     footer: (
       <div className="flex flex-wrap items-center justify-between gap-x-6 gap-y-2">
         <SellerSearchTokenLine tokens={page.tokens} />
-        {pages > 1 && (
+        {pageCount > 1 && (
           <Pager
             page={page.page}
-            hasNext={page.page + 1 < pages}
+            hasNext={page.page + 1 < pageCount}
             disabled={pending}
             onPage={(next) => onSearch({ ...body, page: next })}
           >
-            Page {page.page + 1} of {formatInteger(pages)}
+            Page {page.page + 1} of {formatInteger(pageCount)}
           </Pager>
         )}
       </div>
@@ -49,10 +49,10 @@ export function SellerSearchResults({ page, body, pending, onSearch }: SellerSea
           rows={page.items}
           caption="Seller search results"
           refetching={pending}
-          {...frame}
+          {...panelProps}
         />
       ) : (
-        <Panel {...frame}>
+        <Panel {...panelProps}>
           <EmptyState title="No sellers on this page">Try fewer filters, or a shorter name.</EmptyState>
         </Panel>
       )}
@@ -61,18 +61,19 @@ export function SellerSearchResults({ page, body, pending, onSearch }: SellerSea
 }
 
 export function SellerSearchTokenLine({ tokens }: { tokens: SellerSearchTokens }) {
-  const finder = tokens.finder_consumed ?? 0;
-  const profiles = tokens.profiles_consumed ?? 0;
+  const searchTokens = tokens.finder_consumed ?? 0;
+  const profileTokens = tokens.profiles_consumed ?? 0;
   const parts = [
-    `search ${formatInteger(finder)}`,
+    `search ${formatInteger(searchTokens)}`,
     tokens.cached && "from cache",
-    `profiles ${formatInteger(profiles)}`,
+    `profiles ${formatInteger(profileTokens)}`,
     `${formatInteger(tokens.profiles_cached ?? 0)} already in your database`,
   ].filter(Boolean);
-  const left = formatInteger(tokens.tokens_left);
+  const tokensLeft = formatInteger(tokens.tokens_left);
   return (
     <p>
-      Keepa tokens: {formatInteger(finder + profiles)} used ({parts.join(", ")}){left && ` · ${left} left`}
+      Keepa tokens: {formatInteger(searchTokens + profileTokens)} used ({parts.join(", ")})
+      {tokensLeft && ` · ${tokensLeft} left`}
     </p>
   );
 }

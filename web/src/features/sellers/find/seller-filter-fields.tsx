@@ -7,13 +7,13 @@ import type { FormHandle } from "#ui/form/use-form.ts";
 import { KeepaCategoryPicker } from "../keepa-category-picker.tsx";
 import { SELLER_FINDER_NUMBER_FIELDS, type SellerFinderForm } from "./finder-form.ts";
 
-const FBA = [
+const FBA_OPTIONS = [
   { value: "any", label: "Any" },
   { value: "yes", label: "Uses FBA" },
   { value: "no", label: "No FBA" },
 ] as const;
 
-const SORTS = [
+const SORT_OPTIONS = [
   { value: "currentRatingCount", label: "Lifetime ratings" },
   { value: "currentRating", label: "Rating %" },
   { value: "ratingCount30", label: "Ratings last 30 days" },
@@ -22,7 +22,7 @@ const SORTS = [
   { value: "trackedSince", label: "Tracked since" },
 ];
 
-const ORDERS = [
+const ORDER_OPTIONS = [
   { value: "desc", label: "High to low" },
   { value: "asc", label: "Low to high" },
 ] as const;
@@ -36,7 +36,7 @@ export function SellerFilterFields({
   form: FormHandle<SellerFinderForm>;
   hasKeepa: boolean;
 }) {
-  const categories = useController({ control: form.control, name: "categories" }).field;
+  const categoriesField = useController({ control: form.control, name: "categories" }).field;
   return (
     <>
       <FieldGrid className="grid-cols-4">
@@ -61,7 +61,7 @@ export function SellerFilterFields({
           placeholder="us, gb, -cn"
           onPaste={pasteAsList}
         />
-        <SelectField form={form} name="fba" label="Fulfillment by Amazon" options={FBA} />
+        <SelectField form={form} name="fba" label="Fulfillment by Amazon" options={FBA_OPTIONS} />
         {SELLER_FINDER_NUMBER_FIELDS.map((field) => (
           <TextField key={field.name} form={form} inputMode="numeric" {...field} />
         ))}
@@ -76,14 +76,14 @@ export function SellerFilterFields({
       <fieldset className="min-w-0">
         <legend className="mb-1.5 font-medium text-ink-2 text-label">Root categories</legend>
         <KeepaCategoryPicker
-          selection={categories.value}
-          onChange={categories.onChange}
+          selection={categoriesField.value}
+          onChange={categoriesField.onChange}
           disabled={!hasKeepa}
         />
       </fieldset>
       <div className="grid grid-cols-4 items-end gap-3">
-        <SelectField form={form} name="sort" label="Sort by" options={SORTS} />
-        <SelectField form={form} name="order" label="Order" options={ORDERS} />
+        <SelectField form={form} name="sort" label="Sort by" options={SORT_OPTIONS} />
+        <SelectField form={form} name="order" label="Order" options={ORDER_OPTIONS} />
         <SelectField form={form} name="perPage" label="Per page" options={PAGE_SIZES} />
         <SwitchField
           form={form}

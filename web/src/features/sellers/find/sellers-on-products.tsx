@@ -4,21 +4,21 @@ import { isApiError } from "#core/api/api-error.ts";
 import { endpoints } from "#core/api/endpoints.ts";
 import { keepaErrorText } from "#core/api/keepa-errors.ts";
 import type { BuyBoxHolderSellers, CurrentOfferSellers } from "#core/api/records/sellers.ts";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Textarea } from "#ui/controls/textarea.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { PAGE_SEARCH_MARK } from "#ui/keyboard/page-keys.ts";
 import { Panel } from "#ui/page/panel.tsx";
-import { useResultsInSight } from "#ui/page/use-results-in-sight.ts";
-import { Contained } from "#ui/status/contained.tsx";
-import { asinOrNothing, splitEntries } from "../seller-search.ts";
+import { useScrollToResults } from "#ui/page/use-scroll-to-results.ts";
+import { RetryErrorBoundary } from "#ui/status/retry-error-boundary.tsx";
+import { parseAsin, splitEntries } from "../seller-search.ts";
 import { useKeepaRequest } from "../use-keepa-request.ts";
 import { BuyBoxHolderList, CurrentOfferSellersTable } from "./product-sellers.tsx";
 
-const MOST_ASINS = 20;
+const MAX_ASINS = 20;
 
-const SOURCES = {
+const SOURCE_DESCRIPTIONS = {
   keepa: "Who held the Buy Box over the last 90 days.",
   amazon: "Current offers, from your Amazon account.",
 };
@@ -27,33 +27,33 @@ interface SellersOnProductsProps {
   hasKeepa: boolean;
   hasAmazon: boolean;
   text: string;
-  onText: (text: string) => void;
+  onTextChange: (text: string) => void;
 }
 
-export function SellersOnProducts({ hasKeepa, hasAmazon, text, onText }: SellersOnProductsProps) {
+export function SellersOnProducts({ hasKeepa, hasAmazon, text, onTextChange }: SellersOnProductsProps) {
   const [holders, setHolders] = useState<BuyBoxHolderSellers>();
   const [offers, setOffers] = useState<CurrentOfferSellers>();
-  const keepa = useKeepaRequest(
+  const keepaRequest = useKeepaRequest(
     { key: ["sellers", "on-products"], send: endpoints.sellersFromProductsKeepa },
     setHolders,
   );
-  const amazon = useWrite({
+  const amazonRequest = useWrite({
     send: endpoints.sellersFromProductsAmazon,
-    fails: (error) => (isApiError(error) ? keepaErrorText(error) : "Couldn't check offers"),
+    errorMessage: (error) => (isApiError(error) ? keepaErrorText(error) : "Couldn't check offers"),
     onSuccess: setOffers,
   });
-  const { area, expect } = useResultsInSight<HTMLDivElement>(holders ?? offers);
+  const { resultsRef, expectResults } = useScrollToResults<HTMLDivElement>(holders ?? offers);
   const plane = hasAmazon && !hasKeepa ? "amazon" : "keepa";
-  const request = { keepa, amazon }[plane];
+  const request = { keepa: keepaRequest, amazon: amazonRequest }[plane];
   const isAvailable = hasKeepa || hasAmazon;
-  const asins = splitEntries(text).flatMap((entry) => asinOrNothing(entry) ?? []);
-  const isTooMany = asins.length > MOST_ASINS;
+  const asins = splitEntries(text).flatMap((entry) => parseAsin(entry) ?? []);
+  const hasTooManyAsins = asins.length > MAX_ASINS;
 
   return (
     <>
       <Panel
         title="Sellers on these products"
-        description={`Paste up to ${MOST_ASINS} ASINs to see who sells them. ${SOURCES[plane]}`}
+        description={`Paste up to ${MAX_ASINS} ASINs to see who sells them. ${SOURCE_DESCRIPTIONS[plane]}`}
         bodyClassName="grid gap-2.5 text-ink-3 text-label"
       >
         <Textarea
@@ -62,7 +62,7 @@ export function SellersOnProducts({ hasKeepa, hasAmazon, text, onText }: Sellers
           placeholder="ASINs, one per line"
           spellCheck={false}
           value={text}
-          onChange={(event) => onText(event.target.value)}
+          onChange={(event) => onTextChange(event.target.value)}
           {...PAGE_SEARCH_MARK}
         />
         <div className="flex items-center gap-3">
@@ -70,18 +70,18 @@ export function SellersOnProducts({ hasKeepa, hasAmazon, text, onText }: Sellers
             type="button"
             variant={plane}
             loading={request.pending}
-            disabled={asins.length === 0 || isTooMany || !isAvailable || request.pending}
+            disabled={asins.length === 0 || hasTooManyAsins || !isAvailable || request.pending}
             onClick={() => {
-              expect(true);
+              expectResults(true);
               void request.run(asins);
             }}
           >
             <Search aria-hidden="true" />
             Find sellers
           </Button>
-          <span aria-live="polite" className={isTooMany ? "text-negative" : undefined}>
-            {asins.length > 0 && countOf(asins.length, "ASIN")}
-            {isTooMany && `: up to ${MOST_ASINS} at a time`}
+          <span aria-live="polite" className={hasTooManyAsins ? "text-negative" : undefined}>
+            {asins.length > 0 && formatCount(asins.length, "ASIN")}
+            {hasTooManyAsins && `: up to ${MAX_ASINS} at a time`}
           </span>
         </div>
         {!isAvailable && (
@@ -94,12 +94,12 @@ export function SellersOnProducts({ hasKeepa, hasAmazon, text, onText }: Sellers
           </p>
         )}
       </Panel>
-      {keepa.dialog}
-      <div ref={area} className="empty:hidden">
-        <Contained thing="the sellers">
-          {plane === "keepa" && holders && <BuyBoxHolderList answer={holders} />}
-          {plane === "amazon" && offers && <CurrentOfferSellersTable answer={offers} />}
-        </Contained>
+      {keepaRequest.dialog}
+      <div ref={resultsRef} className="empty:hidden">
+        <RetryErrorBoundary contentName="the sellers">
+          {plane === "keepa" && holders && <BuyBoxHolderList response={holders} />}
+          {plane === "amazon" && offers && <CurrentOfferSellersTable response={offers} />}
+        </RetryErrorBoundary>
       </div>
     </>
   );

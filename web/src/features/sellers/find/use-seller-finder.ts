@@ -2,7 +2,7 @@ import { useState } from "react";
 import { flushSync } from "react-dom";
 import { useSearchParams } from "#core/page/router-hooks.ts";
 import { invalidNumberFields, NUMBER_OR_BLANK_MESSAGE } from "#ui/controls/typed-number.ts";
-import { useCutOffWork } from "#ui/form/cut-off-work.ts";
+import { useDraftRecovery } from "#ui/form/draft-recovery.ts";
 import { useForm } from "#ui/form/use-form.ts";
 import {
   checkLookupSize,
@@ -27,46 +27,48 @@ export type SellerFinder = ReturnType<typeof useSellerFinder>;
  * ID, or passes ASINs to `onAsins`.
  */
 export function useSellerFinder(requests: SellerRequests, onAsins: (asins: string[]) => void) {
-  const query = useSearchParams();
-  const [saved] = useState(() => parseSellerFinderParam(query.get("finder")));
-  const [text, setText] = useState(saved?.search ?? "");
-  const [showsFilters, setShowsFilters] = useState(saved !== null);
+  const searchParams = useSearchParams();
+  const [savedQuery] = useState(() => parseSellerFinderParam(searchParams.get("finder")));
+  const [text, setText] = useState(savedQuery?.search ?? "");
+  const [showsFilters, setShowsFilters] = useState(savedQuery !== null);
   const [error, setError] = useState<string | null>(null);
   const form = useForm({
-    unsaved: false,
+    unsavedName: false,
     schema: sellerFinderSchema,
-    defaults: sellerFinderFormOf(saved ?? {}),
-    checks: "change",
+    defaults: sellerFinderFormOf(savedQuery ?? {}),
+    validateOn: "change",
   });
 
-  useCutOffWork(
+  useDraftRecovery(
     () => "seller finder",
     () => (text || form.isDirty ? { text, hasFilters: form.isDirty } : undefined),
-    (left) => {
-      setText(left.text);
+    (draft) => {
+      setText(draft.text);
       // Show the restored filters, because the next search uses them and costs tokens.
-      if (left.hasFilters) setShowsFilters(true);
+      if (draft.hasFilters) setShowsFilters(true);
     },
   );
 
   const entries = splitEntries(text);
-  const kind = classifySellerInput(entries);
-  const lookupSize = kind === "sellers" ? checkLookupSize(entries) : null;
+  const inputKind = classifySellerInput(entries);
+  const lookupSize = inputKind === "sellers" ? checkLookupSize(entries) : null;
 
   function submit(): void {
     setError(null);
     const values = form.getValues();
-    const invalid = invalidNumberFields(
+    const invalidFields = invalidNumberFields(
       values,
       SELLER_FINDER_NUMBER_FIELDS.map(({ name }) => name),
     );
-    if (invalid.length > 0) {
-      setError(`Fix the highlighted filter${invalid.length > 1 ? "s" : ""}: ${NUMBER_OR_BLANK_MESSAGE}`);
+    if (invalidFields.length > 0) {
+      setError(
+        `Fix the highlighted filter${invalidFields.length > 1 ? "s" : ""}: ${NUMBER_OR_BLANK_MESSAGE}`,
+      );
       flushSync(() => setShowsFilters(true));
-      form.places.focusFirst(invalid);
+      form.fieldElements.focusFirst(invalidFields);
     } else if (lookupSize?.ok) requests.lookUp(entries);
     else if (lookupSize) setError(lookupSize.message);
-    else if (kind === "asins") onAsins(entries);
+    else if (inputKind === "asins") onAsins(entries);
     else requests.search(sellerSearchBody(text, values));
   }
 
@@ -88,7 +90,7 @@ export function useSellerFinder(requests: SellerRequests, onAsins: (asins: strin
     lookupSize,
     error,
     pending: requests.pending,
-    isSavedUnrun: saved !== null && !requests.shown.found && !requests.shown.lookup,
+    hasUnrunSavedSearch: savedQuery !== null && !requests.results.search && !requests.results.lookup,
     submit,
     quickSearch,
   };

@@ -7,10 +7,10 @@ import { Badge } from "#ui/display/badge.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { ACTIONS_COLUMN, RowButtons } from "#ui/table/row-actions.tsx";
-import { formatPercentOrUnknown, percentAsSent, UNKNOWN_TEXT } from "../entity-format.ts";
+import { formatExactPercent, formatPercentOrUnknown, UNKNOWN_TEXT } from "../entity-format.ts";
 import { UnknownOr } from "../entity-parts.tsx";
-import { Dollars, figureColumn, SecondLine } from "../parts/cells.tsx";
-import { observedName, observedSellerSavedItem } from "./observed-sellers.ts";
+import { createFigureColumn, Dollars, SecondLine } from "../parts/cells.tsx";
+import { getObservedName, observedSellerSavedItem } from "./observed-sellers.ts";
 
 export const OBSERVED_COLUMNS: DataTableColumn<ObservedSellerRow>[] = [
   {
@@ -20,7 +20,7 @@ export const OBSERVED_COLUMNS: DataTableColumn<ObservedSellerRow>[] = [
     cell: (row) => (
       <>
         <NameLink href={sellerLink(row.seller_id)} className="block w-fit max-w-name truncate">
-          {observedName(row)}
+          {getObservedName(row)}
         </NameLink>
         <SecondLine>
           {row.display_name && row.seller_id} {row.is_amazon && <Badge variant="amazon">Amazon retail</Badge>}
@@ -29,21 +29,21 @@ export const OBSERVED_COLUMNS: DataTableColumn<ObservedSellerRow>[] = [
       </>
     ),
   },
-  figureColumn("Products", (row) => formatInteger(row.products)),
-  { ...figureColumn("Brands", (row) => formatInteger(row.brands)), priority: "medium" },
-  figureColumn("Offers", (row) => formatInteger(row.offers)),
-  figureColumn("FBA", (row) => formatPercentOrUnknown(row.fba_pct)),
-  figureColumn("Avg price", (row) => <Dollars value={row.avg_price} />),
-  figureColumn("Featured Offers", (row) => formatInteger(row.featured_offers)),
-  figureColumn("Feedback", ({ feedback_pct, feedback_count }) => (
+  createFigureColumn("Products", (row) => formatInteger(row.products)),
+  { ...createFigureColumn("Brands", (row) => formatInteger(row.brands)), priority: "medium" },
+  createFigureColumn("Offers", (row) => formatInteger(row.offers)),
+  createFigureColumn("FBA", (row) => formatPercentOrUnknown(row.fba_pct)),
+  createFigureColumn("Avg price", (row) => <Dollars value={row.avg_price} />),
+  createFigureColumn("Featured Offers", (row) => formatInteger(row.featured_offers)),
+  createFigureColumn("Feedback", ({ feedback_pct, feedback_count }) => (
     <>
       <UnknownOr reason="Amazon returned no feedback for this seller">
-        {percentAsSent(feedback_pct) ?? UNKNOWN_TEXT}
+        {formatExactPercent(feedback_pct) ?? UNKNOWN_TEXT}
       </UnknownOr>
       {feedback_count > 0 && <SecondLine>{formatInteger(feedback_count)} ratings</SecondLine>}
     </>
   )),
-  figureColumn("Shared with you", ({ shared_with_you }) => (
+  createFigureColumn("Shared with you", ({ shared_with_you }) => (
     <span className={shared_with_you ? "aura:font-semibold" : "aura:text-ink-3"}>
       {formatInteger(shared_with_you)}
     </span>
@@ -53,7 +53,7 @@ export const OBSERVED_COLUMNS: DataTableColumn<ObservedSellerRow>[] = [
     header: "Last observed",
     priority: "medium",
     className: "text-ink-2",
-    cell: (row) => <RelativeTime at={row.last_observed_at} />,
+    cell: (row) => <RelativeTime timestamp={row.last_observed_at} />,
   },
   {
     ...ACTIONS_COLUMN,

@@ -8,9 +8,9 @@ import { FilterChoice } from "#ui/filter/filter-choice.tsx";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";
 import type { ListFilters } from "#ui/hooks/use-list.ts";
 import { Toolbar } from "#ui/page/toolbar.tsx";
-import { FilterText, SellerCount } from "../parts/list-controls.tsx";
+import { FilterInput, SellerCount } from "../parts/list-controls.tsx";
 import { isFiltered, type SellerList } from "../parts/use-seller-list.ts";
-import { asinOrNothing } from "../seller-search.ts";
+import { parseAsin } from "../seller-search.ts";
 import {
   FULFILLMENTS,
   NO_FILTERS,
@@ -19,7 +19,7 @@ import {
   PERIODS,
 } from "./observed-sellers.ts";
 
-const ROW = "flex basis-full flex-wrap items-center gap-1";
+const ROW_STYLE = "flex basis-full flex-wrap items-center gap-1";
 
 interface ObservedFiltersProps {
   filters: ListFilters<typeof OBSERVED_DEFAULTS>;
@@ -27,10 +27,10 @@ interface ObservedFiltersProps {
 }
 
 export function ObservedFilters({ filters: { values, set }, list }: ObservedFiltersProps) {
-  const isNoNumber = isInvalidNumber(values.minProducts);
+  const isMinProductsInvalid = isInvalidNumber(values.minProducts);
   return (
     <Toolbar role="search" label="Filter observed sellers">
-      <div className={ROW}>
+      <div className={ROW_STYLE}>
         <FilterSearch
           label="Search sellers"
           placeholder="Seller ID, name or seller profile link"
@@ -57,21 +57,21 @@ export function ObservedFilters({ filters: { values, set }, list }: ObservedFilt
           </Button>
         )}
       </div>
-      <div className={ROW}>
-        <FilterText label="Brand" value={values.brand} onChange={(brand) => set({ brand })} />
-        <FilterText
+      <div className={ROW_STYLE}>
+        <FilterInput label="Brand" value={values.brand} onChange={(brand) => set({ brand })} />
+        <FilterInput
           label="ASIN"
           className="w-32"
-          aria-invalid={(values.asin.trim() !== "" && !asinOrNothing(values.asin)) || undefined}
+          aria-invalid={(values.asin.trim() !== "" && !parseAsin(values.asin)) || undefined}
           value={values.asin}
           onChange={(asin) => set({ asin })}
         />
-        <FilterText
+        <FilterInput
           label="Minimum products"
           placeholder="Min products"
           inputMode="numeric"
-          aria-invalid={isNoNumber || undefined}
-          title={isNoNumber ? NUMBER_OR_BLANK_MESSAGE : undefined}
+          aria-invalid={isMinProductsInvalid || undefined}
+          title={isMinProductsInvalid ? NUMBER_OR_BLANK_MESSAGE : undefined}
           value={values.minProducts}
           onChange={(minProducts) => set({ minProducts })}
         />
@@ -83,12 +83,12 @@ export function ObservedFilters({ filters: { values, set }, list }: ObservedFilt
         />
         <FilterSwitch
           label="Tracked only"
-          on={values.trackedOnly}
+          checked={values.trackedOnly}
           onChange={(trackedOnly) => set({ trackedOnly })}
         />
         <FilterSwitch
           label="Include Amazon"
-          on={values.includeAmazon}
+          checked={values.includeAmazon}
           onChange={(includeAmazon) => set({ includeAmazon })}
         />
       </div>
@@ -98,17 +98,17 @@ export function ObservedFilters({ filters: { values, set }, list }: ObservedFilt
 
 function FilterSwitch({
   label,
-  on,
+  checked,
   onChange,
 }: {
   label: string;
-  on: boolean;
-  onChange: (on: boolean) => void;
+  checked: boolean;
+  onChange: (isChecked: boolean) => void;
 }) {
   const id = useId();
   return (
     <div className="flex h-8 items-center gap-2 pl-2">
-      <Switch id={id} size="sm" checked={on} onCheckedChange={onChange} />
+      <Switch id={id} size="sm" checked={checked} onCheckedChange={onChange} />
       <Label htmlFor={id}>{label}</Label>
     </div>
   );

@@ -6,16 +6,16 @@ import { LinkButton } from "#ui/controls/link-button.tsx";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { Age } from "#ui/display/relative-time.tsx";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
-import { percentAsSent } from "../entity-format.ts";
+import { formatExactPercent } from "../entity-format.ts";
 import { Dollars } from "../parts/cells.tsx";
-import { observedName, observedSellerSavedItem } from "./observed-sellers.ts";
+import { getObservedName, observedSellerSavedItem } from "./observed-sellers.ts";
 
 export const ObservedSellerDetail = ({ row }: { row: ObservedSellerRow }) => (
   <>
     <div>
-      <h3 className="font-semibold text-ink text-section">{observedName(row)}</h3>
+      <h3 className="font-semibold text-ink text-section">{getObservedName(row)}</h3>
       <p className="text-ink-3 text-label">
-        {row.seller_id} · first seen <Age at={row.first_observed_at} />
+        {row.seller_id} · first seen <Age timestamp={row.first_observed_at} />
       </p>
     </div>
     <KeyValueList>
@@ -25,14 +25,14 @@ export const ObservedSellerDetail = ({ row }: { row: ObservedSellerRow }) => (
       <KeyValueRow label="Products">{formatInteger(row.products)}</KeyValueRow>
       <KeyValueRow label="Offers observed">{formatInteger(row.offers)}</KeyValueRow>
       <KeyValueRow label="FBA share">
-        {percentAsSent(row.fba_pct) ?? <UnknownValue why="No fulfillment seen" />}
+        {formatExactPercent(row.fba_pct) ?? <UnknownValue why="No fulfillment seen" />}
       </KeyValueRow>
       <KeyValueRow label="Featured Offers held">{formatInteger(row.featured_offers)}</KeyValueRow>
       <KeyValueRow label="Average price">
         <Dollars value={row.avg_price} reason="No priced offers seen" />
       </KeyValueRow>
       <KeyValueRow label="Feedback">
-        {percentAsSent(row.feedback_pct) ?? <UnknownValue why="Amazon returned no feedback" />}
+        {formatExactPercent(row.feedback_pct) ?? <UnknownValue why="Amazon returned no feedback" />}
       </KeyValueRow>
     </KeyValueList>
     <p className="text-ink-3 text-label">

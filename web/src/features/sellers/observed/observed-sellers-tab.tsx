@@ -12,35 +12,43 @@ import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
 import { SellersPager } from "../parts/list-controls.tsx";
-import { isFiltered, TYPING_WAIT_MS, useSellerList } from "../parts/use-seller-list.ts";
+import { isFiltered, TYPING_DELAY_MS, useSellerList } from "../parts/use-seller-list.ts";
 import { OBSERVED_COLUMNS } from "./observed-columns.tsx";
 import { ObservedFilters } from "./observed-filters.tsx";
 import { ObservedSellerDetail } from "./observed-seller-detail.tsx";
-import { NO_FILTERS, OBSERVED_DEFAULTS, observedName, observedSellersQuery } from "./observed-sellers.ts";
+import {
+  getObservedName,
+  NO_FILTERS,
+  OBSERVED_DEFAULTS,
+  toObservedSellersQuery,
+} from "./observed-sellers.ts";
 
 const OBSERVED_SELLERS_TITLE = "Sellers competing on your products";
 const OBSERVED_SELLERS_DEFAULT_NOTE =
   "A seller appears on the products whose offer lists this workspace fetched. Amazon has no API that lists a seller's whole storefront, and returns at most 20 offers per product.";
 
 export function ObservedSellersTab() {
-  const filters = useListFilters(OBSERVED_DEFAULTS, { typed: ["search", "brand"], waitMs: TYPING_WAIT_MS });
-  const query = observedSellersQuery(filters.asked);
-  const canAsk = !isInvalidNumber(filters.asked.minProducts);
+  const filters = useListFilters(OBSERVED_DEFAULTS, {
+    typedFilters: ["search", "brand"],
+    delayMs: TYPING_DELAY_MS,
+  });
+  const query = toObservedSellersQuery(filters.debouncedValues);
+  const isQueryValid = !isInvalidNumber(filters.debouncedValues.minProducts);
   const list = useSellerList(filters, {
     // If the filter is invalid, this query is disabled, so the previous results stay on screen.
-    queryKey: qk.sellers(canAsk ? query : {}),
+    queryKey: qk.sellers(isQueryValid ? query : {}),
     queryFn: () => endpoints.sellers(query),
-    enabled: canAsk,
+    enabled: isQueryValid,
   });
-  const [selectedId, select] = useState<string | null>(null);
-  const rows = list.answer?.items ?? [];
-  const note = <ObservedCoverageNote note={list.answer?.coverage_note} />;
+  const [selectedId, setSelectedId] = useState<string | null>(null);
+  const rows = list.data?.items ?? [];
+  const note = <ObservedCoverageNote note={list.data?.coverage_note} />;
 
   return (
     <div className="grid gap-4">
       <ObservedFilters filters={filters} list={list} />
       {list.error ? (
-        <ErrorState thing="the observed sellers" error={list.error} onRetry={list.retry} />
+        <ErrorState dataName="the observed sellers" error={list.error} onRetry={list.retry} />
       ) : list.loading ? (
         <Panel flush title={OBSERVED_SELLERS_TITLE}>
           <TableSkeleton rows={6} />
@@ -48,9 +56,9 @@ export function ObservedSellersTab() {
       ) : rows.length > 0 ? (
         <ObservedList
           rows={rows}
-          selected={rows.find(({ seller_id }) => seller_id === selectedId)}
-          onSelect={select}
-          refetching={list.updating && canAsk}
+          selectedRow={rows.find(({ seller_id }) => seller_id === selectedId)}
+          onSelect={setSelectedId}
+          refetching={list.updating && isQueryValid}
           footer={
             <div className="grid gap-2">
               <SellersPager list={list} />
@@ -78,20 +86,29 @@ export function ObservedSellersTab() {
 
 interface ObservedListProps {
   rows: ObservedSellerRow[];
-  selected: ObservedSellerRow | undefined;
+  selectedRow: ObservedSellerRow | undefined;
   onSelect: (sellerId: string | null) => void;
   refetching: boolean;
   footer: ReactNode;
 }
 
-function ObservedList({ rows, selected, onSelect, refetching, footer }: ObservedListProps) {
-  function actionsOf(row: ObservedSellerRow): RowActionSet {
-    const details = { label: "Show details", icon: PanelRight, onSelect: () => onSelect(row.seller_id) };
+function ObservedList({ rows, selectedRow, onSelect, refetching, footer }: ObservedListProps) {
+  function getRowActions(row: ObservedSellerRow): RowActionSet {
+    const detailsAction = {
+      label: "Show details",
+      icon: PanelRight,
+      onSelect: () => onSelect(row.seller_id),
+    };
     return {
-      heading: observedName(row),
-      menu: [details, { label: "Open seller research", icon: Store, href: sellerLink(row.seller_id) }],
+      heading: getObservedName(row),
+      menu: [detailsAction, { label: "Open seller research", icon: Store, href: sellerLink(row.seller_id) }],
       buttons: [
-        { ...details, name: `Show details for ${observedName(row)}`, title: "Details", iconOnly: true },
+        {
+          ...detailsAction,
+          name: `Show details for ${getObservedName(row)}`,
+          title: "Details",
+          iconOnly: true,
+        },
       ],
     };
   }
@@ -100,9 +117,9 @@ function ObservedList({ rows, selected, onSelect, refetching, footer }: Observed
     <SplitView
       storageKey="sellers.observed"
       defaultWidth={360}
-      inspectorLabel={selected ? `${observedName(selected)}: details` : "Seller details"}
+      inspectorLabel={selectedRow ? `${getObservedName(selectedRow)}: details` : "Seller details"}
       onClose={() => onSelect(null)}
-      inspector={selected && <ObservedSellerDetail key={selected.seller_id} row={selected} />}
+      inspector={selectedRow && <ObservedSellerDetail key={selectedRow.seller_id} row={selectedRow} />}
       list={
         <Panel flush title={OBSERVED_SELLERS_TITLE} footer={footer}>
           <DataTable
@@ -114,10 +131,10 @@ function ObservedList({ rows, selected, onSelect, refetching, footer }: Observed
             rowKey={({ seller_id }) => seller_id}
             columns={OBSERVED_COLUMNS}
             refetching={refetching}
-            rowActions={actionsOf}
-            rowProps={(row) => ({ "aria-current": row === selected || undefined })}
+            rowActions={getRowActions}
+            rowProps={(row) => ({ "aria-current": row === selectedRow || undefined })}
             onRowOpen={({ seller_id }) => onSelect(seller_id)}
-            onRowFocus={({ seller_id }) => selected && onSelect(seller_id)}
+            onRowFocus={({ seller_id }) => selectedRow && onSelect(seller_id)}
           />
         </Panel>
       }

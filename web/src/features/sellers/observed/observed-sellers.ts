@@ -2,7 +2,7 @@ import type { ObservedSellerRow, ObservedSellersQuery } from "#core/api/records/
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
 import type { Paged } from "#ui/hooks/use-list.ts";
 import { SELLERS_PAGE_SIZE } from "../parts/use-seller-list.ts";
-import { asinOrNothing, parseWholeNumber, sellerIdFromInput } from "../seller-search.ts";
+import { parseAsin, parseWholeNumber, sellerIdFromInput } from "../seller-search.ts";
 
 export const PERIODS = [30, 90, 180, 365].map((days) => [days, `Last ${days} days`] as const);
 
@@ -33,12 +33,12 @@ export const NO_FILTERS = {
 
 export const OBSERVED_DEFAULTS = { ...NO_FILTERS, days: 90, sort: "products" };
 
-export function observedSellersQuery(filters: Paged<typeof OBSERVED_DEFAULTS>): ObservedSellersQuery {
+export function toObservedSellersQuery(filters: Paged<typeof OBSERVED_DEFAULTS>): ObservedSellersQuery {
   const minProducts = parseWholeNumber(filters.minProducts);
   return {
     q: sellerIdFromInput(filters.search) || undefined,
     brand: filters.brand.trim() || undefined,
-    asin: asinOrNothing(filters.asin),
+    asin: parseAsin(filters.asin),
     min_products: minProducts === null ? undefined : Math.max(0, minProducts),
     fulfillment: filters.fulfillment,
     tracked_only: filters.trackedOnly,
@@ -50,12 +50,12 @@ export function observedSellersQuery(filters: Paged<typeof OBSERVED_DEFAULTS>): 
   };
 }
 
-export const observedName = ({ display_name, seller_id }: ObservedSellerRow) => display_name || seller_id;
+export const getObservedName = ({ display_name, seller_id }: ObservedSellerRow) => display_name || seller_id;
 
 export const observedSellerSavedItem = (row: ObservedSellerRow): SavedItemInput => ({
   entity_type: "seller",
   entity_key: row.seller_id,
-  label: observedName(row),
+  label: getObservedName(row),
   data: {},
   shared: false,
 });

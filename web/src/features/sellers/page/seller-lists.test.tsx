@@ -6,16 +6,16 @@ const DIRECTORY = "/keepa/discover/sellers/directory";
 
 test("the directory ignores invalid filters, and goes to the last page if the current one no longer exists", async () => {
   const page = await openPage("/sellers?tab=database");
-  const asked = () => page.sent(`GET ${DIRECTORY}`).map(({ query }) => query);
+  const getQueries = () => page.getRequests(`GET ${DIRECTORY}`).map(({ query }) => query);
   page.control.fault({ path: DIRECTORY, status: 200, body: { items: [], total: 30 }, times: 1 });
   await page.user.click(page.main.getByLabelText("Next page"));
-  await page.settled();
+  await page.waitUntilSettled();
   page.main.getByText("1–50 of 120");
 
   fireEvent.change(page.main.getByLabelText("Minimum rating"), { target: { value: "abc" } });
   fireEvent.change(page.main.getByLabelText("Country"), { target: { value: "zz" } });
   await page.main.findByText("No sellers match these filters");
-  expect(asked().at(-1)).toEqual({ country: "ZZ", sort: "recent", page: "1", page_size: "50" });
+  expect(getQueries().at(-1)).toEqual({ country: "ZZ", sort: "recent", page: "1", page_size: "50" });
 });
 
 test("without Keepa, the directory explains why it's empty", async () => {
@@ -25,19 +25,23 @@ test("without Keepa, the directory explains why it's empty", async () => {
 
 test("the details close and reopen with their row, and invalid text only stops the request", async () => {
   const page = await openPage("/sellers?tab=observed");
-  const change = async (value: string) => {
+  const changeMinProducts = async (value: string) => {
     fireEvent.change(page.main.getByLabelText("Minimum products"), { target: { value } });
-    await page.settled();
+    await page.waitUntilSettled();
   };
-  const details = () => page.main.queryByText("Featured Offers held");
+  const findDetails = () => page.main.queryByText("Featured Offers held");
   await page.user.click(page.main.getAllByLabelText(/^Show details for/)[0]!);
-  await change("1,000");
-  expect(details()).toBeNull();
-  await change("2.5");
-  expect(details()).not.toBeNull();
+  await changeMinProducts("1,000");
+  expect(findDetails()).toBeNull();
+  await changeMinProducts("2.5");
+  expect(findDetails()).not.toBeNull();
 
   const count = page.main.getByText(/^\d+ sellers$/).textContent;
-  await change("ten");
+  await changeMinProducts("ten");
   expect(page.main.getByText(/^\d+ sellers$/).textContent).toBe(count);
-  expect(page.sent("GET /sellers").map(({ query }) => query.min_products)).toEqual([undefined, "1000", "3"]);
+  expect(page.getRequests("GET /sellers").map(({ query }) => query.min_products)).toEqual([
+    undefined,
+    "1000",
+    "3",
+  ]);
 });

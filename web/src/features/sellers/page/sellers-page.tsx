@@ -8,7 +8,7 @@ import { PLANE_LABELS } from "#ui/product/data-plane.tsx";
 import { SellersDatabaseTab } from "../database/sellers-database-tab.tsx";
 import { FindSellersTab } from "../find/find-sellers-tab.tsx";
 import { ObservedSellersTab } from "../observed/observed-sellers-tab.tsx";
-import { TrackedHere, type TrackedSellers } from "../use-track-sellers.ts";
+import { type TrackedSellers, TrackedSellersContext } from "../use-track-sellers.ts";
 
 const SELLER_VIEWS = [
   { value: "discover", label: "Find sellers", plane: "keepa", View: FindSellersTab },
@@ -18,15 +18,18 @@ const SELLER_VIEWS = [
 
 export function SellersPage() {
   const router = useAppRouter();
-  const asked = useSearchParams().get("tab");
-  const tab = SELLER_VIEWS.find(({ value }) => value === asked)?.value ?? "discover";
+  const tabParameter = useSearchParams().get("tab");
+  const tab = SELLER_VIEWS.find(({ value }) => value === tabParameter)?.value ?? "discover";
   // Views that have been opened stay mounted behind the others, because their results may have cost tokens.
-  const [opened, setOpened] = useState([tab]);
-  if (!opened.includes(tab)) setOpened([...opened, tab]);
+  const [openedTabs, setOpenedTabs] = useState([tab]);
+  if (!openedTabs.includes(tab)) setOpenedTabs([...openedTabs, tab]);
 
   const [sellers, setSellers] = useState<TrackedSellers>(new Map());
-  const trackedHere = useMemo(
-    () => ({ sellers, add: (more: TrackedSellers) => setSellers((known) => new Map([...known, ...more])) }),
+  const trackedSellers = useMemo(
+    () => ({
+      sellers,
+      add: (newSellers: TrackedSellers) => setSellers((previous) => new Map([...previous, ...newSellers])),
+    }),
     [sellers],
   );
 
@@ -56,17 +59,17 @@ export function SellersPage() {
           </TabsList>
         }
       />
-      <TrackedHere value={trackedHere}>
+      <TrackedSellersContext value={trackedSellers}>
         {SELLER_VIEWS.map(({ value, View }) => (
           <TabsContent key={value} value={value} forceMount hidden={value !== tab}>
-            {opened.includes(value) && (
+            {openedTabs.includes(value) && (
               <Activity mode={value === tab ? "visible" : "hidden"}>
                 <View />
               </Activity>
             )}
           </TabsContent>
         ))}
-      </TrackedHere>
+      </TrackedSellersContext>
     </Tabs>
   );
 }

@@ -15,16 +15,17 @@ export const Dollars = ({ value, reason }: { value: Decimal | null | undefined; 
 );
 
 /** A right-aligned column. "Unknown" is muted. */
-export const figureColumn = <Row,>(
+export const createFigureColumn = <Row,>(
   header: string,
-  figureOf: (row: Row) => ReactNode,
+  getFigure: (row: Row) => ReactNode,
   reason?: string,
 ): DataTableColumn<Row> => ({
   id: header,
   header,
   numeric: true,
-  cell: (row) => <UnknownOr reason={reason}>{figureOf(row)}</UnknownOr>,
+  cell: (row) => <UnknownOr reason={reason}>{getFigure(row)}</UnknownOr>,
 });
 
 /** A row of a list that extends to the panel's edges. */
-export const LIST_LINE = "flex min-h-10 items-center gap-x-4 border-rule border-t px-panel py-1.5 text-copy";
+export const LIST_ROW_STYLE =
+  "flex min-h-10 items-center gap-x-4 border-rule border-t px-panel py-1.5 text-copy";

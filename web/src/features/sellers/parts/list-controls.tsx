@@ -1,22 +1,22 @@
 import type { ComponentProps } from "react";
-import { countOf, formatInteger } from "#shared/format.ts";
+import { formatCount, formatInteger } from "#shared/format.ts";
 import { Input } from "#ui/controls/input.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { Pager } from "#ui/table/pager.tsx";
 import { SELLERS_PAGE_SIZE, type SellerList } from "./use-seller-list.ts";
 
-interface Control<Value> {
+interface ControlProps<Value> {
   label: string;
   value: Value;
   onChange: (value: Value) => void;
 }
 
-export const FilterText = ({
+export const FilterInput = ({
   label,
   onChange,
   className,
   ...attributes
-}: Control<string> & Omit<ComponentProps<"input">, "onChange">) => (
+}: ControlProps<string> & Omit<ComponentProps<"input">, "onChange">) => (
   <Input
     aria-label={label}
     placeholder={label}
@@ -28,16 +28,16 @@ export const FilterText = ({
 );
 
 export const SellerCount = ({ list }: { list: SellerList }) =>
-  list.answer && (
+  list.data && (
     <span role="status" className="whitespace-nowrap px-2 text-ink-3 text-label">
-      {countOf(list.total, "seller")}
+      {formatCount(list.total, "seller")}
       {list.fetching && " · updating"}
     </span>
   );
 
-export const SellersPager = ({ list: { page, shown, total, setPage } }: { list: SellerList }) => (
+export const SellersPager = ({ list: { page, shownFilters, total, setPage } }: { list: SellerList }) => (
   <Pager iconOnly page={page} hasNext={(page + 1) * SELLERS_PAGE_SIZE < total} onPage={setPage}>
-    {shown.page * SELLERS_PAGE_SIZE + 1}–{Math.min((shown.page + 1) * SELLERS_PAGE_SIZE, total)} of{" "}
-    {formatInteger(total)}
+    {shownFilters.page * SELLERS_PAGE_SIZE + 1}–{Math.min((shownFilters.page + 1) * SELLERS_PAGE_SIZE, total)}{" "}
+    of {formatInteger(total)}
   </Pager>
 );

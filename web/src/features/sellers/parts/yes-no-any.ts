@@ -1,3 +1,3 @@
 export type YesNoAny = "any" | "yes" | "no";
 
-export const flagOf = (choice: YesNoAny) => (choice === "any" ? null : choice === "yes");
+export const toBooleanOrNull = (choice: YesNoAny) => (choice === "any" ? null : choice === "yes");

@@ -1,51 +1,53 @@
 import type { KeepaSellerProfile, SellerResearch } from "#core/api/records/sellers.ts";
-import { keepaProductLink } from "#frame/navigation/page-links.ts";
-import { dotted } from "#shared/format.ts";
+import { getKeepaProductLink } from "#frame/navigation/page-links.ts";
+import { joinWithDots } from "#shared/format.ts";
 import { TimeSeriesChart } from "#ui/chart/time-series-chart.tsx";
 import { NameLink } from "#ui/controls/name-link.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
-import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
+import { enableRowNavigation } from "#ui/keyboard/row-navigation.ts";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
-import { QuietLine } from "#ui/status/quiet-line.tsx";
+import { MutedParagraph } from "#ui/status/muted-text.tsx";
 import { TryAgainButton } from "#ui/status/states.tsx";
 import { useFirstRows } from "#ui/table/first-rows.tsx";
-import { LIST_LINE, SecondLine } from "../parts/cells.tsx";
-import { OFFERS_PER_DAY, OffersPerDay } from "./observed-parts.tsx";
-import { KeepaPanel, NOT_AVAILABLE, ObservedPanel, PlanePanel } from "./plane-panel.tsx";
-import type { SellerProfile } from "./use-seller-profile.tsx";
+import { LIST_ROW_STYLE, SecondLine } from "../parts/cells.tsx";
+import { OFFERS_PER_DAY_TITLE, OffersPerDayChart } from "./observed-parts.tsx";
+import { KeepaPanel, NOT_AVAILABLE_NOTE, ObservedPanel, PlanePanel } from "./plane-panel.tsx";
+import type { SellerProfileState } from "./use-seller-profile.tsx";
 
 interface ChangesViewProps {
   research: SellerResearch;
-  seller: SellerProfile;
+  profileState: SellerProfileState;
 }
 
-export const ChangesView = ({ research, seller }: ChangesViewProps) => (
+export const ChangesView = ({ research, profileState }: ChangesViewProps) => (
   <div className="grid gap-4">
     <section aria-label="Product changes">
-      <StorefrontChanges research={research} seller={seller} />
+      <StorefrontChanges research={research} profileState={profileState} />
     </section>
     <section aria-label="Historical observations" className="grid gap-4">
       <KeepaPanel research={research} title="Rating and storefront history">
-        {(profile) => <Histories profile={profile} />}
+        {(profile) => <HistoryCharts profile={profile} />}
       </KeepaPanel>
-      <ObservedPanel first observed={seller.observed} title={OFFERS_PER_DAY}>
-        {(observed) => <OffersPerDay seller={observed} />}
+      <ObservedPanel isFirst observed={profileState.observed} title={OFFERS_PER_DAY_TITLE}>
+        {(observed) => <OffersPerDayChart seller={observed} />}
       </ObservedPanel>
     </section>
   </div>
 );
 
-function noChanges({ research, seller: { changes } }: ChangesViewProps) {
-  if (!research.keepa_available) return NOT_AVAILABLE;
+function renderPlaceholder({ research, profileState: { changes } }: ChangesViewProps) {
+  if (!research.keepa_available) return NOT_AVAILABLE_NOTE;
   if (!research.competitor_id)
     return (
-      <QuietLine>
+      <MutedParagraph>
         Product changes are recorded once you track this seller with storefront monitoring.
-      </QuietLine>
+      </MutedParagraph>
     );
   if (changes.data)
-    return changes.data.length === 0 && <QuietLine>No storefront changes in the last 90 days.</QuietLine>;
+    return (
+      changes.data.length === 0 && <MutedParagraph>No storefront changes in the last 90 days.</MutedParagraph>
+    );
   if (!changes.error) return <TableSkeleton rows={4} />;
   return (
     <div role="alert" className="flex items-center gap-3 text-copy text-negative">
@@ -55,60 +57,64 @@ function noChanges({ research, seller: { changes } }: ChangesViewProps) {
   );
 }
 
-const FIRST_CHANGES = 10;
+const INITIAL_ROW_COUNT = 10;
 
 function StorefrontChanges(props: ChangesViewProps) {
-  const { shown, toggle } = useFirstRows(props.seller.changes.data ?? [], FIRST_CHANGES, "mx-panel my-3");
-  const instead = noChanges(props);
+  const { visibleRows, toggleButton } = useFirstRows(
+    props.profileState.changes.data ?? [],
+    INITIAL_ROW_COUNT,
+    "mx-panel my-3",
+  );
+  const placeholder = renderPlaceholder(props);
   return (
-    <PlanePanel plane="keepa" title="Storefront changes" flush={!instead}>
-      {instead || (
-        <ul ref={steppedRows}>
-          {shown.map(({ id, asin, title, line, occurred_at }) => (
-            <li key={id} className={`${LIST_LINE} justify-between`}>
+    <PlanePanel plane="keepa" title="Storefront changes" flush={!placeholder}>
+      {placeholder || (
+        <ul ref={enableRowNavigation}>
+          {visibleRows.map(({ id, asin, title, line, occurred_at }) => (
+            <li key={id} className={`${LIST_ROW_STYLE} justify-between`}>
               {asin ? (
                 <span className="min-w-0 *:truncate">
-                  <NameLink href={keepaProductLink(asin)} className="block font-normal">
+                  <NameLink href={getKeepaProductLink(asin)} className="block font-normal">
                     {line}
                   </NameLink>
-                  <SecondLine>{dotted(asin, title)}</SecondLine>
+                  <SecondLine>{joinWithDots(asin, title)}</SecondLine>
                 </span>
               ) : (
                 line
               )}
-              <RelativeTime at={occurred_at} className="shrink-0 text-ink-3 text-label" />
+              <RelativeTime timestamp={occurred_at} className="shrink-0 text-ink-3 text-label" />
             </li>
           ))}
         </ul>
       )}
-      {!instead && toggle}
+      {!placeholder && toggleButton}
     </PlanePanel>
   );
 }
 
-const pointsOf = (history: readonly (readonly [string, ...(number | null)[]])[], figure: number) =>
-  history.map((entry) => [entry[0].slice(0, 10), entry[figure]] as const);
+const toPoints = (history: readonly (readonly [string, ...(number | null)[]])[], valueIndex: number) =>
+  history.map((entry) => [entry[0].slice(0, 10), entry[valueIndex]] as const);
 
-function Histories({ profile }: { profile: KeepaSellerProfile }) {
+function HistoryCharts({ profile }: { profile: KeepaSellerProfile }) {
   const ratings = profile.rating_history ?? [];
-  const sizes = profile.storefront_history ?? [];
+  const storefrontSizes = profile.storefront_history ?? [];
   return (
     <div className="grid gap-x-8 gap-y-4 xl:grid-cols-2">
       <div role="group" aria-label="Rating history">
         <PanelSubhead>Rating and ratings count</PanelSubhead>
         {ratings.length === 0 ? (
-          <QuietLine>No history yet.</QuietLine>
+          <MutedParagraph>No history yet.</MutedParagraph>
         ) : (
           <TimeSeriesChart
             ariaLabel="Rating history"
             series={[
-              { key: "rating", label: "Rating %", unit: "percent", points: pointsOf(ratings, 1) },
+              { key: "rating", label: "Rating %", unit: "percent", points: toPoints(ratings, 1) },
               {
                 key: "ratings",
                 label: "Ratings",
                 unit: "count",
                 axis: "right",
-                points: pointsOf(ratings, 2),
+                points: toPoints(ratings, 2),
               },
             ]}
           />
@@ -116,12 +122,16 @@ function Histories({ profile }: { profile: KeepaSellerProfile }) {
       </div>
       <div role="group" aria-label="Storefront size history">
         <PanelSubhead>Storefront size</PanelSubhead>
-        {sizes.length === 0 ? (
-          <QuietLine>Keepa's size history comes with the storefront list (Products view).</QuietLine>
+        {storefrontSizes.length === 0 ? (
+          <MutedParagraph>
+            Keepa's size history comes with the storefront list (Products view).
+          </MutedParagraph>
         ) : (
           <TimeSeriesChart
             ariaLabel="Storefront size history"
-            series={[{ key: "listings", label: "Listings", unit: "count", points: pointsOf(sizes, 1) }]}
+            series={[
+              { key: "listings", label: "Listings", unit: "count", points: toPoints(storefrontSizes, 1) },
+            ]}
           />
         )}
       </div>

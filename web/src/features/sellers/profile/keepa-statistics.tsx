@@ -1,20 +1,20 @@
 import type { KeepaSellerProfile, SellerResearch } from "#core/api/records/sellers.ts";
 import { brandLink } from "#frame/navigation/page-links.ts";
 import { NameLink } from "#ui/controls/name-link.tsx";
-import { QuietLine } from "#ui/status/quiet-line.tsx";
+import { MutedParagraph } from "#ui/status/muted-text.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { countOrUnknown, formatRankOrUnknown } from "../entity-format.ts";
-import { figureColumn } from "../parts/cells.tsx";
+import { createFigureColumn } from "../parts/cells.tsx";
 import { KeepaPanel } from "./plane-panel.tsx";
 
 type Brand = NonNullable<KeepaSellerProfile["brands"]>[number];
 type Category = NonNullable<KeepaSellerProfile["categories"]>[number];
 
-const FIGURES: DataTableColumn<Brand | Category>[] = [
-  figureColumn("Products", (row) => countOrUnknown(row.products)),
-  figureColumn("Avg 30-day rank", (row) => formatRankOrUnknown(row.avg30_rank || null), "No rank"),
-  figureColumn("With an Amazon offer", (row) => countOrUnknown(row.with_amazon)),
+const FIGURE_COLUMNS: DataTableColumn<Brand | Category>[] = [
+  createFigureColumn("Products", (row) => countOrUnknown(row.products)),
+  createFigureColumn("Avg 30-day rank", (row) => formatRankOrUnknown(row.avg30_rank || null), "No rank"),
+  createFigureColumn("With an Amazon offer", (row) => countOrUnknown(row.with_amazon)),
 ];
 
 const BRAND_COLUMNS: DataTableColumn<Brand>[] = [
@@ -27,12 +27,12 @@ const BRAND_COLUMNS: DataTableColumn<Brand>[] = [
       </NameLink>
     ),
   },
-  ...FIGURES,
+  ...FIGURE_COLUMNS,
 ];
 
 const CATEGORY_COLUMNS: DataTableColumn<Category>[] = [
   { id: "category", header: "Category ID", cell: ({ category_id }) => category_id },
-  ...FIGURES,
+  ...FIGURE_COLUMNS,
 ];
 
 export function KeepaBrandsPanel({ research }: { research: SellerResearch }) {
@@ -41,7 +41,7 @@ export function KeepaBrandsPanel({ research }: { research: SellerResearch }) {
     <KeepaPanel research={research} title="Brands this seller carries" flush={brands.length > 0}>
       {() =>
         brands.length === 0 ? (
-          <QuietLine>Keepa has no brand statistics for this seller.</QuietLine>
+          <MutedParagraph>Keepa has no brand statistics for this seller.</MutedParagraph>
         ) : (
           <DataTable
             id="seller-brands"
@@ -71,7 +71,7 @@ export function KeepaCategoriesPanel({ research }: { research: SellerResearch })
     >
       {() =>
         categories.length === 0 ? (
-          <QuietLine>Keepa has no category statistics for this seller.</QuietLine>
+          <MutedParagraph>Keepa has no category statistics for this seller.</MutedParagraph>
         ) : (
           <DataTable
             id="seller-categories"

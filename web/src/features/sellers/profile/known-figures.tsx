@@ -7,15 +7,15 @@ interface Figure extends Pick<ComponentProps<typeof StatCell>, "hint" | "detail"
 }
 
 export function KnownFigures({ cols, figures }: { cols: 2 | 4; figures: (Figure | false)[] }) {
-  const known = figures.filter((figure) => figure !== false).filter(({ value }) => value);
+  const knownFigures = figures.filter((figure) => figure !== false).filter(({ value }) => value);
   return (
-    known.length > 0 && (
+    knownFigures.length > 0 && (
       <StatGrid
         cols={cols}
         className="gap-x-4 @xl:data-[cols=4]:grid-cols-[repeat(4,auto)] [&_dt>span]:whitespace-normal"
       >
-        {known.map(({ value, ...cell }) => (
-          <StatCell key={cell.label} {...cell}>
+        {knownFigures.map(({ value, ...cellProps }) => (
+          <StatCell key={cellProps.label} {...cellProps}>
             {value}
           </StatCell>
         ))}

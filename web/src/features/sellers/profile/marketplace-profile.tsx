@@ -5,7 +5,7 @@ import { NameLink } from "#ui/controls/name-link.tsx";
 import { useAge } from "#ui/hooks/use-age.ts";
 import { PlainUnknownValue, UnknownValue } from "#ui/overlay/explain.tsx";
 import { PanelSubhead } from "#ui/page/panel.tsx";
-import { QuietLine } from "#ui/status/quiet-line.tsx";
+import { MutedParagraph } from "#ui/status/muted-text.tsx";
 import {
   Table,
   TableBody,
@@ -15,9 +15,9 @@ import {
   TableHeader,
   TableRow,
 } from "#ui/table/table.tsx";
-import { fbaText, percentAsSent } from "../entity-format.ts";
+import { fbaText, formatExactPercent } from "../entity-format.ts";
 import { KnownFigures } from "./known-figures.tsx";
-import { CHIEF_FIGURES, ShareBar } from "./plane-panel.tsx";
+import { MAIN_FIGURES, ShareBar } from "./plane-panel.tsx";
 
 export const MarketplaceProfile = ({ profile }: { profile: KeepaSellerProfile }) => (
   <>
@@ -51,26 +51,29 @@ export const MarketplaceProfile = ({ profile }: { profile: KeepaSellerProfile })
 );
 
 function ProfileFigures({ profile }: { profile: KeepaSellerProfile }) {
-  const isWhole = !CHIEF_FIGURES.inHeader;
+  const showsMainFigures = !MAIN_FIGURES.areInHeader;
   const ratings = formatInteger(profile.rating_count);
-  const counted = useAge(profile.storefront_asins_at);
+  const countedAge = useAge(profile.storefront_asins_at);
   return (
     <KnownFigures
       cols={4}
       figures={[
-        isWhole && {
+        showsMainFigures && {
           label: "Positive rating",
           size: "lg",
-          value: percentAsSent(profile.rating_pct) ?? <UnknownValue why="Keepa didn't report it" />,
+          value: formatExactPercent(profile.rating_pct) ?? <UnknownValue why="Keepa didn't report it" />,
           detail: ratings ? `of ${ratings} lifetime ratings` : "Keepa has no rating count",
         },
         { label: "Ratings, last 30 days", value: formatInteger(profile.ratings_30d) },
-        isWhole && {
+        showsMainFigures && {
           label: "Storefront ASINs",
           value: formatInteger(profile.storefront_asins),
-          hint: `Keepa's count of the seller's verified listings. It can miss slow-selling listings.${counted ? ` Counted ${counted}.` : ""}`,
+          hint: `Keepa's count of the seller's verified listings. It can miss slow-selling listings.${countedAge ? ` Counted ${countedAge}.` : ""}`,
         },
-        isWhole && { label: "Buy Box ownership", value: formatInteger(profile.buybox_new_rate)?.concat("%") },
+        showsMainFigures && {
+          label: "Buy Box ownership",
+          value: formatInteger(profile.buybox_new_rate)?.concat("%"),
+        },
         { label: "Avg Buy Box competitors", value: profile.avg_buybox_competitors?.toFixed(1) },
         { label: "Uses FBA", value: typeof profile.has_fba === "boolean" && fbaText(profile.has_fba) },
         {
@@ -83,16 +86,17 @@ function ProfileFigures({ profile }: { profile: KeepaSellerProfile }) {
 }
 
 const PERIODS = ["30 days", "90 days", "365 days", "Lifetime"];
-const WINDOW_ROWS = [
-  { list: "positive", label: "Positive (4–5 stars)", textOf: percentAsSent },
-  { list: "neutral", label: "Neutral (3 stars)", textOf: percentAsSent },
-  { list: "negative", label: "Negative (1–2 stars)", textOf: percentAsSent },
-  { list: "count", label: "Ratings", textOf: formatInteger },
+const RATING_ROWS = [
+  { field: "positive", label: "Positive (4–5 stars)", format: formatExactPercent },
+  { field: "neutral", label: "Neutral (3 stars)", format: formatExactPercent },
+  { field: "negative", label: "Negative (1–2 stars)", format: formatExactPercent },
+  { field: "count", label: "Ratings", format: formatInteger },
 ] as const;
 
 function RatingWindowsTable({ windows }: { windows: KeepaSellerProfile["rating_windows"] }) {
-  const rows = WINDOW_ROWS.filter(({ list }) => windows?.[list]);
-  if (rows.length === 0) return <QuietLine>Keepa has no rating breakdown for this seller.</QuietLine>;
+  const rows = RATING_ROWS.filter(({ field }) => windows?.[field]);
+  if (rows.length === 0)
+    return <MutedParagraph>Keepa has no rating breakdown for this seller.</MutedParagraph>;
   return (
     <Table density="compact" resizableColumns={false}>
       <TableCaption className="sr-only">Ratings by period</TableCaption>
@@ -109,17 +113,17 @@ function RatingWindowsTable({ windows }: { windows: KeepaSellerProfile["rating_w
         </TableRow>
       </TableHeader>
       <TableBody>
-        {rows.map(({ list, label, textOf }) => (
-          <TableRow key={list}>
+        {rows.map(({ field, label, format }) => (
+          <TableRow key={field}>
             <TableCell role="rowheader" className="text-ink-2">
               {label}
             </TableCell>
-            {PERIODS.map((period, place) => {
-              const value = windows?.[list]?.[place];
+            {PERIODS.map((period, index) => {
+              const value = windows?.[field]?.[index];
               const isUnknown = value === null || Number(value) < 0;
               return (
                 <TableCell key={period} numeric>
-                  {isUnknown ? <PlainUnknownValue why="Keepa has no value for this period" /> : textOf(value)}
+                  {isUnknown ? <PlainUnknownValue why="Keepa has no value for this period" /> : format(value)}
                 </TableCell>
               );
             })}

@@ -4,14 +4,14 @@ import { MiniBarChart } from "#ui/chart/mini-bar-chart.tsx";
 import { NameLink } from "#ui/controls/name-link.tsx";
 import { useAge } from "#ui/hooks/use-age.ts";
 import { PanelSubhead } from "#ui/page/panel.tsx";
-import { QuietLine } from "#ui/status/quiet-line.tsx";
-import { percentAsSent } from "../entity-format.ts";
+import { MutedParagraph } from "#ui/status/muted-text.tsx";
+import { formatExactPercent } from "../entity-format.ts";
 import { KnownFigures } from "./known-figures.tsx";
-import { CHIEF_FIGURES, ShareBar } from "./plane-panel.tsx";
+import { MAIN_FIGURES, ShareBar } from "./plane-panel.tsx";
 
-export const OFFERS_PER_DAY = "Offers observed per day";
+export const OFFERS_PER_DAY_TITLE = "Offers observed per day";
 
-export const OffersPerDay = ({
+export const OffersPerDayChart = ({
   seller: { history },
   height,
 }: {
@@ -19,7 +19,7 @@ export const OffersPerDay = ({
   height?: number;
 }) => (
   <MiniBarChart
-    label={OFFERS_PER_DAY}
+    label={OFFERS_PER_DAY_TITLE}
     data={(history ?? []).map(({ date, offers }) => ({ date: formatDay(date) ?? date, offers }))}
     xKey="date"
     yKey="offers"
@@ -29,24 +29,24 @@ export const OffersPerDay = ({
 
 export function ObservedSummary({ seller }: { seller: ObservedSeller }) {
   const { summary } = seller;
-  const seen = useAge(summary.last_observed_at);
-  const { inHeader } = CHIEF_FIGURES;
+  const lastSeen = useAge(summary.last_observed_at);
+  const { areInHeader } = MAIN_FIGURES;
   return (
     <>
       <KnownFigures
         cols={2}
         figures={[
-          !inHeader && { label: "Products observed", size: "lg", value: formatInteger(summary.products) },
+          !areInHeader && { label: "Products observed", size: "lg", value: formatInteger(summary.products) },
           { label: "Offers observed", value: formatInteger(summary.offers) },
           { label: "FBA share of offers", value: formatPercent(summary.fba_pct, 0) },
-          { label: "Feedback on offers", value: percentAsSent(summary.feedback_pct) },
-          inHeader && { label: "Last seen", size: "sm", value: seen },
+          { label: "Feedback on offers", value: formatExactPercent(summary.feedback_pct) },
+          areInHeader && { label: "Last seen", size: "sm", value: lastSeen },
         ]}
       />
-      {inHeader && (
+      {areInHeader && (
         <>
-          <PanelSubhead>{OFFERS_PER_DAY}</PanelSubhead>
-          <OffersPerDay seller={seller} height={150} />
+          <PanelSubhead>{OFFERS_PER_DAY_TITLE}</PanelSubhead>
+          <OffersPerDayChart seller={seller} height={150} />
         </>
       )}
     </>
@@ -56,12 +56,12 @@ export function ObservedSummary({ seller }: { seller: ObservedSeller }) {
 interface RankedNameListProps {
   label: string;
   rows: { name: string; href: string; count: number }[];
-  empty: string;
+  emptyText: string;
 }
 
-export function RankedNameList({ label, rows, empty }: RankedNameListProps) {
-  if (rows.length === 0) return <QuietLine>{empty}</QuietLine>;
-  const largest = Math.max(1, ...rows.map(({ count }) => count));
+export function RankedNameList({ label, rows, emptyText }: RankedNameListProps) {
+  if (rows.length === 0) return <MutedParagraph>{emptyText}</MutedParagraph>;
+  const maxCount = Math.max(1, ...rows.map(({ count }) => count));
   return (
     <ul aria-label={label} className="grid gap-3 text-copy">
       {rows.map(({ name, href, count }) => (
@@ -72,7 +72,7 @@ export function RankedNameList({ label, rows, empty }: RankedNameListProps) {
             </NameLink>
             <span className="text-ink-2 tabular-nums">{formatInteger(count)}</span>
           </div>
-          <ShareBar plane="amazon" percent={(100 * count) / largest} />
+          <ShareBar plane="amazon" percent={(100 * count) / maxCount} />
         </li>
       ))}
     </ul>

@@ -1,25 +1,25 @@
 import { ScanSearch, ShoppingCart, Tag } from "lucide-react";
 import type { ObservedSeller } from "#core/api/records/sellers.ts";
-import { brandLink, competitionLink, researchLink } from "#frame/navigation/page-links.ts";
-import { dotted, formatInteger } from "#shared/format.ts";
+import { brandLink, getCompetitionLink, researchLink } from "#frame/navigation/page-links.ts";
+import { formatInteger, joinWithDots } from "#shared/format.ts";
 import { NameLink } from "#ui/controls/name-link.tsx";
 import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
 import { ACTIONS_COLUMN } from "#ui/table/row-actions.tsx";
 import { fulfillmentLabel } from "../entity-format.ts";
 import { UnknownOr } from "../entity-parts.tsx";
-import { Dollars, figureColumn, SecondLine } from "../parts/cells.tsx";
+import { createFigureColumn, Dollars, SecondLine } from "../parts/cells.tsx";
 import { ProductRowActions } from "../product-row-actions.tsx";
 
 type ObservedProduct = NonNullable<ObservedSeller["products"]>[number];
 
-const NO = <Muted>No</Muted>;
+const MUTED_NO = <MutedText>No</MutedText>;
 
 const COLUMNS: DataTableColumn<ObservedProduct>[] = [
   {
@@ -32,7 +32,7 @@ const COLUMNS: DataTableColumn<ObservedProduct>[] = [
         <NameLink href={researchLink(asin, "amazon_research")} className="block">
           <OneLineTitle>{title || asin}</OneLineTitle>
         </NameLink>
-        <SecondLine>{dotted(asin, subcategory || category)}</SecondLine>
+        <SecondLine>{joinWithDots(asin, subcategory || category)}</SecondLine>
       </>
     ),
   },
@@ -54,29 +54,29 @@ const COLUMNS: DataTableColumn<ObservedProduct>[] = [
     header: "Fulfillment",
     cell: (row) => <UnknownOr reason="No fulfillment seen">{fulfillmentLabel(row.fulfillment)}</UnknownOr>,
   },
-  figureColumn("Price", ({ price }) => <Dollars value={price} reason="No price observed" />),
+  createFigureColumn("Price", ({ price }) => <Dollars value={price} reason="No price observed" />),
   {
     id: "featured",
     header: "Featured Offer",
-    cell: (row) => (row.is_featured_offer ? <StatusText tone="pass">Held</StatusText> : NO),
+    cell: (row) => (row.is_featured_offer ? <StatusText tone="pass">Held</StatusText> : MUTED_NO),
   },
   {
     id: "inventory",
     header: "In your inventory",
-    cell: (row) => (row.in_your_inventory ? <StatusText>Yes</StatusText> : NO),
+    cell: (row) => (row.in_your_inventory ? <StatusText>Yes</StatusText> : MUTED_NO),
   },
   {
     id: "first",
     header: "First observed",
     priority: "medium",
-    cell: (row) => <RelativeTime at={row.first_observed_at} />,
+    cell: (row) => <RelativeTime timestamp={row.first_observed_at} />,
   },
   {
     id: "last",
     header: "Last observed",
     cell: (row) => (
       <>
-        <RelativeTime at={row.last_observed_at} />
+        <RelativeTime timestamp={row.last_observed_at} />
         <SecondLine>{formatInteger(row.observations)} observations</SecondLine>
       </>
     ),
@@ -89,11 +89,11 @@ const COLUMNS: DataTableColumn<ObservedProduct>[] = [
   },
 ];
 
-const actionsOf = ({ asin, title, brand }: ObservedProduct): RowActionSet => ({
+const getRowActions = ({ asin, title, brand }: ObservedProduct): RowActionSet => ({
   heading: title || asin,
   menu: [
     { label: "Open product research", icon: ScanSearch, href: researchLink(asin, "amazon_research") },
-    { label: "Buy Box analysis", icon: ShoppingCart, href: competitionLink(asin) },
+    { label: "Buy Box analysis", icon: ShoppingCart, href: getCompetitionLink(asin) },
     brand && { label: `Open brand ${brand}`, icon: Tag, href: brandLink(brand) },
   ],
 });
@@ -107,6 +107,6 @@ export const ObservedProductsTable = ({ products }: { products: ObservedProduct[
     rows={products}
     rowKey={({ asin }) => asin}
     columns={COLUMNS}
-    rowActions={actionsOf}
+    rowActions={getRowActions}
   />
 );

@@ -6,12 +6,12 @@ import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { PlaneMark } from "#ui/product/data-plane.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
-import { QuietLine } from "#ui/status/quiet-line.tsx";
+import { MutedParagraph } from "#ui/status/muted-text.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
-import type { ObservedSide } from "./use-seller-profile.tsx";
+import type { ObservedSellerState } from "./use-seller-profile.tsx";
 
 /** Whether the main figures are in the page header or in the first two panels. */
-export const CHIEF_FIGURES = byLayout({ inHeader: false }, { inHeader: true });
+export const MAIN_FIGURES = byLayout({ areInHeader: false }, { areInHeader: true });
 
 type PanelProps = ComponentProps<typeof Panel>;
 
@@ -29,58 +29,58 @@ export const PlanePanel = ({ plane, actions, ...panel }: PanelProps & { plane: D
   />
 );
 
-export const NOT_AVAILABLE = <QuietLine>Not available for this workspace yet.</QuietLine>;
+export const NOT_AVAILABLE_NOTE = <MutedParagraph>Not available for this workspace yet.</MutedParagraph>;
 
-interface SidePanelProps<Answer> extends Omit<PanelProps, "children"> {
-  children: (answer: Answer) => ReactNode;
+interface SourcePanelProps<Data> extends Omit<PanelProps, "children"> {
+  children: (data: Data) => ReactNode;
 }
 
 export function KeepaPanel({
   research: { keepa, keepa_available },
   children,
   ...panel
-}: SidePanelProps<KeepaSellerProfile> & { research: SellerResearch }) {
+}: SourcePanelProps<KeepaSellerProfile> & { research: SellerResearch }) {
   const profile = keepa_available && keepa;
   return (
     <PlanePanel plane="keepa" {...(profile ? panel : { title: panel.title })}>
       {profile ? (
         children(profile)
       ) : keepa_available ? (
-        <QuietLine>
+        <MutedParagraph>
           No Keepa profile stored yet: fetching it now (1 token). <strong>Refresh</strong> fetches it again.
-        </QuietLine>
+        </MutedParagraph>
       ) : (
-        NOT_AVAILABLE
+        NOT_AVAILABLE_NOTE
       )}
     </PlanePanel>
   );
 }
 
-interface ObservedPanelProps extends SidePanelProps<ObservedSeller> {
-  observed: ObservedSide;
+interface ObservedPanelProps extends SourcePanelProps<ObservedSeller> {
+  observed: ObservedSellerState;
   /** Only the first panel of a view shows that data is loading or couldn't be loaded. The others stay empty. */
-  first?: boolean;
+  isFirst?: boolean;
 }
 
 export function ObservedPanel({
-  observed: { answer, error, retry },
-  first,
+  observed: { seller, error, retry },
+  isFirst,
   flush,
   children,
   ...panel
 }: ObservedPanelProps) {
   return (
-    <PlanePanel plane="amazon" flush={flush && Boolean(answer)} {...panel}>
-      {answer && children(answer)}
-      {answer === null && (
-        <QuietLine>
+    <PlanePanel plane="amazon" flush={flush && Boolean(seller)} {...panel}>
+      {seller && children(seller)}
+      {seller === null && (
+        <MutedParagraph>
           Your Amazon connection hasn't observed this seller on any product your workspace checked.
-        </QuietLine>
+        </MutedParagraph>
       )}
-      {answer === undefined &&
-        first &&
+      {seller === undefined &&
+        isFirst &&
         (error ? (
-          <ErrorState thing="what your Amazon connection observed" error={error} onRetry={retry} />
+          <ErrorState dataName="what your Amazon connection observed" error={error} onRetry={retry} />
         ) : (
           <TableSkeleton rows={4} />
         ))}
@@ -92,7 +92,7 @@ export function ObservedPanel({
 export const ShareBar = ({ percent, plane }: { percent: number; plane: DataPlane }) => (
   <PercentTrack
     percent={percent}
-    fill={plane === "keepa" ? "bg-notable" : "bg-info"}
+    fillClassName={plane === "keepa" ? "bg-notable" : "bg-info"}
     className="sleek:hidden"
   />
 );

@@ -1,44 +1,50 @@
 import type { SellerResearch } from "#core/api/records/sellers.ts";
-import { keepaProductLink } from "#frame/navigation/page-links.ts";
+import { getKeepaProductLink } from "#frame/navigation/page-links.ts";
 import { formatInteger, formatRelativeTime } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { NameLink } from "#ui/controls/name-link.tsx";
-import { TimedText } from "#ui/display/relative-time.tsx";
-import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
-import { QuietLine } from "#ui/status/quiet-line.tsx";
+import { TimeDependentText } from "#ui/display/relative-time.tsx";
+import { enableRowNavigation } from "#ui/keyboard/row-navigation.ts";
+import { MutedParagraph } from "#ui/status/muted-text.tsx";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
-import { LIST_LINE } from "../parts/cells.tsx";
+import { LIST_ROW_STYLE } from "../parts/cells.tsx";
 import { ProductRowActions } from "../product-row-actions.tsx";
 import { ObservedProductsTable } from "./observed-products-table.tsx";
 import { KeepaPanel, ObservedPanel } from "./plane-panel.tsx";
-import type { SellerProfile, StorefrontList } from "./use-seller-profile.tsx";
+import type { SellerProfileState, StorefrontList } from "./use-seller-profile.tsx";
 
-const MOST_ASINS = 1000;
+const MAX_ASINS = 1000;
 
-const storefrontSentence = ({ asins, total, at }: StorefrontList) =>
+const describeStorefront = ({ asins, total, at }: StorefrontList) =>
   `${formatInteger(total)} ASINs Keepa saw this seller offering (freshest first; may be incomplete).${
-    total > asins.length ? ` Showing the first ${formatInteger(MOST_ASINS)}.` : ""
+    total > asins.length ? ` Showing the first ${formatInteger(MAX_ASINS)}.` : ""
   } Fetched ${formatRelativeTime(at)}.`;
 
-export function ProductsView({ research, seller }: { research: SellerResearch; seller: SellerProfile }) {
-  const { storefront, refreshing, observed } = seller;
-  const products = observed.answer?.products ?? [];
+export function ProductsView({
+  research,
+  profileState,
+}: {
+  research: SellerResearch;
+  profileState: SellerProfileState;
+}) {
+  const { storefront, isRefreshing, observed } = profileState;
+  const products = observed.seller?.products ?? [];
   return (
     <div className="grid gap-4">
       <KeepaPanel
         research={research}
         title="Storefront ASINs"
         flush={Boolean(storefront)}
-        description={storefront && <TimedText of={() => storefrontSentence(storefront)} />}
+        description={storefront && <TimeDependentText getText={() => describeStorefront(storefront)} />}
         actions={
           !storefront && (
             <Button
               type="button"
               variant="keepa"
               size="sm"
-              loading={refreshing}
-              disabled={refreshing}
-              onClick={seller.loadStorefront}
+              loading={isRefreshing}
+              disabled={isRefreshing}
+              onClick={profileState.loadStorefront}
             >
               Load storefront
             </Button>
@@ -47,17 +53,17 @@ export function ProductsView({ research, seller }: { research: SellerResearch; s
       >
         {() =>
           storefront ? (
-            <StorefrontAsins asins={storefront.asins.slice(0, MOST_ASINS)} />
+            <StorefrontAsins asins={storefront.asins.slice(0, MAX_ASINS)} />
           ) : (
-            <QuietLine>
+            <MutedParagraph>
               Choose <strong>Load storefront</strong> to fetch the ASINs Keepa saw this seller offering (about
               10 tokens).
-            </QuietLine>
+            </MutedParagraph>
           )
         }
       </KeepaPanel>
       <ObservedPanel
-        first
+        isFirst
         observed={observed}
         title="Products your workspace observed"
         flush={products.length > 0}
@@ -66,7 +72,7 @@ export function ProductsView({ research, seller }: { research: SellerResearch; s
           products.length > 0 ? (
             <ObservedProductsTable products={products} />
           ) : (
-            <QuietLine>No observed products.</QuietLine>
+            <MutedParagraph>No observed products.</MutedParagraph>
           )
         }
       </ObservedPanel>
@@ -76,11 +82,11 @@ export function ProductsView({ research, seller }: { research: SellerResearch; s
 
 const StorefrontAsins = ({ asins }: { asins: string[] }) => (
   <div className="max-h-96 overflow-y-auto">
-    <ul ref={steppedRows}>
-      <RowsInView as="li" rows={asins} rowKey={(asin) => asin} most={50}>
-        {(asin, marks) => (
-          <li {...marks} className={`${LIST_LINE} justify-between`}>
-            <NameLink href={keepaProductLink(asin)} className="tabular-nums">
+    <ul ref={enableRowNavigation}>
+      <RowsInView as="li" rows={asins} rowKey={(asin) => asin} maxRows={50}>
+        {(asin, rowProps) => (
+          <li {...rowProps} className={`${LIST_ROW_STYLE} justify-between`}>
+            <NameLink href={getKeepaProductLink(asin)} className="tabular-nums">
               {asin}
             </NameLink>
             <ProductRowActions asin={asin} />

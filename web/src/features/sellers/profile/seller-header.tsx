@@ -6,18 +6,18 @@ import { capitalize } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
-import { TimedText } from "#ui/display/relative-time.tsx";
+import { TimeDependentText } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { openExternalLink } from "#ui/external.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { MetricLine } from "#ui/money/metric-line.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { profileInitials } from "../parts/initials.ts";
-import { CHIEF_FIGURES } from "./plane-panel.tsx";
-import { keepaMetrics, observedMetric, profileSentence, SELLER_TABS } from "./seller-profile.ts";
-import type { SellerProfile } from "./use-seller-profile.tsx";
+import { MAIN_FIGURES } from "./plane-panel.tsx";
+import { describeProfile, getKeepaMetrics, getObservedMetric, SELLER_TABS } from "./seller-profile.ts";
+import type { SellerProfileState } from "./use-seller-profile.tsx";
 
-const initialsOf = byLayout<typeof profileInitials>(
+const getInitials = byLayout<typeof profileInitials>(
   (title) => title.slice(0, 2).toUpperCase(),
   profileInitials,
 );
@@ -26,56 +26,56 @@ interface SellerHeaderProps {
   sellerId: string;
   title: string;
   research: SellerResearch;
-  seller: SellerProfile;
+  profileState: SellerProfileState;
 }
 
 export function SellerHeader(props: SellerHeaderProps) {
   const { sellerId, title, research } = props;
-  const { answer, failed } = props.seller.observed;
-  const { inHeader } = CHIEF_FIGURES;
-  const sentence = (
+  const { seller, hasFailed } = props.profileState.observed;
+  const { areInHeader } = MAIN_FIGURES;
+  const profileDescription = (
     <span>
-      <TimedText of={() => profileSentence(research.keepa)} />
+      <TimeDependentText getText={() => describeProfile(research.keepa)} />
     </span>
   );
-  const id = title !== sellerId && <span className="tabular-nums">{sellerId}</span>;
+  const idText = title !== sellerId && <span className="tabular-nums">{sellerId}</span>;
   return (
     <PageHeader
       variant="entity"
       back={{ href: "/sellers", label: "Sellers" }}
       media={
         <span aria-hidden="true" className="font-semibold text-ink-2 text-title">
-          {initialsOf(title, sellerId)}
+          {getInitials(title, sellerId)}
         </span>
       }
       title={title}
       status={
-        inHeader &&
+        areInHeader &&
         research.tracked && (
           <StatusText tone="pass" className="text-label">
             Tracked
           </StatusText>
         )
       }
-      description={!inHeader && sentence}
+      description={!areInHeader && profileDescription}
       facts={
-        inHeader ? (
+        areInHeader ? (
           <>
-            {id}
-            {sentence}
+            {idText}
+            {profileDescription}
           </>
         ) : (
-          id
+          idText
         )
       }
       actions={<SellerActions {...props} />}
       metrics={
-        inHeader && (
+        areInHeader && (
           <MetricLine
             label="Seller at a glance"
-            items={[...keepaMetrics(research), observedMetric(answer?.summary, failed)]}
+            items={[...getKeepaMetrics(research), getObservedMetric(seller?.summary, hasFailed)]}
             emptySentence={
-              !failed &&
+              !hasFailed &&
               "No figures for this seller yet: Keepa reported none and your Amazon connection hasn't observed it."
             }
           />
@@ -94,24 +94,28 @@ export function SellerHeader(props: SellerHeaderProps) {
   );
 }
 
-function SellerActions({ sellerId, title, research, seller }: SellerHeaderProps) {
-  const fetches = {
+function SellerActions({ sellerId, title, research, profileState }: SellerHeaderProps) {
+  const fetchButtonProps = {
     type: "button",
     variant: "keepa",
     size: "sm",
-    disabled: !research.keepa_available || seller.refreshing,
+    disabled: !research.keepa_available || profileState.isRefreshing,
   } as const;
   const competitors = (research.keepa?.competitors ?? []).slice(0, 2).map(({ seller_id }) => seller_id);
   return (
     <>
-      <Button {...fetches} title="Fetch the Keepa profile again (1 token)" onClick={seller.refreshProfile}>
-        <RefreshCw aria-hidden="true" className={seller.refreshing ? "animate-spin" : undefined} />
+      <Button
+        {...fetchButtonProps}
+        title="Fetch the Keepa profile again (1 token)"
+        onClick={profileState.refreshProfile}
+      >
+        <RefreshCw aria-hidden="true" className={profileState.isRefreshing ? "animate-spin" : undefined} />
         Refresh
       </Button>
       <Button
-        {...fetches}
+        {...fetchButtonProps}
         title="Fetch the storefront ASINs Keepa saw (about 10 tokens)"
-        onClick={seller.loadStorefront}
+        onClick={profileState.loadStorefront}
       >
         <Store aria-hidden="true" />
         Load storefront

@@ -7,7 +7,7 @@ import { HeaderSkeleton, TableSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { DiscoveryUnavailableNotice } from "../discovery-notices.tsx";
 import { ChangesView } from "./changes-view.tsx";
-import { OverviewView, SIDE_BY_SIDE } from "./overview-view.tsx";
+import { OverviewView, SIDE_BY_SIDE_STYLE } from "./overview-view.tsx";
 import { ProductsView } from "./products-view.tsx";
 import { SellerHeader } from "./seller-header.tsx";
 import { normalizeSellerTab } from "./seller-profile.ts";
@@ -16,30 +16,30 @@ import { useSellerProfile } from "./use-seller-profile.tsx";
 
 export function SellerProfilePage() {
   const sellerId = (useRouteParams().seller ?? "").toUpperCase();
-  return <SellerVisit key={sellerId} sellerId={sellerId} />;
+  return <SellerProfileContent key={sellerId} sellerId={sellerId} />;
 }
 
-function SellerVisit({ sellerId }: { sellerId: string }) {
+function SellerProfileContent({ sellerId }: { sellerId: string }) {
   const [tab, setTab] = useState(normalizeSellerTab(useSearchParams().get("tab")));
-  const seller = useSellerProfile(sellerId, tab);
-  const { data: research, error, refetch } = seller.research;
-  const { observed } = seller;
+  const profileState = useSellerProfile(sellerId, tab);
+  const { data: research, error, refetch } = profileState.research;
+  const { observed } = profileState;
 
-  if ((error && !isOutage(error)) || !research || !observed.settled) {
+  if ((error && !isOutage(error)) || !research || !observed.isSettled) {
     return (
       <div>
         <h1 className="sr-only">{sellerId}</h1>
-        {error ? <ErrorState thing="this seller" error={error} onRetry={refetch} /> : <Loading />}
+        {error ? <ErrorState dataName="this seller" error={error} onRetry={refetch} /> : <ProfileSkeleton />}
       </div>
     );
   }
 
   const title =
-    research.display_name || research.keepa?.name || observed.answer?.summary.display_name || sellerId;
+    research.display_name || research.keepa?.name || observed.seller?.summary.display_name || sellerId;
   return (
     <Tabs value={tab} onValueChange={(next) => setTab(normalizeSellerTab(next))} className="gap-0">
-      <SellerHeader sellerId={sellerId} title={title} research={research} seller={seller} />
-      {seller.dialogs}
+      <SellerHeader sellerId={sellerId} title={title} research={research} profileState={profileState} />
+      {profileState.dialogs}
       <div className="grid gap-4">
         {!research.keepa_available && (
           <DiscoveryUnavailableNotice
@@ -51,15 +51,15 @@ function SellerVisit({ sellerId }: { sellerId: string }) {
           <OverviewView research={research} observed={observed} />
         </TabsContent>
         <TabsContent value="products">
-          <ProductsView research={research} seller={seller} />
+          <ProductsView research={research} profileState={profileState} />
         </TabsContent>
         <TabsContent value="changes">
-          <ChangesView research={research} seller={seller} />
+          <ChangesView research={research} profileState={profileState} />
         </TabsContent>
         <TabsContent value="tracking">
           <SellerTrackingStatus sellerId={sellerId} title={title} research={research} />
         </TabsContent>
-        {research.keepa_available && !research.keepa && observed.answer === null && (
+        {research.keepa_available && !research.keepa && observed.seller === null && (
           <Panel as="div">
             <PanelBody>
               <EmptyState title="Nothing about this seller yet">
@@ -73,10 +73,10 @@ function SellerVisit({ sellerId }: { sellerId: string }) {
   );
 }
 
-const Loading = () => (
+const ProfileSkeleton = () => (
   <div aria-busy="true" className="grid gap-page">
     <HeaderSkeleton />
-    <div className={`${SIDE_BY_SIDE} items-start`}>
+    <div className={`${SIDE_BY_SIDE_STYLE} items-start`}>
       {[6, 4].map((rows) => (
         <Panel key={rows} as="div">
           <TableSkeleton rows={rows} />

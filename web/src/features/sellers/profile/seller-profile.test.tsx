@@ -1,18 +1,18 @@
 import { expect, test } from "vitest";
-import { NOW, type Opening, openPage } from "#testing/open-page.tsx";
+import { NOW, openPage, type PageOptions } from "#testing/open-page.tsx";
 import { profileInitials } from "../parts/initials.ts";
-import { priceChangeMark } from "./seller-profile.ts";
+import { formatPriceChange } from "./seller-profile.ts";
 
 const REFRESH = "POST /keepa/discover/sellers/*/refresh";
 
 /** Opens the seller at this position in the sample data. Sellers from position 200 on aren't in the directory. */
-async function open(place: number, tab = "", opening?: Opening) {
-  const page = await openPage("/sellers/compare", opening);
-  const { id } = page.control.service.world.sellers[place]!;
+async function openSeller(index: number, tab = "", options?: PageOptions) {
+  const page = await openPage("/sellers/compare", options);
+  const { id } = page.control.service.world.sellers[index]!;
   await page.go(`/sellers/${id.toLowerCase()}?tab=${tab}`);
   const openTab = async (name: string) => {
     await page.user.click(page.main.getByRole("tab", { name }));
-    await page.settled();
+    await page.waitUntilSettled();
   };
   return { ...page, id, openTab };
 }
@@ -32,49 +32,52 @@ test.each([
   [0, 5, null],
   [10, 10, null],
   [10, "n/a", null],
-])("shows a price change from %s to %s as %s", (old, now, mark) => {
-  expect(priceChangeMark(old, now)).toBe(mark);
+])("shows a price change from %s to %s as %s", (old, now, expected) => {
+  expect(formatPriceChange(old, now)).toBe(expected);
 });
 
 test("fetches the profile and the storefront once each, and keeps the list after a failed refetch", async () => {
-  const page = await open(250, "products");
+  const page = await openSeller(250, "products");
   await page.main.findByText(/ASINs Keepa saw this seller offering \(freshest/);
   await page.openTab("Tracking");
   page.control.fault({ path: `/keepa/discover/sellers/${page.id}`, status: 500, times: 2 });
   await page.user.click(page.main.getByRole("button", { name: "Track in Seller Tracking" }));
-  await page.settled();
-  await page.pass(10_000);
+  await page.waitUntilSettled();
+  await page.advanceTime(10_000);
   await page.main.findByText(/is tracked with storefront monitoring \(Keepa\)\./);
 
   await page.openTab("Products");
   page.main.getByText(/ASINs Keepa saw this seller offering \(freshest/);
-  expect(page.sent(REFRESH).map(({ body }) => body)).toEqual(
+  expect(page.getRequests(REFRESH).map(({ body }) => body)).toEqual(
     [false, true].map((storefront) => ({ storefront, confirm: false })),
   );
 });
 
 test("leaving and returning doesn't start the same fetches again", async () => {
-  const page = await open(250);
+  const page = await openSeller(250);
   const { id } = page.control.service.world.sellers[251]!;
-  const held = [page.hold(REFRESH), page.hold(REFRESH)];
+  const heldResponses = [page.holdResponse(REFRESH), page.holdResponse(REFRESH)];
   await page.go(`/sellers/${id}?tab=products`);
   await page.go(-1);
   await page.go(`/sellers/${id}?tab=products`);
-  expect(page.sent(REFRESH).slice(1)).toHaveLength(2);
-  for (const answer of held) await answer.release();
+  expect(page.getRequests(REFRESH).slice(1)).toHaveLength(2);
+  for (const response of heldResponses) await response.release();
   await page.main.findByText(/ASINs Keepa saw this seller offering \(freshest/);
 });
 
 test("fetches an unknown seller once, and shows the error", async () => {
   const page = await openPage("/sellers/100%25");
   page.main.getByText("Nothing about this seller yet");
-  expect([page.sent(REFRESH).length, page.toasts()]).toEqual([1, ["Keepa has never seen this seller."]]);
+  expect([page.getRequests(REFRESH).length, page.getToasts()]).toEqual([
+    1,
+    ["Keepa has never seen this seller."],
+  ]);
 });
 
 test("doesn't show a failed request as an empty result", async () => {
-  const page = await open(250, "tracking", {
+  const page = await openSeller(250, "tracking", {
     layout: "aura",
-    before: ({ control }) => {
+    beforeRender: ({ control }) => {
       control.fault({ path: "/sellers/*", status: 500 });
       control.fault({ path: "/keepa/competitors/storefront/events", status: 500 });
     },
@@ -90,7 +93,7 @@ test("doesn't show a failed request as an empty result", async () => {
 });
 
 test("a storefront change names its product", async () => {
-  const page = await open(250, "tracking");
+  const page = await openSeller(250, "tracking");
   const change = {
     id: "1",
     kind: "removed",
@@ -106,15 +109,15 @@ test("a storefront change names its product", async () => {
 });
 
 test("fetches nothing without Keepa", async () => {
-  const page = await open(1, "products", { workspace: "quiet" });
+  const page = await openSeller(1, "products", { workspace: "quiet" });
   page.main.getByText("Not available for this workspace yet.");
-  expect([...page.sent(REFRESH), ...page.sent("GET /keepa/competitors/*")]).toEqual([]);
+  expect([...page.getRequests(REFRESH), ...page.getRequests("GET /keepa/competitors/*")]).toEqual([]);
 });
 
 test("treats lists that are missing from the observations as empty", async () => {
   const body = { summary: { products: 1, brands: 1 }, brands: null };
-  const page = await open(0, "", {
-    before: ({ control }) => control.fault({ path: "/sellers/*", status: 200, body }),
+  const page = await openSeller(0, "", {
+    beforeRender: ({ control }) => control.fault({ path: "/sellers/*", status: 200, body }),
   });
   for (const text of ["No brand data.", "No category data.", "No price changes observed."])
     page.main.getByText(text);

@@ -1,39 +1,39 @@
 import type { KeepaSellerProfile, ObservedSeller, SellerResearch } from "#core/api/records/sellers.ts";
 import { formatInteger, formatRelativeTime, toNumberOrNull } from "#shared/format.ts";
-import { oneOf } from "#ui/controls/choices.ts";
+import { findKnownValue } from "#ui/controls/select-options.ts";
 import type { MetricItem } from "#ui/money/metric-line.tsx";
-import { countOrUnknown, percentAsSent } from "../entity-format.ts";
+import { countOrUnknown, formatExactPercent } from "../entity-format.ts";
 
 export const SELLER_TABS = ["overview", "products", "changes", "tracking"] as const;
 export type SellerTab = (typeof SELLER_TABS)[number];
 
 /** Returns the tab that a URL refers to. Older links contain the name of a section instead. */
 export const normalizeSellerTab = (text: string | null): SellerTab =>
-  oneOf(SELLER_TABS, text) ?? (text === "history" ? "changes" : "overview");
+  findKnownValue(SELLER_TABS, text) ?? (text === "history" ? "changes" : "overview");
 
-export function profileSentence(profile: KeepaSellerProfile | null | undefined): string {
+export function describeProfile(profile: KeepaSellerProfile | null | undefined): string {
   if (!profile)
     return "Seller research: Keepa profile and what your Amazon connection observed, shown separately.";
-  const rating = percentAsSent(profile.rating_pct);
-  const fetched = formatRelativeTime(profile.fetched_at);
+  const rating = formatExactPercent(profile.rating_pct);
+  const fetchedAge = formatRelativeTime(profile.fetched_at);
   return [
     profile.country && `Business address: ${profile.country}`,
     rating && `${rating} positive of ${formatInteger(profile.rating_count ?? 0)} ratings`,
-    fetched && `Keepa profile fetched ${fetched}`,
+    fetchedAge && `Keepa profile fetched ${fetchedAge}`,
   ]
     .filter(Boolean)
     .join(" · ");
 }
 
 /** Returns the Keepa figures for the header. Each figure's caption names its source. */
-export function keepaMetrics({ keepa, keepa_available }: SellerResearch): MetricItem[] {
+export function getKeepaMetrics({ keepa, keepa_available }: SellerResearch): MetricItem[] {
   const ratings = formatInteger(keepa?.rating_count);
   const storefront = formatInteger(keepa?.storefront_asins);
   const competitors = keepa?.avg_buybox_competitors?.toFixed(1);
   const items = [
     {
       label: "Positive rating",
-      value: percentAsSent(keepa?.rating_pct),
+      value: formatExactPercent(keepa?.rating_pct),
       unknownReason: "Keepa has no rating for this seller",
       caption: `Keepa · ${ratings ? `of ${ratings} lifetime ratings` : "no rating count"}`,
     },
@@ -50,25 +50,32 @@ export function keepaMetrics({ keepa, keepa_available }: SellerResearch): Metric
       caption: `Keepa · ${competitors ? `avg ${competitors} Buy Box competitors` : "not reported"}`,
     },
   ];
-  const noProfile = keepa_available ? "No Keepa profile yet" : "Keepa is awaiting authorization";
-  return keepa ? items : items.map(({ label }) => ({ label, unknownReason: noProfile, caption: noProfile }));
+  const missingReason = keepa_available ? "No Keepa profile yet" : "Keepa is awaiting authorization";
+  return keepa
+    ? items
+    : items.map(({ label }) => ({ label, unknownReason: missingReason, caption: missingReason }));
 }
 
-export function observedMetric(summary: ObservedSeller["summary"] | undefined, failed: boolean): MetricItem {
-  const seen = summary
+export function getObservedMetric(
+  summary: ObservedSeller["summary"] | undefined,
+  hasFailed: boolean,
+): MetricItem {
+  const summaryText = summary
     ? `${countOrUnknown(summary.offers)} offers across ${formatInteger(summary.brands)} brands`
     : "not observed";
   return {
     label: "Products observed",
     value: formatInteger(summary?.products),
-    unknownReason: failed ? "Couldn't load what your connection observed" : "Not observed by your connection",
-    caption: `Your Amazon connection · ${failed ? "couldn't load" : seen}`,
+    unknownReason: hasFailed
+      ? "Couldn't load what your connection observed"
+      : "Not observed by your connection",
+    caption: `Your Amazon connection · ${hasFailed ? "couldn't load" : summaryText}`,
   };
 }
 
 /** Returns a string such as "+20.0%", or null if there is no change to show. */
-export function priceChangeMark(old: unknown, now: unknown): string | null {
-  const [from, to] = [toNumberOrNull(old), toNumberOrNull(now)];
+export function formatPriceChange(oldPrice: unknown, newPrice: unknown): string | null {
+  const [from, to] = [toNumberOrNull(oldPrice), toNumberOrNull(newPrice)];
   if (!from || to === null || to === from) return null;
   return `${to > from ? "+" : ""}${(((to - from) / from) * 100).toFixed(1)}%`;
 }

@@ -15,14 +15,14 @@ interface SellerTrackingStatusProps {
 
 export function SellerTrackingStatus({ sellerId, title, research }: SellerTrackingStatusProps) {
   const track = useTrackSellers();
-  const competitorId = research.competitor_id ?? track.answer?.competitor_ids?.[0];
+  const competitorId = research.competitor_id ?? track.data?.competitor_ids?.[0];
   return (
     <PlanePanel
       plane="keepa"
       title="Tracking status"
       bodyClassName="grid justify-items-start gap-3 text-copy text-ink-2"
     >
-      {(research.tracked || track.answer) && competitorId ? (
+      {(research.tracked || track.data) && competitorId ? (
         <>
           <p>
             <StatusText tone="pass">Tracked</StatusText> · {title} is tracked

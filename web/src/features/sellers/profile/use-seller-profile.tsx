@@ -13,8 +13,8 @@ export interface StorefrontList {
   at: string;
 }
 
-export type SellerProfile = ReturnType<typeof useSellerProfile>;
-export type ObservedSide = SellerProfile["observed"];
+export type SellerProfileState = ReturnType<typeof useSellerProfile>;
+export type ObservedSellerState = SellerProfileState["observed"];
 
 /** Loads a seller's Keepa profile and the workspace's own observations. */
 export function useSellerProfile(sellerId: string, tab: SellerTab) {
@@ -45,7 +45,7 @@ export function useSellerProfile(sellerId: string, tab: SellerTab) {
     observed: useObservedSeller(sellerId),
     changes,
     storefront,
-    refreshing: profileFetch.pending || storefrontFetch.pending,
+    isRefreshing: profileFetch.pending || storefrontFetch.pending,
     refreshProfile: profileFetch.start,
     loadStorefront: storefrontFetch.start,
     dialogs: (
@@ -58,21 +58,25 @@ export function useSellerProfile(sellerId: string, tab: SellerTab) {
 }
 
 /**
- * Fetches the profile, and also the storefront if `onStorefront` is given. If `isDue`, the first fetch starts
+ * Fetches the profile, and also the storefront if `onStorefront` is given. If `shouldStart`, the first fetch starts
  * automatically.
  */
-function useSellerRefresh(sellerId: string, isDue: boolean, onStorefront?: (list: StorefrontList) => void) {
-  const cache = useQueryClient();
-  const storefront = Boolean(onStorefront);
+function useSellerRefresh(
+  sellerId: string,
+  shouldStart: boolean,
+  onStorefront?: (list: StorefrontList) => void,
+) {
+  const queryClient = useQueryClient();
+  const includesStorefront = Boolean(onStorefront);
   const { run, isRunning, dialog } = useKeepaRequest(
     {
-      key: ["sellers", "refresh", { storefront }],
-      send: (id: string, confirm) => endpoints.refreshSeller(id, { storefront, confirm }),
-      refreshes: [qk.sellerDirectory()],
+      key: ["sellers", "refresh", { storefront: includesStorefront }],
+      send: (id: string, confirm) => endpoints.refreshSeller(id, { storefront: includesStorefront, confirm }),
+      invalidates: [qk.sellerDirectory()],
       onSuccess: ({ profile }, { args: id }) =>
-        cache.setQueryData<SellerResearch>(
+        queryClient.setQueryData<SellerResearch>(
           qk.sellerResearch(id),
-          (known) => known && { ...known, keepa: profile },
+          (previous) => previous && { ...previous, keepa: profile },
         ),
     },
     ({ storefront_asins: asins, storefront_total: total }) =>
@@ -81,7 +85,7 @@ function useSellerRefresh(sellerId: string, isDue: boolean, onStorefront?: (list
   const pending = isRunning(sellerId);
 
   const start = () => void run(sellerId);
-  useAutoRun(sellerId, start, isDue);
+  useAutoRun(sellerId, start, shouldStart);
 
   return { start, pending, dialog };
 }
@@ -99,9 +103,9 @@ function useObservedSeller(sellerId: string) {
   });
   return {
     /** Null if the seller was never observed. */
-    answer: data,
-    settled: data !== undefined || isFetched,
-    failed: data === undefined && isFetched,
+    seller: data,
+    isSettled: data !== undefined || isFetched,
+    hasFailed: data === undefined && isFetched,
     /** Null while a retry is under way. */
     error,
     retry: refetch,

@@ -6,15 +6,15 @@ import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { PanelSubhead } from "#ui/page/panel.tsx";
-import { QuietLine } from "#ui/status/quiet-line.tsx";
+import { MutedParagraph } from "#ui/status/muted-text.tsx";
 import { countOrUnknown, fbaText } from "../entity-format.ts";
 import { UnknownOr } from "../entity-parts.tsx";
 import { SellerInitialsAvatar } from "../parts/seller-initials-avatar.tsx";
-import { idAndCountry, nameOf, trackingLinkOf } from "./profile-row.ts";
+import { formatIdAndCountry, getSellerName, getTrackingLink } from "./profile-row.ts";
 
 export function KeepaSellerProfileCard({ row, onTrack }: { row: KeepaSellerProfile; onTrack: () => void }) {
   const ratings = formatInteger(row.rating_count);
-  const tracking = trackingLinkOf(row);
+  const trackingLink = getTrackingLink(row);
   const figures = [
     {
       label: "Positive rating",
@@ -35,13 +35,13 @@ export function KeepaSellerProfileCard({ row, onTrack }: { row: KeepaSellerProfi
       <div className="flex items-center gap-3">
         <SellerInitialsAvatar name={row.name} id={row.seller_id} size="md" />
         <div className="min-w-0">
-          <h3 className="font-semibold text-ink text-section">{nameOf(row)}</h3>
-          <p className="text-ink-3 text-label">{idAndCountry(row)}</p>
+          <h3 className="font-semibold text-ink text-section">{getSellerName(row)}</h3>
+          <p className="text-ink-3 text-label">{formatIdAndCountry(row)}</p>
         </div>
       </div>
       <KeyValueList>
-        {figures.map(({ text, reason = "Keepa didn't report it", ...line }) => (
-          <KeyValueRow key={line.label} {...line}>
+        {figures.map(({ text, reason = "Keepa didn't report it", ...rowProps }) => (
+          <KeyValueRow key={rowProps.label} {...rowProps}>
             <UnknownOr reason={reason}>{text}</UnknownOr>
           </KeyValueRow>
         ))}
@@ -57,15 +57,15 @@ export function KeepaSellerProfileCard({ row, onTrack }: { row: KeepaSellerProfi
             ))}
           </div>
         ) : (
-          <QuietLine>Unknown: Keepa lists no brands for this seller.</QuietLine>
+          <MutedParagraph>Unknown: Keepa lists no brands for this seller.</MutedParagraph>
         )}
       </div>
       <div className="flex flex-wrap gap-2">
         <LinkButton href={sellerLink(row.seller_id)} variant="primary">
           Open seller research
         </LinkButton>
-        {tracking ? (
-          <LinkButton href={tracking}>Open tracking</LinkButton>
+        {trackingLink ? (
+          <LinkButton href={trackingLink}>Open tracking</LinkButton>
         ) : (
           <Button type="button" variant="keepa" onClick={onTrack}>
             <Radar aria-hidden="true" />

@@ -8,9 +8,9 @@ import type { DataTableColumn } from "#ui/table/model.ts";
 import { ACTIONS_COLUMN } from "#ui/table/row-actions.tsx";
 import { countOrUnknown, fbaText } from "../entity-format.ts";
 import { UnknownOr } from "../entity-parts.tsx";
-import { figureColumn, SecondLine } from "../parts/cells.tsx";
+import { createFigureColumn, SecondLine } from "../parts/cells.tsx";
 import { SellerInitialsAvatar } from "../parts/seller-initials-avatar.tsx";
-import { nameOf } from "./profile-row.ts";
+import { getSellerName } from "./profile-row.ts";
 
 export const PROFILE_COLUMNS: DataTableColumn<KeepaSellerProfile>[] = [
   {
@@ -25,7 +25,7 @@ export const PROFILE_COLUMNS: DataTableColumn<KeepaSellerProfile>[] = [
             href={sellerLink(row.seller_id)}
             className="block w-fit max-w-name truncate @max-md/table:max-w-30"
           >
-            {nameOf(row)}
+            {getSellerName(row)}
           </NameLink>
           <SecondLine>
             {row.seller_id}{" "}
@@ -46,11 +46,11 @@ export const PROFILE_COLUMNS: DataTableColumn<KeepaSellerProfile>[] = [
     priority: "medium",
     cell: ({ country }) => country || <PlainUnknownValue why="Keepa has no business address" />,
   },
-  { ...figureColumn("Rating", (row) => countOrUnknown(row.rating_pct, "%")), priority: "high" },
-  figureColumn("Ratings", (row) => countOrUnknown(row.rating_count)),
-  { ...figureColumn("Last 30 days", (row) => countOrUnknown(row.ratings_30d)), priority: "medium" },
+  { ...createFigureColumn("Rating", (row) => countOrUnknown(row.rating_pct, "%")), priority: "high" },
+  createFigureColumn("Ratings", (row) => countOrUnknown(row.rating_count)),
+  { ...createFigureColumn("Last 30 days", (row) => countOrUnknown(row.ratings_30d)), priority: "medium" },
   { id: "fba", header: "FBA", cell: ({ has_fba }) => <UnknownOr>{fbaText(has_fba)}</UnknownOr> },
-  figureColumn("Storefront ASINs", (row) => countOrUnknown(row.storefront_asins)),
+  createFigureColumn("Storefront ASINs", (row) => countOrUnknown(row.storefront_asins)),
   {
     id: "brands",
     header: "Top brands",
@@ -60,9 +60,9 @@ export const PROFILE_COLUMNS: DataTableColumn<KeepaSellerProfile>[] = [
     title: ({ top_brands }) => top_brands?.join(", "),
     cell: ({ top_brands }) =>
       top_brands?.length ? (
-        top_brands.map((brand, place) => (
+        top_brands.map((brand, index) => (
           <Fragment key={brand}>
-            {place > 0 && ", "}
+            {index > 0 && ", "}
             <NameLink href={brandLink(brand)} className="font-normal text-ink-2">
               {brand}
             </NameLink>
@@ -73,7 +73,7 @@ export const PROFILE_COLUMNS: DataTableColumn<KeepaSellerProfile>[] = [
       ),
   },
   {
-    ...figureColumn("Buy Box %", (row) => countOrUnknown(row.buybox_new_rate, "%")),
+    ...createFigureColumn("Buy Box %", (row) => countOrUnknown(row.buybox_new_rate, "%")),
     headerClassName: "min-w-16",
   },
   ACTIONS_COLUMN,

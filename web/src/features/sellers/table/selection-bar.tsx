@@ -2,21 +2,21 @@ import { Columns3, Radar } from "lucide-react";
 import { compareSellersLink } from "#frame/navigation/page-links.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
-import { floatingFootBar } from "#ui/page/window-foot.ts";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { floatingFootBarRef } from "#ui/page/window-foot.ts";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { canCompare } from "../compare/comparison.ts";
 
 interface SelectionBarProps {
   /** In the order in which they were selected. */
   ids: string[];
-  tracking: boolean;
+  isTracking: boolean;
   onTrack: () => void;
   onClear: () => void;
 }
 
-export const SelectionBar = ({ ids, tracking, onTrack, onClear }: SelectionBarProps) => (
+export const SelectionBar = ({ ids, isTracking, onTrack, onClear }: SelectionBarProps) => (
   <section
-    ref={floatingFootBar}
+    ref={floatingFootBarRef}
     aria-label="Selected sellers"
     className="sticky z-20 mx-auto mt-3 flex w-fit flex-wrap items-center gap-2 rounded-[14px] bg-raised p-1.5 pl-4 text-control shadow-pop inset-ring inset-ring-float-edge"
   >
@@ -27,9 +27,9 @@ export const SelectionBar = ({ ids, tracking, onTrack, onClear }: SelectionBarPr
         Compare
       </LinkButton>
     ) : (
-      <Muted>Select 2–5 to compare</Muted>
+      <MutedText>Select 2–5 to compare</MutedText>
     )}
-    <Button type="button" size="sm" loading={tracking} disabled={tracking} onClick={onTrack}>
+    <Button type="button" size="sm" loading={isTracking} disabled={isTracking} onClick={onTrack}>
       <Radar aria-hidden="true" />
       Track selected
     </Button>

@@ -2,21 +2,21 @@ import { ListChecks, PanelRight, Radar, Store } from "lucide-react";
 import { type ReactNode, use, useState } from "react";
 import type { KeepaSellerProfile } from "#core/api/records/sellers.ts";
 import { sellerLink } from "#frame/navigation/page-links.ts";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
+import { addOrRemoveKeys } from "#ui/add-or-remove-keys.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Panel } from "#ui/page/panel.tsx";
-import { rowSteps, SplitView } from "#ui/page/split-view.tsx";
+import { getRowNavigation, SplitView } from "#ui/page/split-view.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
-import { withKeys } from "#ui/with-keys.ts";
-import { TrackedHere, useTrackSellers } from "../use-track-sellers.ts";
+import { TrackedSellersContext, useTrackSellers } from "../use-track-sellers.ts";
 import { KeepaSellerProfileCard } from "./keepa-seller-profile-card.tsx";
 import { PROFILE_COLUMNS } from "./profile-columns.tsx";
-import { nameOf, trackingLinkOf, withTracking } from "./profile-row.ts";
+import { getSellerName, getTrackingLink, markIfTracked } from "./profile-row.ts";
 import { SelectionBar } from "./selection-bar.tsx";
 import { TrackSellerButton } from "./track-seller-button.tsx";
 
-const WORDS = byLayout({ hint: "" }, { hint: " · select 2–5 to compare them" });
+const LAYOUT_TEXTS = byLayout({ hint: "" }, { hint: " · select 2–5 to compare them" });
 
 interface SellerProfilesTableProps {
   rows: readonly KeepaSellerProfile[];
@@ -29,34 +29,34 @@ interface SellerProfilesTableProps {
 }
 
 export function SellerProfilesTable({
-  rows: given,
+  rows: profiles,
   caption,
   refetching,
-  ...panel
+  ...panelProps
 }: SellerProfilesTableProps) {
-  const trackedHere = use(TrackedHere).sellers;
-  const rows = given.map((row) => withTracking(row, trackedHere));
+  const trackedSellers = use(TrackedSellersContext).sellers;
+  const rows = profiles.map((row) => markIfTracked(row, trackedSellers));
   const ids = rows.map(({ seller_id }) => seller_id);
   const [selection, setSelection] = useState<ReadonlySet<string>>(new Set());
-  const [inspectedId, inspect] = useState<string | null>(null);
-  const inspected = rows.find(({ seller_id }) => seller_id === inspectedId);
+  const [inspectedId, setInspectedId] = useState<string | null>(null);
+  const inspectedRow = rows.find(({ seller_id }) => seller_id === inspectedId);
   const tracking = useTrackSellers();
   const track = (...ids: string[]) => tracking.run({ ids, storefront: true });
-  const toggle = (id: string) => setSelection(withKeys(selection, [id], !selection.has(id)));
+  const toggleSelection = (id: string) => setSelection(addOrRemoveKeys(selection, [id], !selection.has(id)));
 
-  function actionsOf(row: KeepaSellerProfile): RowActionSet {
+  function getRowActions(row: KeepaSellerProfile): RowActionSet {
     const id = row.seller_id;
-    const details = { label: "Show details", icon: PanelRight, onSelect: () => inspect(id) };
-    const trackingLink = trackingLinkOf(row);
+    const detailsAction = { label: "Show details", icon: PanelRight, onSelect: () => setInspectedId(id) };
+    const trackingLink = getTrackingLink(row);
     return {
-      heading: nameOf(row),
+      heading: getSellerName(row),
       menu: [
-        details,
+        detailsAction,
         { label: "Open seller research", icon: Store, href: sellerLink(id) },
         {
           label: selection.has(id) ? "Remove from selection" : "Add to selection",
           icon: ListChecks,
-          onSelect: () => toggle(id),
+          onSelect: () => toggleSelection(id),
         },
         "separator",
         trackingLink
@@ -65,14 +65,24 @@ export function SellerProfilesTable({
       ],
       buttons: [
         <TrackSellerButton key="track" row={row} />,
-        { ...details, name: `Show details for ${nameOf(row)}`, title: "Details", iconOnly: true },
+        {
+          ...detailsAction,
+          name: `Show details for ${getSellerName(row)}`,
+          title: "Details",
+          iconOnly: true,
+        },
       ],
     };
   }
 
   const list = (
     <>
-      <Panel flush title={caption} description={countOf(rows.length, "seller") + WORDS.hint} {...panel}>
+      <Panel
+        flush
+        title={caption}
+        description={formatCount(rows.length, "seller") + LAYOUT_TEXTS.hint}
+        {...panelProps}
+      >
         <DataTable
           id="seller-profiles"
           frame="none"
@@ -80,25 +90,27 @@ export function SellerProfilesTable({
           noun="seller"
           rows={rows}
           rowKey={({ seller_id }) => seller_id}
-          rowLabel={nameOf}
+          rowLabel={getSellerName}
           columns={PROFILE_COLUMNS}
           refetching={refetching}
           selection="multi"
           selected={selection}
           onSelectionChange={setSelection}
           selectPageLabel="Select all sellers"
-          onSelectPage={(on) => setSelection(new Set(on ? ids : []))}
-          rowActions={actionsOf}
-          rowProps={(row) => ({ "aria-current": row === inspected || undefined })}
-          rowClassName={(row) => (row === inspected ? undefined : "sleek:not-hover:[--row-tint:transparent]")}
-          onRowOpen={({ seller_id }) => inspect(seller_id)}
-          onRowFocus={({ seller_id }) => inspected && inspect(seller_id)}
+          onSelectPage={(isSelected) => setSelection(new Set(isSelected ? ids : []))}
+          rowActions={getRowActions}
+          rowProps={(row) => ({ "aria-current": row === inspectedRow || undefined })}
+          rowClassName={(row) =>
+            row === inspectedRow ? undefined : "sleek:not-hover:[--row-tint:transparent]"
+          }
+          onRowOpen={({ seller_id }) => setInspectedId(seller_id)}
+          onRowFocus={({ seller_id }) => inspectedRow && setInspectedId(seller_id)}
         />
       </Panel>
       {selection.size > 0 && (
         <SelectionBar
           ids={[...selection]}
-          tracking={tracking.pending}
+          isTracking={tracking.pending}
           onTrack={() => track(...selection)}
           onClear={() => setSelection(new Set())}
         />
@@ -111,13 +123,15 @@ export function SellerProfilesTable({
       storageKey="sellers.profiles"
       defaultWidth={380}
       list={list}
-      inspectorLabel={inspected ? `${nameOf(inspected)}: details` : "Seller details"}
-      caption={inspected?.seller_id}
-      fullPageHref={inspected && sellerLink(inspected.seller_id)}
-      onClose={() => inspect(null)}
-      {...rowSteps(ids, inspectedId, inspect)}
+      inspectorLabel={inspectedRow ? `${getSellerName(inspectedRow)}: details` : "Seller details"}
+      caption={inspectedRow?.seller_id}
+      fullPageHref={inspectedRow && sellerLink(inspectedRow.seller_id)}
+      onClose={() => setInspectedId(null)}
+      {...getRowNavigation(ids, inspectedId, setInspectedId)}
       inspector={
-        inspected && <KeepaSellerProfileCard row={inspected} onTrack={() => track(inspected.seller_id)} />
+        inspectedRow && (
+          <KeepaSellerProfileCard row={inspectedRow} onTrack={() => track(inspectedRow.seller_id)} />
+        )
       }
     />
   );

@@ -3,15 +3,20 @@ import { use } from "react";
 import type { KeepaSellerProfile } from "#core/api/records/sellers.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
-import { TrackedHere, useTrackSellers } from "../use-track-sellers.ts";
-import { nameOf, trackingLinkOf } from "./profile-row.ts";
+import { TrackedSellersContext, useTrackSellers } from "../use-track-sellers.ts";
+import { getSellerName, getTrackingLink } from "./profile-row.ts";
 
 export function TrackSellerButton({ row }: { row: KeepaSellerProfile }) {
   const track = useTrackSellers();
-  const isDone = use(TrackedHere).sellers.has(row.seller_id);
-  const tracking = trackingLinkOf(row);
-  return tracking ? (
-    <LinkButton href={tracking} variant="plain" size="xs" aria-label={`Open tracking for ${row.seller_id}`}>
+  const isTracked = use(TrackedSellersContext).sellers.has(row.seller_id);
+  const trackingLink = getTrackingLink(row);
+  return trackingLink ? (
+    <LinkButton
+      href={trackingLink}
+      variant="plain"
+      size="xs"
+      aria-label={`Open tracking for ${row.seller_id}`}
+    >
       Tracked
     </LinkButton>
   ) : (
@@ -19,13 +24,13 @@ export function TrackSellerButton({ row }: { row: KeepaSellerProfile }) {
       type="button"
       variant="plain"
       size="xs"
-      aria-label={`Track ${nameOf(row)}`}
+      aria-label={`Track ${getSellerName(row)}`}
       loading={track.pending}
-      disabled={track.pending || isDone}
+      disabled={track.pending || isTracked}
       onClick={() => track.run({ ids: [row.seller_id], storefront: true })}
     >
-      {!isDone && <Radar aria-hidden="true" />}
-      {isDone ? "Tracked" : "Track"}
+      {!isTracked && <Radar aria-hidden="true" />}
+      {isTracked ? "Tracked" : "Track"}
     </Button>
   );
 }

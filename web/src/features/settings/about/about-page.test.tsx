@@ -1,15 +1,15 @@
 import { act, screen } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
 import type { UpdateState } from "#shared/ipc.ts";
-import { openPart } from "#testing/open-page.tsx";
+import { openComponent } from "#testing/open-page.tsx";
 import { AboutPage } from "./about-page.tsx";
 import { parseReleaseNotes } from "./update-texts.ts";
 
 async function openAbout() {
   const listeners = new Set<(state: UpdateState) => void>();
-  const page = await openPart(<AboutPage />, {
+  const page = await openComponent(<AboutPage />, {
     address: "/settings/about",
-    before({ bridge }) {
+    beforeRender({ bridge }) {
       bridge.updates.onChange = (listener) => {
         listeners.add(listener);
         return () => listeners.delete(listener);

@@ -12,10 +12,10 @@ import { Skeleton } from "#ui/status/skeleton.tsx";
 import { SettingsFrame } from "../settings-frame.tsx";
 import { SettingsSection } from "../settings-section.tsx";
 import { UpdateButtons, type UpdateProps } from "./update-buttons.tsx";
-import { autoDownloadText, parseReleaseNotes, progressText, updateStatusText } from "./update-texts.ts";
+import { autoDownloadText, formatProgress, parseReleaseNotes, updateStatusText } from "./update-texts.ts";
 import { useUpdaterState } from "./use-updater-state.ts";
 
-const ROWS = "divide-y divide-rule text-copy *:py-3.5 *:first:pt-0 *:last:pb-0";
+const ROWS_STYLE = "divide-y divide-rule text-copy *:py-3.5 *:first:pt-0 *:last:pb-0";
 
 export const AboutPage = () => (
   <SettingsFrame>
@@ -29,11 +29,11 @@ function AboutUpdates() {
   if (state)
     return (
       <>
-        <ThisComputer state={state} />
-        <Updates state={state} updater={updater} />
+        <VersionSection state={state} />
+        <UpdatesSection state={state} updater={updater} />
       </>
     );
-  if (!updater.hasFailed) return <Placeholder />;
+  if (!updater.hasFailed) return <AboutSkeleton />;
   return (
     <Callout variant="down">
       Zanquill couldn't read its update status.
@@ -55,13 +55,13 @@ interface AboutRowProps {
 }
 
 function AboutRow({ label, help, htmlFor, children }: AboutRowProps) {
-  const Name = htmlFor ? "label" : "p";
+  const LabelElement = htmlFor ? "label" : "p";
   return (
     <div className="flex flex-wrap items-center gap-x-6 gap-y-2">
       <div className="grid min-w-0 flex-1 basis-56 gap-0.5">
-        <Name htmlFor={htmlFor} className="font-medium text-ink">
+        <LabelElement htmlFor={htmlFor} className="font-medium text-ink">
           {label}
-        </Name>
+        </LabelElement>
         {help && <div className="grid gap-1 text-ink-3 text-label">{help}</div>}
       </div>
       <div className="text-ink-2">{children}</div>
@@ -69,32 +69,32 @@ function AboutRow({ label, help, htmlFor, children }: AboutRowProps) {
   );
 }
 
-function ThisComputer({
+function VersionSection({
   state: { currentVersion, latestVersion, channel, lastCheckedAt },
 }: {
   state: UpdateState;
 }) {
-  const checked = lastCheckedAt === null ? null : new Date(lastCheckedAt).toISOString();
+  const lastCheckedIso = lastCheckedAt === null ? null : new Date(lastCheckedAt).toISOString();
   return (
-    <SettingsSection id="about-version" title="This computer" bodyClassName={ROWS}>
+    <SettingsSection id="about-version" title="This computer" bodyClassName={ROWS_STYLE}>
       <AboutRow label="Installed version" help="The Zanquill desktop app on this computer.">
         <span className={`${FIGURE_STYLE} text-stat`}>{currentVersion}</span>
       </AboutRow>
       <AboutRow label="Latest version">
-        {latestVersion ?? (checked ? "Not reported" : "Not checked yet")}
+        {latestVersion ?? (lastCheckedIso ? "Not reported" : "Not checked yet")}
       </AboutRow>
       <AboutRow label="Release channel">{capitalize(channel)}</AboutRow>
       <AboutRow label="Last checked">
-        <RelativeTime at={checked} fallback="Not checked yet" />
+        <RelativeTime timestamp={lastCheckedIso} fallback="Not checked yet" />
       </AboutRow>
     </SettingsSection>
   );
 }
 
-function Updates({ state, updater }: UpdateProps) {
+function UpdatesSection({ state, updater }: UpdateProps) {
   const { status, progress, lastFailedVersion, installDisabledReason } = state;
   return (
-    <SettingsSection id="about-updates-h" title="Updates" bodyClassName={ROWS}>
+    <SettingsSection id="about-updates-h" title="Updates" bodyClassName={ROWS_STYLE}>
       <AboutRow
         label="Status"
         help={
@@ -120,7 +120,7 @@ function Updates({ state, updater }: UpdateProps) {
       {status === "downloading" && progress && (
         <div className="grid gap-2">
           <ProgressBar aria-label="Download progress" value={progress.percent} />
-          <p className="text-ink-3 text-label">{progressText(progress)}</p>
+          <p className="text-ink-3 text-label">{formatProgress(progress)}</p>
         </div>
       )}
       <ReleaseNotes state={state} />
@@ -156,13 +156,13 @@ function ReleaseNotes({ state: { releaseNotes, latestVersion } }: { state: Updat
   return (
     <div className="grid gap-2 text-ink-2">
       <h3 className="font-medium text-ink">What's new in {latestVersion}</h3>
-      {[...blocks.entries()].map(([place, block]) =>
+      {[...blocks.entries()].map(([index, block]) =>
         "text" in block ? (
-          <p key={place}>{block.text}</p>
+          <p key={index}>{block.text}</p>
         ) : (
-          <ul key={place} className="list-disc pl-5">
-            {[...block.items.entries()].map(([place, item]) => (
-              <li key={place}>{item}</li>
+          <ul key={index} className="list-disc pl-5">
+            {[...block.items.entries()].map(([itemIndex, item]) => (
+              <li key={itemIndex}>{item}</li>
             ))}
           </ul>
         ),
@@ -171,7 +171,7 @@ function ReleaseNotes({ state: { releaseNotes, latestVersion } }: { state: Updat
   );
 }
 
-const Placeholder = () => (
+const AboutSkeleton = () => (
   <div role="status" aria-busy="true" className="grid gap-6">
     <span className="sr-only">Loading version information…</span>
     <Skeleton className="h-4 w-28" />

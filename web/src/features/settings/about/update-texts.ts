@@ -37,9 +37,9 @@ export function parseReleaseNotes(notes: string): ReleaseNoteBlock[] {
   const blocks: ReleaseNoteBlock[] = [];
   for (const line of notes.split(/[\r\n]/).flatMap((line) => line.trim() || [])) {
     const item = /^[-*•]\s+(.*)/s.exec(line)?.[1];
-    const last = blocks.at(-1);
+    const lastBlock = blocks.at(-1);
     if (item === undefined) blocks.push({ text: line });
-    else if (last && "items" in last) last.items.push(item);
+    else if (lastBlock && "items" in lastBlock) lastBlock.items.push(item);
     else blocks.push({ items: [item] });
   }
   return blocks;
@@ -47,7 +47,7 @@ export function parseReleaseNotes(notes: string): ReleaseNoteBlock[] {
 
 const formatMegabytes = (bytes: number) => `${(bytes / 1024 / 1024).toFixed(1)} MB`;
 
-export function progressText({ percent, transferred, total, bytesPerSecond }: UpdateProgress): string {
+export function formatProgress({ percent, transferred, total, bytesPerSecond }: UpdateProgress): string {
   const rate = bytesPerSecond > 0 ? ` · ${formatMegabytes(bytesPerSecond)}/s` : "";
   return `${percent}% · ${formatMegabytes(transferred)} of ${formatMegabytes(total)}${rate}`;
 }

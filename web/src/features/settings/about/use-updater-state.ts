@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { toast } from "sonner";
 import { desktopBridge } from "#core/api/desktop-bridge.ts";
-import { useDownloadPageFailure } from "#core/page/app-info.ts";
+import { useDownloadPageError } from "#core/page/app-info.ts";
 import type { UpdateState } from "#shared/ipc.ts";
 import { installResultNotice } from "./update-texts.ts";
 
@@ -10,58 +10,61 @@ export type Updater = ReturnType<typeof useUpdaterState>;
 /** The latest state of the host's updater, and functions to control it. */
 export function useUpdaterState() {
   const { updates } = desktopBridge();
-  const downloadPageFailure = useDownloadPageFailure();
+  const downloadPageError = useDownloadPageError();
   const [state, setState] = useState<UpdateState>();
   const [hasFailed, setFailed] = useState(false);
-  const [loads, setLoads] = useState(0);
+  const [reloadCount, setReloadCount] = useState(0);
   const [isBusy, setBusy] = useState(false);
-  const running = useRef(0);
+  const runningCount = useRef(0);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: changing `loads` loads the state again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: changing `reloadCount` loads the state again
   useEffect(() => {
     let isCurrent = true;
-    const show = (heard: UpdateState) => isCurrent && setState(heard);
+    const showState = (newState: UpdateState) => isCurrent && setState(newState);
     setFailed(false);
-    updates.state().then(show, () => isCurrent && setFailed(true));
-    const unsubscribe = updates.onChange(show);
+    updates.state().then(showState, () => isCurrent && setFailed(true));
+    const unsubscribe = updates.onChange(showState);
     return () => {
       isCurrent = false;
       unsubscribe();
     };
-  }, [updates, loads]);
+  }, [updates, reloadCount]);
 
-  async function whileBusy(call: () => Promise<unknown>, failure: string): Promise<void> {
-    setBusy(++running.current > 0);
-    await call().catch(() => toast.error(failure));
-    setBusy(--running.current > 0);
+  async function runWhileBusy(call: () => Promise<unknown>, errorMessage: string): Promise<void> {
+    setBusy(++runningCount.current > 0);
+    await call().catch(() => toast.error(errorMessage));
+    setBusy(--runningCount.current > 0);
   }
-  const run = (call: () => Promise<UpdateState>) =>
-    whileBusy(() => call().then(setState), "Couldn't reach the updater. Try again.");
+  const runUpdaterCall = (call: () => Promise<UpdateState>) =>
+    runWhileBusy(() => call().then(setState), "Couldn't reach the updater. Try again.");
 
   async function install(force: boolean): Promise<void> {
     const notice = installResultNotice(await updates.install(force));
     if (notice) toast[notice.tone](notice.text);
   }
 
-  async function open(opening: Promise<boolean>, failure: string): Promise<void> {
-    if (!(await opening.catch(() => false))) toast.error(failure);
+  async function showErrorUnlessOpened(opening: Promise<boolean>, errorMessage: string): Promise<void> {
+    if (!(await opening.catch(() => false))) toast.error(errorMessage);
   }
 
   return {
     state,
     hasFailed,
     isBusy,
-    reload: () => setLoads(loads + 1),
-    check: () => run(() => updates.check()),
-    download: () => run(() => updates.download()),
-    setAutoDownload: (on: boolean) => run(() => updates.setAutoDownload(on)),
+    reload: () => setReloadCount(reloadCount + 1),
+    check: () => runUpdaterCall(() => updates.check()),
+    download: () => runUpdaterCall(() => updates.download()),
+    setAutoDownload: (isEnabled: boolean) => runUpdaterCall(() => updates.setAutoDownload(isEnabled)),
     restart: (force: boolean) =>
-      whileBusy(
+      runWhileBusy(
         () => install(force),
         "Zanquill couldn't confirm the restart. If it doesn't restart in a moment, choose Restart to update again.",
       ),
     openDownload: () =>
-      open(updates.openDownload(), "Zanquill couldn't open the installer link. Check for the update again."),
-    openDownloadPage: () => open(updates.openDownloadPage(), downloadPageFailure),
+      showErrorUnlessOpened(
+        updates.openDownload(),
+        "Zanquill couldn't open the installer link. Check for the update again.",
+      ),
+    openDownloadPage: () => showErrorUnlessOpened(updates.openDownloadPage(), downloadPageError),
   };
 }

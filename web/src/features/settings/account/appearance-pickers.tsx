@@ -8,8 +8,8 @@ import { DEFAULT_PALETTE, PALETTE_DESCRIPTIONS, PALETTE_LABELS, PALETTE_ORDER } 
 import { DENSITY_LABELS, setDensitySetting, useDensitySetting } from "#ui/table/density.ts";
 import { ColorSchemeMock } from "./color-scheme-mock.tsx";
 
-const FRAME = "mt-1 rounded-card border border-line";
-const CARD =
+const FRAME_STYLE = "mt-1 rounded-card border border-line";
+const CARD_STYLE =
   "relative grid cursor-pointer content-start gap-2 rounded-card p-2 inset-ring inset-ring-transparent transition-colors hover:bg-hover has-aria-checked:bg-band has-aria-checked:inset-ring-accent";
 
 const THEME_PICKER_OPTIONS = [
@@ -23,7 +23,7 @@ const DENSITY_OPTIONS = (["auto", "compact", "regular", "comfortable"] as const)
   label: DENSITY_LABELS[value],
 }));
 
-interface ChipsProps<Value extends string> {
+interface RadioChipsProps<Value extends string> {
   name: string;
   options: readonly { value: Value; label: string; icon?: LucideIcon }[];
   value: Value;
@@ -31,7 +31,7 @@ interface ChipsProps<Value extends string> {
 }
 
 /** Looks like separate buttons in the sleek layout, and like one segmented control in aura. */
-const Chips = <Value extends string>({ name, options, value, onChange }: ChipsProps<Value>) => (
+const RadioChips = <Value extends string>({ name, options, value, onChange }: RadioChipsProps<Value>) => (
   <RadioGroup
     aria-label={name}
     value={value}
@@ -54,22 +54,22 @@ const Chips = <Value extends string>({ name, options, value, onChange }: ChipsPr
 
 function ThemePicker() {
   const { theme, setTheme } = useThemeSetting();
-  return <Chips name="Theme" options={THEME_PICKER_OPTIONS} value={theme} onChange={setTheme} />;
+  return <RadioChips name="Theme" options={THEME_PICKER_OPTIONS} value={theme} onChange={setTheme} />;
 }
 
 export function LayoutAndThemePicker() {
-  const guard = useLayoutSwitchGuard();
+  const layoutSwitch = useLayoutSwitchGuard();
   const { resolvedTheme } = useThemeSetting();
   return (
-    <div className={FRAME}>
+    <div className={FRAME_STYLE}>
       <RadioGroup
         aria-label="Application layout"
-        value={guard.layout}
-        onValueChange={guard.request}
+        value={layoutSwitch.layout}
+        onValueChange={layoutSwitch.request}
         className="gap-2 p-2 sm:grid-cols-2"
       >
         {LAYOUTS.map(({ layout, label, tagline, description }) => (
-          <label key={layout} htmlFor={`layout-${layout}`} className={CARD}>
+          <label key={layout} htmlFor={`layout-${layout}`} className={CARD_STYLE}>
             <LayoutPreview
               layout={layout}
               theme={resolvedTheme}
@@ -80,13 +80,15 @@ export function LayoutAndThemePicker() {
               <span className="flex-1 text-ink-3">
                 <span className="font-medium text-ink">{label}</span> · {tagline}
               </span>
-              {layout === guard.layout && <span className="mt-px text-accent-text text-label">Current</span>}
+              {layout === layoutSwitch.layout && (
+                <span className="mt-px text-accent-text text-label">Current</span>
+              )}
             </span>
             <span className="px-1 text-ink-2 text-label">{description}</span>
           </label>
         ))}
       </RadioGroup>
-      {guard.dialog}
+      {layoutSwitch.dialog}
       <div className="flex flex-wrap items-center gap-x-4 gap-y-2 border-rule border-t px-4 py-3">
         <div className="flex-1 basis-52">
           <p className="font-medium text-ink">Theme</p>
@@ -109,7 +111,7 @@ export function ColorSchemePicker() {
       aria-label="Color scheme"
       value={scheme}
       onValueChange={setScheme}
-      className={`${FRAME} grid-cols-2 gap-1 p-2 sm:grid-cols-3 xl:grid-cols-4`}
+      className={`${FRAME_STYLE} grid-cols-2 gap-1 p-2 sm:grid-cols-3 xl:grid-cols-4`}
     >
       {PALETTE_ORDER.map((palette) => {
         const isDefault = palette === DEFAULT_PALETTE;
@@ -118,7 +120,7 @@ export function ColorSchemePicker() {
             key={palette}
             htmlFor={`scheme-${palette}`}
             title={PALETTE_DESCRIPTIONS[palette]}
-            className={CARD}
+            className={CARD_STYLE}
           >
             <ColorSchemeMock palette={palette} theme={resolvedTheme} layout={layout} />
             <span className="flex items-center gap-2">
@@ -138,7 +140,7 @@ export function ColorSchemePicker() {
 }
 
 export const DensityPicker = () => (
-  <Chips
+  <RadioChips
     name="Table density"
     options={DENSITY_OPTIONS}
     value={useDensitySetting()}

@@ -5,7 +5,7 @@ import { layoutPreviewColors } from "#ui/palette/tokens.ts";
 
 const FIRST_SERIES = "0,30 14,26 28,28 42,18 56,21 70,12 84,15 100,6";
 const SECOND_SERIES = "0,34 14,31 28,33 42,28 56,30 70,24 84,27 100,22";
-const LINE = {
+const LINE_PROPS = {
   fill: "none",
   strokeWidth: 1.25,
   strokeLinejoin: "round",
@@ -22,13 +22,16 @@ interface ColorSchemeMockProps {
 export function ColorSchemeMock({ palette, theme, layout }: ColorSchemeMockProps) {
   const colors = useMemo(() => layoutPreviewColors(palette, theme, layout), [palette, theme, layout]);
   const { canvas, ambient, line, ink, ink2, series1, series2 } = colors;
-  const glow = (corner: string) => `radial-gradient(70% 80% at ${corner}, ${ambient}, transparent)`;
+  const createGlow = (corner: string) => `radial-gradient(70% 80% at ${corner}, ${ambient}, transparent)`;
   return (
     <svg
       aria-hidden="true"
       viewBox="0 0 160 100"
       className="w-full rounded-ctl outline -outline-offset-1"
-      style={{ background: `${glow("0 0")}, ${glow("100% 100%")}, ${canvas}`, outlineColor: line }}
+      style={{
+        background: `${createGlow("0 0")}, ${createGlow("100% 100%")}, ${canvas}`,
+        outlineColor: line,
+      }}
     >
       <rect
         {...(colors.glass
@@ -59,8 +62,8 @@ export function ColorSchemeMock({ palette, theme, layout }: ColorSchemeMockProps
       <rect x={59} y={25} width={50} height={3} rx={1.5} fill={ink2} />
       <g transform="translate(59 48) scale(0.89 1)">
         <polygon points={`${FIRST_SERIES} 100,40 0,40`} fill={series1} opacity={0.14} />
-        <polyline points={SECOND_SERIES} stroke={series2} {...LINE} />
-        <polyline points={FIRST_SERIES} stroke={series1} {...LINE} />
+        <polyline points={SECOND_SERIES} stroke={series2} {...LINE_PROPS} />
+        <polyline points={FIRST_SERIES} stroke={series1} {...LINE_PROPS} />
       </g>
     </svg>
   );

@@ -2,12 +2,12 @@ import { z } from "zod";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { displayNameError } from "#core/session/display-name.ts";
 import { useDisplayName, useUpdateDisplayName } from "#core/session/use-display-name.ts";
-import { singleSpaced } from "#ui/controls/typed-text.ts";
+import { collapseSpaces } from "#ui/controls/typed-text.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
-import { failureText } from "#ui/status/failure-toasts.ts";
-import { MissingMe } from "../missing-me.tsx";
+import { getServiceMessage } from "#ui/status/failure-toasts.ts";
+import { UserRecordPlaceholder } from "../user-record-placeholder.tsx";
 
 const schema = z.object({
   display_name: z.string().superRefine((text, issues) => {
@@ -19,21 +19,23 @@ const schema = z.object({
 export function DisplayNameForm() {
   const { me } = useAuth();
   const { name, firstName } = useDisplayName();
-  const update = useUpdateDisplayName();
-  const current = name ?? "";
+  const updateName = useUpdateDisplayName();
+  const savedName = name ?? "";
   const form = useForm({
-    unsaved: "your name",
+    unsavedName: "your name",
     schema,
-    defaults: { display_name: current },
-    send: ({ display_name }) => update(display_name),
-    saved: (name) => ({ display_name: singleSpaced(name ?? "") }),
-    says: "Name saved",
-    fails: false,
+    defaults: { display_name: savedName },
+    send: ({ display_name }) => updateName(display_name),
+    toSavedValues: (name) => ({ display_name: collapseSpaces(name ?? "") }),
+    successMessage: "Name saved",
+    errorMessage: false,
     onError(error): void {
-      form.setError("display_name", { message: failureText(error, "Couldn't save your name. Try again.") });
+      form.setError("display_name", {
+        message: getServiceMessage(error, "Couldn't save your name. Try again."),
+      });
     },
   });
-  if (!me) return <MissingMe thing="your name" rows={1} />;
+  if (!me) return <UserRecordPlaceholder dataName="your name" rows={1} />;
 
   return (
     <Form form={form} aria-label="Your name" className="grid max-w-md gap-3">
@@ -52,7 +54,7 @@ export function DisplayNameForm() {
         variant="secondary"
         size="sm"
         className="justify-self-start"
-        disabled={singleSpaced(form.watch("display_name")) === current}
+        disabled={collapseSpaces(form.watch("display_name")) === savedName}
       >
         {form.saving ? "Saving…" : "Save name"}
       </SubmitButton>

@@ -3,9 +3,9 @@ import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { useDisplayName } from "#core/session/use-display-name.ts";
 import { capitalize } from "#shared/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
-import { MissingMe } from "../missing-me.tsx";
+import { UserRecordPlaceholder } from "../user-record-placeholder.tsx";
 
-const dataText = ({ data_mode, data_mode_detail }: MeRecord) =>
+const describeDataMode = ({ data_mode, data_mode_detail }: MeRecord) =>
   ({
     demo: "Demo Workspace: sample data only",
     live: "Live Amazon data",
@@ -16,7 +16,7 @@ const dataText = ({ data_mode, data_mode_detail }: MeRecord) =>
 export function SignInDetails() {
   const { me } = useAuth();
   const { name } = useDisplayName();
-  if (!me) return <MissingMe thing="your sign-in details" rows={3} />;
+  if (!me) return <UserRecordPlaceholder dataName="your sign-in details" rows={3} />;
   return (
     <KeyValueList className="wrap-anywhere">
       <KeyValueRow label="Name">{name ?? "Not set"}</KeyValueRow>
@@ -27,7 +27,7 @@ export function SignInDetails() {
         {me.auth_mode === "dev" ? "Demo sign-in (development)" : me.auth_mode.toUpperCase()}
       </KeyValueRow>
       <KeyValueRow label="Environment">{me.app_env}</KeyValueRow>
-      <KeyValueRow label="Data">{dataText(me)}</KeyValueRow>
+      <KeyValueRow label="Data">{describeDataMode(me)}</KeyValueRow>
     </KeyValueList>
   );
 }

@@ -8,7 +8,7 @@ import { auditCategories } from "../audit-log.ts";
 import type { AuditLog } from "./use-audit-log.ts";
 
 export function AuditFilterForm({ log }: { log: AuditLog }) {
-  const { filters, actions, exporting } = log;
+  const { filters, actions, csvExport } = log;
   const id = useId();
   return (
     <search aria-label="Filter audit log" className="flex flex-wrap items-end justify-between gap-2">
@@ -40,7 +40,7 @@ export function AuditFilterForm({ log }: { log: AuditLog }) {
         <FormField label={<span aria-hidden="true">Dates</span>}>
           <DateRangeFilter label="Dates" size="md" value={filters.values} onChange={filters.set} />
         </FormField>
-        {log.filtered && (
+        {log.isFiltered && (
           <Button type="button" variant="ghost" onClick={filters.clear}>
             <X aria-hidden="true" />
             Clear filters
@@ -48,15 +48,15 @@ export function AuditFilterForm({ log }: { log: AuditLog }) {
         )}
       </div>
       <div className="flex flex-wrap gap-2">
-        <Button type="button" disabled={log.events.length === 0} onClick={log.savePage}>
+        <Button type="button" disabled={log.events.length === 0} onClick={log.downloadPage}>
           <Download aria-hidden="true" />
           Download CSV (this page)
         </Button>
         <Button
           type="button"
-          disabled={log.total === 0 || exporting.pending}
-          loading={exporting.pending}
-          onClick={() => exporting.run()}
+          disabled={log.total === 0 || csvExport.pending}
+          loading={csvExport.pending}
+          onClick={() => csvExport.run()}
         >
           <Download aria-hidden="true" />
           Download all matching (CSV)

@@ -1,14 +1,14 @@
 import { useState } from "react";
 import { isApiError } from "#core/api/api-error.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
-import { formatInteger, plural } from "#shared/format.ts";
+import { formatInteger, pluralize } from "#shared/format.ts";
 import { SplitView } from "#ui/page/split-view.tsx";
 import { Surface } from "#ui/page/surface.tsx";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, ErrorState, NoAccess } from "#ui/status/states.tsx";
-import { MissingMe } from "../missing-me.tsx";
 import { SettingsFrame } from "../settings-frame.tsx";
+import { UserRecordPlaceholder } from "../user-record-placeholder.tsx";
 import { AuditEventDetails } from "./audit-event-details.tsx";
 import { AuditFilterForm } from "./audit-filter-form.tsx";
 import { AuditTable } from "./audit-table.tsx";
@@ -19,17 +19,17 @@ export function AuditLogPage() {
   return (
     <SettingsFrame>
       {!me ? (
-        <MissingMe thing="the audit log" rows={4} />
+        <UserRecordPlaceholder dataName="the audit log" rows={4} />
       ) : isOwnerOrAdmin(me.role) ? (
         <AuditLogPanel />
       ) : (
-        <AdminsOnly />
+        <AdminsOnlyNotice />
       )}
     </SettingsFrame>
   );
 }
 
-const AdminsOnly = () => (
+const AdminsOnlyNotice = () => (
   <Surface as="div">
     <NoAccess message="The audit log is only available to organization owners and admins. Ask one of them if you need a record of activity." />
   </Surface>
@@ -37,33 +37,33 @@ const AdminsOnly = () => (
 
 function AuditLogPanel() {
   const log = useAuditLog();
-  const { answer, error } = log.list;
-  const [selected, setSelected] = useState<string | null>(null);
-  if (isApiError(error) && error.kind === "forbidden") return <AdminsOnly />;
+  const { data, error } = log.list;
+  const [selectedId, setSelectedId] = useState<string | null>(null);
+  if (isApiError(error) && error.kind === "forbidden") return <AdminsOnlyNotice />;
 
-  const event = log.events.find(({ id }) => id === selected);
+  const event = log.events.find(({ id }) => id === selectedId);
   return (
     <>
       <div className="flex items-baseline gap-3 sleek:hidden">
         <h2 className="font-semibold text-ink text-section">Events</h2>
-        {answer && (
+        {data && (
           <span className="text-ink-3 text-label">
-            {formatInteger(log.total)} {plural(log.total, "event")}
+            {formatInteger(log.total)} {pluralize(log.total, "event")}
           </span>
         )}
       </div>
       <AuditFilterForm log={log} />
       {log.events.length === 0 ? (
         <Surface as="div">
-          <NoEvents log={log} />
+          <AuditLogFallback log={log} />
         </Surface>
       ) : (
         <SplitView
           storageKey="audit-log"
           defaultWidth={360}
           inspectorLabel="Event details"
-          onClose={() => setSelected(null)}
-          list={<AuditTable log={log} selected={selected} onSelect={setSelected} />}
+          onClose={() => setSelectedId(null)}
+          list={<AuditTable log={log} selectedId={selectedId} onSelect={setSelectedId} />}
           inspector={event && <AuditEventDetails event={event} />}
         />
       )}
@@ -71,10 +71,10 @@ function AuditLogPanel() {
   );
 }
 
-function NoEvents({ log: { loading, list, filtered } }: { log: AuditLog }) {
-  if (loading || list.updating) return <TableSkeleton rows={8} />;
-  if (list.error) return <ErrorState thing="the audit log" error={list.error} onRetry={list.retry} />;
-  return filtered ? (
+function AuditLogFallback({ log: { isLoading, list, isFiltered } }: { log: AuditLog }) {
+  if (isLoading || list.updating) return <TableSkeleton rows={8} />;
+  if (list.error) return <ErrorState dataName="the audit log" error={list.error} onRetry={list.retry} />;
+  return isFiltered ? (
     <EmptyState title="No events match these filters">
       Try a broader action category or a wider date range.
     </EmptyState>

@@ -2,13 +2,13 @@ import { PanelRight } from "lucide-react";
 import type { AuditLogEntry } from "#core/api/records/settings.ts";
 import { formatDateTime } from "#shared/format.ts";
 import { Badge } from "#ui/display/badge.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
-import { Pager, rangeText } from "#ui/table/pager.tsx";
+import { formatPageRange, Pager } from "#ui/table/pager.tsx";
 import { type RowActionSet, RowButtons } from "#ui/table/row-actions.tsx";
 import { AUDIT_PAGE_SIZE } from "../audit-log.ts";
-import { ROWS } from "../parts/rows.ts";
+import { ROW_OPTIONS } from "../parts/rows.ts";
 import type { AuditLog } from "./use-audit-log.ts";
 
 const COLUMNS: DataTableColumn<AuditLogEntry>[] = [
@@ -47,26 +47,26 @@ const COLUMNS: DataTableColumn<AuditLogEntry>[] = [
     truncate: true,
     className: "w-1/2 min-w-16 max-w-0",
     title: ({ target }) => target ?? undefined,
-    cell: ({ target }) => target ?? <Muted>None</Muted>,
+    cell: ({ target }) => target ?? <MutedText>None</MutedText>,
   },
 ];
 
 interface AuditTableProps {
   log: AuditLog;
   /** The ID of the event whose details are open. */
-  selected: string | null;
+  selectedId: string | null;
   onSelect: (id: string | null) => void;
 }
 
-export function AuditTable({ log: { events, total, list, filters }, selected, onSelect }: AuditTableProps) {
-  const offset = list.shown.page * AUDIT_PAGE_SIZE;
-  const toggle = ({ id }: AuditLogEntry) => onSelect(id === selected ? null : id);
+export function AuditTable({ log: { events, total, list, filters }, selectedId, onSelect }: AuditTableProps) {
+  const offset = list.shownFilters.page * AUDIT_PAGE_SIZE;
+  const toggleDetails = ({ id }: AuditLogEntry) => onSelect(id === selectedId ? null : id);
 
-  function actionsOf(event: AuditLogEntry): RowActionSet {
+  function getRowActions(event: AuditLogEntry): RowActionSet {
     const { id, action } = event;
     const details = {
-      label: id === selected ? "Hide details" : "Show details",
-      onSelect: () => toggle(event),
+      label: id === selectedId ? "Hide details" : "Show details",
+      onSelect: () => toggleDetails(event),
     };
     return {
       heading: action,
@@ -77,7 +77,7 @@ export function AuditTable({ log: { events, total, list, filters }, selected, on
           name: `${details.label} for ${action}`,
           icon: PanelRight,
           iconOnly: true,
-          pressed: id === selected,
+          pressed: id === selectedId,
         },
       ],
     };
@@ -92,13 +92,13 @@ export function AuditTable({ log: { events, total, list, filters }, selected, on
         rows={events}
         rowKey={({ id }) => id}
         columns={COLUMNS}
-        density={ROWS.density}
+        density={ROW_OPTIONS.density}
         refetching={list.updating}
-        rowActions={actionsOf}
-        rowProps={({ id }) => ({ "aria-current": id === selected || undefined })}
-        onRowOpen={toggle}
+        rowActions={getRowActions}
+        rowProps={({ id }) => ({ "aria-current": id === selectedId || undefined })}
+        onRowOpen={toggleDetails}
         // While the details are open, they show the entry in the focused row.
-        onRowFocus={({ id }) => selected && onSelect(id)}
+        onRowFocus={({ id }) => selectedId && onSelect(id)}
       />
       <Pager
         label="Audit log pages"
@@ -107,7 +107,7 @@ export function AuditTable({ log: { events, total, list, filters }, selected, on
         disabled={list.updating}
         onPage={filters.setPage}
       >
-        Showing {rangeText(offset, events.length, total)}
+        Showing {formatPageRange(offset, events.length, total)}
       </Pager>
     </div>
   );

@@ -1,27 +1,31 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import { fileDate, saveCsv, useExport } from "#ui/hooks/use-export.ts";
-import { useListAnswer, useListFilters } from "#ui/hooks/use-list.ts";
-import { useExistingPage } from "#ui/table/use-existing-page.ts";
-import { AUDIT_PAGE_SIZE, auditFilter, auditLogCsv, NO_FILTERS } from "../audit-log.ts";
+import { getFileDate, saveCsv, useExport } from "#ui/hooks/use-export.ts";
+import { useListFilters, useListQuery } from "#ui/hooks/use-list.ts";
+import { useLastPageFallback } from "#ui/table/use-last-page-fallback.ts";
+import { AUDIT_PAGE_SIZE, auditLogCsv, NO_FILTERS, toAuditLogFilter } from "../audit-log.ts";
 
 export type AuditLog = ReturnType<typeof useAuditLog>;
 
 export function useAuditLog() {
   const filters = useListFilters(NO_FILTERS);
-  const { page, action, from, to } = filters.asked;
-  const query = { ...auditFilter(filters.asked), limit: AUDIT_PAGE_SIZE, offset: page * AUDIT_PAGE_SIZE };
-  const list = useListAnswer(filters.asked, {
+  const { page, action, from, to } = filters.debouncedValues;
+  const query = {
+    ...toAuditLogFilter(filters.debouncedValues),
+    limit: AUDIT_PAGE_SIZE,
+    offset: page * AUDIT_PAGE_SIZE,
+  };
+  const list = useListQuery(filters.debouncedValues, {
     queryKey: qk.auditLogs(query),
     queryFn: () => endpoints.auditLogs(query),
   });
-  const events = list.answer?.items ?? [];
-  const total = list.answer?.total ?? 0;
-  const pastEnd = useExistingPage({
+  const events = list.data?.items ?? [];
+  const total = list.data?.total ?? 0;
+  const isPastEnd = useLastPageFallback({
     page,
     pageSize: AUDIT_PAGE_SIZE,
     total,
-    count: events.length,
+    rowCount: events.length,
     onPage: filters.setPage,
   });
 
@@ -30,22 +34,22 @@ export function useAuditLog() {
     queryFn: endpoints.auditActions,
     staleTime: 300_000,
   });
-  const exporting = useExport({
-    send: () => endpoints.exportAuditLogs(auditFilter(filters.asked)),
-    name: () => `zanquill-audit-log-${fileDate()}.csv`,
-    fails: "Couldn't export the audit log",
+  const csvExport = useExport({
+    send: () => endpoints.exportAuditLogs(toAuditLogFilter(filters.debouncedValues)),
+    getFileName: () => `zanquill-audit-log-${getFileDate()}.csv`,
+    errorMessage: "Couldn't export the audit log",
   });
 
   return {
     filters,
-    filtered: Boolean(action || from || to),
+    isFiltered: Boolean(action || from || to),
     list,
-    loading: list.loading || pastEnd,
+    isLoading: list.loading || isPastEnd,
     events,
     total,
     actions: actions.data ?? [],
-    exporting,
-    savePage: () =>
-      saveCsv(`zanquill-audit-log-${fileDate()}-p${list.shown.page + 1}.csv`, auditLogCsv(events)),
+    csvExport,
+    downloadPage: () =>
+      saveCsv(`zanquill-audit-log-${getFileDate()}-p${list.shownFilters.page + 1}.csv`, auditLogCsv(events)),
   };
 }

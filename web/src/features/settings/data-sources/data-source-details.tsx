@@ -5,13 +5,13 @@ import { DataKindBadge } from "#ui/money/data-kind-badge.tsx";
 import { PlaneMark } from "#ui/product/data-plane.tsx";
 import { DATA_KIND_TEXTS, dataSourcePlane, freshnessText } from "./data-sources.ts";
 
-interface OfRow {
+interface DataSourceProps {
   row: DataSourceRow;
 }
 
-export function DataSourceClass({ row: { klass } }: OfRow) {
-  const known = DATA_KIND_TEXTS.find(({ kind }) => kind === klass);
-  if (known) return <DataKindBadge kind={known.kind}>{known.label}</DataKindBadge>;
+export function DataSourceClassLabel({ row: { klass } }: DataSourceProps) {
+  const knownKind = DATA_KIND_TEXTS.find(({ kind }) => kind === klass);
+  if (knownKind) return <DataKindBadge kind={knownKind.kind}>{knownKind.label}</DataKindBadge>;
   return (
     <StatusText tone="neutral" className="text-label">
       {klass}
@@ -19,7 +19,7 @@ export function DataSourceClass({ row: { klass } }: OfRow) {
   );
 }
 
-export function DataSourcePlaneMark({ row }: OfRow) {
+export function DataSourcePlaneMark({ row }: DataSourceProps) {
   const plane = dataSourcePlane(row);
   return plane ? (
     <PlaneMark plane={plane} label essential />
@@ -28,13 +28,13 @@ export function DataSourcePlaneMark({ row }: OfRow) {
   );
 }
 
-export const DataSourceDetails = ({ row }: OfRow) => (
+export const DataSourceDetails = ({ row }: DataSourceProps) => (
   <>
     <h2 className="font-semibold text-ink text-subhead">{row.metric}</h2>
     <KeyValueList className="wrap-anywhere">
       <KeyValueRow label="Feature">{row.feature}</KeyValueRow>
       <KeyValueRow label="Class">
-        <DataSourceClass row={row} />
+        <DataSourceClassLabel row={row} />
       </KeyValueRow>
       <KeyValueRow label="Data from">
         <DataSourcePlaneMark row={row} />

@@ -25,7 +25,7 @@ function DataSourcesPanel() {
   const { groups, selected } = sources;
   return (
     <>
-      <Filters sources={sources} />
+      <DataSourceFilters sources={sources} />
       <Disclosure summary="What the classes mean">
         <dl className="grid grid-cols-[repeat(auto-fill,minmax(15rem,1fr))] gap-x-6 gap-y-3 pl-5">
           {DATA_KIND_TEXTS.map(({ kind, label, explanation }) => (
@@ -55,15 +55,19 @@ function DataSourcesPanel() {
         />
       ) : (
         <Surface as="div">
-          <NoSources sources={sources} />
+          <DataSourcesFallback sources={sources} />
         </Surface>
       )}
     </>
   );
 }
 
-function Filters({ sources: { counts, search, setSearch, kind, setKind } }: { sources: DataSources }) {
-  const ofPlane = (plane: "amazon" | "keepa" | null) => counts?.byPlane.get(plane)?.length ?? 0;
+function DataSourceFilters({
+  sources: { counts, search, setSearch, kind, setKind },
+}: {
+  sources: DataSources;
+}) {
+  const countByPlane = (plane: "amazon" | "keepa" | null) => counts?.byPlane.get(plane)?.length ?? 0;
   return (
     <div className="grid gap-3">
       <div className="flex flex-wrap items-center justify-between gap-x-6 gap-y-2">
@@ -81,13 +85,13 @@ function Filters({ sources: { counts, search, setSearch, kind, setKind } }: { so
             <>
               <span>
                 <PlaneMark plane="amazon" decorative essential />
-                {ofPlane("amazon")} Amazon
+                {countByPlane("amazon")} Amazon
               </span>
               <span>
                 <PlaneMark plane="keepa" decorative essential />
-                {ofPlane("keepa")} Keepa
+                {countByPlane("keepa")} Keepa
               </span>
-              <span>{ofPlane(null)} neither Amazon nor Keepa</span>
+              <span>{countByPlane(null)} neither Amazon nor Keepa</span>
             </>
           )}
         </p>
@@ -111,14 +115,18 @@ function Filters({ sources: { counts, search, setSearch, kind, setKind } }: { so
   );
 }
 
-function NoSources({ sources: { groups, error, refetch, setSearch, setKind } }: { sources: DataSources }) {
+function DataSourcesFallback({
+  sources: { groups, error, refetch, setSearch, setKind },
+}: {
+  sources: DataSources;
+}) {
   if (!groups)
     return error ? (
-      <ErrorState thing="the data sources" error={error} onRetry={refetch} />
+      <ErrorState dataName="the data sources" error={error} onRetry={refetch} />
     ) : (
       <TableSkeleton rows={8} />
     );
-  const showAll = () => {
+  const clearFilters = () => {
     setSearch("");
     setKind(null);
   };
@@ -126,7 +134,7 @@ function NoSources({ sources: { groups, error, refetch, setSearch, setKind } }: 
     <EmptyState
       title="No matching data sources"
       actions={
-        <Button size="sm" variant="secondary" onClick={showAll}>
+        <Button size="sm" variant="secondary" onClick={clearFilters}>
           Show every source
         </Button>
       }

@@ -53,11 +53,11 @@ export function dataSourcePlane({
 
 /** Returns the matching rows, grouped by feature. If `kind` is null, rows of every kind match. */
 export function groupDataSources(rows: readonly DataSourceRow[], kind: DataKind | null, search: string) {
-  const sought = search.trim().toLowerCase();
-  const passing = rows.filter(
+  const searchText = search.trim().toLowerCase();
+  const matchingRows = rows.filter(
     ({ klass, feature, metric, source, operation }) =>
       (kind === null || klass === kind) &&
-      [feature, metric, source, operation].join(" ").toLowerCase().includes(sought),
+      [feature, metric, source, operation].join(" ").toLowerCase().includes(searchText),
   );
-  return Map.groupBy(passing, ({ feature }) => feature);
+  return Map.groupBy(matchingRows, ({ feature }) => feature);
 }

@@ -1,11 +1,11 @@
 import { ChevronRight, PanelRight } from "lucide-react";
 import { useId } from "react";
 import type { DataSourceRow } from "#core/api/records/settings.ts";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
-import { ROWS } from "../parts/rows.ts";
-import { DataSourceClass, DataSourcePlaneMark } from "./data-source-details.tsx";
+import { ROW_OPTIONS } from "../parts/rows.ts";
+import { DataSourceClassLabel, DataSourcePlaneMark } from "./data-source-details.tsx";
 import { dataSourceKey, freshnessText } from "./data-sources.ts";
 import type { DataSources } from "./use-data-sources.ts";
 
@@ -33,14 +33,16 @@ export function FeatureGroup({ feature, rows, sources }: FeatureGroupProps) {
             className="size-4 text-ink-3 transition-transform in-aria-expanded:rotate-90"
           />
           {feature}{" "}
-          <span className="ml-auto font-normal text-ink-3 text-label">{countOf(rows.length, "metric")}</span>
+          <span className="ml-auto font-normal text-ink-3 text-label">
+            {formatCount(rows.length, "metric")}
+          </span>
         </button>
       </h2>
       <div id={regionId} hidden={!isOpen} className="px-2 pb-2">
         {isOpen && (
           <Table
             aria-label={feature}
-            density={ROWS.density}
+            density={ROW_OPTIONS.density}
             className="**:data-kind:whitespace-normal [&_td]:whitespace-normal! [&_td]:px-2! [&_td]:py-1.5! [&_th]:px-2!"
           >
             <TableHeader>
@@ -89,7 +91,7 @@ const SourceRow = ({ row, isSelected, onSelect }: SourceRowProps) => (
   >
     <TableCell className="font-medium text-ink">{row.metric}</TableCell>
     <TableCell>
-      <DataSourceClass row={row} />
+      <DataSourceClassLabel row={row} />
     </TableCell>
     <TableCell>
       <DataSourcePlaneMark row={row} />

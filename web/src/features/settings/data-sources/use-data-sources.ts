@@ -1,8 +1,8 @@
 import { useQuery } from "@tanstack/react-query";
 import { useMemo, useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { addOrRemoveKeys } from "#ui/add-or-remove-keys.ts";
 import type { DataKind } from "#ui/money/data-kind-badge.tsx";
-import { withKeys } from "#ui/with-keys.ts";
 import { dataSourceKey, dataSourcePlane, groupDataSources } from "./data-sources.ts";
 
 export type DataSources = ReturnType<typeof useDataSources>;
@@ -11,8 +11,8 @@ export function useDataSources() {
   const { data, error, refetch } = useQuery({ queryKey: qk.dataSources, queryFn: endpoints.dataSources });
   const [kind, setKind] = useState<DataKind | null>(null);
   const [search, setSearch] = useState("");
-  const [selectedKey, select] = useState<string | null>(null);
-  const [remembered, setRemembered] = useState<ReadonlySet<string>>();
+  const [selectedKey, setSelectedKey] = useState<string | null>(null);
+  const [userOpenFeatures, setUserOpenFeatures] = useState<ReadonlySet<string>>();
 
   const groups = useMemo(() => data && groupDataSources(data, kind, search), [data, kind, search]);
   const counts = useMemo(
@@ -26,8 +26,8 @@ export function useDataSources() {
   );
 
   const isFiltering = kind !== null || search.trim() !== "";
-  const opened = remembered ?? new Set([...(groups?.keys() ?? [])].slice(0, 1));
-  const isOpen = (feature: string) => isFiltering || opened.has(feature);
+  const openFeatures = userOpenFeatures ?? new Set([...(groups?.keys() ?? [])].slice(0, 1));
+  const isOpen = (feature: string) => isFiltering || openFeatures.has(feature);
 
   return {
     error,
@@ -39,8 +39,9 @@ export function useDataSources() {
     search,
     setSearch,
     selected: data?.find((row) => dataSourceKey(row) === selectedKey),
-    select,
+    select: setSelectedKey,
     isOpen,
-    toggle: (feature: string) => setRemembered(withKeys(opened, [feature], !isOpen(feature))),
+    toggle: (feature: string) =>
+      setUserOpenFeatures(addOrRemoveKeys(openFeatures, [feature], !isOpen(feature))),
   };
 }

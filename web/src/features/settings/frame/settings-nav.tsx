@@ -7,16 +7,16 @@ import { SubNav } from "#ui/page/sub-nav.tsx";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
 import { SETTINGS_GROUPS, type SettingsPageEntry, visibleSettingsPages } from "../settings-pages.ts";
 
-const LABEL = "Settings sections";
+const NAV_LABEL = "Settings sections";
 
 /** A column beside the page, or a row above it if the window is narrow. */
 export function SettingsNav({ className }: { className?: string }) {
   const pages = visibleSettingsPages(isOwnerOrAdmin(useOptionalAuth()?.me?.role));
   return (
     <div className={className}>
-      <SubNav label={LABEL} items={pages} className="mb-4 roomy:hidden" />
+      <SubNav label={NAV_LABEL} items={pages} className="mb-4 roomy:hidden" />
       <StickyColumn className="hidden roomy:block">
-        <nav aria-label={LABEL} className="grid gap-4">
+        <nav aria-label={NAV_LABEL} className="grid gap-4">
           {SETTINGS_GROUPS.map((group) => (
             <PageGroup key={group} name={group} pages={pages.filter((page) => page.group === group)} />
           ))}
@@ -28,15 +28,15 @@ export function SettingsNav({ className }: { className?: string }) {
 
 function PageGroup({ name, pages }: { name: string; pages: SettingsPageEntry[] }) {
   const path = usePathname();
-  const isNamed = pages.length > 1;
+  const hasHeading = pages.length > 1;
   return (
     <div>
-      {isNamed && (
+      {hasHeading && (
         <p className="mb-1 px-2.5 font-semibold text-ink-3 text-meta sleek:uppercase sleek:tracking-[0.05em]">
           {name}
         </p>
       )}
-      <ul aria-label={isNamed ? name : undefined} className="grid gap-px">
+      <ul aria-label={hasHeading ? name : undefined} className="grid gap-px">
         {pages.map(({ href, label, sections }) => (
           <li key={href}>
             <Link
@@ -51,7 +51,7 @@ function PageGroup({ name, pages }: { name: string; pages: SettingsPageEntry[] }
             >
               {label}
             </Link>
-            {href === path && sections && <Anchors sections={sections} />}
+            {href === path && sections && <SectionLinks sections={sections} />}
           </li>
         ))}
       </ul>
@@ -59,7 +59,7 @@ function PageGroup({ name, pages }: { name: string; pages: SettingsPageEntry[] }
   );
 }
 
-const Anchors = ({ sections }: Required<Pick<SettingsPageEntry, "sections">>) => (
+const SectionLinks = ({ sections }: Required<Pick<SettingsPageEntry, "sections">>) => (
   <ul aria-label="On this page" className="my-1.5 ml-2.5 border-line border-l pl-1">
     {sections.map(({ id, label }) => (
       <li key={id}>

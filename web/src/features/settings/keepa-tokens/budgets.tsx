@@ -6,7 +6,7 @@ import { FIGURE_STYLE } from "#ui/display/text-styles.ts";
 import { UsageBar } from "../parts/usage-bar.tsx";
 import { type KeepaBudgetLine, keepaBudgetLines } from "./keepa-tokens.ts";
 
-export function Budgets({ status, onCheckBucket }: { status: KeepaTokenStatus; onCheckBucket(): void }) {
+export function KeepaBudgets({ status, onCheckBucket }: { status: KeepaTokenStatus; onCheckBucket(): void }) {
   const { scheduled, tokens } = status;
   return (
     <div className="grid gap-4 text-copy text-ink-2">

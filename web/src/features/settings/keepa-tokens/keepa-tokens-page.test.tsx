@@ -10,7 +10,7 @@ test("checks Keepa's token balance on request, and regroups the usage without re
   await page.main.findByText(/tokens left · refills \d+\/min$/);
   await page.user.click(page.main.getByRole("button", { name: "Person" }));
   page.main.getByRole("table", { name: "Keepa tokens by person, last 7 days" });
-  expect(page.sent("/keepa/usage")).toHaveLength(1);
+  expect(page.getRequests("/keepa/usage")).toHaveLength(1);
 });
 
 test("usage that couldn't be loaded can be retried", async () => {

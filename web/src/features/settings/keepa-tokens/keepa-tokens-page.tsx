@@ -7,8 +7,8 @@ import { ErrorState } from "#ui/status/states.tsx";
 import { PlainTable } from "#ui/table/plain-table.tsx";
 import { SettingsFrame } from "../settings-frame.tsx";
 import { SettingsSection } from "../settings-section.tsx";
-import { Budgets } from "./budgets.tsx";
-import { spacedKey } from "./keepa-tokens.ts";
+import { KeepaBudgets } from "./budgets.tsx";
+import { formatKey } from "./keepa-tokens.ts";
 import { UsageSection } from "./usage-section.tsx";
 
 export const KeepaTokensPage = () => (
@@ -18,14 +18,14 @@ export const KeepaTokensPage = () => (
 );
 
 function KeepaTokensPanel() {
-  const [live, setLive] = useState(false);
+  const [isBucketRequested, setBucketRequested] = useState(false);
   const {
     data: status,
     error,
     refetch,
   } = useQuery({
-    queryKey: [...keepaKeys.status, live],
-    queryFn: () => keepaApi.status(live),
+    queryKey: [...keepaKeys.status, isBucketRequested],
+    queryFn: () => keepaApi.status(isBucketRequested),
   });
   return (
     <>
@@ -36,9 +36,12 @@ function KeepaTokensPanel() {
         actions={<span className="text-ink-3 text-label">Reset at 00:00 UTC</span>}
       >
         {status ? (
-          <Budgets status={status} onCheckBucket={() => (live ? refetch() : setLive(true))} />
+          <KeepaBudgets
+            status={status}
+            onCheckBucket={() => (isBucketRequested ? refetch() : setBucketRequested(true))}
+          />
         ) : error ? (
-          <ErrorState thing="the token budgets" error={error} onRetry={refetch} />
+          <ErrorState dataName="the token budgets" error={error} onRetry={refetch} />
         ) : (
           <TableSkeleton rows={2} />
         )}
@@ -61,7 +64,7 @@ const CostEstimates = ({ costs }: { costs: Record<string, number> }) => (
         density="compact"
         rows={Object.entries(costs)}
         columns={[
-          { header: "Request", cell: ([request]) => spacedKey(request), className: "capitalize" },
+          { header: "Request", cell: ([request]) => formatKey(request), className: "capitalize" },
           { header: "Tokens", numeric: true, cell: ([, tokens]) => tokens },
         ]}
       />

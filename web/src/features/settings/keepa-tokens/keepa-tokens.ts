@@ -33,7 +33,7 @@ export const keepaBudgetLines = ({
     limit: limits[scope] ?? 0,
   }));
 
-export const spacedKey = (key: string) => key.replaceAll("_", " ");
+export const formatKey = (key: string) => key.replaceAll("_", " ");
 
 export type KeepaUsageRow = KeepaUsage[KeepaUsageGroup][number] & {
   label: string;
@@ -45,13 +45,13 @@ export type KeepaUsageRow = KeepaUsage[KeepaUsageGroup][number] & {
 export function keepaUsageRows(
   usage: KeepaUsage,
   group: KeepaUsageGroup,
-  names?: Record<string, string> | null,
+  userNames?: Record<string, string> | null,
 ): KeepaUsageRow[] {
-  const personOf = (key: string) => names?.[key] || (key === "None" ? "Scheduled" : "Member");
+  const getPersonName = (key: string) => userNames?.[key] || (key === "None" ? "Scheduled" : "Member");
   return usage[group]
     .map((entry) => ({
       ...entry,
-      label: group === "by_user" ? personOf(entry.key) : spacedKey(entry.key),
+      label: group === "by_user" ? getPersonName(entry.key) : formatKey(entry.key),
       share: usage.total_tokens > 0 ? (entry.tokens / usage.total_tokens) * 100 : null,
     }))
     .sort((a, b) => b.tokens - a.tokens);

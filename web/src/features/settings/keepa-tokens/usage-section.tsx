@@ -2,7 +2,7 @@ import { useQuery } from "@tanstack/react-query";
 import { RefreshCw } from "lucide-react";
 import { useState } from "react";
 import { keepaApi, keepaKeys } from "#core/api/operations/keepa.ts";
-import { countOf, formatInteger } from "#shared/format.ts";
+import { formatCount, formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { Callout, CalloutAction } from "#ui/status/callout.tsx";
@@ -18,19 +18,23 @@ import {
   keepaUsageRows,
 } from "./keepa-tokens.ts";
 
-const PERIODS = KEEPA_USAGE_PERIODS.map((days) => ({
+const PERIOD_OPTIONS = KEEPA_USAGE_PERIODS.map((days) => ({
   value: String(days),
   label: days === 1 ? "Today" : `${days} days`,
-  title: `Last ${countOf(days, "day")}`,
+  title: `Last ${formatCount(days, "day")}`,
 }));
 
 export function UsageSection() {
   const [days, setDays] = useState(7);
   const [group, setGroup] = useState<KeepaUsageGroup>("by_endpoint");
   const usage = useQuery({ queryKey: keepaKeys.usage(days), queryFn: () => keepaApi.usage(days) });
-  const names = useQuery({ queryKey: ["keepa", "usage-users"], queryFn: keepaApi.usageUsers, retry: false });
-  const period = `last ${countOf(days, "day")}`;
-  const total = usage.data
+  const userNames = useQuery({
+    queryKey: ["keepa", "usage-users"],
+    queryFn: keepaApi.usageUsers,
+    retry: false,
+  });
+  const period = `last ${formatCount(days, "day")}`;
+  const totalText = usage.data
     ? `${formatInteger(usage.data.total_tokens)} tokens`
     : usage.isError
       ? "Unavailable"
@@ -41,14 +45,14 @@ export function UsageSection() {
       id="kt-usage"
       title={
         <>
-          Usage <span className="ml-1 font-normal text-ink-3">{total}</span>
+          Usage <span className="ml-1 font-normal text-ink-3">{totalText}</span>
         </>
       }
       description="Tokens Keepa charged this workspace, by what spent them."
       actions={
         <SegmentedFilter
           label="Period"
-          items={PERIODS}
+          items={PERIOD_OPTIONS}
           value={String(days)}
           onChange={(value) => setDays(Number(value))}
         />
@@ -57,7 +61,7 @@ export function UsageSection() {
     >
       <SegmentedFilter label="Group by" items={KEEPA_USAGE_GROUPS} value={group} onChange={setGroup} />
       {usage.data ? (
-        <UsageTable rows={keepaUsageRows(usage.data, group, names.data)} group={group} period={period} />
+        <UsageTable rows={keepaUsageRows(usage.data, group, userNames.data)} group={group} period={period} />
       ) : usage.isError ? (
         <Callout variant="down">
           Usage for the {period} couldn't be loaded.

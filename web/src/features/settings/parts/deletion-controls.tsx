@@ -4,30 +4,30 @@ import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { DeletionPreview } from "#core/api/records/account.ts";
 import { useAppRouter } from "#core/page/router-hooks.ts";
-import { FAREWELL } from "#core/page/toasts.ts";
+import { DELETION_TOAST } from "#core/page/toasts.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
-import { giveUpUnsavedWork } from "#core/session/leaving.ts";
+import { discardUnsavedWork } from "#core/session/leaving.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { isSame } from "#ui/form/values.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
-import { failureText } from "#ui/status/failure-toasts.ts";
-import { PartMissing } from "#ui/status/states.tsx";
+import { getServiceMessage } from "#ui/status/failure-toasts.ts";
+import { PartialDataNotice } from "#ui/status/states.tsx";
 import { SettingsSection } from "../settings-section.tsx";
 import { accountDeletionSummary, workspaceDeletionIncompleteText } from "./deletion.ts";
 
 /** A failed deletion may have deleted some of the data. Refetch the user's record to find out how much. */
-const DELETION = { refreshes: [qk.me], fails: "Something went wrong. Try again." };
+const DELETION_OPTIONS = { invalidates: [qk.me], errorMessage: "Something went wrong. Try again." };
 
 interface DangerSectionProps {
   title: string;
-  problem?: string;
+  errorMessage?: string;
   heading: string;
   control: ReactNode;
   children: ReactNode;
 }
 
-const DangerSection = ({ title, problem, heading, control, children }: DangerSectionProps) => (
+const DangerSection = ({ title, errorMessage, heading, control, children }: DangerSectionProps) => (
   <SettingsSection
     id="danger"
     tone="danger"
@@ -35,9 +35,9 @@ const DangerSection = ({ title, problem, heading, control, children }: DangerSec
     description="This can't be undone. You'll be asked to type a confirmation."
     bodyClassName="grid gap-4 text-copy"
   >
-    {problem && (
+    {errorMessage && (
       <p role="alert" className="border-rule border-b pb-4 text-negative">
-        {problem}
+        {errorMessage}
       </p>
     )}
     <div className="flex flex-wrap items-start gap-x-6 gap-y-3">
@@ -56,14 +56,14 @@ export function DeleteWorkspaceSection() {
   const name = me?.organization_name ?? "";
   const isOwner = me?.role === "owner";
   const deletion = useWrite({
-    ...DELETION,
+    ...DELETION_OPTIONS,
     send: () => endpoints.deleteOrganization(name),
     async onSuccess({ provisioned, next_organization_id, next_organization_name }) {
-      const next = provisioned
+      const nextWorkspaceText = provisioned
         ? "A new private workspace is ready for you."
         : `You're now in ${next_organization_name ?? "another workspace"}.`;
-      toast.success(`Deleted ${name}. ${next}`, FAREWELL);
-      giveUpUnsavedWork();
+      toast.success(`Deleted ${name}. ${nextWorkspaceText}`, DELETION_TOAST);
+      discardUnsavedWork();
       await setOrganization(next_organization_id);
       router.replace("/");
     },
@@ -72,7 +72,7 @@ export function DeleteWorkspaceSection() {
   return (
     <DangerSection
       title="Delete workspace"
-      problem={me?.workspace_deletion && workspaceDeletionIncompleteText(me.workspace_deletion)}
+      errorMessage={me?.workspace_deletion && workspaceDeletionIncompleteText(me.workspace_deletion)}
       heading="Delete organization"
       control={
         <ConfirmDialog
@@ -103,7 +103,9 @@ export function DeleteWorkspaceSection() {
  * The error if the data to delete no longer matches what the dialog shows. For example, another owner may have left a
  * workspace, which would then be deleted with the user's account.
  */
-const CHANGED = new Error("What will be deleted with your account has changed. Check it before you confirm.");
+const PREVIEW_CHANGED_ERROR = new Error(
+  "What will be deleted with your account has changed. Check it before you confirm.",
+);
 
 export function DeleteAccountSection() {
   const { me, signOut } = useAuth();
@@ -113,18 +115,21 @@ export function DeleteAccountSection() {
     enabled: me !== null,
   });
   const summary = accountDeletionSummary(preview.data);
-  const [isAsking, setAsking] = useState(false);
+  const [isDialogOpen, setDialogOpen] = useState(false);
   const deletion = useWrite({
-    ...DELETION,
-    async send(shown?: DeletionPreview) {
+    ...DELETION_OPTIONS,
+    async send(shownPreview?: DeletionPreview) {
       const { data } = await preview.refetch({ throwOnError: true });
-      if (!isSame(data, shown)) throw CHANGED;
+      if (!isSame(data, shownPreview)) throw PREVIEW_CHANGED_ERROR;
       return endpoints.deleteMe();
     },
-    fails: (error) => (error === CHANGED ? CHANGED.message : failureText(error, DELETION.fails)),
+    errorMessage: (error) =>
+      error === PREVIEW_CHANGED_ERROR
+        ? PREVIEW_CHANGED_ERROR.message
+        : getServiceMessage(error, DELETION_OPTIONS.errorMessage),
     onSuccess() {
-      toast.success("Your account was deleted", FAREWELL);
-      giveUpUnsavedWork();
+      toast.success("Your account was deleted", DELETION_TOAST);
+      discardUnsavedWork();
       return signOut();
     },
   });
@@ -137,7 +142,7 @@ export function DeleteAccountSection() {
         <Button
           variant="danger"
           onClick={() => {
-            setAsking(true);
+            setDialogOpen(true);
             void preview.refetch();
           }}
         >
@@ -145,17 +150,17 @@ export function DeleteAccountSection() {
         </Button>
       }
     >
-      {isAsking && (
+      {isDialogOpen && (
         <ConfirmDialog
           key={summary.join()}
-          onClose={() => setAsking(false)}
+          onClose={() => setDialogOpen(false)}
           title="Delete your account?"
           description={`You'll be signed out. ${summary.join(" ") || "Your account, and every organization you're the only owner of, will be permanently deleted."}`}
           confirmText="DELETE"
           confirmLabel="Delete my account"
           onConfirm={async () => {
             const failure = await deletion.runAsync(preview.data).catch((error) => error);
-            if (failure === CHANGED) throw failure;
+            if (failure === PREVIEW_CHANGED_ERROR) throw failure;
           }}
         />
       )}
@@ -165,9 +170,9 @@ export function DeleteAccountSection() {
         else an owner first.
       </p>
       {preview.isLoadingError && (
-        <PartMissing className="mt-1" onRetry={preview.refetch}>
+        <PartialDataNotice className="mt-1" onRetry={preview.refetch}>
           Couldn't load which workspaces would be deleted.
-        </PartMissing>
+        </PartialDataNotice>
       )}
       {summary.length > 0 && (
         <ul aria-label="What happens to your workspaces" className="mt-1 grid list-disc gap-1 pl-5">

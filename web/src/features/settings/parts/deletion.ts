@@ -1,5 +1,5 @@
 import type { DeletionPreview, WorkspaceDeletionProgress } from "#core/api/records/account.ts";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 
 const WORKSPACE_DELETION_STEPS = new Map([
   ["subscription_canceled", "the subscription was canceled"],
@@ -10,21 +10,22 @@ const WORKSPACE_DELETION_STEPS = new Map([
 
 export function workspaceDeletionIncompleteText({ completed }: WorkspaceDeletionProgress): string {
   const steps = completed.map((code) => WORKSPACE_DELETION_STEPS.get(code) ?? code.replaceAll("_", " "));
-  const done =
+  const completedText =
     steps.length > 0 ? `Already done, and not undone: ${steps.join("; ")}.` : "Nothing was deleted yet.";
-  return `Deleting this workspace didn't finish. ${done} Delete it again to finish.`;
+  return `Deleting this workspace didn't finish. ${completedText} Delete it again to finish.`;
 }
 
 export function accountDeletionSummary(preview?: DeletionPreview): string[] {
   if (!preview) return [];
   const lines = preview.sole_owned.map(({ name, is_demo, other_members }) => {
-    const goes = `${name}${is_demo ? " (sample data)" : ""} is deleted with your account`;
+    const deletionText = `${name}${is_demo ? " (sample data)" : ""} is deleted with your account`;
     return other_members > 0
-      ? `${goes}, and ${countOf(other_members, "other member")} lose access. To keep it, make one of them an owner first.`
-      : `${goes}.`;
+      ? `${deletionText}, and ${formatCount(other_members, "other member")} lose access. To keep it, make one of them an owner first.`
+      : `${deletionText}.`;
   });
-  const left = preview.other_workspaces;
-  if (left === 1) lines.push("You leave 1 other workspace; it stays with its other owners.");
-  if (left > 1) lines.push(`You leave ${left} other workspaces; they stay with their other owners.`);
+  const otherCount = preview.other_workspaces;
+  if (otherCount === 1) lines.push("You leave 1 other workspace; it stays with its other owners.");
+  if (otherCount > 1)
+    lines.push(`You leave ${otherCount} other workspaces; they stay with their other owners.`);
   return lines;
 }

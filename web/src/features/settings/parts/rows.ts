@@ -1,4 +1,4 @@
 import { byLayout } from "#ui/layout/by-layout.tsx";
 
 /** The sleek layout uses compact rows for the long lists in the settings. */
-export const ROWS = byLayout<{ density?: "compact" }>({ density: "compact" }, {});
+export const ROW_OPTIONS = byLayout<{ density?: "compact" }>({ density: "compact" }, {});

@@ -3,34 +3,34 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { AiUsageStatus } from "#core/api/records/assistant.ts";
 import { AssistantReadOnlyNote } from "#frame/assistant/composer.tsx";
 import { shortModelId } from "#frame/assistant/engine-badge.tsx";
-import { Bullets } from "#ui/display/bullets.tsx";
+import { BulletList } from "#ui/display/bullet-list.tsx";
 import { FIGURE_STYLE } from "#ui/display/text-styles.ts";
 import { StatusText } from "#ui/display/tone.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 import { UsageBar } from "../parts/usage-bar.tsx";
 import { formatUsageDollars } from "./usage-dollars.ts";
 
-function modelText({ enabled, model_id, fast_model_id }: AiUsageStatus): string {
+function describeModel({ enabled, model_id, fast_model_id }: AiUsageStatus): string {
   if (!enabled) return "AI features use Zanquill's built-in rules instead.";
-  const quick = fast_model_id ? ` · quick tasks ${shortModelId(fast_model_id)}` : "";
-  return `Model ${model_id ? shortModelId(model_id) : "not set"}${quick}`;
+  const fastModel = fast_model_id ? ` · quick tasks ${shortModelId(fast_model_id)}` : "";
+  return `Model ${model_id ? shortModelId(model_id) : "not set"}${fastModel}`;
 }
 
-const policyText = (source: string, isAllowed: boolean) =>
+const describeDataPolicy = (source: string, isAllowed: boolean) =>
   `${source} data ${isAllowed ? "may be included in AI requests" : "is not sent to the AI model"}.`;
 
 export function AiUsagePanel() {
   const { data: usage, error, refetch } = useQuery({ queryKey: qk.aiStatus, queryFn: endpoints.aiStatus });
   if (!usage)
     return error ? (
-      <ErrorState thing="the AI usage" error={error} onRetry={refetch} />
+      <ErrorState dataName="the AI usage" error={error} onRetry={refetch} />
     ) : (
       <TableSkeleton rows={3} />
     );
 
-  const { user_requests_today: asked, user_daily_limit: limit } = usage;
+  const { user_requests_today: requestCount, user_daily_limit: limit } = usage;
   const { org_spend_month_usd: spent, org_monthly_budget_usd: budget } = usage;
   return (
     <div className="grid gap-4 text-copy text-ink-2">
@@ -38,15 +38,15 @@ export function AiUsagePanel() {
         <StatusText tone={usage.enabled ? "pass" : "neutral"}>
           Amazon Bedrock {usage.enabled ? "on" : "off"}
         </StatusText>
-        <Muted>{modelText(usage)}</Muted>
+        <MutedText>{describeModel(usage)}</MutedText>
       </p>
       <div className="grid gap-x-8 gap-y-4 sm:grid-cols-2">
         <AiUsageMeter
           label="Your requests today"
-          value={`${asked} of ${limit}`}
-          used={asked}
+          value={`${requestCount} of ${limit}`}
+          used={requestCount}
           limit={limit}
-          detail={`${Math.max(0, limit - asked)} left today`}
+          detail={`${Math.max(0, limit - requestCount)} left today`}
         />
         <AiUsageMeter
           label="Organization spend this month"
@@ -57,10 +57,10 @@ export function AiUsagePanel() {
         />
       </div>
       <div>
-        <p>{policyText("Amazon SP-API", usage.allow_spapi_data)}</p>
-        <p>{policyText("Keepa", usage.allow_keepa_data)}</p>
+        <p>{describeDataPolicy("Amazon SP-API", usage.allow_spapi_data)}</p>
+        <p>{describeDataPolicy("Keepa", usage.allow_keepa_data)}</p>
       </div>
-      <Bullets aria-label="AI usage notes" items={usage.notes} />
+      <BulletList aria-label="AI usage notes" items={usage.notes} />
       <AssistantReadOnlyNote />
     </div>
   );
@@ -74,11 +74,11 @@ interface AiUsageMeterProps {
   limit: number;
 }
 
-const AiUsageMeter = ({ label, value, detail, ...figures }: AiUsageMeterProps) => (
+const AiUsageMeter = ({ label, value, detail, ...barProps }: AiUsageMeterProps) => (
   <div className="grid content-start gap-1.5">
     <p className="text-label">{label}</p>
     <p className={`${FIGURE_STYLE} text-stat`}>{value}</p>
-    <UsageBar label={`${label}: ${value}`} {...figures} />
+    <UsageBar label={`${label}: ${value}`} {...barProps} />
     <p className="text-ink-3 text-label">{detail}</p>
   </div>
 );

@@ -7,9 +7,9 @@ import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { Age } from "#ui/display/relative-time.tsx";
-import { useTypedWork } from "#ui/form/cut-off-work.ts";
+import { useDraftGuard } from "#ui/form/draft-recovery.ts";
 import { FormField } from "#ui/form/form-field.tsx";
-import { useAsTimePasses } from "#ui/hooks/use-age.ts";
+import { useTimeBasedValue } from "#ui/hooks/use-age.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Table, TableBody, TableCell, TableRow } from "#ui/table/table.tsx";
 import { ROLE_LABELS } from "../roles.ts";
@@ -23,13 +23,14 @@ export function InviteForm({ roles }: { roles: WorkspaceRole[] }) {
   const [role, setRole] = useState<WorkspaceRole>("analyst");
   const invite = useTeamWrite({
     send: endpoints.invite,
-    says: (invitation) => `Invitation sent to ${invitation.email}`,
+    successMessage: (invitation) => `Invitation sent to ${invitation.email}`,
     // Keep the text if the user has started typing the next address.
-    onSuccess: (_, sent) => setEmail((typed) => (typed.trim() === sent.email ? "" : typed)),
+    onSuccess: (_, sentInvitation) =>
+      setEmail((currentEmail) => (currentEmail.trim() === sentInvitation.email ? "" : currentEmail)),
   });
-  useTypedWork("your invitation", email.trim() ? { email, role } : undefined, (left) => {
-    setEmail(left.email);
-    setRole(left.role);
+  useDraftGuard("your invitation", email.trim() ? { email, role } : undefined, (draft) => {
+    setEmail(draft.email);
+    setRole(draft.role);
   });
   const isReady = email.trim() !== "" && !invite.pending;
 
@@ -73,7 +74,7 @@ export function InviteForm({ roles }: { roles: WorkspaceRole[] }) {
   );
 }
 
-const RoleLead = byLayout(
+const RoleLabel = byLayout(
   ({ children }: { children: string }) => <span>{children} · </span>,
   ({ children }: { children: string }) => (
     <Badge variant="outline" className="mr-2">
@@ -84,17 +85,17 @@ const RoleLead = byLayout(
 
 /** Lists the people who haven't joined yet. */
 export function InvitationList({ invitations }: { invitations: WorkspaceInvitation[] }) {
-  const revoke = useTeamWrite({ send: endpoints.revokeInvitation, says: "Invitation revoked" });
+  const revoke = useTeamWrite({ send: endpoints.revokeInvitation, successMessage: "Invitation revoked" });
   // Rerender when an invitation expires.
-  useAsTimePasses(() => invitations.map((invitation) => invitationState(invitation)).join());
-  const open = invitations.filter((invitation) => invitationState(invitation) !== "accepted");
-  if (open.length === 0) return null;
+  useTimeBasedValue(() => invitations.map((invitation) => invitationState(invitation)).join());
+  const openInvitations = invitations.filter((invitation) => invitationState(invitation) !== "accepted");
+  if (openInvitations.length === 0) return null;
   return (
     <div className="grid gap-1">
       <h3 className="font-medium text-ink">Invitations</h3>
       <Table aria-label="Invitations">
         <TableBody>
-          {open.map((invitation) => {
+          {openInvitations.map((invitation) => {
             const { id, email, role, expires_at } = invitation;
             const state = invitationState(invitation);
             return (
@@ -104,12 +105,12 @@ export function InvitationList({ invitations }: { invitations: WorkspaceInvitati
                     {email}
                   </div>
                   <div className="whitespace-normal pt-0.5 pb-1.5 text-ink-3 text-label">
-                    <RoleLead>{ROLE_LABELS[role]}</RoleLead>
+                    <RoleLabel>{ROLE_LABELS[role]}</RoleLabel>
                     {INVITATION_STATE_LABELS[state]}
                     {state === "pending" && expires_at && (
                       <>
                         {" "}
-                        · expires <Age at={expires_at} />
+                        · expires <Age timestamp={expires_at} />
                       </>
                     )}
                   </div>

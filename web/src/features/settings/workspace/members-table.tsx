@@ -11,13 +11,13 @@ import { RoleSelect } from "./role-select.tsx";
 import { useTeamWrite } from "./use-team-write.ts";
 
 export function MembersTable({ members, me }: { members: WorkspaceMember[]; me: MeRecord }) {
-  const change = useTeamWrite({
+  const changeRole = useTeamWrite({
     send: ({ user_id, role }: WorkspaceMember) => endpoints.changeMemberRole(user_id, role),
-    says: "Role updated",
+    successMessage: "Role updated",
   });
-  const remove = useTeamWrite({
+  const removeMember = useTeamWrite({
     send: ({ user_id }: WorkspaceMember) => endpoints.removeMember(user_id),
-    says: (_, { email }) => `${email} was removed from the workspace`,
+    successMessage: (_, { email }) => `${email} was removed from the workspace`,
   });
 
   return (
@@ -32,33 +32,38 @@ export function MembersTable({ members, me }: { members: WorkspaceMember[]; me: 
         </TableRow>
       </TableHeader>
       <TableRows rows={members} rowKey={({ user_id }) => user_id}>
-        {(member, marks) => {
-          const blocked = memberChangeBlockReason(me, member);
+        {(member, rowProps) => {
+          const blockedReason = memberChangeBlockReason(me, member);
           return (
-            <TableRow {...marks}>
+            <TableRow {...rowProps}>
               <TableCell className="w-full max-w-0">
-                <Person member={member} isMe={member.email === me.email} />
+                <MemberIdentity member={member} isMe={member.email === me.email} />
               </TableCell>
               <TableCell>
                 <RoleSelect
                   aria-label={`Role for ${member.email}`}
                   value={member.role}
                   roles={assignableRoles(me.role)}
-                  disabled={blocked !== undefined || change.pending}
-                  onChange={(role) => change.run({ ...member, role })}
+                  disabled={blockedReason !== undefined || changeRole.pending}
+                  onChange={(role) => changeRole.run({ ...member, role })}
                 />
               </TableCell>
               <TableCell>
                 <ConfirmDialog
                   trigger={
-                    <Button size="sm" variant="ghost" disabled={blocked !== undefined} title={blocked}>
+                    <Button
+                      size="sm"
+                      variant="ghost"
+                      disabled={blockedReason !== undefined}
+                      title={blockedReason}
+                    >
                       Remove
                     </Button>
                   }
                   title={`Remove ${member.email}?`}
                   description="They lose access to this workspace at once. The other owners and admins get a security notice, and the audit log keeps who was removed."
                   confirmLabel="Remove member"
-                  onConfirm={() => remove.runAsync(member).catch(() => {})}
+                  onConfirm={() => removeMember.runAsync(member).catch(() => {})}
                 />
               </TableCell>
             </TableRow>
@@ -69,7 +74,13 @@ export function MembersTable({ members, me }: { members: WorkspaceMember[]; me: 
   );
 }
 
-function Person({ member: { display_name, email }, isMe }: { member: WorkspaceMember; isMe: boolean }) {
+function MemberIdentity({
+  member: { display_name, email },
+  isMe,
+}: {
+  member: WorkspaceMember;
+  isMe: boolean;
+}) {
   const name = display_name || email;
   return (
     <div className="flex items-center gap-3 py-1.5">

@@ -2,14 +2,14 @@ import { useQuery } from "@tanstack/react-query";
 import { useState } from "react";
 import { z } from "zod";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 import { Input } from "#ui/controls/input.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { FieldNote } from "#ui/form/form-field.tsx";
 import { useField } from "#ui/form/use-field.ts";
 import { useForm } from "#ui/form/use-form.ts";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
-import { FOLLOWS_ON_SHEET, SettingsRow, SettingsSection } from "../settings-section.tsx";
+import { SettingsRow, SettingsSection, SHEET_DIVIDER_STYLE } from "../settings-section.tsx";
 
 const schema = z.object({
   days: z
@@ -23,29 +23,33 @@ const schema = z.object({
 });
 
 export function RetentionSection() {
-  const stored = useQuery({ queryKey: qk.retention, queryFn: endpoints.getRetention }).data
+  const savedDays = useQuery({ queryKey: qk.retention, queryFn: endpoints.getRetention }).data
     ?.retention_days_observations;
-  const [asked, setAsked] = useState<number | null>(null);
+  const [daysToConfirm, setDaysToConfirm] = useState<number | null>(null);
   const form = useForm({
-    unsaved: "the workspace's history",
-    record: stored === undefined ? stored : "retention",
+    unsavedName: "the workspace's history",
+    recordId: savedDays === undefined ? savedDays : "retention",
     schema,
-    defaults: { days: String(stored ?? "") },
+    defaults: { days: String(savedDays ?? "") },
     send: ({ days }) => endpoints.putRetention({ retention_days_observations: days }),
-    maySend() {
+    canSend() {
       const days = Number(form.getValues("days"));
-      if (days === asked || days >= (stored ?? Number.POSITIVE_INFINITY)) return true;
-      setAsked(days);
+      if (days === daysToConfirm || days >= (savedDays ?? Number.POSITIVE_INFINITY)) return true;
+      setDaysToConfirm(days);
       return false;
     },
-    stores: qk.retention,
-    saved: (answer) => ({ days: String(answer.retention_days_observations) }),
-    says: (_, { days }) => `Observation history will be kept for ${days} days`,
+    updatesQuery: qk.retention,
+    toSavedValues: (data) => ({ days: String(data.retention_days_observations) }),
+    successMessage: (_, { days }) => `Observation history will be kept for ${days} days`,
   });
-  const { value, onChange, frame, control } = useField({ form, name: "days", label: "Keep history for" });
+  const { value, onChange, fieldProps, controlProps } = useField({
+    form,
+    name: "days",
+    label: "Keep history for",
+  });
 
   return (
-    <Form form={form} aria-label="Data retention" data-settings-group="" className={FOLLOWS_ON_SHEET}>
+    <Form form={form} aria-label="Data retention" data-settings-group="" className={SHEET_DIVIDER_STYLE}>
       <SettingsSection
         id="retention"
         title="Data retention"
@@ -57,13 +61,13 @@ export function RetentionSection() {
         }
       >
         <SettingsRow
-          label={frame.label}
-          htmlFor={control.id}
-          description={`${stored === undefined ? "" : `Set to ${stored} days. `}Zanquill deletes older history.`}
+          label={fieldProps.label}
+          htmlFor={controlProps.id}
+          description={`${savedDays === undefined ? "" : `Set to ${savedDays} days. `}Zanquill deletes older history.`}
         >
           <div className="mb-1.5 flex items-center gap-2 text-ink-2">
             <Input
-              {...control}
+              {...controlProps}
               inputMode="numeric"
               autoComplete="off"
               placeholder="e.g. 365"
@@ -73,15 +77,15 @@ export function RetentionSection() {
             />
             days
           </div>
-          <FieldNote id={control["aria-describedby"]} error={frame.error} />
+          <FieldNote id={controlProps["aria-describedby"]} error={fieldProps.error} />
         </SettingsRow>
-        {asked !== null && (
+        {daysToConfirm !== null && (
           <ConfirmDialog
-            title={`Delete all history older than ${countOf(asked, "day")}?`}
+            title={`Delete all history older than ${formatCount(daysToConfirm, "day")}?`}
             description="This deletes it immediately for the whole workspace. Choosing a longer period later won't bring it back."
             confirmLabel="Delete older history"
             onConfirm={form.submit}
-            onClose={() => setAsked(null)}
+            onClose={() => setDaysToConfirm(null)}
           />
         )}
       </SettingsSection>

@@ -13,11 +13,11 @@ import {
 } from "#ui/table/table.tsx";
 import { CAPABILITY_AREAS, type CapabilityArea, ROLE_DESCRIPTIONS, ROLE_LABELS } from "../roles.ts";
 
-interface Props {
+interface CurrentRoleProps {
   currentRole?: WorkspaceRole | null;
 }
 
-export function RoleCapabilityTable({ currentRole }: Props) {
+export function RoleCapabilityTable({ currentRole }: CurrentRoleProps) {
   const headingId = useId();
   return (
     <details aria-labelledby={headingId} className="group/roles">
@@ -66,7 +66,7 @@ export function RoleCapabilityTable({ currentRole }: Props) {
 const Note = ({ children }: { children: string | null }) =>
   children && <span className="block font-normal text-ink-3 text-meta">{children}</span>;
 
-const AreaRows = ({ area, currentRole }: Props & { area: CapabilityArea }) => (
+const AreaRows = ({ area, currentRole }: CurrentRoleProps & { area: CapabilityArea }) => (
   <TableBody>
     <tr>
       <th

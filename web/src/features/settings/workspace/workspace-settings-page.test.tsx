@@ -7,43 +7,43 @@ import { formatUsageDollars } from "./usage-dollars.ts";
 
 const ADDRESS = "/settings/workspace";
 
-const roleOf = (email: string) =>
+const getRoleSelect = (email: string) =>
   screen.getByRole<HTMLSelectElement>("combobox", { name: `Role for ${email}` });
-const removeOf = (email: string) =>
-  within(roleOf(email).closest("tr")!).getByRole("button", { name: "Remove" });
+const getRemoveButton = (email: string) =>
+  within(getRoleSelect(email).closest("tr")!).getByRole("button", { name: "Remove" });
 
-async function confirm(page: OpenPage, name: string, typed?: string) {
+async function confirmDialog(page: OpenPage, name: string, typed?: string) {
   const dialog = within(screen.getByRole("dialog"));
   if (typed) await page.user.type(dialog.getByRole("textbox"), typed);
   await page.user.click(dialog.getByRole("button", { name }));
-  await page.settled();
+  await page.waitUntilSettled();
 }
 
 test("an analyst can't see members or delete the workspace, and no requests are sent", async () => {
   const page = await openPage(ADDRESS, { role: "analyst" });
   page.main.getByText("Only owners and admins can manage members.");
   page.main.getByText(/Only an owner can do this\.$/);
-  expect([...page.sent("/organization/*"), ...page.sent("/me/deletion-preview")]).toEqual([]);
+  expect([...page.getRequests("/organization/*"), ...page.getRequests("/me/deletion-preview")]).toEqual([]);
 });
 
 test("an admin can only change analysts and viewers, and a refused change has no effect", async () => {
   const page = await openPage(ADDRESS, { role: "admin" });
-  expect([PEOPLE.admin, PEOPLE.owner].map(({ email }) => removeOf(email).title)).toEqual([
+  expect([PEOPLE.admin, PEOPLE.owner].map(({ email }) => getRemoveButton(email).title)).toEqual([
     "You can't change your own role or remove yourself.",
     "Only an owner can change admins and owners.",
   ]);
   const { email } = PEOPLE.analyst;
-  expect([...roleOf(email).options].map(({ text }) => text)).toEqual(["Analyst", "Viewer"]);
-  await page.user.selectOptions(roleOf(email), "Viewer");
-  await page.settled();
-  expect(roleOf(email).value).toBe("viewer");
+  expect([...getRoleSelect(email).options].map(({ text }) => text)).toEqual(["Analyst", "Viewer"]);
+  await page.user.selectOptions(getRoleSelect(email), "Viewer");
+  await page.waitUntilSettled();
+  expect(getRoleSelect(email).value).toBe("viewer");
 
   page.control.fault({ path: "/organization/members/*", status: 409, body: { detail: "Not now" }, times: 1 });
-  await page.user.click(removeOf(email));
-  await confirm(page, "Remove member");
+  await page.user.click(getRemoveButton(email));
+  await confirmDialog(page, "Remove member");
   expect(screen.queryByRole("dialog")).toBeNull();
-  await page.user.click(removeOf(email));
-  await confirm(page, "Remove member");
+  await page.user.click(getRemoveButton(email));
+  await confirmDialog(page, "Remove member");
   await screen.findByText(`${email} was removed from the workspace`);
   expect(page.main.queryByText(email)).toBeNull();
 });
@@ -59,7 +59,7 @@ test("sends, lists and revokes an invitation", async () => {
     "",
   ]);
   await page.user.click(page.main.getByRole("button", { name: "Revoke" }));
-  await page.settled();
+  await page.waitUntilSettled();
   expect(page.main.queryByText("Invitations")).toBeNull();
 });
 
@@ -71,21 +71,21 @@ test("keeps history for 1 to 3650 whole days, and asks before it is deleted", as
     await page.user.type(field, `${text}{Enter}`);
     if (text !== " 030 ") await page.main.findByText("Between 1 and 3650 days");
   }
-  expect(page.sent("PUT /settings/retention")).toEqual([]);
+  expect(page.getRequests("PUT /settings/retention")).toEqual([]);
   await page.press("Delete older history");
   await page.main.findByText(/^Set to 30 days/);
   await page.user.type(field, "0{Enter}");
   await page.main.findByText(/^Set to 300 days/);
-  expect(page.sent("PUT /settings/retention")).toHaveLength(2);
+  expect(page.getRequests("PUT /settings/retention")).toHaveLength(2);
 });
 
 test("asks before it deletes history if the current period couldn't be loaded", async () => {
   const page = await openPage(ADDRESS, {
-    before: ({ control }) => control.fault({ path: "/settings/retention", method: "GET", status: 500 }),
+    beforeRender: ({ control }) => control.fault({ path: "/settings/retention", method: "GET", status: 500 }),
   });
   await page.user.type(page.main.getByLabelText("Keep history for"), "30{Enter}");
   await screen.findByText("Delete all history older than 30 days?");
-  expect(page.sent("PUT /settings/retention")).toEqual([]);
+  expect(page.getRequests("PUT /settings/retention")).toEqual([]);
 });
 
 test("says how far an interrupted deletion got, and a second one finishes it", async () => {
@@ -93,16 +93,18 @@ test("says how far an interrupted deletion got, and a second one finishes it", a
   page.control.flip({ "settings.deletion": ["stops", "finishes"] });
   async function remove() {
     await page.user.click(page.main.getByRole("button", { name: "Delete organization" }));
-    await confirm(page, "Delete organization", WORKSPACES.live.name);
+    await confirmDialog(page, "Delete organization", WORKSPACES.live.name);
   }
   await remove();
   await page.main.findByText(
     /Already done, and not undone: connected Google access was revoked\. Delete it again/,
   );
   await remove();
-  await page.pass(1000);
-  expect(page.address()).toBe("/");
-  expect(page.toasts()).toEqual([`Deleted ${WORKSPACES.live.name}. You're now in ${WORKSPACES.quiet.name}.`]);
+  await page.advanceTime(1000);
+  expect(page.getAddress()).toBe("/");
+  expect(page.getToasts()).toEqual([
+    `Deleted ${WORKSPACES.live.name}. You're now in ${WORKSPACES.quiet.name}.`,
+  ]);
 });
 
 test.each([

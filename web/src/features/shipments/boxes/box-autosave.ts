@@ -1,10 +1,10 @@
 import { newIdempotencyKey } from "#core/api/idempotency.ts";
-import type { ShipmentPlan, WireBox } from "#core/api/records/shipments.ts";
+import type { BoxData, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { createStore } from "#core/page/store.ts";
 import { isSame } from "#ui/form/values.ts";
-import { asSent, type Boxes, boxesFromServer, boxesToWire, sameBoxList } from "../box.ts";
-import { followBoxes } from "./follow-boxes.ts";
-import { mergeBoxes, ofItems } from "./merge-boxes.ts";
+import { type Boxes, boxesFromServer, boxesToWire, sameBoxList, toStoredBoxes } from "../box.ts";
+import { assignBoxKeys } from "./assign-box-keys.ts";
+import { keepPlannedProducts, mergeBoxes } from "./merge-boxes.ts";
 
 export type BoxSaveStatus = "saved" | "unsaved" | "saving" | "failed" | "conflict";
 
@@ -19,14 +19,14 @@ interface BoxAutosaveState {
   /** The service's revision, as reported by a conflict. */
   conflictRevision: number | null;
   /** The save that is in progress or got no response. It may have reached the service. */
-  sent: Attempt | null;
+  unconfirmedSave: SaveAttempt | null;
 }
 
-type SavedBoxes = Pick<ShipmentPlan, "boxes_revision"> &
-  Partial<Pick<ShipmentPlan, "items">> & { boxes: readonly WireBox[] };
+type PlanWithBoxes = Pick<ShipmentPlan, "boxes_revision"> &
+  Partial<Pick<ShipmentPlan, "items">> & { boxes: readonly BoxData[] };
 
 export interface BoxSave {
-  boxes: WireBox[];
+  boxes: BoxData[];
   revision: number;
   key: string;
   /** Whether this save is a retry. If so, the service repeats its first response, which may be outdated. */
@@ -34,44 +34,45 @@ export interface BoxSave {
 }
 
 /**
- * Boxes that may not have reached the service. If a save got no response, it's in `sent` and has to be resent first.
+ * Boxes that may not have reached the service. If a save got no response, it's in `unconfirmedSave` and has to be
+ * resent first.
  */
-export interface KeptBoxes {
-  boxes: WireBox[];
+export interface UnsentBoxes {
+  boxes: BoxData[];
   boxes_revision: number;
   /** The service's boxes at `boxes_revision`, if known. */
-  base: WireBox[] | null;
+  base: BoxData[] | null;
   sent: Omit<BoxSave, "isRepeat"> | null;
 }
 
-export type BoxSaveResult = { plan: SavedBoxes } | BoxSaveFailure;
+export type BoxSaveResult = { plan: PlanWithBoxes } | BoxSaveFailure;
 
 export type BoxSaveFailure =
-  /** `now` is the current plan, if it could be fetched. */
-  | { error: string; failure: "conflict"; revision: number | null; now?: SavedBoxes }
+  /** `currentPlan` is the current plan, if it could be fetched. */
+  | { error: string; failure: "conflict"; revision: number | null; currentPlan?: PlanWithBoxes }
   /** A lost save got no response, but may have reached the service. */
   | { error: string; failure: "refused" | "lost" };
 
 /** Runs the callback after a delay. The returned function cancels it. */
 export type Schedule = (callback: () => void, ms: number) => () => void;
 
-const afterTimeout: Schedule = (callback, ms) => {
+const scheduleTimeout: Schedule = (callback, ms) => {
   const timer = setTimeout(callback, ms);
   return () => clearTimeout(timer);
 };
 
-const PAUSE_MS = 700;
+const SAVE_DELAY_MS = 700;
 
 /** A save, and how many edits had been made when it started. */
-type Attempt = Omit<BoxSave, "boxes"> & { boxes: Boxes; edits: number };
+type SaveAttempt = Omit<BoxSave, "boxes"> & { boxes: Boxes; editCount: number };
 
 /** The old and new numbers of boxes that have moved. */
-export type NewNumbers = Record<"from" | "to", number[]>;
+export type MovedBoxNumbers = Record<"from" | "to", number[]>;
 
-interface Surroundings {
+interface AutosaveOptions {
   schedule?: Schedule;
   /** Called when a colleague's changes renumber boxes. The old numbers may already be written on the cartons. */
-  onMoved?(numbers: NewNumbers): void;
+  onMoved?(numbers: MovedBoxNumbers): void;
 }
 
 /**
@@ -83,18 +84,18 @@ export class BoxAutosave {
   readonly #save;
   readonly #schedule;
   readonly #onMoved;
-  #edits = 0;
-  #acknowledged = 0;
-  #inFlight: Promise<void> | null = null;
-  #cancelPause = () => {};
+  #editCount = 0;
+  #settledEditCount = 0;
+  #currentSave: Promise<void> | null = null;
+  #cancelScheduledSave = () => {};
 
   /** `save` must return failures instead of rejecting. */
   constructor(
-    plan: SavedBoxes,
+    plan: PlanWithBoxes,
     save: (save: BoxSave) => Promise<BoxSaveResult>,
-    { schedule = afterTimeout, onMoved = () => {} }: Surroundings = {},
+    { schedule = scheduleTimeout, onMoved = () => {} }: AutosaveOptions = {},
   ) {
-    this.#state = createStore(stateOf(plan));
+    this.#state = createStore(createState(plan));
     this.#save = save;
     this.#schedule = schedule;
     this.#onMoved = onMoved;
@@ -104,64 +105,65 @@ export class BoxAutosave {
   readonly subscribe = (listener: () => void) => this.#state.subscribe(listener);
 
   edit(boxes: Boxes): void {
-    this.#edits++;
+    this.#editCount++;
     if (this.get().status === "conflict") {
       this.#set({ boxes });
       return;
     }
-    this.#set({ boxes, status: this.#inFlight ? "saving" : "unsaved", error: null });
-    this.#cancelPause();
-    this.#cancelPause = this.#schedule(() => this.#run(), PAUSE_MS);
+    this.#set({ boxes, status: this.#currentSave ? "saving" : "unsaved", error: null });
+    this.#cancelScheduledSave();
+    this.#cancelScheduledSave = this.#schedule(() => this.#startSave(), SAVE_DELAY_MS);
   }
 
   /** Saves pending edits now. Returns the resulting state, even after a failure or conflict. */
   async flush(): Promise<BoxAutosaveState> {
-    this.#cancelPause();
-    if (this.get().status === "unsaved") this.#run();
-    while (this.#inFlight) await this.#inFlight;
+    this.#cancelScheduledSave();
+    if (this.get().status === "unsaved") this.#startSave();
+    while (this.#currentSave) await this.#currentSave;
     return this.get();
   }
 
   retry(): void {
-    if (this.get().status === "failed") this.#run();
+    if (this.get().status === "failed") this.#startSave();
   }
 
   /** Shows the boxes of a fetched plan, unless it is outdated or there are unsaved edits. */
-  serverPlan(plan: SavedBoxes): void {
+  serverPlan(plan: PlanWithBoxes): void {
     const { status, revision, boxes } = this.get();
-    const arrived = stateOf(plan, boxes);
-    if (status !== "saved" || arrived.revision < revision) return;
+    const serverState = createState(plan, boxes);
+    if (status !== "saved" || serverState.revision < revision) return;
     // The service returns half-typed measurements as blank. Keep them as typed.
-    if (arrived.revision > revision || !sameBoxList(asSent(boxes), arrived.boxes)) this.#show(arrived);
+    if (serverState.revision > revision || !sameBoxList(toStoredBoxes(boxes), serverState.boxes))
+      this.#replaceBoxes(serverState);
   }
 
-  shows(boxes: readonly WireBox[]): boolean {
+  hasSameBoxes(boxes: readonly BoxData[]): boolean {
     return sameBoxList(boxesFromServer(boxes), this.get().boxes);
   }
 
   /** Restores and saves boxes that an earlier visit left unsaved. */
-  resume({ sent, ...kept }: KeptBoxes): void {
-    if (this.get().status !== "saved" || this.shows(kept.boxes)) return;
-    const shown = this.get().boxes;
-    const base = kept.base ? followBoxes(shown, kept.base) : null;
-    const { boxes, revision } = stateOf(kept, base ?? shown);
+  resume({ sent, ...unsentBoxes }: UnsentBoxes): void {
+    if (this.get().status !== "saved" || this.hasSameBoxes(unsentBoxes.boxes)) return;
+    const currentBoxes = this.get().boxes;
+    const base = unsentBoxes.base ? assignBoxKeys(currentBoxes, unsentBoxes.base) : null;
+    const { boxes, revision } = createState(unsentBoxes, base ?? currentBoxes);
     this.edit(boxes);
     const attempt = sent && {
       ...sent,
-      boxes: followBoxes(boxes, sent.boxes),
+      boxes: assignBoxKeys(boxes, sent.boxes),
       isRepeat: true,
-      edits: this.#edits,
+      editCount: this.#editCount,
     };
-    this.#set({ revision, base, sent: attempt ?? null });
+    this.#set({ revision, base, unconfirmedSave: attempt ?? null });
     // If there were edits after the lost save, mark them as unsaved, so that they are saved too.
-    if (sent && !isSame(sent.boxes, kept.boxes)) this.#edits++;
+    if (sent && !isSame(sent.boxes, unsentBoxes.boxes)) this.#editCount++;
     void this.flush();
   }
 
-  discard(plan: SavedBoxes): void {
-    this.#cancelPause();
-    this.#acknowledged = this.#edits;
-    this.#set(stateOf(plan, this.get().boxes));
+  discard(plan: PlanWithBoxes): void {
+    this.#cancelScheduledSave();
+    this.#settledEditCount = this.#editCount;
+    this.#set(createState(plan, this.get().boxes));
   }
 
   /** Resolves a conflict by replacing the service's boxes with those on screen. */
@@ -175,59 +177,59 @@ export class BoxAutosave {
       conflictRevision: null,
       error: null,
     });
-    this.#run();
+    this.#startSave();
   }
 
   #set(changes: Partial<BoxAutosaveState>): void {
     this.#state.set({ ...this.get(), ...changes });
   }
 
-  #show(changes: Partial<BoxAutosaveState> & { boxes: Boxes }): void {
-    const before = this.get().boxes;
+  #replaceBoxes(changes: Partial<BoxAutosaveState> & { boxes: Boxes }): void {
+    const previousBoxes = this.get().boxes;
     this.#set(changes);
-    const numbers = newNumbers(before, changes.boxes);
+    const numbers = getMovedBoxNumbers(previousBoxes, changes.boxes);
     if (numbers.from.length > 0) this.#onMoved(numbers);
   }
 
-  get #isAllAcknowledged(): boolean {
-    return this.#acknowledged >= this.#edits;
+  get #areAllEditsSettled(): boolean {
+    return this.#settledEditCount >= this.#editCount;
   }
 
-  #run(): void {
+  #startSave(): void {
     const { status, boxes, revision } = this.get();
-    if (this.#inFlight || status === "conflict" || this.#isAllAcknowledged) return;
+    if (this.#currentSave || status === "conflict" || this.#areAllEditsSettled) return;
     // Resend a lost save first, unchanged. If it did reach the service, any other save would conflict with it.
-    const attempt = this.get().sent ?? {
+    const attempt = this.get().unconfirmedSave ?? {
       boxes,
       revision,
       key: newIdempotencyKey(),
       isRepeat: false,
-      edits: this.#edits,
+      editCount: this.#editCount,
     };
-    this.#inFlight = this.#save({ ...attempt, boxes: boxesToWire(attempt.boxes) }).then((result) => {
-      this.#inFlight = null;
-      this.#settle(attempt, result);
-      if (this.get().status === "unsaved") this.#run();
+    this.#currentSave = this.#save({ ...attempt, boxes: boxesToWire(attempt.boxes) }).then((result) => {
+      this.#currentSave = null;
+      this.#handleSaveResult(attempt, result);
+      if (this.get().status === "unsaved") this.#startSave();
     });
-    this.#set({ status: "saving", error: null, sent: attempt });
+    this.#set({ status: "saving", error: null, unconfirmedSave: attempt });
   }
 
-  #settle(attempt: Attempt, result: BoxSaveResult): void {
-    const isDiscarded = attempt.edits <= this.#acknowledged;
+  #handleSaveResult(attempt: SaveAttempt, result: BoxSaveResult): void {
+    const isDiscarded = attempt.editCount <= this.#settledEditCount;
     const isLost = "failure" in result && result.failure === "lost" && !isDiscarded;
-    this.#set({ sent: isLost ? { ...attempt, isRepeat: true } : null });
+    this.#set({ unconfirmedSave: isLost ? { ...attempt, isRepeat: true } : null });
     if ("plan" in result) {
-      this.#acknowledged = Math.max(this.#acknowledged, attempt.edits);
-      const { revision, boxes: base } = stateOf(result.plan, attempt.boxes);
+      this.#settledEditCount = Math.max(this.#settledEditCount, attempt.editCount);
+      const { revision, boxes: base } = createState(result.plan, attempt.boxes);
       if (revision >= this.get().revision) this.#set({ revision, base });
-      this.#set({ status: this.#isAllAcknowledged ? "saved" : "unsaved" });
+      this.#set({ status: this.#areAllEditsSettled ? "saved" : "unsaved" });
     } else if (isDiscarded) {
-      this.#set({ status: this.#isAllAcknowledged ? "saved" : "unsaved" });
+      this.#set({ status: this.#areAllEditsSettled ? "saved" : "unsaved" });
     } else if (result.failure === "conflict") {
       // Another save must have caused this conflict. If an earlier attempt of this save had succeeded, the service
       // would have repeated its first response.
-      if (result.now && this.#merge(result.now)) return;
-      const conflictRevision = result.now?.boxes_revision ?? result.revision;
+      if (result.currentPlan && this.#merge(result.currentPlan)) return;
+      const conflictRevision = result.currentPlan?.boxes_revision ?? result.revision;
       this.#set({ status: "conflict", error: result.error, conflictRevision });
     } else {
       this.#set({ status: "failed", error: result.error });
@@ -235,30 +237,30 @@ export class BoxAutosave {
   }
 
   /** Merges a colleague's boxes with those on screen. Returns false if they conflict. */
-  #merge(plan: SavedBoxes): boolean {
+  #merge(plan: PlanWithBoxes): boolean {
     const { base, boxes } = this.get();
     if (!base) return false;
-    const ofPlan = (list: Boxes) => (plan.items ? ofItems(list, plan.items) : list);
-    const known = ofPlan(base);
-    const { boxes: saved, revision } = stateOf(plan, known);
-    const merged = mergeBoxes(known, ofPlan(boxes), saved);
+    const keepPlanned = (list: Boxes) => (plan.items ? keepPlannedProducts(list, plan.items) : list);
+    const mergeBase = keepPlanned(base);
+    const { boxes: serverBoxes, revision } = createState(plan, mergeBase);
+    const merged = mergeBoxes(mergeBase, keepPlanned(boxes), serverBoxes);
     if (!merged) return false;
-    this.#show({ boxes: merged, revision, base: saved, status: "unsaved" });
+    this.#replaceBoxes({ boxes: merged, revision, base: serverBoxes, status: "unsaved" });
     return true;
   }
 }
 
-function newNumbers(before: Boxes, after: Boxes): NewNumbers {
-  const places = new Map(after.map(({ key }, place) => [key, place]));
-  const moved = before.flatMap(({ key }, place) => {
-    const now = places.get(key) ?? place;
-    return now === place ? [] : [{ from: place + 1, to: now + 1 }];
+function getMovedBoxNumbers(previousBoxes: Boxes, currentBoxes: Boxes): MovedBoxNumbers {
+  const indexByKey = new Map(currentBoxes.map(({ key }, index) => [key, index]));
+  const moves = previousBoxes.flatMap(({ key }, index) => {
+    const newIndex = indexByKey.get(key) ?? index;
+    return newIndex === index ? [] : [{ from: index + 1, to: newIndex + 1 }];
   });
-  return { from: moved.map(({ from }) => from), to: moved.map(({ to }) => to) };
+  return { from: moves.map(({ from }) => from), to: moves.map(({ to }) => to) };
 }
 
-function stateOf(plan: SavedBoxes, known: Boxes = []): BoxAutosaveState {
-  const boxes = followBoxes(known, plan.boxes);
+function createState(plan: PlanWithBoxes, knownBoxes: Boxes = []): BoxAutosaveState {
+  const boxes = assignBoxKeys(knownBoxes, plan.boxes);
   return {
     boxes,
     status: "saved",
@@ -266,6 +268,6 @@ function stateOf(plan: SavedBoxes, known: Boxes = []): BoxAutosaveState {
     revision: plan.boxes_revision ?? 0,
     base: boxes,
     conflictRevision: null,
-    sent: null,
+    unconfirmedSave: null,
   };
 }

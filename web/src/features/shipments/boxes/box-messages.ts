@@ -1,56 +1,64 @@
 import { toast } from "sonner";
-import type { ShipmentPlan, WireBox } from "#core/api/records/shipments.ts";
+import type { BoxData, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { createStore } from "#core/page/store.ts";
-import { capitalize, countOf } from "#shared/format.ts";
-import { boxPlaces, unitsBySku, unitsIn } from "../box.ts";
-import type { NewNumbers } from "./box-autosave.ts";
+import { capitalize, formatCount } from "#shared/format.ts";
+import { formatBoxNumbers, getSkuUnits, unitsBySku } from "../box.ts";
+import type { MovedBoxNumbers } from "./box-autosave.ts";
 
 /** Packers look at their cartons, not at the screen, so these messages stay until someone closes them. */
-const UNTIL_SEEN = { duration: Infinity };
+const PERSISTENT_TOAST_OPTIONS = { duration: Infinity };
 
-export const unsavedBoxesToast = (planId: string) => `boxes-unsaved:${planId}`;
+export const getUnsavedBoxesToastId = (planId: string) => `boxes-unsaved:${planId}`;
 
-/** If `open` is given, the message has a button that opens the shipment. Opening it resends the boxes. */
-export const tellUnsavedBoxes = (planId: string, description: string | null, open?: () => void) =>
+/** If `openShipment` is given, the message has a button that opens the shipment. Opening it resends the boxes. */
+export const showUnsavedBoxesToast = (
+  planId: string,
+  description: string | null,
+  openShipment?: () => void,
+) =>
   toast.error("Your last changes to the boxes may not be saved", {
-    id: unsavedBoxesToast(planId),
+    id: getUnsavedBoxesToastId(planId),
     description,
-    ...UNTIL_SEEN,
-    action: open && { label: "Open the shipment", onClick: open },
+    ...PERSISTENT_TOAST_OPTIONS,
+    action: openShipment && { label: "Open the shipment", onClick: openShipment },
   });
 
 /** The lines of each plan's message about removed products, by SKU. */
-const told = createStore<Readonly<Record<string, ReadonlyMap<string, string>>>>({});
+const removalLinesByPlan = createStore<Readonly<Record<string, ReadonlyMap<string, string>>>>({});
 
-/** Asks the packer to take removed products out of the cartons. They disappear from the boxes on screen automatically. */
-export function tellDropped(
-  boxes: readonly Pick<WireBox, "contents">[],
+/**
+ * Asks the packer to take removed products out of the cartons. They disappear from the boxes on screen automatically.
+ */
+export function showRemovedProductsToast(
+  boxes: readonly Pick<BoxData, "contents">[],
   { id, name, items }: ShipmentPlan,
 ): void {
-  const dropped = [...unitsBySku(boxes)].filter(
+  const removedProducts = [...unitsBySku(boxes)].filter(
     ([sku]) => !items.some(({ seller_sku }) => seller_sku === sku),
   );
-  if (dropped.length === 0) return;
-  const message = `dropped:${id}`;
+  if (removedProducts.length === 0) return;
+  const toastId = `dropped:${id}`;
   // Add to the message that is already open, because only the newest message is readable.
-  const standing = toast.getToasts().some((it) => it.id === message) ? told.get()[id] : undefined;
-  const all = new Map(standing);
-  for (const [sku, units] of dropped) {
-    const places = boxes.flatMap((box, index) => (unitsIn(box, sku) > 0 ? index + 1 : []));
-    all.set(sku, `Take ${countOf(units, "unit")} of ${sku} out of ${boxPlaces(places)}.`);
+  const openLines = toast.getToasts().some((it) => it.id === toastId)
+    ? removalLinesByPlan.get()[id]
+    : undefined;
+  const lines = new Map(openLines);
+  for (const [sku, units] of removedProducts) {
+    const boxNumbers = boxes.flatMap((box, index) => (getSkuUnits(box, sku) > 0 ? index + 1 : []));
+    lines.set(sku, `Take ${formatCount(units, "unit")} of ${sku} out of ${formatBoxNumbers(boxNumbers)}.`);
   }
-  told.set({ ...told.get(), [id]: all });
-  toast.warning(`${[...all.keys()].join(", ")} ${all.size === 1 ? "is" : "are"} no longer in “${name}”`, {
-    id: message,
-    description: [...all.values()].join(" "),
-    ...UNTIL_SEEN,
+  removalLinesByPlan.set({ ...removalLinesByPlan.get(), [id]: lines });
+  toast.warning(`${[...lines.keys()].join(", ")} ${lines.size === 1 ? "is" : "are"} no longer in “${name}”`, {
+    id: toastId,
+    description: [...lines.values()].join(" "),
+    ...PERSISTENT_TOAST_OPTIONS,
   });
 }
 
-export function tellMoved({ name }: ShipmentPlan, { from, to }: NewNumbers): void {
+export function showMovedBoxesToast({ name }: ShipmentPlan, { from, to }: MovedBoxNumbers): void {
   const verb = from.length === 1 ? "is" : "are";
-  toast.info(`${capitalize(boxPlaces(from))} of “${name}” ${verb} now ${boxPlaces(to)}.`, {
+  toast.info(`${capitalize(formatBoxNumbers(from))} of “${name}” ${verb} now ${formatBoxNumbers(to)}.`, {
     description: "A colleague has added boxes or removed some.",
-    ...UNTIL_SEEN,
+    ...PERSISTENT_TOAST_OPTIONS,
   });
 }

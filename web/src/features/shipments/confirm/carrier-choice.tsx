@@ -2,15 +2,15 @@ import type { InboundShipment, TransportOption } from "#core/api/records/shipmen
 import { formatCurrency, formatDate, formatDateTime } from "#shared/format.ts";
 import { StatusText } from "#ui/display/tone.tsx";
 import { RADIO_CLASS } from "#ui/form/choice-fields.tsx";
-import { amazonWord, isPartnered, needsDeliveryWindow } from "../amazon-shipping-terms.ts";
+import { formatAmazonCode, isPartnered, needsDeliveryWindow } from "../amazon-shipping-terms.ts";
 import { ObservedAt } from "../parts/plan-parts.tsx";
-import { type Gate, StepButton } from "./step-button.tsx";
+import { StepButton, type StepControls } from "./step-button.tsx";
 
 interface ShipmentCarrierChoiceProps {
   shipment: InboundShipment;
   options: readonly TransportOption[];
-  chosen: TransportOption | undefined;
-  gate: Gate;
+  selectedOption: TransportOption | undefined;
+  stepControls: StepControls;
   isLtl: boolean;
   onChoose(optionId: string): void;
 }
@@ -18,8 +18,8 @@ interface ShipmentCarrierChoiceProps {
 export function ShipmentCarrierChoice({
   shipment,
   options,
-  chosen,
-  gate,
+  selectedOption,
+  stepControls,
   isLtl,
   onChoose,
 }: ShipmentCarrierChoiceProps) {
@@ -47,17 +47,17 @@ export function ShipmentCarrierChoice({
               type="radio"
               name={`carrier-${shipment.id}`}
               className={`${RADIO_CLASS} shrink-0`}
-              checked={option === chosen}
+              checked={option === selectedOption}
               onChange={() => onChoose(option.transportationOptionId)}
             />
-            <Carrier option={option} />
+            <CarrierDetails option={option} />
           </label>
         ))}
       </div>
-      {chosen && needsDeliveryWindow(chosen) && (
+      {selectedOption && needsDeliveryWindow(selectedOption) && (
         <div className="grid justify-items-start gap-1.5">
           <h4 className="font-medium text-ink-2 text-label">Delivery window</h4>
-          <DeliveryWindow shipment={shipment} gate={gate} />
+          <DeliveryWindow shipment={shipment} stepControls={stepControls} />
         </div>
       )}
       {isLtl && <p className="text-ink-3 text-label">LTL quotes include pallets as entered above.</p>}
@@ -65,7 +65,7 @@ export function ShipmentCarrierChoice({
   );
 }
 
-function Carrier({ option }: { option: TransportOption }) {
+function CarrierDetails({ option }: { option: TransportOption }) {
   const { carrier, quote } = option;
   return (
     <>
@@ -75,7 +75,7 @@ function Carrier({ option }: { option: TransportOption }) {
           {isPartnered(option.shippingSolution) ? "Amazon-partnered" : "Your carrier"}
         </span>
         <span className="flex flex-wrap gap-x-3 text-ink-3 text-label">
-          <span>{amazonWord(option.shippingMode)}</span>
+          <span>{formatAmazonCode(option.shippingMode)}</span>
           {needsDeliveryWindow(option) && <span>Needs a confirmed delivery window</span>}
           {quote?.voidableUntil && <span>Can be voided until {formatDateTime(quote.voidableUntil)}</span>}
         </span>
@@ -89,28 +89,38 @@ function Carrier({ option }: { option: TransportOption }) {
   );
 }
 
-function DeliveryWindow({ shipment, gate }: { shipment: InboundShipment; gate: Gate }) {
-  const { id: shipment_id, delivery_window: confirmed, delivery_window_options: windows } = shipment;
-  if (confirmed?.startDate) {
+function DeliveryWindow({
+  shipment,
+  stepControls,
+}: {
+  shipment: InboundShipment;
+  stepControls: StepControls;
+}) {
+  const {
+    id: shipment_id,
+    delivery_window: confirmedWindow,
+    delivery_window_options: windowOptions,
+  } = shipment;
+  if (confirmedWindow?.startDate) {
     return (
       <StatusText tone="pass">
-        {formatDateTime(confirmed.startDate)} – {formatDateTime(confirmed.endDate)}
+        {formatDateTime(confirmedWindow.startDate)} – {formatDateTime(confirmedWindow.endDate)}
       </StatusText>
     );
   }
-  if (!windows?.length) {
+  if (!windowOptions?.length) {
     return (
-      <StepButton gate={gate} step="delivery-windows" body={{ shipment_id }} size="sm">
+      <StepButton stepControls={stepControls} step="delivery-windows" body={{ shipment_id }} size="sm">
         Get delivery windows
       </StepButton>
     );
   }
   return (
     <div className="flex flex-wrap gap-2">
-      {windows.map(({ deliveryWindowOptionId: option_id, startDate, endDate, availabilityType }) => (
+      {windowOptions.map(({ deliveryWindowOptionId: option_id, startDate, endDate, availabilityType }) => (
         <StepButton
           key={option_id}
-          gate={gate}
+          stepControls={stepControls}
           step="delivery-window"
           body={{ shipment_id, option_id }}
           size="sm"

@@ -5,40 +5,40 @@ import { FormField } from "#ui/form/form-field.tsx";
 import { PlainForm } from "#ui/form/plain-form.tsx";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { isFreight } from "../amazon-shipping-terms.ts";
-import { type Gate, StepButton } from "./step-button.tsx";
-import { type TrackedLoad, type TrackingNumbers, trackedLoads } from "./use-tracking-numbers.ts";
+import { StepButton, type StepControls } from "./step-button.tsx";
+import { getTrackingEntries, type TrackingEntry, type TrackingNumbers } from "./use-tracking-numbers.ts";
 
 interface CarrierTrackingProps {
   plan: ShipmentPlan;
   shipment: InboundShipment;
-  numbers: TrackingNumbers;
-  gate: Gate;
+  trackingNumbers: TrackingNumbers;
+  stepControls: StepControls;
 }
 
-const fieldId = ({ id }: TrackedLoad) => `tracking-${id}`;
+const getFieldId = ({ id }: TrackingEntry) => `tracking-${id}`;
 
 /** Collects tracking numbers if the user ships with their own carrier. */
-export function CarrierTracking({ plan, shipment, numbers, gate }: CarrierTrackingProps) {
-  const [entered, setEntered] = useState<string>();
-  const loads = trackedLoads(plan, shipment);
+export function CarrierTrackingForm({ plan, shipment, trackingNumbers, stepControls }: CarrierTrackingProps) {
+  const [submittedEntryId, setSubmittedEntryId] = useState<string>();
+  const entries = getTrackingEntries(plan, shipment);
   // Send only edited numbers, so that a colleague's newer ones aren't overwritten.
-  const typed = loads.flatMap((load) => {
-    const text = numbers.textOf(load).trim();
-    return text && text !== load.stored ? { box_id: load.id, tracking_id: text } : [];
+  const editedNumbers = entries.flatMap((entry) => {
+    const text = trackingNumbers.textOf(entry).trim();
+    return text && text !== entry.storedNumber ? { box_id: entry.id, tracking_id: text } : [];
   });
-  if (loads.length === 0) return null;
+  if (entries.length === 0) return null;
 
   /**
    * Scanners press Enter after each number. Instead of submitting the form, this moves to the next empty field. If the
    * number is probably wrong, it is selected, so that the next scan replaces it.
    */
-  function onKeyDown(event: KeyboardEvent<HTMLInputElement>, load: TrackedLoad): void {
+  function onKeyDown(event: KeyboardEvent<HTMLInputElement>, entry: TrackingEntry): void {
     if (event.key !== "Enter") return;
     event.preventDefault();
-    setEntered(load.id);
-    const next = numbers.nextEmpty(load);
-    if (numbers.doubtAbout(load)) event.currentTarget.select();
-    else if (next) document.getElementById(fieldId(next))?.focus();
+    setSubmittedEntryId(entry.id);
+    const next = trackingNumbers.findNextEmpty(entry);
+    if (trackingNumbers.getWarning(entry)) event.currentTarget.select();
+    else if (next) document.getElementById(getFieldId(next))?.focus();
     else event.currentTarget.blur();
   }
 
@@ -46,18 +46,18 @@ export function CarrierTracking({ plan, shipment, numbers, gate }: CarrierTracki
     <PlainForm className="grid gap-2">
       <PanelSubhead as="h4">Carrier tracking</PanelSubhead>
       <div className="grid grid-cols-[repeat(auto-fill,minmax(14rem,1fr))] gap-3">
-        {loads.map((load) => {
-          const doubt = load.id === entered && numbers.doubtAbout(load);
+        {entries.map((entry) => {
+          const warning = entry.id === submittedEntryId && trackingNumbers.getWarning(entry);
           return (
-            <FormField key={load.id} label={load.label} htmlFor={fieldId(load)} error={doubt}>
+            <FormField key={entry.id} label={entry.label} htmlFor={getFieldId(entry)} error={warning}>
               <Input
-                id={fieldId(load)}
-                aria-invalid={doubt ? true : undefined}
+                id={getFieldId(entry)}
+                aria-invalid={warning ? true : undefined}
                 autoComplete="off"
                 spellCheck={false}
-                value={numbers.textOf(load)}
-                onChange={({ target }) => numbers.type(load, target.value)}
-                onKeyDown={(event) => onKeyDown(event, load)}
+                value={trackingNumbers.textOf(entry)}
+                onChange={({ target }) => trackingNumbers.setText(entry, target.value)}
+                onKeyDown={(event) => onKeyDown(event, entry)}
               />
             </FormField>
           );
@@ -65,15 +65,17 @@ export function CarrierTracking({ plan, shipment, numbers, gate }: CarrierTracki
       </div>
       <StepButton
         type="submit"
-        gate={gate}
+        stepControls={stepControls}
         step="tracking"
         body={{
           shipment_id: shipment.id,
-          ...(isFreight(shipment) ? { freight_bill_number: typed[0]?.tracking_id } : { spd: typed }),
+          ...(isFreight(shipment)
+            ? { freight_bill_number: editedNumbers[0]?.tracking_id }
+            : { spd: editedNumbers }),
         }}
         size="sm"
         className="mt-1 justify-self-start"
-        disabled={typed.length === 0}
+        disabled={editedNumbers.length === 0}
       >
         Send tracking
       </StepButton>

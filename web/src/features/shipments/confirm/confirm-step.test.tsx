@@ -1,7 +1,7 @@
 import { act, fireEvent, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
 import { shipmentKeys } from "#core/api/operations/shipments.ts";
-import { keptPlans } from "#service/areas/shipments/plans.ts";
+import { getStoredPlans } from "#service/areas/shipments/plans.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
 import { field, openPlan } from "#testing/open-plan.ts";
 import { signInAgain } from "#testing/sign-in-again.ts";
@@ -10,14 +10,14 @@ import { packingListHtml } from "../labels/packing-list.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
-const openReady = (opening?: Parameters<typeof openPlan>[2]) =>
+const openReadyPlan = (opening?: Parameters<typeof openPlan>[2]) =>
   openPlan("Best sellers", "?step=confirm", opening);
-const button = (name: string) => screen.getByRole<HTMLButtonElement>("button", { name });
+const getButton = (name: string) => screen.getByRole<HTMLButtonElement>("button", { name });
 
 test("takes a draft all the way to labels and tracking, sending each step once", async () => {
-  const page = await openReady();
-  await page.user.dblClick(button("Send to Amazon"));
-  await page.settled();
+  const page = await openReadyPlan();
+  await page.user.dblClick(getButton("Send to Amazon"));
+  await page.waitUntilSettled();
   await page.press("Confirm and send boxes");
   await page.press("Choose this placement");
   await page.press("Confirm placement");
@@ -32,7 +32,7 @@ test("takes a draft all the way to labels and tracking, sending each step once",
   expect(document.activeElement).toBe(field(/^Box 2 · FBA/));
   await page.press("Send tracking");
 
-  const sent = page.sent("POST */amazon/*");
+  const sent = page.getRequests("POST */amazon/*");
   expect(sent.map(({ path }) => path.split("/").at(-1)).join(" ")).toBe(
     "create packing placement transport-options delivery-windows delivery-window transport labels tracking",
   );
@@ -61,14 +61,14 @@ test("takes a draft all the way to labels and tracking, sending each step once",
 
   // The first number isn't sent again, because a colleague may have corrected it.
   await page.press("Send tracking");
-  expect(page.sent("POST */tracking").at(-1)?.body).toMatchObject({ spd: [{ tracking_id: "1Z8" }] });
+  expect(page.getRequests("POST */tracking").at(-1)?.body).toMatchObject({ spd: [{ tracking_id: "1Z8" }] });
 });
 
 /** Opens a plan with two shipments of seven boxes each, which still need tracking numbers. */
 async function openParcels() {
   const page = await openPlan("Seasonal", "?step=confirm");
   const workspace = page.control.service.workspaces.get(WORKSPACES.live.id)!;
-  const plan = keptPlans(workspace).get(page.plan.id)!;
+  const plan = getStoredPlans(workspace).get(page.plan.id)!;
   const [box] = plan.boxes;
   plan.stage = "confirmed";
   plan.boxes = Array.from({ length: 14 }, (_, index) => ({
@@ -77,9 +77,9 @@ async function openParcels() {
     amazon_box_id: `FBA1U${index + 1}`,
   }));
   await act(() => page.cache.invalidateQueries());
-  await page.settled();
+  await page.waitUntilSettled();
   return Object.assign(page, {
-    numbers: () => screen.getAllByLabelText<HTMLInputElement>(/^Box \d+ · FBA/).map(({ value }) => value),
+    getNumbers: () => screen.getAllByLabelText<HTMLInputElement>(/^Box \d+ · FBA/).map(({ value }) => value),
     scan: (...codes: string[]) => page.user.keyboard(codes.map((code) => `${code}{Enter}`).join("")),
   });
 }
@@ -93,13 +93,13 @@ test("puts each scanned number in its box, even after a double scan or a scan of
   await page.scan("FBA1U9");
   screen.getByRole("textbox", { name: /^Box 9/, description: /^This is Amazon's box label/ });
   await page.scan(...numbers.slice(8), numbers[13]!);
-  expect(page.numbers()).toEqual(numbers);
+  expect(page.getNumbers()).toEqual(numbers);
   expect(screen.queryAllByRole("alert")).toEqual([]);
-  expect(page.sent("POST */tracking")).toEqual([]);
+  expect(page.getRequests("POST */tracking")).toEqual([]);
 
   await page.press("Send tracking");
   await page.press("Send tracking", 1);
-  expect((await page.stored()).boxes.map((box) => box.tracking_id)).toEqual(numbers);
+  expect((await page.fetchPlan()).boxes.map((box) => box.tracking_id)).toEqual(numbers);
 });
 
 test("skips boxes that already have a number after a correction", async () => {
@@ -107,7 +107,7 @@ test("skips boxes that already have a number after a correction", async () => {
   await page.user.click(field(/^Box 1 /));
   await page.scan("1Z10", "1Z11", "1Z12");
   await page.user.type(field(/^Box 1 /), "{Control>}a{/Control}1Z9{Enter}1Z13{Enter}");
-  expect(page.numbers().slice(0, 5)).toEqual(["1Z9", "1Z11", "1Z12", "1Z13", ""]);
+  expect(page.getNumbers().slice(0, 5)).toEqual(["1Z9", "1Z11", "1Z12", "1Z13", ""]);
 });
 
 test("accepts one tracking number for several boxes, but not Amazon's box ID", async () => {
@@ -116,64 +116,68 @@ test("accepts one tracking number for several boxes, but not Amazon's box ID", a
   await page.user.type(field(/^Box 2 /), "1Z9{Enter}");
   await page.user.type(field(/^Box 3 /), "FBA1U14");
   await page.press("Send tracking");
-  expect(page.toasts()).toEqual(["FBA1U14 is Amazon's box ID. Enter the carrier's tracking number."]);
+  expect(page.getToasts()).toEqual(["FBA1U14 is Amazon's box ID. Enter the carrier's tracking number."]);
   await page.user.clear(field(/^Box 3 /));
   await page.press("Send tracking");
-  expect((await page.stored()).boxes.map((box) => box.tracking_id).slice(0, 3)).toEqual(["1Z9", "1Z9", null]);
+  expect((await page.fetchPlan()).boxes.map((box) => box.tracking_id).slice(0, 3)).toEqual([
+    "1Z9",
+    "1Z9",
+    null,
+  ]);
 });
 
 test("doesn't send a plan while its ship-from address has unsaved changes", async () => {
-  const page = await openReady();
+  const page = await openReadyPlan();
   await page.press("Change");
   await page.user.type(field(/^City/), " Heights");
   await page.press("Send to Amazon");
-  expect(page.sent("POST */amazon/create")).toEqual([]);
-  expect(page.toasts().at(-1)).toContain("unsaved changes to this address, so nothing was sent");
+  expect(page.getRequests("POST */amazon/create")).toEqual([]);
+  expect(page.getToasts().at(-1)).toContain("unsaved changes to this address, so nothing was sent");
 
   await page.press("Save address");
   await page.press("Send to Amazon");
-  expect(page.sent("POST */amazon/create")).toHaveLength(1);
+  expect(page.getRequests("POST */amazon/create")).toHaveLength(1);
 });
 
 test("warns about an impossible weight before sending, but doesn't prevent it", async () => {
-  const page = await openReady();
+  const page = await openReadyPlan();
   const { boxes, boxes_revision: expected_revision } = page.plan;
   const light = boxes.map((box) => ({ ...box, weight: 0.1 }));
-  await page.ask(`PUT ${page.path}/boxes`, { boxes: light, expected_revision });
+  await page.callService(`PUT ${page.path}/boxes`, { boxes: light, expected_revision });
   await act(() => page.cache.invalidateQueries());
   page.main.getByText(/the products alone weigh more than the weight entered/);
-  expect(button("Send to Amazon").disabled).toBe(false);
+  expect(getButton("Send to Amazon").disabled).toBe(false);
 });
 
 test("waits for the boxes to be saved before sending a plan", async () => {
   const page = await openPlan("Best sellers", "?step=pack");
-  const save = page.hold("PUT */boxes");
+  const save = page.holdResponse("PUT */boxes");
   await page.user.type(field("Weight of box 1"), "1");
   await page.press(/Placement, transport/);
   await page.press("Send to Amazon");
-  expect(page.sent("POST */amazon/*")).toEqual([]);
+  expect(page.getRequests("POST */amazon/*")).toEqual([]);
   await save.release();
-  expect(page.sent("POST */amazon/*")).toHaveLength(1);
+  expect(page.getRequests("POST */amazon/*")).toHaveLength(1);
 });
 
 test("doesn't send a plan if the last save of its boxes got no response", async () => {
   const page = await openPlan("Best sellers", "?step=pack");
-  const save = page.hold("PUT */boxes");
+  const save = page.holdResponse("PUT */boxes");
   await page.user.type(field("Weight of box 1"), "1");
   page.control.fault({ path: `${page.path}/boxes`, status: 500 });
   await page.press(/Placement, transport/);
   await page.press("Send to Amazon");
   await save.lose();
-  expect(page.toasts()).toEqual(["The boxes aren't saved yet: retry or discard first."]);
-  expect(page.sent("POST */amazon/*")).toEqual([]);
+  expect(page.getToasts()).toEqual(["The boxes aren't saved yet: retry or discard first."]);
+  expect(page.getRequests("POST */amazon/*")).toEqual([]);
 });
 
 test("keeps the settings open when a slow cancellation finishes", async () => {
-  const page = await openReady();
+  const page = await openReadyPlan();
   await page.press("Send to Amazon");
   await page.press("More shipment actions");
   await page.user.click(screen.getByText("Cancel plan"));
-  const cancelled = page.hold("POST */amazon/cancel");
+  const cancelled = page.holdResponse("POST */amazon/cancel");
   await page.press("Cancel the plan");
   await page.user.keyboard("{Escape}");
   await page.press("Settings");
@@ -188,12 +192,12 @@ test.each([
     "Amazon actions need your own seller account: a Demo Workspace can draft shipments but not send them",
   ],
 ] as const)("disables sending for %j", async (opening, title) => {
-  await openReady(opening);
-  expect(button("Send to Amazon")).toMatchObject({ disabled: true, title });
+  await openReadyPlan(opening);
+  expect(getButton("Send to Amazon")).toMatchObject({ disabled: true, title });
 });
 
 test("asks the user whether Amazon created the plan if the outcome is unknown", async () => {
-  const page = await openReady();
+  const page = await openReadyPlan();
   page.control.flip({ amazon: ["unknown", "unknown", "accepted"] });
   await page.press("Send to Amazon");
   await page.press("No plan was created");
@@ -210,7 +214,7 @@ test("reports steps that Amazon refuses, denies or is still processing, and does
   page.control.flip({ amazon: ["permission_missing", "permission_missing", "refused", "in_progress"] });
   await page.press("Confirm and send boxes");
   await page.press("Confirm and send boxes");
-  expect(page.toasts()).toEqual([expect.stringContaining("your app needs the Amazon Fulfillment role")]);
+  expect(page.getToasts()).toEqual([expect.stringContaining("your app needs the Amazon Fulfillment role")]);
   await page.press("Confirm and send boxes");
   page.main.getByText(/^FBA_INB_0182: /);
   await page.press("Confirm and send boxes");
@@ -219,7 +223,9 @@ test("reports steps that Amazon refuses, denies or is still processing, and does
   await page.press("Confirm and send boxes");
   await page.press("Refresh status");
   page.main.getByText("Lowest fee");
-  expect(new Set(page.sent("POST */packing").map(({ headers }) => JSON.stringify(headers))).size).toBe(4);
+  expect(new Set(page.getRequests("POST */packing").map(({ headers }) => JSON.stringify(headers))).size).toBe(
+    4,
+  );
 });
 
 test("closes a refusal once it has been corrected in another step", async () => {
@@ -234,26 +240,26 @@ test("closes a refusal once it has been corrected in another step", async () => 
   });
   await page.press("Confirm and send boxes");
   await page.press(/^2/);
-  expect(page.toasts()).toEqual([refusal]);
+  expect(page.getToasts()).toEqual([refusal]);
   await page.press(/^3/);
   await page.press("Confirm and send boxes");
-  expect(page.toasts()).not.toContain(refusal);
+  expect(page.getToasts()).not.toContain(refusal);
 });
 
 test("shows the plan's new stage even if the response was lost", async () => {
-  const page = await openReady();
-  const lost = page.hold("POST */create");
+  const page = await openReadyPlan();
+  const lost = page.holdResponse("POST */create");
   await page.press("Send to Amazon");
   await lost.lose();
   page.main.getByText("Choose packing");
-  expect(page.sent("POST */create")).toHaveLength(1);
+  expect(page.getRequests("POST */create")).toHaveLength(1);
 });
 
 test("requests quotes for the pallets, and drops a choice once its option is gone", async () => {
   const page = await openPlan("Seasonal");
   await page.user.click(field(/^Less than truckload/));
   await page.press("Get transportation options");
-  expect(page.sent("POST */transport-options")[0]?.body).toMatchObject({
+  expect(page.getRequests("POST */transport-options")[0]?.body).toMatchObject({
     freight_class: "FC_125",
     pallets: [{ quantity: "1", weight: "500", stackable: true, dimension_unit: "IN", weight_unit: "LB" }],
   });
@@ -277,14 +283,14 @@ test("requests quotes for the pallets, and drops a choice once its option is gon
   await page.press("Review and confirm transportation");
   await page.press("Confirm transportation");
   screen.getByText("Choose a carrier for every shipment first.");
-  expect(page.sent("POST */transport")).toEqual([]);
+  expect(page.getRequests("POST */transport")).toEqual([]);
 });
 
 test("takes over the freight details of a colleague's quote, but keeps what was typed here", async () => {
   const page = await openPlan("Seasonal");
   await page.user.type(field(/^Contact name/), " B");
   const { value } = field(/^Contact name/);
-  await page.ask(`POST ${page.path}/amazon/transport-options`, {
+  await page.callService(`POST ${page.path}/amazon/transport-options`, {
     mode: "LTL",
     ready_to_ship: "2026-03-20",
     contact: { name: "Cy", phoneNumber: "614-555-0199", email: null },
@@ -293,11 +299,11 @@ test("takes over the freight details of a colleague's quote, but keeps what was 
     declared_value: null,
   });
   await act(() => page.cache.invalidateQueries());
-  await page.settled();
+  await page.waitUntilSettled();
   expect([field("Pallet 1 quantity").value, field(/^Contact phone/).value]).toEqual(["3", "614-555-0199"]);
   expect(field(/^Contact name/).value).toBe(value);
   await page.press("Get transportation options");
-  expect(page.sent("POST */transport-options")[0]?.body).toMatchObject({
+  expect(page.getRequests("POST */transport-options")[0]?.body).toMatchObject({
     mode: "LTL",
     ready_to_ship: "2026-03-20",
   });
@@ -310,7 +316,7 @@ test("shows the same warehouse for a box on its card, on the packing list and in
   await page.press("Review and confirm transportation");
   await page.press("Confirm transportation");
 
-  const plan = await page.stored();
+  const plan = await page.fetchPlan();
   const stored = plan.boxes.map(
     ({ shipment_id }) => plan.shipments.find(({ id }) => id === shipment_id)?.destination_fc,
   );
@@ -334,11 +340,17 @@ test("chooses the thermal label format for each shipment's carrier", async () =>
       shipments: page.plan.shipments.map((it, i) => ({ ...it, shipping_solution: solutions[i] })),
     });
   });
-  await page.settled();
-  const papers = () => screen.getAllByLabelText<HTMLSelectElement>("Box label paper");
-  expect(papers().map(({ value }) => value)).toEqual(["PackageLabel_Thermal", "PackageLabel_Thermal_NonPCP"]);
-  await page.user.selectOptions(papers()[1]!, "PackageLabel_Letter_6");
-  expect(papers().map(({ value }) => value)).toEqual(["PackageLabel_Letter_6", "PackageLabel_Letter_6"]);
+  await page.waitUntilSettled();
+  const getPaperSelects = () => screen.getAllByLabelText<HTMLSelectElement>("Box label paper");
+  expect(getPaperSelects().map(({ value }) => value)).toEqual([
+    "PackageLabel_Thermal",
+    "PackageLabel_Thermal_NonPCP",
+  ]);
+  await page.user.selectOptions(getPaperSelects()[1]!, "PackageLabel_Letter_6");
+  expect(getPaperSelects().map(({ value }) => value)).toEqual([
+    "PackageLabel_Letter_6",
+    "PackageLabel_Letter_6",
+  ]);
 });
 
 test("names a box whose contents don't fit in a 2D barcode, and prints the others", async () => {
@@ -357,8 +369,8 @@ test("names a box whose contents don't fit in a 2D barcode, and prints the other
       box_content_source: "BARCODE_2D",
     });
   });
-  await page.settled();
-  button("Print 2D box content labels (2)");
+  await page.waitUntilSettled();
+  getButton("Print 2D box content labels (2)");
   screen.getByText(/^Box 1: Too much data/);
 });
 
@@ -375,7 +387,7 @@ test("disables freight and tracking fields for users who can't send to Amazon", 
       boxes: page.plan.boxes.map((box) => ({ ...box, amazon_box_id: `U${box.number}` })),
     });
   });
-  await page.settled();
+  await page.waitUntilSettled();
   await page.user.type(field("Box 1 · U1"), "1Z9");
   expect(field("Box 1 · U1").value).toBe("");
 });
@@ -387,7 +399,7 @@ test("opens a document's window right away, and closes it if the download fails"
     "open",
     vi.fn(() => ({ close })),
   );
-  const answer = page.hold("GET */labels.pdf");
+  const answer = page.holdResponse("GET */labels.pdf");
   await page.press("Open to print");
   expect(window.open).toHaveBeenCalledOnce();
   await answer.lose();
@@ -401,10 +413,10 @@ test("lets the user save a document as long as its window is open", async () => 
   const release = vi.spyOn(URL, "revokeObjectURL");
   await page.press("Open to print");
   await expect.poll(() => viewer.location.replace).toHaveBeenCalledOnce();
-  await page.pass(10 * 60_000);
+  await page.advanceTime(10 * 60_000);
   expect(release).not.toHaveBeenCalled();
   viewer.closed = true;
-  await page.pass(1000);
+  await page.advanceTime(1000);
   expect(release).toHaveBeenCalledOnce();
 });
 
@@ -412,30 +424,30 @@ test("ignores the second click of a double-click from the previous stage", async
   const page = await openPlan("Best sellers", "?step=confirm");
   await page.press("Send to Amazon");
   fireEvent.click(screen.getAllByRole("button", { name: "Confirm and send boxes" })[0]!, { detail: 2 });
-  await page.settled();
-  expect(page.sent("POST */amazon/packing")).toEqual([]);
+  await page.waitUntilSettled();
+  expect(page.getRequests("POST */amazon/packing")).toEqual([]);
 });
 
 test("waits for a product to be removed before sending a shipment", async () => {
   const page = await openPlan("Best sellers", "?step=products");
-  const removal = page.hold("DELETE */items/*");
+  const removal = page.holdResponse("DELETE */items/*");
   await page.press(/^Remove/);
   await page.press(/Placement, transport/);
   await page.press("Send to Amazon");
-  expect(page.sent("POST */amazon/*")).toEqual([]);
+  expect(page.getRequests("POST */amazon/*")).toEqual([]);
   await removal.release();
-  expect(page.sent("POST */amazon/*")).toHaveLength(1);
+  expect(page.getRequests("POST */amazon/*")).toHaveLength(1);
 });
 
 test("doesn't send a shipment if the last choice couldn't be saved", async () => {
   const page = await openPlan("Best sellers", "?step=products");
   page.control.fault({ path: "/shipments/*", method: "PATCH", status: 500, times: 1 });
-  const choice = page.hold("PATCH */items/*");
+  const choice = page.holdResponse("PATCH */items/*");
   await page.press(/^Prep: /);
   await page.user.selectOptions(field(/^Prep owner/), "AMAZON");
   await page.user.keyboard("{Escape}");
   await page.press(/Placement, transport/);
   await page.press("Send to Amazon");
   await choice.release();
-  expect(page.sent("POST */amazon/*")).toEqual([]);
+  expect(page.getRequests("POST */amazon/*")).toEqual([]);
 });

@@ -10,15 +10,15 @@ import { PlanNote, PlanProblems } from "../parts/plan-parts.tsx";
 import type { AmazonStepRunner } from "../parts/use-amazon-step.ts";
 import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
 import { CreationCheckPanel } from "./creation-check-panel.tsx";
-import { AskOptionsPanel, PackingOptionsPanel, PlacementOptionsPanel } from "./option-panels.tsx";
+import { PackingOptionsPanel, PlacementOptionsPanel, RequestOptionsPanel } from "./option-panels.tsx";
 import { ShipmentCards } from "./shipment-cards.tsx";
 import { type StagePanelProps, StepButton } from "./step-button.tsx";
 import { TransportationPanel } from "./transportation-panel.tsx";
 import type { TrackingNumbers } from "./use-tracking-numbers.ts";
 
-const DEMO_GATE =
+const DEMO_REASON =
   "Amazon actions need your own seller account: a Demo Workspace can draft shipments but not send them";
-const ROLE_GATE = "An admin or the owner sends shipments to Amazon";
+const ROLE_REASON = "An admin or the owner sends shipments to Amazon";
 const STAGES_WITH_SHIPMENTS = ["confirmed", "shipped", "amazon", "cancelled"];
 
 interface ConfirmStepProps {
@@ -32,14 +32,14 @@ interface ConfirmStepProps {
 export function ConfirmStep({ plan, runner, tracking, onBack }: ConfirmStepProps) {
   const { stage, operation, creation } = plan;
   const { canSend, isDemo } = useShipmentRoles();
-  const isBusy = runner.pending !== null || operation.status === "IN_PROGRESS" || Boolean(creation);
-  const reason = isDemo ? DEMO_GATE : canSend ? undefined : ROLE_GATE;
-  const gate = { runner, isClosed: isBusy || reason !== undefined, reason };
-  const each = { plan, gate };
+  const isBusy = runner.pendingStep !== null || operation.status === "IN_PROGRESS" || Boolean(creation);
+  const disabledReason = isDemo ? DEMO_REASON : canSend ? undefined : ROLE_REASON;
+  const stepControls = { runner, isDisabled: isBusy || disabledReason !== undefined, disabledReason };
+  const panelProps = { plan, stepControls };
 
   return (
     <>
-      {creation && <CreationCheckPanel creation={creation} runner={runner} canSettle={!reason} />}
+      {creation && <CreationCheckPanel creation={creation} runner={runner} canResolve={!disabledReason} />}
       {operation.follow_up_pending && (
         <Callout role="status" variant="amazon">
           Amazon accepted the {operationLabel(operation.name)}; what follows it hasn't loaded yet. Use Refresh
@@ -47,14 +47,16 @@ export function ConfirmStep({ plan, runner, tracking, onBack }: ConfirmStepProps
         </Callout>
       )}
       {stage !== "draft" && <PlanProblems plan={plan} />}
-      {stage === "draft" && plan.origin === "draft" && !creation && <SendPanel {...each} onBack={onBack} />}
-      {stage === "created" && <AskOptionsPanel gate={gate} step="packing-options" />}
-      {stage === "packing" && <PackingOptionsPanel {...each} />}
-      {stage === "packed" && <AskOptionsPanel gate={gate} step="placement-options" />}
-      {stage === "placement" && <PlacementOptionsPanel {...each} />}
+      {stage === "draft" && plan.origin === "draft" && !creation && (
+        <SendPlanPanel {...panelProps} onBack={onBack} />
+      )}
+      {stage === "created" && <RequestOptionsPanel stepControls={stepControls} step="packing-options" />}
+      {stage === "packing" && <PackingOptionsPanel {...panelProps} />}
+      {stage === "packed" && <RequestOptionsPanel stepControls={stepControls} step="placement-options" />}
+      {stage === "placement" && <PlacementOptionsPanel {...panelProps} />}
       {stage === "transport" && (
         <fieldset disabled={!canSend} className="contents">
-          <TransportationPanel plan={plan} gate={{ runner, isClosed: gate.isClosed }} />
+          <TransportationPanel plan={plan} stepControls={{ runner, isDisabled: stepControls.isDisabled }} />
         </fieldset>
       )}
       {STAGES_WITH_SHIPMENTS.includes(stage) && plan.shipments.length > 0 && (
@@ -67,12 +69,12 @@ export function ConfirmStep({ plan, runner, tracking, onBack }: ConfirmStepProps
   );
 }
 
-function SendPanel({ plan, gate, onBack }: StagePanelProps & { onBack(): void }) {
+function SendPlanPanel({ plan, stepControls, onBack }: StagePanelProps & { onBack(): void }) {
   const { errors, issues, planned_units } = plan.validation;
   const warnings = issues.filter((issue) => issue.box == null && !isError(issue));
   return (
     <Panel title="Send to Amazon" bodyClassName="grid gap-3 text-copy">
-      {gate.reason === DEMO_GATE && <PlanNote>{DEMO_GATE}.</PlanNote>}
+      {stepControls.disabledReason === DEMO_REASON && <PlanNote>{DEMO_REASON}.</PlanNote>}
       <ul className="grid gap-1">
         {errors.map((error) => (
           <StatusText key={error} as="li" tone="fail">
@@ -96,7 +98,7 @@ function SendPanel({ plan, gate, onBack }: StagePanelProps & { onBack(): void })
       </p>
       <div className="flex justify-end gap-2">
         <Button onClick={onBack}>Back to boxes</Button>
-        <StepButton gate={gate} step="create" variant="primary" disabled={errors.length > 0}>
+        <StepButton stepControls={stepControls} step="create" variant="primary" disabled={errors.length > 0}>
           <Send aria-hidden="true" />
           Send to Amazon
         </StepButton>

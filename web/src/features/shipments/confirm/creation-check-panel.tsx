@@ -8,12 +8,12 @@ import { StatusText } from "#ui/display/tone.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { StepConfirmDialog } from "../parts/step-confirm-dialog.tsx";
 import type { AmazonStepRunner } from "../parts/use-amazon-step.ts";
-import { OPTION_CARD } from "./option-panels.tsx";
+import { OPTION_CARD_CLASS } from "./option-panels.tsx";
 import { StepButton } from "./step-button.tsx";
 
 type Resolution = { resolution: "attach"; amazon_plan_id: string } | { resolution: "not_created" };
 
-const QUESTIONS = {
+const CONFIRMATIONS = {
   attach: {
     title: "Attach this Amazon plan to the draft?",
     confirmLabel: "Attach it",
@@ -30,15 +30,15 @@ const QUESTIONS = {
 interface CreationCheckPanelProps {
   creation: PlanCreation;
   runner: AmazonStepRunner;
-  canSettle: boolean;
+  canResolve: boolean;
 }
 
 /** Asks the user whether Amazon created the plan. Sending the plan again could create a second one. */
-export function CreationCheckPanel({ creation, runner, canSettle }: CreationCheckPanelProps) {
-  const [asked, setAsked] = useState<Resolution | null>(null);
-  const close = () => setAsked(null);
-  const isRunning = runner.pending !== null;
-  const disabled = !canSettle || isRunning;
+export function CreationCheckPanel({ creation, runner, canResolve }: CreationCheckPanelProps) {
+  const [chosenResolution, setChosenResolution] = useState<Resolution | null>(null);
+  const close = () => setChosenResolution(null);
+  const isRunning = runner.pendingStep !== null;
+  const disabled = !canResolve || isRunning;
 
   return (
     <Panel title="Did Amazon create this plan?" bodyClassName="grid gap-3 text-copy">
@@ -47,13 +47,16 @@ export function CreationCheckPanel({ creation, runner, canSettle }: CreationChec
       </p>
       {creation.candidates_checked_at && (
         <p className="text-ink-3 text-label">
-          Amazon's list was checked <Age at={creation.candidates_checked_at} />.
+          Amazon's list was checked <Age timestamp={creation.candidates_checked_at} />.
         </p>
       )}
       {creation.candidates.length > 0 && (
         <ul aria-label="Plans that could be this one" className="grid gap-2">
           {creation.candidates.map(({ inboundPlanId, name, createdAt, status }) => (
-            <li key={inboundPlanId} className={`${OPTION_CARD} flex items-center justify-between gap-4`}>
+            <li
+              key={inboundPlanId}
+              className={`${OPTION_CARD_CLASS} flex items-center justify-between gap-4`}
+            >
               <div className="min-w-0">
                 <p className="font-medium text-ink">{name || "Unnamed plan"}</p>
                 <p className="text-ink-3 text-label">
@@ -63,7 +66,7 @@ export function CreationCheckPanel({ creation, runner, canSettle }: CreationChec
               <Button
                 size="sm"
                 disabled={disabled}
-                onClick={() => setAsked({ resolution: "attach", amazon_plan_id: inboundPlanId })}
+                onClick={() => setChosenResolution({ resolution: "attach", amazon_plan_id: inboundPlanId })}
               >
                 This is my plan
               </Button>
@@ -72,19 +75,23 @@ export function CreationCheckPanel({ creation, runner, canSettle }: CreationChec
         </ul>
       )}
       <div className="flex gap-2">
-        <StepButton gate={{ runner, isClosed: isRunning }} step="refresh">
+        <StepButton stepControls={{ runner, isDisabled: isRunning }} step="refresh">
           <RefreshCw aria-hidden="true" />
           Refresh status
         </StepButton>
-        <Button variant="plain" disabled={disabled} onClick={() => setAsked({ resolution: "not_created" })}>
+        <Button
+          variant="plain"
+          disabled={disabled}
+          onClick={() => setChosenResolution({ resolution: "not_created" })}
+        >
           No plan was created
         </Button>
       </div>
-      {asked && (
+      {chosenResolution && (
         <StepConfirmDialog
-          {...QUESTIONS[asked.resolution]}
-          pending={runner.pending === "create/resolve"}
-          onConfirm={(close) => runner.run("create/resolve", asked).then(close)}
+          {...CONFIRMATIONS[chosenResolution.resolution]}
+          pending={runner.pendingStep === "create/resolve"}
+          onConfirm={(close) => runner.run("create/resolve", chosenResolution).then(close)}
           onClose={close}
         />
       )}

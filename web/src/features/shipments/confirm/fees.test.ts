@@ -1,16 +1,23 @@
 import { expect, test } from "vitest";
-import { feeText, lowestFee } from "./fees.ts";
+import { feeText, findCheapestOption } from "./fees.ts";
 
-const line = (amount?: number, code?: string) => ({ value: { amount, code } });
+const createFee = (amount?: number, code?: string) => ({ value: { amount, code } });
 
 test.each([
-  [{ fees: [line(10), line(5, "CAD")], discounts: [line(2, "USD"), line()] }, "$8.00 + CA$5.00"],
-  [{ fees: [line()] }, "No fee"],
+  [
+    { fees: [createFee(10), createFee(5, "CAD")], discounts: [createFee(2, "USD"), createFee()] },
+    "$8.00 + CA$5.00",
+  ],
+  [{ fees: [createFee()] }, "No fee"],
 ])("adds up fees by currency (%$)", (option, text) => {
   expect(feeText(option)).toBe(text);
 });
 
 test("picks the first of two equal fees as the lowest", () => {
-  const options = [{ fees: [line(1)] }, { fees: [line(0.1), line(0.2)] }, { fees: [line(0.3)] }];
-  expect(lowestFee(options)).toBe(options[1]);
+  const options = [
+    { fees: [createFee(1)] },
+    { fees: [createFee(0.1), createFee(0.2)] },
+    { fees: [createFee(0.3)] },
+  ];
+  expect(findCheapestOption(options)).toBe(options[1]);
 });

@@ -5,13 +5,13 @@ import { formatCurrency } from "#shared/format.ts";
 /** Returns fees minus discounts for each currency, in order of appearance. */
 function feeTotals({ fees, discounts }: PricedOption): Map<string, number> {
   const totals = new Map<string, number>();
-  const add = (sign: number, { value }: FeeLine) => {
+  const addFee = (sign: number, { value }: FeeLine) => {
     if (value?.amount == null) return;
     const currency = value.code ?? "USD";
     totals.set(currency, Math.round(((totals.get(currency) ?? 0) + sign * value.amount) * 1e6) / 1e6);
   };
-  for (const fee of fees ?? []) add(1, fee);
-  for (const discount of discounts ?? []) add(-1, discount);
+  for (const fee of fees ?? []) addFee(1, fee);
+  for (const discount of discounts ?? []) addFee(-1, discount);
   return totals;
 }
 
@@ -21,8 +21,9 @@ export const feeText = (option: PricedOption): string =>
     .join(" + ") || "No fee";
 
 /** Adds up the totals of all currencies without converting them. */
-export const feeSum = (option: PricedOption) => sum([...feeTotals(option).values()]);
+export const getTotalFee = (option: PricedOption) => sum([...feeTotals(option).values()]);
 
 /** Returns the cheapest option. If several cost the same, returns the first. */
-export const lowestFee = <Option extends PricedOption>(options: readonly Option[]): Option | undefined =>
-  options.toSorted((a, b) => feeSum(a) - feeSum(b))[0];
+export const findCheapestOption = <Option extends PricedOption>(
+  options: readonly Option[],
+): Option | undefined => options.toSorted((a, b) => getTotalFee(a) - getTotalFee(b))[0];

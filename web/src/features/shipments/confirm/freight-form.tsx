@@ -11,37 +11,37 @@ import {
   DEFAULT_PALLET,
   FREIGHT_CLASSES,
   type FreightValues,
-  freightValues,
   PALLET_FIELDS,
-  transportOptionsBody,
+  toFreightValues,
+  toTransportRequest,
 } from "./freight-values.ts";
-import { type Gate, type StagePanelProps, StepButton } from "./step-button.tsx";
+import { type StagePanelProps, StepButton, type StepControls } from "./step-button.tsx";
 
-const MODES = [
+const SHIPPING_MODES = [
   { value: "SPD", label: "Small parcel (SPD)", hint: "Individual boxes by UPS, FedEx…" },
   { value: "LTL", label: "Less than truckload (LTL)", hint: "Pallets by freight carrier" },
 ] as const;
 
 /** The form validates nothing itself. If Amazon refuses a value, the step fails with Amazon's message. */
-export function useFreightForm({ plan, gate }: StagePanelProps): FormHandle<FreightValues> {
-  const usualShipFrom = useShipmentDefaults().data?.ship_from;
+export function useFreightForm({ plan, stepControls }: StagePanelProps): FormHandle<FreightValues> {
+  const defaultShipFrom = useShipmentDefaults().data?.ship_from;
   return useForm({
-    unsaved: "this shipment's freight",
-    record: plan.id,
+    unsavedName: "this shipment's freight",
+    recordId: plan.id,
     schema: z.custom<FreightValues>(),
-    defaults: freightValues(plan, usualShipFrom),
-    onSubmit: (values) => gate.runner.run("transport-options", transportOptionsBody(values)),
+    defaults: toFreightValues(plan, defaultShipFrom),
+    onSubmit: (values) => stepControls.runner.run("transport-options", toTransportRequest(values)),
   });
 }
 
 interface FreightFormProps {
   form: FormHandle<FreightValues>;
-  gate: Gate;
+  stepControls: StepControls;
   /** Whether there are options to choose from. If so, requesting new ones is no longer the main action. */
   hasOptions: boolean;
 }
 
-export function FreightForm({ form, gate, hasOptions }: FreightFormProps) {
+export function FreightForm({ form, stepControls, hasOptions }: FreightFormProps) {
   const [mode, readyDate] = useWatch({ control: form.control, name: ["mode", "ready_to_ship"] });
   const isLtl = mode === "LTL";
 
@@ -51,7 +51,7 @@ export function FreightForm({ form, gate, hasOptions }: FreightFormProps) {
         form={form}
         name="mode"
         label="Shipping mode"
-        options={MODES}
+        options={SHIPPING_MODES}
         className="[&>div]:flex [&>div]:flex-wrap [&>div]:gap-x-8"
       />
       <div className="grid grid-cols-3 gap-3">
@@ -65,9 +65,9 @@ export function FreightForm({ form, gate, hasOptions }: FreightFormProps) {
           </>
         )}
       </div>
-      {isLtl && <Pallets form={form} />}
+      {isLtl && <PalletFields form={form} />}
       <StepButton
-        gate={gate}
+        stepControls={stepControls}
         step="transport-options"
         variant={hasOptions ? "amazon" : "primary"}
         disabled={!readyDate}
@@ -81,7 +81,7 @@ export function FreightForm({ form, gate, hasOptions }: FreightFormProps) {
   );
 }
 
-function Pallets({ form }: { form: FormHandle<FreightValues> }) {
+function PalletFields({ form }: { form: FormHandle<FreightValues> }) {
   const { fields, append, remove } = useFieldArray({ control: form.control, name: "pallets" });
   return (
     <div className="grid gap-2">

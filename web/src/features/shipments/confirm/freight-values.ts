@@ -6,7 +6,7 @@ import type {
   ShippingMode,
 } from "#core/api/records/shipments.ts";
 import { toNumberOrNull } from "#shared/format.ts";
-import { dayFromNow } from "#ui/filter/date-range.ts";
+import { getDayFromNow } from "#ui/filter/date-range.ts";
 import { isSame } from "#ui/form/values.ts";
 
 export const FREIGHT_CLASSES = [
@@ -19,10 +19,10 @@ export const FREIGHT_CLASSES = [
 
 export const PALLET_FIELDS = ["quantity", "length", "width", "height", "weight"] as const;
 
-type TypedPallet = Record<(typeof PALLET_FIELDS)[number], string> & { stackable: boolean };
+type PalletInput = Record<(typeof PALLET_FIELDS)[number], string> & { stackable: boolean };
 
 /** In inches and pounds. */
-export const DEFAULT_PALLET: TypedPallet = {
+export const DEFAULT_PALLET: PalletInput = {
   quantity: "1",
   length: "48",
   width: "40",
@@ -35,12 +35,12 @@ export interface FreightValues {
   mode: ShippingMode;
   ready_to_ship: string;
   contact: { name: string; phoneNumber: string; email: string };
-  pallets: TypedPallet[];
+  pallets: PalletInput[];
   freight_class: string;
   declared_value: string;
 }
 
-const typedPallet = ({ quantity, length, width, height, weight, stackable }: Pallet): TypedPallet => ({
+const toPalletInput = ({ quantity, length, width, height, weight, stackable }: Pallet): PalletInput => ({
   quantity: String(quantity),
   length: String(length),
   width: String(width),
@@ -49,28 +49,28 @@ const typedPallet = ({ quantity, length, width, height, weight, stackable }: Pal
   stackable,
 });
 
-export function freightValues(
+export function toFreightValues(
   plan: ShipmentPlan,
-  usualShipFrom?: Partial<ShipFromAddress> | null,
+  defaultShipFrom?: Partial<ShipFromAddress> | null,
 ): FreightValues {
   const { contact, freight } = plan;
-  const shipFrom = usualShipFrom ?? plan.ship_from;
+  const shipFrom = defaultShipFrom ?? plan.ship_from;
   return {
     mode: plan.shipping_mode ?? "SPD",
-    ready_to_ship: plan.ready_to_ship ?? dayFromNow(1),
+    ready_to_ship: plan.ready_to_ship ?? getDayFromNow(1),
     contact: {
       name: contact?.name ?? shipFrom?.name ?? "",
       phoneNumber: contact?.phoneNumber ?? shipFrom?.phoneNumber ?? "",
       email: contact?.email ?? "",
     },
-    pallets: freight?.pallets?.length ? freight.pallets.map(typedPallet) : [DEFAULT_PALLET],
+    pallets: freight?.pallets?.length ? freight.pallets.map(toPalletInput) : [DEFAULT_PALLET],
     freight_class: freight?.freight_class ?? "FC_125",
     declared_value: String(freight?.declared_value ?? ""),
   };
 }
 
 /** Returns the request for transportation options. It only includes the fields that the chosen mode uses. */
-export function transportOptionsBody({ mode, ready_to_ship, contact, ...freight }: FreightValues) {
+export function toTransportRequest({ mode, ready_to_ship, contact, ...freight }: FreightValues) {
   const isLtl = mode === "LTL";
   return {
     mode,
@@ -85,19 +85,19 @@ export function transportOptionsBody({ mode, ready_to_ship, contact, ...freight 
   };
 }
 
-const meaningOf = (value: unknown) => toNumberOrNull(value) ?? value;
+const toComparableValue = (value: unknown) => toNumberOrNull(value) ?? value;
 
 /**
  * Normalizes freight details for a comparison. The plan stores pallets without units, and may format numbers
  * differently.
  */
-const loadOf = ({ pallets, freight_class, declared_value }: FreightDetails) => ({
+const normalizeFreight = ({ pallets, freight_class, declared_value }: FreightDetails) => ({
   pallets: pallets?.map((pallet) => [
-    ...PALLET_FIELDS.map((field) => meaningOf(pallet[field])),
+    ...PALLET_FIELDS.map((field) => toComparableValue(pallet[field])),
     pallet.stackable,
   ]),
   freight_class,
-  declared_value: meaningOf(declared_value),
+  declared_value: toComparableValue(declared_value),
 });
 
 /** Whether the plan's transportation options were quoted for the current form values. */
@@ -105,10 +105,12 @@ export function isQuoted(
   values: FreightValues,
   { shipping_mode, ready_to_ship, contact, freight }: ShipmentPlan,
 ) {
-  const asked = transportOptionsBody(values);
+  const request = toTransportRequest(values);
   return (
-    asked.mode === shipping_mode &&
-    asked.ready_to_ship === ready_to_ship &&
-    (asked.mode === "SPD" || (isSame(asked.contact, contact) && isSame(loadOf(asked), loadOf(freight ?? {}))))
+    request.mode === shipping_mode &&
+    request.ready_to_ship === ready_to_ship &&
+    (request.mode === "SPD" ||
+      (isSame(request.contact, contact) &&
+        isSame(normalizeFreight(request), normalizeFreight(freight ?? {}))))
   );
 }

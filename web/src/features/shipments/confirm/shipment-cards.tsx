@@ -3,16 +3,16 @@ import type { InboundShipment, ShipmentPlan } from "#core/api/records/shipments.
 import { capitalize, formatCurrency, formatDate } from "#shared/format.ts";
 import { StatusText } from "#ui/display/tone.tsx";
 import { Panel } from "#ui/page/panel.tsx";
-import { amazonWord, isPartnered } from "../amazon-shipping-terms.ts";
-import { boxPlaces } from "../box.ts";
+import { formatAmazonCode, isPartnered } from "../amazon-shipping-terms.ts";
+import { formatBoxNumbers } from "../box.ts";
 import { ObservedAt, ShipmentCheckIn } from "../parts/plan-parts.tsx";
 import type { AmazonStepRunner } from "../parts/use-amazon-step.ts";
 import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
 import { useShipmentDefaults } from "../preferences/use-shipment-settings.ts";
-import { CarrierTracking } from "./carrier-tracking.tsx";
+import { CarrierTrackingForm } from "./carrier-tracking.tsx";
 import { BoxContentLabels, DocumentsRow, type LabelChoices, LabelsRow } from "./shipment-labels.tsx";
 import { useShipmentDocument } from "./use-shipment-document.ts";
-import { boxesIn, isOpen, type TrackingNumbers } from "./use-tracking-numbers.ts";
+import { getShipmentBoxes, isActivePlan, type TrackingNumbers } from "./use-tracking-numbers.ts";
 
 interface ShipmentCardsProps {
   plan: ShipmentPlan;
@@ -26,23 +26,27 @@ export function ShipmentCards({ plan, runner, isBusy, tracking }: ShipmentCardsP
   const { shipments, box_mapping_issues: mappingIssues } = plan;
   const { canDraft, canSend } = useShipmentRoles();
   const documents = useShipmentDocument(plan.id);
-  const usualPaper = useShipmentDefaults().data?.box_label_page_type ?? THERMAL.own;
-  const [chosen, setChosen] = useState<Partial<LabelChoices>>({});
+  const defaultPageType = useShipmentDefaults().data?.box_label_page_type ?? THERMAL_PAGE_TYPES.own;
+  const [labelChoices, setLabelChoices] = useState<Partial<LabelChoices>>({});
 
   return (
     <Panel flush title={shipments.length === 1 ? "Your shipment" : `Your ${shipments.length} shipments`}>
       {shipments.map((shipment) => {
-        const boxes = boxesIn(plan, shipment);
-        const isEditable = isOpen(plan);
+        const boxes = getShipmentBoxes(plan, shipment);
+        const isEditable = isActivePlan(plan);
         return (
           <article key={shipment.id} className="grid gap-3.5 border-rule border-t p-panel text-copy">
-            <CardHead plan={plan} shipment={shipment} />
+            <CardHeader plan={plan} shipment={shipment} />
             {isEditable && (
               <LabelsRow
                 shipment={shipment}
-                gate={{ runner, isClosed: isBusy || !canDraft }}
-                choices={{ paper: paperFor(shipment, usualPaper), pallets: "1", ...chosen }}
-                onChange={(change) => setChosen({ ...chosen, ...change })}
+                stepControls={{ runner, isDisabled: isBusy || !canDraft }}
+                choices={{
+                  pageType: getLabelPageType(shipment, defaultPageType),
+                  palletCount: "1",
+                  ...labelChoices,
+                }}
+                onChange={(change) => setLabelChoices({ ...labelChoices, ...change })}
               />
             )}
             <DocumentsRow shipment={shipment} documents={documents} />
@@ -63,11 +67,11 @@ export function ShipmentCards({ plan, runner, isBusy, tracking }: ShipmentCardsP
               </div>
             )}
             <fieldset disabled={!canSend} className="contents">
-              <CarrierTracking
+              <CarrierTrackingForm
                 plan={plan}
                 shipment={shipment}
-                numbers={tracking}
-                gate={{ runner, isClosed: isBusy }}
+                trackingNumbers={tracking}
+                stepControls={{ runner, isDisabled: isBusy }}
               />
             </fieldset>
             {!isEditable && shipment.destination?.city && (
@@ -81,24 +85,25 @@ export function ShipmentCards({ plan, runner, isBusy, tracking }: ShipmentCardsP
 }
 
 /** Amazon-partnered carriers need a different thermal label format. */
-const THERMAL = { own: "PackageLabel_Thermal_NonPCP", partnered: "PackageLabel_Thermal" };
+const THERMAL_PAGE_TYPES = { own: "PackageLabel_Thermal_NonPCP", partnered: "PackageLabel_Thermal" };
 
-const paperFor = ({ shipping_solution }: InboundShipment, usual: string) =>
-  Object.values(THERMAL).includes(usual)
-    ? THERMAL[isPartnered(shipping_solution) ? "partnered" : "own"]
-    : usual;
+const getLabelPageType = ({ shipping_solution }: InboundShipment, defaultPageType: string) =>
+  Object.values(THERMAL_PAGE_TYPES).includes(defaultPageType)
+    ? THERMAL_PAGE_TYPES[isPartnered(shipping_solution) ? "partnered" : "own"]
+    : defaultPageType;
 
-const ARRIVED = ["CHECKED_IN", "RECEIVING", "CLOSED", "DELIVERED"];
+const ARRIVED_STATUSES = ["CHECKED_IN", "RECEIVING", "CLOSED", "DELIVERED"];
 
-function CardHead({ plan, shipment }: { plan: ShipmentPlan; shipment: InboundShipment }) {
-  const { status, destination_fc, carrier, delivery_window: window } = shipment;
+function CardHeader({ plan, shipment }: { plan: ShipmentPlan; shipment: InboundShipment }) {
+  const { status, destination_fc, carrier, delivery_window: deliveryWindow } = shipment;
   const quote = formatCurrency(shipment.quote_amount, shipment.quote_currency);
-  const boxes = boxesIn(plan, shipment).map(({ number }) => number);
-  const facts = [
-    plan.shipments.length > 1 && boxes.length > 0 && capitalize(boxPlaces(boxes)),
+  const boxNumbers = getShipmentBoxes(plan, shipment).map(({ number }) => number);
+  const details = [
+    plan.shipments.length > 1 && boxNumbers.length > 0 && capitalize(formatBoxNumbers(boxNumbers)),
     plan.ready_to_ship && `Ready ${formatDate(plan.ready_to_ship)}`,
-    window?.startDate && `Delivery window ${formatDate(window.startDate)} – ${formatDate(window.endDate)}`,
-  ].filter((fact) => typeof fact === "string");
+    deliveryWindow?.startDate &&
+      `Delivery window ${formatDate(deliveryWindow.startDate)} – ${formatDate(deliveryWindow.endDate)}`,
+  ].filter((detail) => typeof detail === "string");
   return (
     <div className="flex items-start justify-between gap-6">
       <div className="grid min-w-0 gap-0.5">
@@ -106,8 +111,8 @@ function CardHead({ plan, shipment }: { plan: ShipmentPlan; shipment: InboundShi
           <h3 className="wrap-anywhere font-semibold text-ink">
             {shipment.confirmation_id ?? shipment.amazon_shipment_id}
           </h3>
-          <StatusText tone={status ? (ARRIVED.includes(status) ? "pass" : "neutral") : "unknown"}>
-            {status ? amazonWord(status) : "unknown"}
+          <StatusText tone={status ? (ARRIVED_STATUSES.includes(status) ? "pass" : "neutral") : "unknown"}>
+            {status ? formatAmazonCode(status) : "unknown"}
           </StatusText>
         </div>
         <p className="text-ink-2">
@@ -115,8 +120,8 @@ function CardHead({ plan, shipment }: { plan: ShipmentPlan; shipment: InboundShi
           {quote && ` · ${quote}`}
         </p>
         <p className="flex flex-wrap gap-x-3 text-ink-2 empty:hidden">
-          {facts.map((fact) => (
-            <span key={fact}>{fact}</span>
+          {details.map((detail) => (
+            <span key={detail}>{detail}</span>
           ))}
         </p>
         <ObservedAt at={shipment.observed_at} />

@@ -3,54 +3,59 @@ import { useId } from "react";
 import type { InboundShipment, PlanBox, ShipmentDocumentKind } from "#core/api/records/shipments.ts";
 import { toNumberOrNull } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { labelIn } from "#ui/controls/choices.ts";
 import { Input } from "#ui/controls/input.tsx";
+import { findOptionLabel } from "#ui/controls/select-options.ts";
 import { Age } from "#ui/display/relative-time.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
 import { PlainForm } from "#ui/form/plain-form.tsx";
 import { isFreight } from "../amazon-shipping-terms.ts";
 import { findLabelStock } from "../label-stocks.ts";
 import { boxContentLabelsDocument } from "../labels/label-documents.ts";
-import { pdf417Problem } from "../labels/pdf417.ts";
+import { findPdf417Problem } from "../labels/pdf417.ts";
 import { printLabels } from "../labels/print.ts";
 import { ChoiceSelect } from "../parts/choice-select.tsx";
-import { BOX_LABEL_PAGE_TYPES, shortChoices } from "../shipment-choices.ts";
-import { type Gate, StepButton } from "./step-button.tsx";
+import { BOX_LABEL_PAGE_TYPES, getShortChoices } from "../shipment-choices.ts";
+import { StepButton, type StepControls } from "./step-button.tsx";
 import type { ShipmentDocuments } from "./use-shipment-document.ts";
 
 /** The label settings that all shipment cards share. */
 export interface LabelChoices {
-  paper: string;
-  pallets: string;
+  pageType: string;
+  palletCount: string;
 }
 
 interface LabelsRowProps {
   shipment: InboundShipment;
-  gate: Gate;
+  stepControls: StepControls;
   choices: LabelChoices;
   onChange(change: Partial<LabelChoices>): void;
 }
 
 /** Requests labels and the bill of lading from Amazon. */
-export function LabelsRow({ shipment, gate, choices: { paper, pallets }, onChange }: LabelsRowProps) {
+export function LabelsRow({
+  shipment,
+  stepControls,
+  choices: { pageType, palletCount },
+  onChange,
+}: LabelsRowProps) {
   const id = useId();
   const shipment_id = shipment.id;
-  const number_of_pallets = toNumberOrNull(pallets);
+  const number_of_pallets = toNumberOrNull(palletCount);
   return (
     <div className="flex flex-wrap items-end gap-2 *:data-[slot=button]:h-field">
       <FormField label="Box label paper" htmlFor={`${id}-paper`} className="w-64">
         <ChoiceSelect
           id={`${id}-paper`}
-          options={shortChoices(BOX_LABEL_PAGE_TYPES)}
-          otherwise={labelIn(BOX_LABEL_PAGE_TYPES, paper)}
-          value={paper}
-          onChange={(chosen) => onChange({ paper: chosen })}
+          options={getShortChoices(BOX_LABEL_PAGE_TYPES)}
+          fallbackLabel={findOptionLabel(BOX_LABEL_PAGE_TYPES, pageType)}
+          value={pageType}
+          onChange={(value) => onChange({ pageType: value })}
         />
       </FormField>
       <StepButton
-        gate={gate}
+        stepControls={stepControls}
         step="labels"
-        body={{ shipment_id, kind: "box", page_type: paper }}
+        body={{ shipment_id, kind: "box", page_type: pageType }}
         disabled={!shipment.confirmation_id}
       >
         <Printer aria-hidden="true" />
@@ -63,13 +68,13 @@ export function LabelsRow({ shipment, gate, choices: { paper, pallets }, onChang
               id={`${id}-pallets`}
               inputMode="numeric"
               autoComplete="off"
-              value={pallets}
-              onChange={({ target }) => onChange({ pallets: target.value })}
+              value={palletCount}
+              onChange={({ target }) => onChange({ palletCount: target.value })}
             />
           </FormField>
           <StepButton
             type="submit"
-            gate={gate}
+            stepControls={stepControls}
             step="labels"
             body={{ shipment_id, kind: "pallet", page_type: "PackageLabel_Letter_4", number_of_pallets }}
             variant="quiet"
@@ -77,7 +82,12 @@ export function LabelsRow({ shipment, gate, choices: { paper, pallets }, onChang
           >
             Pallet labels
           </StepButton>
-          <StepButton gate={gate} step="bill-of-lading" body={{ shipment_id }} variant="quiet">
+          <StepButton
+            stepControls={stepControls}
+            step="bill-of-lading"
+            body={{ shipment_id }}
+            variant="quiet"
+          >
             <FileText aria-hidden="true" />
             Bill of lading
           </StepButton>
@@ -94,14 +104,19 @@ export function DocumentsRow({
   shipment: InboundShipment;
   documents: ShipmentDocuments;
 }) {
-  const line = (kind: ShipmentDocumentKind, name: string, fetchedAt: string | null, viewLabel: string) => (
+  const renderDocument = (
+    kind: ShipmentDocumentKind,
+    name: string,
+    fetchedAt: string | null,
+    viewLabel: string,
+  ) => (
     <div className="flex items-center gap-2">
       <span className="mr-1 text-ink-2">
         {name}
         {fetchedAt && (
           <>
             {" "}
-            · <Age at={fetchedAt} />
+            · <Age timestamp={fetchedAt} />
           </>
         )}
       </span>
@@ -121,8 +136,9 @@ export function DocumentsRow({
   return (
     <div className="flex flex-wrap gap-x-6 gap-y-2 empty:hidden">
       {shipment.labels_available &&
-        line("labels", "Labels from Amazon", shipment.labels_fetched_at, "Open to print")}
-      {shipment.bol_available && line("bill-of-lading", "Bill of lading", shipment.bol_fetched_at, "Open")}
+        renderDocument("labels", "Labels from Amazon", shipment.labels_fetched_at, "Open to print")}
+      {shipment.bol_available &&
+        renderDocument("bill-of-lading", "Bill of lading", shipment.bol_fetched_at, "Open")}
     </div>
   );
 }
@@ -135,15 +151,15 @@ export function BoxContentLabels({
   boxes: readonly PlanBox[];
 }) {
   const shipmentId = shipment.confirmation_id ?? "";
-  const checked = boxes.map(({ content_2d: content, content_2d_problem, number }) => ({
+  const checkedBoxes = boxes.map(({ content_2d: content, content_2d_problem, number }) => ({
     content,
     number,
-    problem: content_2d_problem ?? (content && pdf417Problem(content)),
+    problem: content_2d_problem ?? (content && findPdf417Problem(content)),
   }));
-  const labels = checked.flatMap(({ content, number: boxNumber, problem }) =>
+  const labels = checkedBoxes.flatMap(({ content, number: boxNumber, problem }) =>
     content && !problem ? { content, boxNumber, boxCount: boxes.length, shipmentId } : [],
   );
-  const faulty = checked.filter(({ problem }) => problem);
+  const rejectedBoxes = checkedBoxes.filter(({ problem }) => problem);
   return (
     <>
       {labels.length > 0 && (
@@ -160,9 +176,9 @@ export function BoxContentLabels({
           </span>
         </div>
       )}
-      {faulty.length > 0 && (
+      {rejectedBoxes.length > 0 && (
         <ul aria-label="Boxes without a 2D barcode" className="text-label text-warning">
-          {faulty.map(({ number, problem }) => (
+          {rejectedBoxes.map(({ number, problem }) => (
             <li key={number}>
               Box {number}: {problem}
             </li>

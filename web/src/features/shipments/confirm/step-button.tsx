@@ -4,35 +4,35 @@ import { AmazonActionButton } from "../parts/amazon-action-button.tsx";
 import type { AmazonStepRunner } from "../parts/use-amazon-step.ts";
 
 /** How a panel sends steps to Amazon, and whether it can. */
-export interface Gate {
+export interface StepControls {
   runner: AmazonStepRunner;
-  isClosed: boolean;
+  isDisabled: boolean;
   /** Why the user can't send steps here. */
-  reason?: string;
+  disabledReason?: string;
 }
 
 export interface StagePanelProps {
   plan: ShipmentPlan;
-  gate: Gate;
+  stepControls: StepControls;
 }
 
 interface StepButtonProps extends ComponentProps<typeof AmazonActionButton> {
-  gate: Gate;
+  stepControls: StepControls;
   step: AmazonStep;
   body?: object;
 }
 
 export const StepButton = ({
-  gate: { runner, isClosed, reason },
+  stepControls: { runner, isDisabled, disabledReason },
   step,
   body,
   disabled,
   ...attributes
 }: StepButtonProps) => (
   <AmazonActionButton
-    pending={runner.pending === step}
-    disabled={isClosed || disabled}
-    title={reason}
+    pending={runner.pendingStep === step}
+    disabled={isDisabled || disabled}
+    title={disabledReason}
     // Ignore the second click of a double-click, because it may land on a button of the next stage.
     onClick={({ detail }) => detail < 2 && runner.run(step, body)}
     {...attributes}

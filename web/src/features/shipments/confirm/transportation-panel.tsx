@@ -1,57 +1,59 @@
 import { useState } from "react";
 import type { InboundShipment, TransportOption } from "#core/api/records/shipments.ts";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { StepConfirmDialog } from "../parts/step-confirm-dialog.tsx";
 import type { AmazonStepRunner } from "../parts/use-amazon-step.ts";
 import { ShipmentCarrierChoice } from "./carrier-choice.tsx";
-import { feeSum, feeText } from "./fees.ts";
+import { feeText, getTotalFee } from "./fees.ts";
 import { FreightForm, useFreightForm } from "./freight-form.tsx";
 import { isQuoted } from "./freight-values.ts";
 import type { StagePanelProps } from "./step-button.tsx";
 
-interface Carriage {
+interface CarrierChoice {
   shipment: InboundShipment;
-  chosen: TransportOption | undefined;
+  selectedOption: TransportOption | undefined;
 }
 
-export function TransportationPanel({ plan, gate }: StagePanelProps) {
-  const form = useFreightForm({ plan, gate });
-  const [choices, setChoices] = useState(
+export function TransportationPanel({ plan, stepControls }: StagePanelProps) {
+  const form = useFreightForm({ plan, stepControls });
+  const [optionIdByShipment, setOptionIdByShipment] = useState(
     () => new Map(plan.shipments.map(({ id, transport_option_id }) => [id, transport_option_id])),
   );
   const hasOptions = plan.transport_options.length > 0;
   const [isReviewing, setReviewing] = useState(false);
   // Ignore a choice if its option no longer exists. Options get new IDs with each request.
-  const carriages = plan.shipments.map((shipment) => {
+  const carrierChoices = plan.shipments.map((shipment) => {
     const options = plan.transport_options.filter(
       ({ shipmentId }) => shipmentId === shipment.amazon_shipment_id,
     );
-    const chosen = options.find(
-      ({ transportationOptionId }) => transportationOptionId === choices.get(shipment.id),
+    const selectedOption = options.find(
+      ({ transportationOptionId }) => transportationOptionId === optionIdByShipment.get(shipment.id),
     );
-    return { shipment, options, chosen };
+    return { shipment, options, selectedOption };
   });
 
   return (
     <Panel title="Transportation" bodyClassName="grid gap-5 text-copy">
-      <FreightForm form={form} gate={gate} hasOptions={hasOptions} />
+      <FreightForm form={form} stepControls={stepControls} hasOptions={hasOptions} />
       {hasOptions && (
         <>
-          {carriages.map((carriage) => (
+          {carrierChoices.map((carrierChoice) => (
             <ShipmentCarrierChoice
-              key={carriage.shipment.id}
-              {...carriage}
-              gate={gate}
+              key={carrierChoice.shipment.id}
+              {...carrierChoice}
+              stepControls={stepControls}
               isLtl={plan.shipping_mode === "LTL"}
-              onChoose={(optionId) => setChoices(new Map(choices).set(carriage.shipment.id, optionId))}
+              onChoose={(optionId) =>
+                setOptionIdByShipment(new Map(optionIdByShipment).set(carrierChoice.shipment.id, optionId))
+              }
             />
           ))}
           <Button
             variant="primary"
             className="justify-self-end"
-            disabled={gate.isClosed}
+            disabled={stepControls.isDisabled}
             onClick={() => setReviewing(true)}
           >
             Review and confirm transportation
@@ -60,9 +62,9 @@ export function TransportationPanel({ plan, gate }: StagePanelProps) {
       )}
       {isReviewing && (
         <TransportConfirmDialog
-          carriages={carriages}
+          carrierChoices={carrierChoices}
           isQuoted={isQuoted(form.getValues(), plan)}
-          runner={gate.runner}
+          runner={stepControls.runner}
           onClose={() => setReviewing(false)}
         />
       )}
@@ -71,7 +73,7 @@ export function TransportationPanel({ plan, gate }: StagePanelProps) {
 }
 
 interface TransportConfirmDialogProps {
-  carriages: readonly Carriage[];
+  carrierChoices: readonly CarrierChoice[];
   /**
    * Whether the options were quoted for the details on the page. If not, carriers would be booked for a different day
    * or load.
@@ -81,32 +83,35 @@ interface TransportConfirmDialogProps {
   onClose(): void;
 }
 
-function TransportConfirmDialog({ carriages, isQuoted, runner, onClose }: TransportConfirmDialogProps) {
-  const missing = !isQuoted
+function TransportConfirmDialog({ carrierChoices, isQuoted, runner, onClose }: TransportConfirmDialogProps) {
+  const problem = !isQuoted
     ? "These options are for the details you entered earlier. Get new transportation options first."
-    : !carriages.every(({ chosen }) => chosen) && "Choose a carrier for every shipment first.";
-  const selections = carriages.map(({ shipment, chosen }) => ({
+    : !carrierChoices.every(({ selectedOption }) => selectedOption) &&
+      "Choose a carrier for every shipment first.";
+  const selections = carrierChoices.map(({ shipment, selectedOption }) => ({
     shipment_id: shipment.id,
-    transportation_option_id: chosen?.transportationOptionId,
+    transportation_option_id: selectedOption?.transportationOptionId,
   }));
-  const quotes = { fees: carriages.map(({ chosen }) => ({ value: chosen?.quote?.cost })) };
+  const quotedFees = {
+    fees: carrierChoices.map(({ selectedOption }) => ({ value: selectedOption?.quote?.cost })),
+  };
   return (
     <StepConfirmDialog
       title="Confirm transportation at Amazon?"
       confirmLabel="Confirm transportation"
-      pending={runner.pending === "transport"}
-      disabled={Boolean(missing)}
+      pending={runner.pendingStep === "transport"}
+      disabled={Boolean(problem)}
       onConfirm={(close) => runner.run("transport", { selections }).then(close)}
       onClose={onClose}
     >
-      {missing ? (
-        <p className="text-warning">{missing}</p>
+      {problem ? (
+        <p className="text-warning">{problem}</p>
       ) : (
         <>
           <p>
-            Amazon books the carriers you chose for {countOf(carriages.length, "shipment")}
-            {feeSum(quotes) > 0 && `, quoted ${feeText(quotes)} in all`}. Partnered carriers can be voided
-            free within 24 hours (SPD) or 1 hour (LTL) by cancelling the plan.
+            Amazon books the carriers you chose for {formatCount(carrierChoices.length, "shipment")}
+            {getTotalFee(quotedFees) > 0 && `, quoted ${feeText(quotedFees)} in all`}. Partnered carriers can
+            be voided free within 24 hours (SPD) or 1 hour (LTL) by cancelling the plan.
           </p>
           <p>New transportation options can't be requested for this plan afterwards.</p>
         </>

@@ -1,7 +1,7 @@
-import { areAllSaved } from "#ui/form/all-saved.ts";
+import { checkAllSaved } from "#ui/form/all-saved.ts";
 import type { BoxAutosave } from "../boxes/box-autosave.ts";
-import { saveBoxesFirst } from "../boxes/use-box-autosave.ts";
-import { UNSAVED_ADDRESS } from "../detail/ship-from-panel.tsx";
+import { trySaveBoxes } from "../boxes/use-box-autosave.ts";
+import { UNSAVED_ADDRESS_NAME } from "../detail/ship-from-panel.tsx";
 import { useAmazonStep } from "../parts/use-amazon-step.ts";
 
 /**
@@ -11,6 +11,6 @@ import { useAmazonStep } from "../parts/use-amazon-step.ts";
 export const useConfirmRunner = (planId: string, store: BoxAutosave, onBack: () => void) =>
   useAmazonStep(planId, (step) => {
     // The steps "create" and "packing" send the saved plan to Amazon, so all edits must be saved first.
-    if (step === "create" && !areAllSaved([UNSAVED_ADDRESS])) return false;
-    return (step !== "create" && step !== "packing") || saveBoxesFirst(store, undefined, onBack);
+    if (step === "create" && !checkAllSaved([UNSAVED_ADDRESS_NAME])) return false;
+    return (step !== "create" && step !== "packing") || trySaveBoxes(store, undefined, onBack);
   });

@@ -2,24 +2,24 @@ import { downloadBlob } from "#core/api/files.ts";
 import { shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { ShipmentDocumentKind } from "#core/api/records/shipments.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { failsWith } from "../parts/shipment-error.ts";
+import { createErrorFormatter } from "../parts/shipment-error.ts";
 
-const LOOK_MS = 1000;
+const CLOSE_CHECK_MS = 1000;
 
 export type ShipmentDocuments = ReturnType<typeof useShipmentDocument>;
 
 /** Opens or downloads a plan's PDFs from Amazon, one at a time. */
 export function useShipmentDocument(planId: string) {
-  const read = useWrite({
+  const fetchDocument = useWrite({
     send: ([shipmentId, kind]: [string, ShipmentDocumentKind]) =>
       shipmentsApi.document(planId, shipmentId, kind),
-    fails: failsWith("Couldn't open the document"),
+    errorMessage: createErrorFormatter("Couldn't open the document"),
   });
 
   async function open(shipmentId: string, kind: ShipmentDocumentKind, mode: "view" | "download") {
     // Open the window right away. After the download, the browser would silently block it as a pop-up.
     const viewer = mode === "view" ? window.open("", "_blank", "width=900,height=700") : null;
-    const file = await read.runAsync([shipmentId, kind]).catch(() => viewer?.close());
+    const file = await fetchDocument.runAsync([shipmentId, kind]).catch(() => viewer?.close());
     if (!file) return;
     if (!viewer) return downloadBlob(file.blob, file.filename ?? `${kind}.pdf`);
     // Always treat the file as a PDF. As HTML, it could run scripts with this window's permissions.
@@ -27,12 +27,12 @@ export function useShipmentDocument(planId: string) {
     viewer.location.replace(url);
     // Keep the URL until the window is closed, because the user can save the document until then. No event fires when
     // the window closes, so check regularly.
-    const look = setInterval(() => {
+    const timer = setInterval(() => {
       if (!viewer.closed) return;
-      clearInterval(look);
+      clearInterval(timer);
       URL.revokeObjectURL(url);
-    }, LOOK_MS);
+    }, CLOSE_CHECK_MS);
   }
 
-  return { open, isBusy: read.pending };
+  return { open, isBusy: fetchDocument.pending };
 }

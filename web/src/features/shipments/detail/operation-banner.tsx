@@ -1,6 +1,6 @@
 import type { AmazonStepOutcome, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { operationLabel } from "#features/listings/amazon-names.ts";
-import { Bullets } from "#ui/display/bullets.tsx";
+import { BulletList } from "#ui/display/bullet-list.tsx";
 import { Callout, CalloutDescription, CalloutTitle } from "#ui/status/callout.tsx";
 import { PlanNote } from "../parts/plan-parts.tsx";
 
@@ -27,7 +27,7 @@ export function OperationBanner({ plan, outcome }: { plan: ShipmentPlan; outcome
   return (
     <Callout variant="down">
       <CalloutTitle>Amazon couldn't complete the {label}.</CalloutTitle>
-      <Bullets items={lines} />
+      <BulletList items={lines} />
       <CalloutDescription>
         Zanquill didn't retry. Fix what Amazon reports, then try the step again.
       </CalloutDescription>

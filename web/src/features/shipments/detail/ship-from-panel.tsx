@@ -6,7 +6,7 @@ import { marketplaceName } from "#features/listings/amazon-names.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
-import { sendWhole } from "#ui/form/read-then-write.ts";
+import { createPartialUpdate } from "#ui/form/read-then-write.ts";
 import { TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
@@ -16,36 +16,43 @@ import { LabeledCheckbox } from "../parts/labeled-checkbox.tsx";
 import { usePlanWriteOptions } from "../parts/use-plan-writes.ts";
 import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
 import {
-  MISSING,
-  missingFields,
-  sentAddress,
-  type TypedAddress,
-  typedAddress,
+  type AddressInput,
+  getMissingFields,
+  REQUIRED_MESSAGE,
+  toAddressInput,
+  toShipFromAddress,
 } from "../preferences/defaults-form.ts";
-import { SAVES_DEFAULTS, useShipmentDefaults } from "../preferences/use-shipment-settings.ts";
+import { SAVE_DEFAULTS_OPTIONS, useShipmentDefaults } from "../preferences/use-shipment-settings.ts";
 
 /** How messages refer to unsaved edits in the address form. */
-export const UNSAVED_ADDRESS = "this address";
+export const UNSAVED_ADDRESS_NAME = "this address";
 
 const SHIP_FROM_PANEL_FIELDS = [
-  { key: "name", label: "Name", required: true, most: 50 },
-  { key: "addressLine1", label: "Address", required: true, most: 180 },
-  { key: "addressLine2", label: "Address line 2", required: false, most: 60 },
-  { key: "city", label: "City", required: true, most: 50 },
-  { key: "stateOrProvinceCode", label: "State or province", required: false, most: 50 },
-  { key: "postalCode", label: "Postal code", required: true, most: 50 },
-  { key: "countryCode", label: "Country code (US)", required: true, most: 50 },
-  { key: "phoneNumber", label: "Phone", required: true, most: 50 },
+  { key: "name", label: "Name", required: true, maxLength: 50 },
+  { key: "addressLine1", label: "Address", required: true, maxLength: 180 },
+  { key: "addressLine2", label: "Address line 2", required: false, maxLength: 60 },
+  { key: "city", label: "City", required: true, maxLength: 50 },
+  { key: "stateOrProvinceCode", label: "State or province", required: false, maxLength: 50 },
+  { key: "postalCode", label: "Postal code", required: true, maxLength: 50 },
+  { key: "countryCode", label: "Country code (US)", required: true, maxLength: 50 },
+  { key: "phoneNumber", label: "Phone", required: true, maxLength: 50 },
 ] as const;
 
-const PLACE = ["addressLine1", "addressLine2", "city", "stateOrProvinceCode", "countryCode"] as const;
+const LOCATION_FIELDS = [
+  "addressLine1",
+  "addressLine2",
+  "city",
+  "stateOrProvinceCode",
+  "countryCode",
+] as const;
 
 const sameShipFrom = (a: Partial<ShipFromAddress>, b: Partial<ShipFromAddress> | null) =>
   b !== null && SHIP_FROM_PANEL_FIELDS.every(({ key }) => (a[key] ?? "") === (b[key] ?? ""));
 
-const named = (address: Partial<ShipFromAddress> | null | undefined) => (address?.name ? address : null);
+const getNamedAddress = (address: Partial<ShipFromAddress> | null | undefined) =>
+  address?.name ? address : null;
 
-const useAddressWrite = (planId: string) =>
+const useAddressWriteOptions = (planId: string) =>
   usePlanWriteOptions(planId, (ship_from: Partial<ShipFromAddress>) =>
     shipmentsApi.update(planId, { ship_from }),
   );
@@ -53,17 +60,17 @@ const useAddressWrite = (planId: string) =>
 export function ShipFromPanel({ plan }: { plan: ShipmentPlan }) {
   const { canDraft } = useShipmentRoles();
   const defaults = useShipmentDefaults().data;
-  const takeUsual = useWrite(useAddressWrite(plan.id));
+  const applyDefault = useWrite(useAddressWriteOptions(plan.id));
   const saveDefault = useWrite({
-    send: sendWhole("/shipments/defaults", shipmentsApi.defaults, shipmentsApi.saveDefaults),
-    ...SAVES_DEFAULTS,
+    send: createPartialUpdate("/shipments/defaults", shipmentsApi.defaults, shipmentsApi.saveDefaults),
+    ...SAVE_DEFAULTS_OPTIONS,
   });
   const [isOpen, setOpen] = useState(false);
   const [wasOpen, setWasOpen] = useState(false);
-  const [isForEveryDraft, setForEveryDraft] = useState(true);
+  const [shouldSaveDefault, setShouldSaveDefault] = useState(true);
 
-  const own = named(plan.ship_from);
-  const usual = named(defaults?.ship_from);
+  const planAddress = getNamedAddress(plan.ship_from);
+  const defaultAddress = getNamedAddress(defaults?.ship_from);
   const canEdit = canDraft && plan.stage === "draft" && plan.origin === "draft" && !plan.locked_reason;
 
   function close() {
@@ -80,8 +87,12 @@ export function ShipFromPanel({ plan }: { plan: ShipmentPlan }) {
         canEdit &&
         !isOpen && (
           <>
-            {usual && !sameShipFrom(usual, own) && (
-              <Button size="xs" disabled={takeUsual.pending} onClick={() => takeUsual.run(usual)}>
+            {defaultAddress && !sameShipFrom(defaultAddress, planAddress) && (
+              <Button
+                size="xs"
+                disabled={applyDefault.pending}
+                onClick={() => applyDefault.run(defaultAddress)}
+              >
                 Use my default address
               </Button>
             )}
@@ -92,7 +103,7 @@ export function ShipFromPanel({ plan }: { plan: ShipmentPlan }) {
               autoFocus={wasOpen}
               onClick={() => setOpen(true)}
             >
-              {own ? "Change" : usual ? "Type another" : "Add the address"}
+              {planAddress ? "Change" : defaultAddress ? "Type another" : "Add the address"}
             </Button>
           </>
         )
@@ -101,11 +112,11 @@ export function ShipFromPanel({ plan }: { plan: ShipmentPlan }) {
       {canEdit && isOpen ? (
         <AddressForm
           planId={plan.id}
-          start={own ?? usual}
-          onSaved={(ship_from) => isForEveryDraft && defaults && saveDefault.run({ ship_from })}
+          initialAddress={planAddress ?? defaultAddress}
+          onSaved={(ship_from) => shouldSaveDefault && defaults && saveDefault.run({ ship_from })}
           onClose={close}
         >
-          <LabeledCheckbox checked={isForEveryDraft} disabled={!defaults} onChange={setForEveryDraft}>
+          <LabeledCheckbox checked={shouldSaveDefault} disabled={!defaults} onChange={setShouldSaveDefault}>
             Use for every new draft
           </LabeledCheckbox>
         </AddressForm>
@@ -114,9 +125,11 @@ export function ShipFromPanel({ plan }: { plan: ShipmentPlan }) {
           <Fact
             label="Address"
             valueClassName="wrap-anywhere"
-            detail={own && PLACE.flatMap((key) => own[key] || []).join(", ")}
+            detail={planAddress && LOCATION_FIELDS.flatMap((key) => planAddress[key] || []).join(", ")}
           >
-            {own?.name ?? <StatusText tone="warn">No ship-from address on this draft yet.</StatusText>}
+            {planAddress?.name ?? (
+              <StatusText tone="warn">No ship-from address on this draft yet.</StatusText>
+            )}
           </Fact>
           <Fact label="Marketplace">{marketplaceName(plan.marketplace_id)}</Fact>
           <Fact label="Shipping">{plan.shipping_mode === "LTL" ? "LTL freight" : "Small parcel"}</Fact>
@@ -127,42 +140,42 @@ export function ShipFromPanel({ plan }: { plan: ShipmentPlan }) {
 }
 
 const addressSchema = z
-  .custom<TypedAddress>()
+  .custom<AddressInput>()
   .superRefine((address, context) => {
-    for (const key of missingFields(address))
-      context.addIssue({ code: "custom", path: [key], message: MISSING });
+    for (const key of getMissingFields(address))
+      context.addIssue({ code: "custom", path: [key], message: REQUIRED_MESSAGE });
   })
-  .transform(sentAddress);
+  .transform(toShipFromAddress);
 
 interface AddressFormProps {
   planId: string;
-  start: Partial<ShipFromAddress> | null;
+  initialAddress: Partial<ShipFromAddress> | null;
   onSaved(address: ShipFromAddress): void;
   onClose(): void;
   children: ReactNode;
 }
 
-function AddressForm({ planId, start, onSaved, onClose, children }: AddressFormProps) {
-  const [defaults] = useState(() => typedAddress(start));
+function AddressForm({ planId, initialAddress, onSaved, onClose, children }: AddressFormProps) {
+  const [defaults] = useState(() => toAddressInput(initialAddress));
   const form = useForm({
-    unsaved: UNSAVED_ADDRESS,
-    record: planId,
+    unsavedName: UNSAVED_ADDRESS_NAME,
+    recordId: planId,
     schema: addressSchema,
     defaults,
-    ...useAddressWrite(planId),
+    ...useAddressWriteOptions(planId),
     onSuccess: ({ ship_from }, address) => onSaved({ ...address, ...ship_from }),
-    closes: onClose,
+    closeView: onClose,
   });
   return (
     <Form form={form} className="grid gap-3">
-      {SHIP_FROM_PANEL_FIELDS.map(({ key, label, required, most }, index) => (
+      {SHIP_FROM_PANEL_FIELDS.map(({ key, label, required, maxLength }, index) => (
         <TextField
           key={key}
           form={form}
           name={key}
           label={label}
           required={required}
-          maxLength={most}
+          maxLength={maxLength}
           autoFocus={index === 0}
         />
       ))}

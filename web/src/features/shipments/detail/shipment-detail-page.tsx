@@ -2,9 +2,9 @@ import { useEffect } from "react";
 import { isApiError } from "#core/api/api-error.ts";
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { useRouteParams } from "#core/page/router-hooks.ts";
-import { mayClose } from "#core/session/leaving.ts";
-import { useUnsent } from "#core/session/unsent.ts";
-import { InClosingPart, useClosingPart } from "#ui/hooks/use-leave-guard.ts";
+import { confirmClose } from "#core/session/leaving.ts";
+import { useUnsentEdits } from "#core/session/unsent.ts";
+import { ClosingPartContext, useClosingPart } from "#ui/hooks/use-leave-guard.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { Surface } from "#ui/page/surface.tsx";
@@ -32,23 +32,23 @@ import { useShipmentStep } from "./use-shipment-step.ts";
 export function ShipmentDetailPage() {
   const { id = "" } = useRouteParams();
   const { data: plan, error, isLoading, refetch } = useShipmentPlan(id);
-  const isGone = isApiError(error) && error.kind === "not_found";
-  const unsentBoxes = useUnsent("boxes");
+  const isNotFound = isApiError(error) && error.kind === "not_found";
+  const unsentBoxes = useUnsentEdits("boxes");
   useEffect(() => {
-    if (isGone) unsentBoxes?.set(id, null);
-  }, [isGone, unsentBoxes, id]);
-  if (plan && !isGone) return <OpenPlan key={plan.id} plan={plan} />;
+    if (isNotFound) unsentBoxes?.set(id, null);
+  }, [isNotFound, unsentBoxes, id]);
+  if (plan && !isNotFound) return <PlanDetails key={plan.id} plan={plan} />;
   return (
     <>
-      <PageHeader title="Shipment" back={isGone ? undefined : ALL_SHIPMENTS} />
+      <PageHeader title="Shipment" back={isNotFound ? undefined : ALL_SHIPMENTS} />
       <Surface as="div">
         {isLoading ? (
           <TableSkeleton rows={8} />
         ) : (
           <ErrorState
             error={error}
-            thing="this shipment"
-            object="shipment"
+            dataName="this shipment"
+            recordType="shipment"
             back={ALL_SHIPMENTS}
             onRetry={refetch}
           />
@@ -58,20 +58,20 @@ export function ShipmentDetailPage() {
   );
 }
 
-function OpenPlan({ plan }: { plan: ShipmentPlan }) {
+function PlanDetails({ plan }: { plan: ShipmentPlan }) {
   const { store, abandon } = useBoxAutosave(plan);
   const tracking = useTrackingNumbers(plan);
   const runner = useAmazonStep(plan.id);
   useCreatedSkuReturn(plan);
   /** Tracks unsaved input that would be lost when the step changes. Boxes and tracking numbers are kept. */
-  const typedInStep = useClosingPart();
-  const [step, showStep] = useShipmentStep(plan.stage, () => mayClose(typedInStep));
+  const unsavedStepInput = useClosingPart();
+  const [step, showStep] = useShipmentStep(plan.stage, () => confirmClose(unsavedStepInput));
   function selectStep(next: ShipmentStep) {
     void store.flush();
     void showStep(next);
   }
-  const backToPacking = () => selectStep("pack");
-  const confirmRunner = useConfirmRunner(plan.id, store, backToPacking);
+  const returnToPacking = () => selectStep("pack");
+  const confirmRunner = useConfirmRunner(plan.id, store, returnToPacking);
 
   return (
     <div className="@container">
@@ -99,8 +99,8 @@ function OpenPlan({ plan }: { plan: ShipmentPlan }) {
             : "@[66rem]:grid-cols-[minmax(0,1fr)_20rem]",
         )}
       >
-        <InClosingPart value={typedInStep}>
-          <StepPanel shows={step === "confirm" ? `confirm ${plan.stage}` : step}>
+        <ClosingPartContext value={unsavedStepInput}>
+          <StepPanel contentKey={step === "confirm" ? `confirm ${plan.stage}` : step}>
             {step === "products" && <ProductsStep plan={plan} onContinue={() => selectStep("pack")} />}
             {step === "pack" && (
               <PackStep
@@ -111,10 +111,10 @@ function OpenPlan({ plan }: { plan: ShipmentPlan }) {
               />
             )}
             {step === "confirm" && (
-              <ConfirmStep plan={plan} runner={confirmRunner} tracking={tracking} onBack={backToPacking} />
+              <ConfirmStep plan={plan} runner={confirmRunner} tracking={tracking} onBack={returnToPacking} />
             )}
           </StepPanel>
-        </InClosingPart>
+        </ClosingPartContext>
         <ShipmentSummaryColumn plan={plan} />
       </div>
     </div>

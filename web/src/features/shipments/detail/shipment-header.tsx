@@ -28,8 +28,8 @@ interface PlanActionsProps {
   onDeleted(): void;
 }
 
-export function ShipmentHeader({ steps, ...actions }: PlanActionsProps & { steps: ReactNode }) {
-  const { plan } = actions;
+export function ShipmentHeader({ steps, ...actionProps }: PlanActionsProps & { steps: ReactNode }) {
+  const { plan } = actionProps;
   const { canDraft } = useShipmentRoles();
   return (
     <PageHeader
@@ -45,7 +45,7 @@ export function ShipmentHeader({ steps, ...actions }: PlanActionsProps & { steps
           {plan.amazon_plan_id && <ObservedAt source="Amazon plan" at={plan.amazon_observed_at} />}
         </>
       }
-      actions={<PlanActions {...actions} />}
+      actions={<PlanActions {...actionProps} />}
       steps={steps}
       className="mb-4"
     />
@@ -55,8 +55,8 @@ export function ShipmentHeader({ steps, ...actions }: PlanActionsProps & { steps
 function PlanActions({ plan, runner, onDeleted }: PlanActionsProps) {
   const { canDraft, canSend } = useShipmentRoles();
   const clone = useCloneShipment();
-  const [open, setOpen] = useState<"settings" | "cancel" | "delete" | null>(null);
-  const onClose = () => setOpen(null);
+  const [openDialog, setOpenDialog] = useState<"settings" | "cancel" | "delete" | null>(null);
+  const onClose = () => setOpenDialog(null);
   const canCancel = canSend && plan.cancellable;
   const canDelete = canDraft && plan.stage === "draft" && !plan.amazon_plan_id;
 
@@ -65,15 +65,15 @@ function PlanActions({ plan, runner, onDeleted }: PlanActionsProps) {
       {plan.amazon_plan_id && (
         <AmazonActionButton
           size="sm"
-          pending={runner.pending === "refresh"}
-          disabled={!canDraft || runner.pending !== null}
+          pending={runner.pendingStep === "refresh"}
+          disabled={!canDraft || runner.pendingStep !== null}
           onClick={() => runner.run("refresh")}
         >
           <RefreshCw aria-hidden="true" />
           Refresh status
         </AmazonActionButton>
       )}
-      <Button variant="ghost" onClick={() => setOpen("settings")}>
+      <Button variant="ghost" onClick={() => setOpenDialog("settings")}>
         <Settings2 aria-hidden="true" />
         Settings
       </Button>
@@ -91,13 +91,13 @@ function PlanActions({ plan, runner, onDeleted }: PlanActionsProps) {
             </DropdownMenuItem>
             {(canCancel || canDelete) && <DropdownMenuSeparator />}
             {canCancel && (
-              <DropdownMenuItem variant="destructive" onSelect={() => setOpen("cancel")}>
+              <DropdownMenuItem variant="destructive" onSelect={() => setOpenDialog("cancel")}>
                 <Ban aria-hidden="true" />
                 Cancel plan
               </DropdownMenuItem>
             )}
             {canDelete && (
-              <DropdownMenuItem variant="destructive" onSelect={() => setOpen("delete")}>
+              <DropdownMenuItem variant="destructive" onSelect={() => setOpenDialog("delete")}>
                 <Trash2 aria-hidden="true" />
                 Delete draft
               </DropdownMenuItem>
@@ -105,10 +105,10 @@ function PlanActions({ plan, runner, onDeleted }: PlanActionsProps) {
           </DropdownMenuContent>
         </DropdownMenu>
       )}
-      <ShipmentSettingsSheet open={open === "settings"} onClose={onClose} />
-      {open === "cancel" && <CancelPlanDialog plan={plan} runner={runner} onClose={onClose} />}
-      {open === "delete" && <DeleteDraftDialog plan={plan} onDeleted={onDeleted} onClose={onClose} />}
-      {clone.answer && <NameCopyDialog copy={clone.answer} onClose={clone.reset} />}
+      <ShipmentSettingsSheet open={openDialog === "settings"} onClose={onClose} />
+      {openDialog === "cancel" && <CancelPlanDialog plan={plan} runner={runner} onClose={onClose} />}
+      {openDialog === "delete" && <DeleteDraftDialog plan={plan} onDeleted={onDeleted} onClose={onClose} />}
+      {clone.data && <NameCopyDialog copy={clone.data} onClose={clone.reset} />}
     </>
   );
 }

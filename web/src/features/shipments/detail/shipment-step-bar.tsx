@@ -1,6 +1,6 @@
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { StatusText } from "#ui/display/tone.tsx";
-import { RAISED_BLOCK } from "#ui/page/surface.tsx";
+import { CARD_STYLE } from "#ui/page/surface.tsx";
 import { isStepDone, SHIPMENT_STEPS, type ShipmentStep } from "../plan-stages.ts";
 
 interface ShipmentStepBarProps {
@@ -10,13 +10,10 @@ interface ShipmentStepBarProps {
 }
 
 /** Narrow windows have no room for hints, so only screen readers get them. */
-const HINT = "@max-4xl/main:sr-only";
+const HINT_CLASS = "@max-4xl/main:sr-only";
 
 export const ShipmentStepBar = ({ plan, current, onSelect }: ShipmentStepBarProps) => (
-  <nav
-    aria-label="Shipment steps"
-    className={`grid grid-cols-[1.1fr_1.17fr_0.95fr] gap-1 p-1 ${RAISED_BLOCK}`}
-  >
+  <nav aria-label="Shipment steps" className={`grid grid-cols-[1.1fr_1.17fr_0.95fr] gap-1 p-1 ${CARD_STYLE}`}>
     {SHIPMENT_STEPS.map(({ id, label, hint }, index) => (
       <button
         key={id}
@@ -36,10 +33,10 @@ export const ShipmentStepBar = ({ plan, current, onSelect }: ShipmentStepBarProp
               isStepDone(id, plan.stage, plan.items.length > 0, plan.validation.errors.length === 0) && (
                 <>
                   <StatusText tone="pass">Done</StatusText>
-                  <span className={HINT}> · </span>
+                  <span className={HINT_CLASS}> · </span>
                 </>
               )}
-            <span className={HINT}>{hint}</span>
+            <span className={HINT_CLASS}>{hint}</span>
           </span>
         </span>
       </button>

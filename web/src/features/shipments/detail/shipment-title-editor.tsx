@@ -4,18 +4,18 @@ import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { FieldNote, fieldA11yProps } from "#ui/form/form-field.tsx";
-import { useLastWrite } from "#ui/hooks/use-last-write.ts";
-import { usePlanChoices } from "../parts/use-plan-writes.ts";
+import { useSaveOnLeave } from "#ui/hooks/use-save-on-leave.ts";
+import { usePlanAutosave } from "../parts/use-plan-writes.ts";
 
-export const LONGEST_NAME = 40;
+export const MAX_NAME_LENGTH = 40;
 
 export function ShipmentTitleEditor({ plan, canRename }: { plan: ShipmentPlan; canRename: boolean }) {
   const id = useId();
-  const [{ name: shown }, update] = usePlanChoices(plan);
+  const [{ name: currentName }, update] = usePlanAutosave(plan);
   const [draft, setDraft] = useState<{
     text: string;
     /** The name when the field was opened. If it hasn't been edited, nothing is saved. */
-    before: string;
+    initialName: string;
     message?: string;
   } | null>(null);
   /**
@@ -23,17 +23,17 @@ export function ShipmentTitleEditor({ plan, canRename }: { plan: ShipmentPlan; c
    */
   const wasClosedByKey = useRef(false);
 
-  const name = draft?.text.trim();
-  const rename = () => {
-    if (name && name !== draft?.before && name !== shown) update.run({ name });
+  const newName = draft?.text.trim();
+  const saveName = () => {
+    if (newName && newName !== draft?.initialName && newName !== currentName) update.run({ name: newName });
   };
-  useLastWrite(rename);
+  useSaveOnLeave(saveName);
 
   if (!draft) {
     return (
       <span className="flex min-w-0 items-center gap-1">
-        <span title={shown} className="truncate">
-          {shown}
+        <span title={currentName} className="truncate">
+          {currentName}
         </span>
         {canRename && (
           <Button
@@ -45,7 +45,10 @@ export function ShipmentTitleEditor({ plan, canRename }: { plan: ShipmentPlan; c
             onClick={() => {
               wasClosedByKey.current = false;
               // If the last rename failed, show the name that couldn't be saved.
-              setDraft({ text: update.error ? (update.input?.name ?? shown) : shown, before: shown });
+              setDraft({
+                text: update.error ? (update.input?.name ?? currentName) : currentName,
+                initialName: currentName,
+              });
             }}
           >
             <Pencil aria-hidden="true" />
@@ -56,13 +59,13 @@ export function ShipmentTitleEditor({ plan, canRename }: { plan: ShipmentPlan; c
   }
 
   const commit = () => {
-    setDraft(name ? null : { ...draft, message: "Give the shipment a name" });
-    rename();
+    setDraft(newName ? null : { ...draft, message: "Give the shipment a name" });
+    saveName();
   };
   const onKeyDown = (event: KeyboardEvent) => {
     if ((event.key !== "Enter" && event.key !== "Escape") || event.nativeEvent.isComposing) return;
     event.preventDefault();
-    wasClosedByKey.current = event.key === "Escape" || name !== "";
+    wasClosedByKey.current = event.key === "Escape" || newName !== "";
     if (event.key === "Enter") commit();
     else setDraft(null);
   };
@@ -74,10 +77,10 @@ export function ShipmentTitleEditor({ plan, canRename }: { plan: ShipmentPlan; c
         aria-label="Shipment name"
         autoFocus
         autoComplete="off"
-        maxLength={LONGEST_NAME}
+        maxLength={MAX_NAME_LENGTH}
         className="w-96 max-w-full font-semibold text-section aura:text-section"
         value={draft.text}
-        onChange={({ target }) => setDraft({ text: target.value, before: draft.before })}
+        onChange={({ target }) => setDraft({ text: target.value, initialName: draft.initialName })}
         onFocus={({ target }) => target.select()}
         onBlur={() => wasClosedByKey.current || commit()}
         onKeyDown={onKeyDown}

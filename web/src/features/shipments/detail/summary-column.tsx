@@ -37,7 +37,7 @@ function CheckInList({ shipments }: { shipments: readonly InboundShipment[] }) {
           <ShipmentCheckIn shipment={shipment} />
           {shipment.items_observed_at && (
             <p className="text-ink-3 text-label">
-              Quantities from Amazon · <Age at={shipment.items_observed_at} />
+              Quantities from Amazon · <Age timestamp={shipment.items_observed_at} />
             </p>
           )}
         </li>
@@ -46,9 +46,9 @@ function CheckInList({ shipments }: { shipments: readonly InboundShipment[] }) {
   );
 }
 
-const FIRST_EVENTS = 12;
+const INITIAL_EVENT_COUNT = 12;
 
-const DOTS: Partial<Record<string, string>> = {
+const DOT_COLORS: Partial<Record<string, string>> = {
   status: "bg-positive",
   operation: "bg-notable",
   action: "bg-accent",
@@ -56,16 +56,16 @@ const DOTS: Partial<Record<string, string>> = {
 };
 
 function PlanHistory({ events }: { events: readonly PlanEvent[] }) {
-  const { shown, toggle } = useFirstRows(events, FIRST_EVENTS, "mt-3");
+  const { visibleRows, toggleButton } = useFirstRows(events, INITIAL_EVENT_COUNT, "mt-3");
   if (events.length === 0) return <p className="text-ink-3">Nothing has happened yet.</p>;
   return (
     <>
       <ol>
-        {shown.map((event) => (
+        {visibleRows.map((event) => (
           <HistoryLine key={event.id} event={event} />
         ))}
       </ol>
-      {toggle}
+      {toggleButton}
     </>
   );
 }
@@ -79,13 +79,13 @@ function HistoryLine({
   return (
     <li className="relative pb-3 pl-5 before:absolute before:top-3 before:-bottom-2 before:left-[3.5px] before:w-px before:bg-line last:pb-0 last:before:hidden">
       <span
-        className={`absolute top-1.5 left-0 z-1 size-2 rounded-pill ${hasFailed ? "bg-negative" : (DOTS[kind] ?? "bg-ink-3")}`}
+        className={`absolute top-1.5 left-0 z-1 size-2 rounded-pill ${hasFailed ? "bg-negative" : (DOT_COLORS[kind] ?? "bg-ink-3")}`}
       />
       <p className={`wrap-anywhere ${hasFailed ? "text-negative" : "text-ink"}`}>
         {message ?? to_status ?? kind}
       </p>
       <p className="text-ink-3 text-label">
-        <RelativeTime at={observed_at} /> · {actorLabel(source)}
+        <RelativeTime timestamp={observed_at} /> · {actorLabel(source)}
         {kind === "status" &&
           from_status &&
           to_status &&

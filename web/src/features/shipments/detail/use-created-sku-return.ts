@@ -6,8 +6,8 @@ import { readUrlQuery, writeUrlQuery } from "./url-query.ts";
 
 /** Adds a newly created SKU to the plan. The page for new offers returns the SKU in the URL. */
 export function useCreatedSkuReturn(plan: ShipmentPlan): void {
-  const add = useAddItems(plan);
-  const takeIn = useEffectEvent(() => {
+  const addItems = useAddItems(plan);
+  const addCreatedSku = useEffectEvent(() => {
     const sku = readUrlQuery("created_sku");
     if (!sku) return;
     writeUrlQuery({ created_sku: null, created_asin: null });
@@ -16,10 +16,10 @@ export function useCreatedSkuReturn(plan: ShipmentPlan): void {
       toast.info(`Listing ${sku} created. This shipment can't take new products any more.`);
       return;
     }
-    add.run([{ seller_sku: sku, quantity: 1 }], {
+    addItems.run([{ seller_sku: sku, quantity: 1 }], {
       onSuccess: () =>
         toast.success(`Listing ${sku} created and added to this shipment: set how many units you send.`),
     });
   });
-  useEffect(() => takeIn(), []);
+  useEffect(() => addCreatedSku(), []);
 }

@@ -2,31 +2,31 @@ import { useEffect, useEffectEvent, useState } from "react";
 import { initialStep, parseStep, type ShipmentStep } from "../plan-stages.ts";
 import { readUrlQuery, writeUrlQuery } from "./url-query.ts";
 
-const stepInAddress = () => parseStep(readUrlQuery("step"));
+const getStepFromUrl = () => parseStep(readUrlQuery("step"));
 
-/** Keeps the current step in the URL and the browser history. `mayClose` can prevent a step change. */
-export function useShipmentStep(stage: string, mayClose: () => Promise<boolean>) {
-  const [first] = useState(() => stepInAddress() ?? initialStep(stage));
-  const [step, setStep] = useState(first);
+/** Keeps the current step in the URL and the browser history. `confirmClose` can prevent a step change. */
+export function useShipmentStep(stage: string, confirmClose: () => Promise<boolean>) {
+  const [firstStep] = useState(() => getStepFromUrl() ?? initialStep(stage));
+  const [step, setStep] = useState(firstStep);
 
-  const follow = useEffectEvent(async () => {
-    const named = stepInAddress();
-    if (!named || named === step) return;
-    if (await mayClose()) setStep(named);
+  const applyUrlStep = useEffectEvent(async () => {
+    const urlStep = getStepFromUrl();
+    if (!urlStep || urlStep === step) return;
+    if (await confirmClose()) setStep(urlStep);
     else writeUrlQuery({ step }, { push: true });
   });
   useEffect(() => {
     const { pathname } = location;
-    const onHistory = () => void (location.pathname === pathname && follow());
-    writeUrlQuery({ step: first });
-    window.addEventListener("popstate", onHistory);
-    return () => window.removeEventListener("popstate", onHistory);
-  }, [first]);
+    const handlePopState = () => void (location.pathname === pathname && applyUrlStep());
+    writeUrlQuery({ step: firstStep });
+    window.addEventListener("popstate", handlePopState);
+    return () => window.removeEventListener("popstate", handlePopState);
+  }, [firstStep]);
 
-  async function show(next: ShipmentStep) {
-    if (!(await mayClose())) return;
+  async function changeStep(next: ShipmentStep) {
+    if (!(await confirmClose())) return;
     setStep(next);
     writeUrlQuery({ step: next }, { push: true });
   }
-  return [step, show] as const;
+  return [step, changeStep] as const;
 }

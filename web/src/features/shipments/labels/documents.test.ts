@@ -2,12 +2,12 @@ import { expect, test } from "vitest";
 import type { PlanItem } from "#core/api/records/shipments.ts";
 import { boxesFromServer } from "../box.ts";
 import { findLabelStock } from "../label-stocks.ts";
-import { fnskuLabelsDocument, fnskuLabelsFor, labelOptionsOf, shortenTitle } from "./label-documents.ts";
+import { fnskuLabelsDocument, fnskuLabelsFor, shortenTitle, toLabelOptions } from "./label-documents.ts";
 import { packingListHtml } from "./packing-list.ts";
-import { recordAutoPrinted } from "./printed-ledger.ts";
+import { recordAutoPrinted } from "./printed-labels.ts";
 
-const parsed = (html: string) => new DOMParser().parseFromString(html, "text/html");
-const textsOf = (page: Document, selector: string) =>
+const parseHtml = (html: string) => new DOMParser().parseFromString(html, "text/html");
+const getTexts = (page: Document, selector: string) =>
   [...page.querySelectorAll(selector)].map((it) => it.textContent);
 const MARKUP = `<b>"A" & 'B'</b>`;
 
@@ -21,10 +21,10 @@ test.each([
 
 test("splits labels into sheets, and escapes their text", () => {
   const labels = Array(31).fill({ fnsku: MARKUP, title: MARKUP, expiration: "2027-03-31" });
-  const options = labelOptionsOf({ condition: MARKUP, include_expiration: true });
-  const page = parsed(fnskuLabelsDocument(labels, findLabelStock("unknown"), options));
+  const options = toLabelOptions({ condition: MARKUP, include_expiration: true });
+  const page = parseHtml(fnskuLabelsDocument(labels, findLabelStock("unknown"), options));
   expect([...page.querySelectorAll(".zq-sheet")].map((sheet) => sheet.children.length)).toEqual([30, 1]);
-  expect(textsOf(page, ".zq-sheet:last-child .zq-label > div")).toEqual([
+  expect(getTexts(page, ".zq-sheet:last-child .zq-label > div")).toEqual([
     "",
     MARKUP,
     MARKUP,
@@ -39,9 +39,9 @@ test.each([
   [null, "Brand new"],
 ])("labels an offer in condition %s as %s", (condition, words) => {
   const [label] = fnskuLabelsFor({ fnsku: "X1", condition } as PlanItem, 1);
-  const options = labelOptionsOf({ condition: "Brand new" });
-  const page = parsed(fnskuLabelsDocument([label!], findLabelStock("rollo_4x6"), options));
-  expect(textsOf(page, ".zq-meta")).toEqual([words]);
+  const options = toLabelOptions({ condition: "Brand new" });
+  const page = parseHtml(fnskuLabelsDocument([label!], findLabelStock("rollo_4x6"), options));
+  expect(getTexts(page, ".zq-meta")).toEqual([words]);
 });
 
 test("lists the contents of each box", () => {
@@ -63,13 +63,13 @@ test("lists the contents of each box", () => {
       { id: "2", destination_fc: "MDW2" },
     ],
   };
-  const page = parsed(packingListHtml(plan, boxes));
-  expect(textsOf(page, "h1, thead h2")).toEqual([
+  const page = parseHtml(packingListHtml(plan, boxes));
+  expect(getTexts(page, "h1, thead h2")).toEqual([
     MARKUP,
     "Box 1 To MDW2 · FBA1U000001 · 18×14×12 in · weight not set · 3 units",
     "Box 2 size not set · weight not set · 0 units",
   ]);
-  expect(textsOf(page, "td")).toEqual([
+  expect(getTexts(page, "td")).toEqual([
     "A",
     "2 of 5",
     "A",
@@ -86,7 +86,7 @@ test("lists the contents of each box", () => {
 
 test("prints each unit's label once, and counts only labels that were printed", () => {
   localStorage.setItem("zq-pack-printed:one", "not json");
-  const due = (planId: string, packed: number, planned: number, prints = true) => {
+  const printMissing = (planId: string, packed: number, planned: number, prints = true) => {
     let count = 0;
     recordAutoPrinted(planId, "A", packed, planned, (labels) => {
       count = labels;
@@ -94,10 +94,13 @@ test("prints each unit's label once, and counts only labels that were printed", 
     });
     return count;
   };
-  expect([due("one", 4, 10, false), due("one", 4, 10), due("one", 3, 10), due("one", 12, 10)]).toEqual([
-    4, 4, 0, 6,
-  ]);
+  expect([
+    printMissing("one", 4, 10, false),
+    printMissing("one", 4, 10),
+    printMissing("one", 3, 10),
+    printMissing("one", 12, 10),
+  ]).toEqual([4, 4, 0, 6]);
   expect(localStorage.getItem("zq-pack-printed:one")).toBe('{"A":10}');
   localStorage.clear();
-  expect([due("one", 15, 15), due("two", 4, 10)]).toEqual([5, 4]);
+  expect([printMissing("one", 15, 15), printMissing("two", 4, 10)]).toEqual([5, 4]);
 });

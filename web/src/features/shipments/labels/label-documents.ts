@@ -1,11 +1,11 @@
 import type { LabelSettings, PlanItem } from "#core/api/records/shipments.ts";
-import { usedLabel } from "#features/listings/offer-terms.ts";
+import { getUsedConditionLabel } from "#features/listings/offer-terms.ts";
 import { toNumberOrNull } from "#shared/format.ts";
-import { singleSpaced } from "#ui/controls/typed-text.ts";
+import { collapseSpaces } from "#ui/controls/typed-text.ts";
 import { code128Svg } from "../code128-barcode.ts";
 import type { LabelStock } from "../label-stocks.ts";
 import { escapeHtml, printDocument } from "../print-markup.ts";
-import { pdf417Svg, type Room } from "./pdf417.ts";
+import { type BarcodeSpace, pdf417Svg } from "./pdf417.ts";
 
 export interface FnskuLabel {
   fnsku: string;
@@ -23,7 +23,7 @@ interface BoxContentLabel {
 }
 
 /** Returns what a label shows, and how far it is shifted right and down. */
-export const labelOptionsOf = (settings: Partial<LabelSettings> = {}) => ({
+export const toLabelOptions = (settings: Partial<LabelSettings> = {}) => ({
   includeTitle: settings.include_title ?? true,
   includeExpiration: settings.include_expiration ?? false,
   condition: settings.condition ?? "New",
@@ -31,8 +31,8 @@ export const labelOptionsOf = (settings: Partial<LabelSettings> = {}) => ({
   offsetYmm: toNumberOrNull(settings.offset_y_mm) ?? 0,
 });
 
-type LabelOptions = ReturnType<typeof labelOptionsOf>;
-const DEFAULT_LABEL_OPTIONS = labelOptionsOf();
+type LabelOptions = ReturnType<typeof toLabelOptions>;
+const DEFAULT_LABEL_OPTIONS = toLabelOptions();
 
 const LABEL_PRINT_CSS = `
 *{box-sizing:border-box;margin:0;padding:0}
@@ -70,26 +70,31 @@ function labelPlacement({ grid, label }: LabelStock, index: number): string {
 
 /** Shortens a title in the middle, because sizes and colors are usually at the end. */
 export function shortenTitle(title: string | null | undefined, limit = 50): string {
-  const characters = [...singleSpaced(title ?? "")];
+  const characters = [...collapseSpaces(title ?? "")];
   if (characters.length <= limit) return characters.join("");
-  const head = Math.ceil((limit - 3) * 0.7);
-  const tail = characters.slice(head + 3 - limit);
-  return `${characters.slice(0, head).join("").trimEnd()}...${tail.join("").trimStart()}`;
+  const startLength = Math.ceil((limit - 3) * 0.7);
+  const endCharacters = characters.slice(startLength + 3 - limit);
+  return `${characters.slice(0, startLength).join("").trimEnd()}...${endCharacters.join("").trimStart()}`;
 }
 
 function fnskuLabelHtml({ fnsku, title, expiration, condition }: FnskuLabel, options: LabelOptions): string {
-  const line = (name: string, text: string) => `<div class="zq-${name}">${escapeHtml(text)}</div>`;
+  const buildLine = (name: string, text: string) => `<div class="zq-${name}">${escapeHtml(text)}</div>`;
   const shortTitle = options.includeTitle && shortenTitle(title);
-  const expires = options.includeExpiration && expiration ? ` · Exp. ${expiration}` : "";
+  const expirationText = options.includeExpiration && expiration ? ` · Exp. ${expiration}` : "";
   return [
     `<div class="zq-bc">${code128Svg(fnsku, { height: 40, moduleWidth: 1, quiet: 8 })}</div>`,
-    line("sku", fnsku),
-    shortTitle ? line("title", shortTitle) : "",
-    line("meta", (condition ?? options.condition) + expires),
+    buildLine("sku", fnsku),
+    shortTitle ? buildLine("title", shortTitle) : "",
+    buildLine("meta", (condition ?? options.condition) + expirationText),
   ].join("");
 }
 
-const labelDocument = (title: string, stock: LabelStock, options: LabelOptions, sheets: readonly string[]) =>
+const buildLabelDocument = (
+  title: string,
+  stock: LabelStock,
+  options: LabelOptions,
+  sheets: readonly string[],
+) =>
   printDocument(
     title,
     LABEL_PRINT_CSS + labelStockCss(stock, options),
@@ -102,37 +107,37 @@ export function fnskuLabelsDocument(
   stock: LabelStock,
   options = DEFAULT_LABEL_OPTIONS,
 ): string {
-  const perSheet = stock.grid ? stock.grid.columns * stock.grid.rows : 1;
-  const drawn = new Map([...new Set(labels)].map((label) => [label, fnskuLabelHtml(label, options)]));
-  const sheets = Array.from({ length: Math.ceil(labels.length / perSheet) }, (_, sheet) =>
+  const labelsPerSheet = stock.grid ? stock.grid.columns * stock.grid.rows : 1;
+  const htmlByLabel = new Map([...new Set(labels)].map((label) => [label, fnskuLabelHtml(label, options)]));
+  const sheets = Array.from({ length: Math.ceil(labels.length / labelsPerSheet) }, (_, sheetIndex) =>
     labels
-      .slice(sheet * perSheet, (sheet + 1) * perSheet)
+      .slice(sheetIndex * labelsPerSheet, (sheetIndex + 1) * labelsPerSheet)
       .map(
         (label, index) =>
-          `<div class="zq-label" style="${labelPlacement(stock, index)}">${drawn.get(label)}</div>`,
+          `<div class="zq-label" style="${labelPlacement(stock, index)}">${htmlByLabel.get(label)}</div>`,
       )
       .join(""),
   );
-  return labelDocument("FNSKU labels", stock, options, sheets);
+  return buildLabelDocument("FNSKU labels", stock, options, sheets);
 }
 
-export const inchesOf = (length: string) => Number.parseFloat(length) / (length.endsWith("mm") ? 25.4 : 1);
+export const toInches = (length: string) => Number.parseFloat(length) / (length.endsWith("mm") ? 25.4 : 1);
 
 /** The space that the `.zq-box` styles leave for the barcode. */
-function symbolRoom({ page }: LabelStock): Room {
-  const [width, height] = [inchesOf(page.width), inchesOf(page.height)];
+function getBarcodeSpace({ page }: LabelStock): BarcodeSpace {
+  const [width, height] = [toInches(page.width), toInches(page.height)];
   const padding = 0.06 * width;
   return { width: width - 2 * padding, height: 0.6 * (height - 2 * padding) };
 }
 
 export const boxContentLabelsDocument = (labels: readonly BoxContentLabel[], stock: LabelStock): string =>
-  labelDocument(
+  buildLabelDocument(
     "2D box content labels",
     stock,
     DEFAULT_LABEL_OPTIONS,
     labels.map(
       ({ content, boxNumber, boxCount, shipmentId }) =>
-        `<div class="zq-box">${pdf417Svg(content, { room: symbolRoom(stock) })}<h1>Box ${boxNumber} of ${boxCount}</h1><p>${escapeHtml(shipmentId)} · box contents</p></div>`,
+        `<div class="zq-box">${pdf417Svg(content, { space: getBarcodeSpace(stock) })}<h1>Box ${boxNumber} of ${boxCount}</h1><p>${escapeHtml(shipmentId)} · box contents</p></div>`,
     ),
   );
 
@@ -142,6 +147,6 @@ export const boxContentLabelsDocument = (labels: readonly BoxContentLabel[], sto
  */
 export function fnskuLabelsFor(item: PlanItem, count: number): FnskuLabel[] {
   const { fnsku, title, expiration } = item;
-  const condition = usedLabel(item.condition);
+  const condition = getUsedConditionLabel(item.condition);
   return fnsku && count > 0 ? Array<FnskuLabel>(count).fill({ fnsku, title, expiration, condition }) : [];
 }

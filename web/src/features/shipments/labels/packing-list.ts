@@ -1,9 +1,9 @@
 import type { InboundShipment, PlanBox, PlanItem } from "#core/api/records/shipments.ts";
-import { type Boxes, boxSummary, boxUnits, packedEntries, unitsBySku } from "../box.ts";
+import { type Boxes, boxSummary, boxUnits, getPackedEntries, unitsBySku } from "../box.ts";
 import { escapeHtml, printDocument } from "../print-markup.ts";
 import { writeDocument } from "./print.ts";
 
-interface ListedPlan {
+interface PackingListPlan {
   name: string;
   items: readonly Pick<PlanItem, "seller_sku" | "fnsku" | "title" | "quantity">[];
   editable_boxes: boolean;
@@ -27,16 +27,16 @@ section th[colspan]{padding:0;border:0}
 const COLUMNS = ["24%", "16%", "auto", "9%"].map((width) => `<col style="width:${width}">`).join("");
 
 /** Creates a table row. Its last cell contains a number. */
-const row = (tag: "th" | "td", cells: readonly string[]) =>
+const buildRow = (tag: "th" | "td", cells: readonly string[]) =>
   `<tr>${cells.map((cell, index) => `<${tag}${index === cells.length - 1 ? ' class="number"' : ""}>${escapeHtml(cell)}</${tag}>`).join("")}</tr>`;
 
-const table = (head: string, rows: readonly string[]) =>
+const buildTable = (head: string, rows: readonly string[]) =>
   `<table>${head}<tbody>${rows.join("")}</tbody></table>`;
 
 /**
  * Returns a box's warehouse and ID, such as "To ONT8 · FBA15XYZU000001 · ". Empty until Amazon has assigned the box.
  */
-function addressOf({ editable_boxes, boxes, shipments }: ListedPlan, index: number): string {
+function formatDestination({ editable_boxes, boxes, shipments }: PackingListPlan, index: number): string {
   const box = editable_boxes ? undefined : boxes[index];
   const warehouse = shipments.find(({ id }) => id === box?.shipment_id)?.destination_fc;
   return [warehouse && `To ${warehouse}`, box?.amazon_box_id]
@@ -44,23 +44,28 @@ function addressOf({ editable_boxes, boxes, shipments }: ListedPlan, index: numb
     .join("");
 }
 
-export function packingListHtml(plan: ListedPlan, boxes: Boxes): string {
+export function packingListHtml(plan: PackingListPlan, boxes: Boxes): string {
   const { name, items } = plan;
-  const packed = unitsBySku(boxes);
-  const bySku = new Map(items.map((item) => [item.seller_sku, item]));
+  const packedBySku = unitsBySku(boxes);
+  const itemBySku = new Map(items.map((item) => [item.seller_sku, item]));
   const summary = items.map(({ seller_sku: sku, quantity }) =>
-    row("td", [sku, `${packed.get(sku) ?? 0} of ${quantity}`]),
+    buildRow("td", [sku, `${packedBySku.get(sku) ?? 0} of ${quantity}`]),
   );
   const sections = boxes.map((box, index) => {
-    const rows = packedEntries(box).map(([sku, units]) =>
-      row("td", [sku, bySku.get(sku)?.fnsku || "no FNSKU yet", bySku.get(sku)?.title ?? "", String(units)]),
+    const rows = getPackedEntries(box).map(([sku, units]) =>
+      buildRow("td", [
+        sku,
+        itemBySku.get(sku)?.fnsku || "no FNSKU yet",
+        itemBySku.get(sku)?.title ?? "",
+        String(units),
+      ]),
     );
-    const facts = `${addressOf(plan, index)}${boxSummary(box)} · ${boxUnits(box)} units`;
+    const details = `${formatDestination(plan, index)}${boxSummary(box)} · ${boxUnits(box)} units`;
     // The heading is part of the `<thead>`, so it's repeated on every page that the box needs.
-    const heading = `<tr><th colspan="4"><h2>Box ${index + 1} <small>${escapeHtml(facts)}</small></h2></th></tr>`;
-    const columns = row("th", ["SKU", "FNSKU", "Product", "Units"]);
+    const heading = `<tr><th colspan="4"><h2>Box ${index + 1} <small>${escapeHtml(details)}</small></h2></th></tr>`;
+    const columns = buildRow("th", ["SKU", "FNSKU", "Product", "Units"]);
     const body = rows.length > 0 ? rows : ['<tr><td colspan="4">Empty</td></tr>'];
-    return `<section>${table(`<colgroup>${COLUMNS}</colgroup><thead>${heading}${columns}</thead>`, body)}</section>`;
+    return `<section>${buildTable(`<colgroup>${COLUMNS}</colgroup><thead>${heading}${columns}</thead>`, body)}</section>`;
   });
   return printDocument(
     `${name}: packing list`,
@@ -68,18 +73,18 @@ export function packingListHtml(plan: ListedPlan, boxes: Boxes): string {
     [
       `<h1>${escapeHtml(name)}</h1>`,
       `<p>${boxes.length} boxes · packing list printed ${escapeHtml(new Date().toLocaleString())}</p>`,
-      table(`<thead>${row("th", ["SKU", "Packed"])}</thead>`, summary),
+      buildTable(`<thead>${buildRow("th", ["SKU", "Packed"])}</thead>`, summary),
       ...sections,
     ].join(""),
   );
 }
 
 /** Returns false if the window couldn't be opened. */
-export function openPackingListWindow(plan: ListedPlan, boxes: Boxes): boolean {
-  const opened = window.open("", "_blank", "noopener=no,width=900,height=700");
-  if (!opened) return false;
-  writeDocument(opened, packingListHtml(plan, boxes));
-  opened.focus();
-  opened.print();
+export function openPackingListWindow(plan: PackingListPlan, boxes: Boxes): boolean {
+  const listWindow = window.open("", "_blank", "noopener=no,width=900,height=700");
+  if (!listWindow) return false;
+  writeDocument(listWindow, packingListHtml(plan, boxes));
+  listWindow.focus();
+  listWindow.print();
   return true;
 }

@@ -7,55 +7,61 @@ const PDF417_MIXED = "0123456789&\r\t,:#-.$/+%*=^\0 ";
 const PDF417_PUNCTUATION = ";<>@[\\]_`~!\r\t,:\n-.$/\"|*()?{}'";
 
 /** A character's index is its value. */
-const TABLES = {
+const CHARACTER_TABLES = {
   alpha: "ABCDEFGHIJKLMNOPQRSTUVWXYZ ",
   lower: "abcdefghijklmnopqrstuvwxyz ",
   mixed: PDF417_MIXED,
   punctuation: PDF417_PUNCTUATION,
 };
-type SubMode = keyof typeof TABLES;
+type SubMode = keyof typeof CHARACTER_TABLES;
 
 const SHIFT_TO_ALPHA = 27;
 const SHIFT_TO_PUNCTUATION = 29;
 const FILLER = 29;
 
-const holds = (mode: SubMode, character?: string) =>
-  character !== undefined && TABLES[mode].includes(character);
+const hasCharacter = (mode: SubMode, character?: string) =>
+  character !== undefined && CHARACTER_TABLES[mode].includes(character);
 
 /** Returns the latch toward a sub-mode that has the character, or undefined if a shift is enough. */
-function latchFor(mode: SubMode, character: string, next?: string): [value: number, to: SubMode] | undefined {
+function findLatch(
+  mode: SubMode,
+  character: string,
+  nextCharacter?: string,
+): [value: number, to: SubMode] | undefined {
   if (mode === "punctuation") return [29, "alpha"];
-  if (holds("lower", character)) return [27, "lower"];
-  if (holds("mixed", character)) return [28, "mixed"];
+  if (hasCharacter("lower", character)) return [27, "lower"];
+  if (hasCharacter("mixed", character)) return [28, "mixed"];
   if (mode !== "mixed") return undefined;
-  if (holds("alpha", character)) return [28, "alpha"];
-  return holds("punctuation", next) ? [25, "punctuation"] : undefined;
+  if (hasCharacter("alpha", character)) return [28, "alpha"];
+  return hasCharacter("punctuation", nextCharacter) ? [25, "punctuation"] : undefined;
 }
 
 /** Encodes a string as data codewords. Each codeword combines two values. */
 export function pdf417TextCompaction(text: string): number[] {
-  const [stranger] = /[^\t\n\r -~]/u.exec(text) ?? [];
-  if (stranger) throw new Pdf417Error(`“${stranger}” can't be encoded in PDF417 text compaction`);
+  const [invalidCharacter] = /[^\t\n\r -~]/u.exec(text) ?? [];
+  if (invalidCharacter)
+    throw new Pdf417Error(`“${invalidCharacter}” can't be encoded in PDF417 text compaction`);
 
   const values: number[] = [];
   let mode: SubMode = "alpha";
-  for (let at = 0; at < text.length; ) {
-    const character = text[at]!;
-    const latch: ReturnType<typeof latchFor> = holds(mode, character)
+  for (let index = 0; index < text.length; ) {
+    const character = text[index]!;
+    const latch: ReturnType<typeof findLatch> = hasCharacter(mode, character)
       ? undefined
-      : latchFor(mode, character, text[at + 1]);
+      : findLatch(mode, character, text[index + 1]);
     if (latch) {
       values.push(latch[0]);
       mode = latch[1];
       continue;
     }
-    if (holds(mode, character)) values.push(TABLES[mode].indexOf(character));
-    else if (holds("alpha", character)) values.push(SHIFT_TO_ALPHA, TABLES.alpha.indexOf(character));
-    else values.push(SHIFT_TO_PUNCTUATION, TABLES.punctuation.indexOf(character));
-    at++;
+    if (hasCharacter(mode, character)) values.push(CHARACTER_TABLES[mode].indexOf(character));
+    else if (hasCharacter("alpha", character))
+      values.push(SHIFT_TO_ALPHA, CHARACTER_TABLES.alpha.indexOf(character));
+    else values.push(SHIFT_TO_PUNCTUATION, CHARACTER_TABLES.punctuation.indexOf(character));
+    index++;
   }
   return Array.from(
     { length: Math.ceil(values.length / 2) },
-    (_, pair) => 30 * values[2 * pair]! + (values[2 * pair + 1] ?? FILLER),
+    (_, pairIndex) => 30 * values[2 * pairIndex]! + (values[2 * pairIndex + 1] ?? FILLER),
   );
 }

@@ -1,29 +1,29 @@
 import PDF417Common from "@zxing/library/esm/core/pdf417/PDF417Common";
-import { darkRuns } from "../print-markup.ts";
+import { findDarkRuns } from "../print-markup.ts";
 import { Pdf417Error, pdf417TextCompaction } from "./pdf417-text.ts";
 
 const PRIME = 929;
-const PAD = 900;
-const START = 0b11111111010101000;
-const STOP = 0b111111101000101001;
+const PAD_CODEWORD = 900;
+const START_PATTERN = 0b11111111010101000;
+const STOP_PATTERN = 0b111111101000101001;
 
 /** The patterns of clusters 0, 3 and 6, by codeword. A pattern's cluster depends on the widths of its four bars. */
 const CLUSTERS: number[][] = [[], [], []];
 for (const pattern of PDF417Common.SYMBOL_TABLE) {
-  const [a = 0, b = 0, c = 0, d = 0] = darkRuns(modulesOf(pattern)).map(({ length }) => length);
+  const [a = 0, b = 0, c = 0, d = 0] = findDarkRuns(toModules(pattern)).map(({ length }) => length);
   CLUSTERS[((a - b + c - d + 18) % 9) / 3]![PDF417Common.getCodeword(pattern)] = pattern;
 }
 
 /** Every pattern starts with a dark module, so there are no leading zeros to restore. */
-function modulesOf(pattern: number): boolean[] {
+function toModules(pattern: number): boolean[] {
   return [...pattern.toString(2)].map((bit) => bit === "1");
 }
 
 const modulo = (value: number) => ((value % PRIME) + PRIME) % PRIME;
 
-/** `count` includes the data codewords and the length descriptor. */
-function pdf417ErrorCorrectionLevel(count: number): number {
-  const step = [40, 160, 320, 863].findIndex((most) => count <= most);
+/** `codewordCount` includes the data codewords and the length descriptor. */
+function pdf417ErrorCorrectionLevel(codewordCount: number): number {
+  const step = [40, 160, 320, 863].findIndex((maxCount) => codewordCount <= maxCount);
   if (step < 0) throw new Pdf417Error("Too much data for one PDF417 symbol");
   return 2 + step;
 }
@@ -45,36 +45,36 @@ function pdf417Grid(dataCount: number, correctionCount: number) {
 }
 
 /** In inches. */
-export interface Room {
+export interface BarcodeSpace {
   width: number;
   height: number;
 }
 
 const ROW_HEIGHT = 3;
-const QUIET = 2;
+const QUIET_ZONE = 2;
 /** Most label printers print 203 dots per inch, and scanners need at least three dots per module. */
-const SMALLEST_MODULE = 3 / 203;
-const MOST_CODEWORDS = 928;
+const MIN_MODULE_SIZE = 3 / 203;
+const MAX_CODEWORDS = 928;
 
-const sizeOf = (columns: number, rows: number, rowHeight = ROW_HEIGHT, quiet = QUIET) => ({
+const getSymbolSize = (columns: number, rows: number, rowHeight = ROW_HEIGHT, quiet = QUIET_ZONE) => ({
   width: 17 * columns + 69 + 2 * quiet,
   height: rows * rowHeight + 2 * quiet,
 });
 
 /** Returns the usual grid. If its modules would be too small to scan, returns the grid with the largest modules. */
-function gridFor(dataCount: number, correctionCount: number, room?: Room) {
-  const usual = pdf417Grid(dataCount, correctionCount);
-  if (!room) return usual;
-  const moduleOf = (columns: number, rows: number) => {
-    const { width, height } = sizeOf(columns, rows);
-    return Math.min(room.width / width, room.height / height);
+function chooseGrid(dataCount: number, correctionCount: number, space?: BarcodeSpace) {
+  const defaultGrid = pdf417Grid(dataCount, correctionCount);
+  if (!space) return defaultGrid;
+  const getModuleSize = (columns: number, rows: number) => {
+    const { width, height } = getSymbolSize(columns, rows);
+    return Math.min(space.width / width, space.height / height);
   };
-  let best = { ...usual, module: moduleOf(usual.columns, usual.rows) };
-  if (best.module >= SMALLEST_MODULE) return usual;
+  let best = { ...defaultGrid, module: getModuleSize(defaultGrid.columns, defaultGrid.rows) };
+  if (best.module >= MIN_MODULE_SIZE) return defaultGrid;
   for (let columns = 2; columns <= 30; columns++) {
     const rows = Math.max(3, pdf417RowCount(dataCount, correctionCount, columns));
-    const module = moduleOf(columns, rows);
-    if (rows <= 90 && columns * rows <= MOST_CODEWORDS && module > best.module)
+    const module = getModuleSize(columns, rows);
+    if (rows <= 90 && columns * rows <= MAX_CODEWORDS && module > best.module)
       best = { ...best, columns, rows, module };
   }
   return best;
@@ -84,8 +84,10 @@ function gridFor(dataCount: number, correctionCount: number, room?: Room) {
 function pdf417Generator(count: number): number[] {
   let product = [1];
   for (let factor = 0, root = 3; factor < count; factor++, root = modulo(root * 3)) {
-    const before = product;
-    product = [0, ...before].map((raised, power) => modulo(raised - root * (before[power] ?? 0)));
+    const previous = product;
+    product = [0, ...previous].map((coefficient, power) =>
+      modulo(coefficient - root * (previous[power] ?? 0)),
+    );
   }
   return product.slice(0, count);
 }
@@ -94,9 +96,9 @@ function pdf417ErrorCorrection(codewords: readonly number[], count: number): num
   const generator = pdf417Generator(count);
   const remainder = codewords.reduce(
     (registers, codeword) => {
-      const carried = modulo(codeword + registers.at(-1)!);
-      return generator.map((coefficient, place) =>
-        modulo((registers[place - 1] ?? 0) - carried * coefficient),
+      const feedback = modulo(codeword + registers.at(-1)!);
+      return generator.map((coefficient, index) =>
+        modulo((registers[index - 1] ?? 0) - feedback * coefficient),
       );
     },
     generator.map(() => 0),
@@ -105,7 +107,7 @@ function pdf417ErrorCorrection(codewords: readonly number[], count: number): num
 }
 
 /** Returns why a string can't be encoded, or null if it can. */
-export function pdf417Problem(text: string): string | null {
+export function findPdf417Problem(text: string): string | null {
   try {
     pdf417ErrorCorrectionLevel(pdf417TextCompaction(text).length + 1);
     return null;
@@ -115,40 +117,48 @@ export function pdf417Problem(text: string): string | null {
   }
 }
 
-/** `room` is the space available on the label. */
-export function encodePdf417(text: string, room?: Room) {
+/** `space` is the space available on the label. */
+export function encodePdf417(text: string, space?: BarcodeSpace) {
   const data = pdf417TextCompaction(text);
   const level = pdf417ErrorCorrectionLevel(data.length + 1);
   const correctionCount = 2 ** (level + 1);
-  const { columns, rows: rowCount } = gridFor(data.length, correctionCount, room);
+  const { columns, rows: rowCount } = chooseGrid(data.length, correctionCount, space);
   const capacity = columns * rowCount - correctionCount;
-  const body = [capacity, ...data, ...Array<number>(capacity - data.length - 1).fill(PAD)];
-  const codewords = [...body, ...pdf417ErrorCorrection(body, correctionCount)];
+  const paddedData = [capacity, ...data, ...Array<number>(capacity - data.length - 1).fill(PAD_CODEWORD)];
+  const codewords = [...paddedData, ...pdf417ErrorCorrection(paddedData, correctionCount)];
 
   // Each group of three rows encodes the symbol's shape, in a different order at each end.
-  const shape = [Math.floor((rowCount - 1) / 3), 3 * level + ((rowCount - 1) % 3), columns - 1];
+  const shapeValues = [Math.floor((rowCount - 1) / 3), 3 * level + ((rowCount - 1) % 3), columns - 1];
   const rows = Array.from({ length: rowCount }, (_, row) => {
-    const indicator = (turn: number) => 30 * Math.floor(row / 3) + shape[(row + turn) % 3]!;
-    const words = [indicator(0), ...codewords.slice(row * columns, (row + 1) * columns), indicator(2)];
-    return [START, ...words.map((word) => CLUSTERS[row % 3]![word]!), STOP].flatMap(modulesOf);
+    const getRowIndicator = (offset: number) => 30 * Math.floor(row / 3) + shapeValues[(row + offset) % 3]!;
+    const rowCodewords = [
+      getRowIndicator(0),
+      ...codewords.slice(row * columns, (row + 1) * columns),
+      getRowIndicator(2),
+    ];
+    return [
+      START_PATTERN,
+      ...rowCodewords.map((codeword) => CLUSTERS[row % 3]![codeword]!),
+      STOP_PATTERN,
+    ].flatMap(toModules);
   });
   return { rows, columns, level, codewords };
 }
 
-interface Drawing {
+interface Pdf417SvgOptions {
   rowHeight?: number;
   quiet?: number;
-  room?: Room;
+  space?: BarcodeSpace;
 }
 
 export function pdf417Svg(
   text: string,
-  { rowHeight = ROW_HEIGHT, quiet = QUIET, room }: Drawing = {},
+  { rowHeight = ROW_HEIGHT, quiet = QUIET_ZONE, space }: Pdf417SvgOptions = {},
 ): string {
-  const { rows, columns } = encodePdf417(text, room);
-  const { width, height } = sizeOf(columns, rows.length, rowHeight, quiet);
+  const { rows, columns } = encodePdf417(text, space);
+  const { width, height } = getSymbolSize(columns, rows.length, rowHeight, quiet);
   const bars = rows.flatMap((modules, row) =>
-    darkRuns(modules).map(
+    findDarkRuns(modules).map(
       ({ start, length }) =>
         `M${quiet + start} ${quiet + row * rowHeight}h${length}v${rowHeight}h-${length}z`,
     ),

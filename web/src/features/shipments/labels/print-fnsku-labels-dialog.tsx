@@ -1,4 +1,4 @@
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 import { findLabelStock } from "../label-stocks.ts";
 import { StepConfirmDialog } from "../parts/step-confirm-dialog.tsx";
 import { useLabelSettings } from "../preferences/use-shipment-settings.ts";
@@ -9,18 +9,18 @@ import { usePrintFnskuLabels } from "./use-print-fnsku-labels.ts";
 interface PrintFnskuLabelsDialogProps {
   /** Null while the dialog is closed. */
   labels: readonly FnskuLabel[] | null;
-  products: number;
+  productCount: number;
   onClose(): void;
 }
 
-export function PrintFnskuLabelsDialog({ labels, products, onClose }: PrintFnskuLabelsDialogProps) {
+export function PrintFnskuLabelsDialog({ labels, productCount, onClose }: PrintFnskuLabelsDialogProps) {
   const settings = useLabelSettings().data;
   const print = usePrintFnskuLabels();
   if (!labels) return null;
-  const [first] = labels;
+  const [firstLabel] = labels;
   return (
     <StepConfirmDialog
-      title={`Print ${countOf(labels.length, "FNSKU label")}?`}
+      title={`Print ${formatCount(labels.length, "FNSKU label")}?`}
       confirmLabel="Print"
       onClose={onClose}
       onConfirm={() => {
@@ -34,10 +34,12 @@ export function PrintFnskuLabelsDialog({ labels, products, onClose }: PrintFnsku
         </p>
       )}
       <p>
-        {countOf(labels.length, "label")} for {countOf(products, "product")}, on{" "}
+        {formatCount(labels.length, "label")} for {formatCount(productCount, "product")}, on{" "}
         {findLabelStock(settings?.format).name}. The first one:
       </p>
-      {first && <LabelPreview title="Preview of the first label" label={first} settings={settings} />}
+      {firstLabel && (
+        <LabelPreview title="Preview of the first label" label={firstLabel} settings={settings} />
+      )}
     </StepConfirmDialog>
   );
 }

@@ -2,14 +2,14 @@ import type { ShipmentSummary } from "#core/api/records/shipments.ts";
 import { formatInteger, parseServerTime } from "#shared/format.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { Age } from "#ui/display/relative-time.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { UnknownCell } from "#ui/table/table.tsx";
-import { amazonWord } from "../amazon-shipping-terms.ts";
-import { planHref } from "../parts/links.ts";
+import { formatAmazonCode } from "../amazon-shipping-terms.ts";
+import { getPlanUrl } from "../parts/links.ts";
 import { CheckInProgress, StageBadge } from "../parts/plan-parts.tsx";
 
-function contentsText({ origin, sku_count, box_count, shipping_mode }: ShipmentSummary): string {
+function describeContents({ origin, sku_count, box_count, shipping_mode }: ShipmentSummary): string {
   const contents =
     origin === "amazon"
       ? "From Seller Central"
@@ -27,14 +27,14 @@ export const shipmentListColumns: DataTableColumn<ShipmentSummary>[] = [
     cell: (plan) => (
       <div className="grid justify-items-start">
         <Link
-          href={planHref(plan.id)}
+          href={getPlanUrl(plan.id)}
           data-by-key=""
           title={plan.name}
           className="truncate font-medium text-ink hover:underline"
         >
           {plan.name}
         </Link>
-        <span className="text-ink-3 text-label">{contentsText(plan)}</span>
+        <span className="text-ink-3 text-label">{describeContents(plan)}</span>
       </div>
     ),
   },
@@ -44,7 +44,7 @@ export const shipmentListColumns: DataTableColumn<ShipmentSummary>[] = [
     cell: ({ stage, shipment_statuses }) => (
       <div className="grid w-max">
         <StageBadge stage={stage} />
-        <span className="text-ink-3 text-label">{shipment_statuses.map(amazonWord).join(", ")}</span>
+        <span className="text-ink-3 text-label">{shipment_statuses.map(formatAmazonCode).join(", ")}</span>
       </div>
     ),
   },
@@ -70,7 +70,7 @@ export const shipmentListColumns: DataTableColumn<ShipmentSummary>[] = [
       ) : (
         <>
           <span className="font-mono text-label">{shipment_ids.join(", ")}</span>
-          {destinations.length > 0 && <Muted> · {destinations.join(", ")}</Muted>}
+          {destinations.length > 0 && <MutedText> · {destinations.join(", ")}</MutedText>}
         </>
       ),
   },
@@ -94,7 +94,7 @@ export const shipmentListColumns: DataTableColumn<ShipmentSummary>[] = [
     sortValue: ({ updated_at }) => parseServerTime(updated_at),
     cell: ({ updated_at }) => (
       <span className="text-ink-2">
-        <Age at={updated_at} />
+        <Age timestamp={updated_at} />
       </span>
     ),
   },

@@ -1,7 +1,7 @@
 import type { ShipmentListFilters } from "#core/api/records/shipments.ts";
 import { Input } from "#ui/controls/input.tsx";
 import { DateRangeFilter } from "#ui/filter/date-range-filter.tsx";
-import { chosenOptions, type FacetDef } from "#ui/filter/facets.ts";
+import { type FacetDef, getChosenOptions } from "#ui/filter/facets.ts";
 import { FilterBar } from "#ui/filter/filter-bar.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { TableViewOptions } from "#ui/table/table-view-options.tsx";
@@ -15,7 +15,7 @@ export const NO_FILTERS: ShipmentListFilters = {
   until: "",
 };
 
-export const isFiltered = (filters: ShipmentListFilters) => Object.values(filters).some(Boolean);
+export const hasActiveFilters = (filters: ShipmentListFilters) => Object.values(filters).some(Boolean);
 
 /** Lowercase values are plan stages. Uppercase values are Amazon's shipment statuses. */
 const SHIPMENT_STATUS_FILTERS = [
@@ -55,22 +55,22 @@ interface ShipmentFiltersProps {
 }
 
 export function ShipmentFilters({ filters, onChange }: ShipmentFiltersProps) {
-  const set = (changes: Partial<ShipmentListFilters>) => onChange({ ...filters, ...changes });
+  const changeFilters = (changes: Partial<ShipmentListFilters>) => onChange({ ...filters, ...changes });
   return (
     <FilterBar
       label="Shipment filters"
       search={{
         value: filters.q,
-        onChange: (q) => set({ q }),
+        onChange: (q) => changeFilters({ q }),
         placeholder: "Name, shipment ID (FBA…) or SKU",
         label: "Search shipments",
       }}
       facets={FACETS}
       values={filters}
       onFacetsChange={({ status, mode }) =>
-        set({ status: chosenOptions(status)[0] ?? "", mode: chosenOptions(mode)[0] ?? "" })
+        changeFilters({ status: getChosenOptions(status)[0] ?? "", mode: getChosenOptions(mode)[0] ?? "" })
       }
-      filtered={isFiltered(filters)}
+      filtered={hasActiveFilters(filters)}
       onClear={() => onChange(NO_FILTERS)}
       viewOptions={<TableViewOptions />}
       segments={
@@ -78,7 +78,7 @@ export function ShipmentFilters({ filters, onChange }: ShipmentFiltersProps) {
           label="Shipment status"
           items={QUICK_STATUS_FILTERS}
           value={filters.status}
-          onChange={(status) => set({ status })}
+          onChange={(status) => changeFilters({ status })}
         />
       }
     >
@@ -89,12 +89,12 @@ export function ShipmentFilters({ filters, onChange }: ShipmentFiltersProps) {
         spellCheck={false}
         className="h-7 w-44"
         value={filters.destination}
-        onChange={({ target }) => set({ destination: target.value.toUpperCase() })}
+        onChange={({ target }) => changeFilters({ destination: target.value.toUpperCase() })}
       />
       <DateRangeFilter
         label="Created"
         value={{ from: filters.since || null, to: filters.until || null }}
-        onChange={({ from, to }) => set({ since: from ?? "", until: to ?? "" })}
+        onChange={({ from, to }) => changeFilters({ since: from ?? "", until: to ?? "" })}
       />
     </FilterBar>
   );

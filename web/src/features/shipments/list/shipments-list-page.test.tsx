@@ -4,24 +4,24 @@ import type { ShipmentSummary } from "#core/api/records/shipments.ts";
 import { openPage } from "#testing/open-page.tsx";
 import { field } from "#testing/open-plan.ts";
 
-const button = (name: string) => screen.getByRole<HTMLButtonElement>("button", { name });
+const getButton = (name: string) => screen.getByRole<HTMLButtonElement>("button", { name });
 
 test("shows totals, and applies and clears filters", async () => {
   const page = await openPage("/shipments");
   expect(field("Shipments in this list").textContent).toMatch(/^With Amazon, not shipped3Drafts2/);
-  await page.user.click(button("Drafts"));
+  await page.user.click(getButton("Drafts"));
   await page.user.type(field("Destination warehouse"), "yyz5");
-  await page.settled();
-  expect(page.sent("GET /shipments").at(-1)?.query).toEqual({ status: "draft", destination: "YYZ5" });
+  await page.waitUntilSettled();
+  expect(page.getRequests("GET /shipments").at(-1)?.query).toEqual({ status: "draft", destination: "YYZ5" });
   screen.getByText("No shipment matches these filters");
-  await page.user.click(button("Clear filters"));
-  await page.settled();
+  await page.user.click(getButton("Clear filters"));
+  await page.waitUntilSettled();
   page.main.getByRole("link", { name: "Weekend buys" });
 });
 
 test("shows missing units of a closed shipment even if progress rounds to 100%", async () => {
   const page = await openPage("/shipments");
-  const [plan] = (await page.ask<{ plans: ShipmentSummary[] }>("GET /shipments")).plans;
+  const [plan] = (await page.callService<{ plans: ShipmentSummary[] }>("GET /shipments")).plans;
   const counts = { shipped_units: 399, received_units: 398 };
   const plans = [["CLOSED"], ["CLOSED", "RECEIVING"]].map((shipment_statuses, n) => ({
     ...plan,
@@ -44,10 +44,10 @@ test("shows missing units of a closed shipment even if progress rounds to 100%",
 test("imports each Seller Central plan only once", async () => {
   const page = await openPage("/shipments");
   for (const _ of [1, 2]) {
-    await page.user.click(button("Find Seller Central plans"));
-    await page.settled();
+    await page.user.click(getButton("Find Seller Central plans"));
+    await page.waitUntilSettled();
   }
-  expect(page.toasts().join()).toMatch(
+  expect(page.getToasts().join()).toMatch(
     /^(\d) plans found at Amazon · \1 new,\1 plans found at Amazon · 0 new$/,
   );
   page.main.getAllByText("From Seller Central");
@@ -55,10 +55,10 @@ test("imports each Seller Central plan only once", async () => {
 
 test("creates only one draft on a double-click, and lists it with 0 units", async () => {
   const page = await openPage("/shipments", { workspace: "bare" });
-  await page.user.dblClick(button("Start your first shipment"));
-  await page.settled();
+  await page.user.dblClick(getButton("Start your first shipment"));
+  await page.waitUntilSettled();
   await page.main.findByText("No products yet");
-  expect(page.sent("POST /shipments").map(({ body }) => body)).toEqual([{ name: null }]);
+  expect(page.getRequests("POST /shipments").map(({ body }) => body)).toEqual([{ name: null }]);
   await page.go("/shipments");
   page.main.getByRole("cell", { name: "0" });
 });
@@ -69,25 +69,25 @@ test("saves both parts of the settings separately, keeps edits made during a sav
   await page.user.click(page.main.getByRole("button", { name: "Settings" }));
   await screen.findByText(/^Couldn't load your shipment defaults/);
   await page.user.selectOptions(await screen.findByLabelText("FNSKU label stock"), "rollo_4x6");
-  const saving = page.hold("PUT /shipments/label-settings");
-  await page.user.click(button("Save settings"));
+  const saving = page.holdResponse("PUT /shipments/label-settings");
+  await page.user.click(getButton("Save settings"));
   await page.user.type(field("Condition"), "!");
   await saving.release();
   screen.getByText("Unsaved changes");
   await page.user.keyboard("{Backspace}");
   expect(screen.queryByText("Unsaved changes")).toBeNull();
 
-  await page.user.click(button("Retry"));
+  await page.user.click(getButton("Retry"));
   await page.user.clear(await screen.findByLabelText("City"));
   await page.user.keyboard("{Escape}");
   await page.user.click(within(screen.getByRole("dialog", { name: /^Discard/ })).getByText("Keep as is"));
-  await page.user.click(button("Save settings"));
-  await page.settled();
+  await page.user.click(getButton("Save settings"));
+  await page.waitUntilSettled();
   screen.getByRole("textbox", { name: "City", description: "Fill this in." });
   await page.user.type(field("City"), "Reno");
-  await page.user.click(button("Save settings"));
-  await page.settled();
-  const [labels, defaults, ...more] = page.sent("PUT /shipments/*").map(({ body }) => body);
+  await page.user.click(getButton("Save settings"));
+  await page.waitUntilSettled();
+  const [labels, defaults, ...more] = page.getRequests("PUT /shipments/*").map(({ body }) => body);
   expect([labels, defaults, more]).toMatchObject([
     { format: "rollo_4x6" },
     { ship_from: { city: "Reno" }, marketplace_id: null },

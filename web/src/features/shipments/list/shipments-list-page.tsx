@@ -8,13 +8,13 @@ import { FiguresSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, NoMatches } from "#ui/status/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import { AmazonActionButton } from "../parts/amazon-action-button.tsx";
-import { planHref } from "../parts/links.ts";
+import { getPlanUrl } from "../parts/links.ts";
 import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
 import { useCreateShipment, useImportAmazonPlans, useShipmentList } from "../parts/use-shipments.ts";
 import { ShipmentSettingsSheet } from "../preferences/settings-sheet.tsx";
 import { shipmentListColumns } from "./shipment-columns.tsx";
-import { isFiltered, NO_FILTERS, ShipmentFilters } from "./shipment-filters.tsx";
-import { ShipmentTallies } from "./shipment-tallies.tsx";
+import { hasActiveFilters, NO_FILTERS, ShipmentFilters } from "./shipment-filters.tsx";
+import { ShipmentTotals } from "./shipment-totals.tsx";
 
 export function ShipmentsListPage() {
   const { canDraft } = useShipmentRoles();
@@ -22,18 +22,18 @@ export function ShipmentsListPage() {
   const [filters, setFilters] = useState(NO_FILTERS);
   const [isSettingsOpen, setSettingsOpen] = useState(false);
   const list = useShipmentList(filters);
-  const create = useCreateShipment();
-  const { plans = [], total = 0 } = list.answer ?? {};
-  const filtered = isFiltered(list.shown) || isFiltered(filters);
+  const createShipment = useCreateShipment();
+  const { plans = [], total = 0 } = list.data ?? {};
+  const hasFilters = hasActiveFilters(list.shownFilters) || hasActiveFilters(filters);
 
-  const createButton = (label: string, size?: "sm") =>
+  const renderCreateButton = (label: string, size?: "sm") =>
     canDraft && (
       <Button
         variant="primary"
         size={size}
-        loading={create.pending}
-        disabled={create.pending}
-        onClick={() => create.run(undefined, { onSuccess: ({ id }) => navigate(planHref(id)) })}
+        loading={createShipment.pending}
+        disabled={createShipment.pending}
+        onClick={() => createShipment.run(undefined, { onSuccess: ({ id }) => navigate(getPlanUrl(id)) })}
       >
         <Plus aria-hidden="true" />
         {label}
@@ -54,12 +54,12 @@ export function ShipmentsListPage() {
             </Button>
           </>
         }
-        primaryAction={createButton("New shipment")}
+        primaryAction={renderCreateButton("New shipment")}
         metrics={
           list.loading ? (
             <FiguresSkeleton />
           ) : (
-            list.answer && (plans.length > 0 || filtered) && <ShipmentTallies plans={plans} />
+            list.data && (plans.length > 0 || hasFilters) && <ShipmentTotals plans={plans} />
           )
         }
       />
@@ -67,18 +67,18 @@ export function ShipmentsListPage() {
         id="shipments.list"
         caption="Shipments, newest activity first"
         noun="shipment"
-        thing="your shipments"
+        dataName="your shipments"
         columns={shipmentListColumns}
         rows={plans}
         rowKey={({ id }) => id}
         rowLabel={({ name }) => name}
         naturalOrder
-        onRowOpen={({ id }) => navigate(planHref(id))}
+        onRowOpen={({ id }) => navigate(getPlanUrl(id))}
         loading={list.loading || (list.updating && plans.length === 0)}
         refetching={list.fetching}
         error={list.error}
         onRetry={list.retry}
-        filtered={filtered}
+        filtered={hasFilters}
         toolbar={<ShipmentFilters filters={filters} onChange={setFilters} />}
         note={
           total > plans.length &&
@@ -89,7 +89,10 @@ export function ShipmentsListPage() {
             <NoMatches onClear={() => setFilters(NO_FILTERS)}>No shipment matches these filters</NoMatches>
           ),
           firstRun: (
-            <EmptyState title="No shipments yet" actions={createButton("Start your first shipment", "sm")}>
+            <EmptyState
+              title="No shipments yet"
+              actions={renderCreateButton("Start your first shipment", "sm")}
+            >
               Add products from your synced FBA inventory, pack them into boxes and let Amazon place them.
               Plans you made in Seller Central appear here after “Find Seller Central plans”.
             </EmptyState>
@@ -103,18 +106,18 @@ export function ShipmentsListPage() {
 
 function FindPlansButton() {
   const { isDemo } = useShipmentRoles();
-  const find = useImportAmazonPlans();
+  const importPlans = useImportAmazonPlans();
   return (
     <AmazonActionButton
       variant="ghost"
-      pending={find.pending}
+      pending={importPlans.pending}
       disabled={isDemo}
       title={
         isDemo
           ? "A Demo Workspace has no Amazon account to read plans from"
           : "Reads the inbound plans made in Seller Central (read only)"
       }
-      onClick={() => find.run()}
+      onClick={() => importPlans.run()}
     >
       <CloudDownload aria-hidden="true" />
       Find Seller Central plans

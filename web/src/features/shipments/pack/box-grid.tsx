@@ -4,14 +4,14 @@ import type { PlanItem } from "#core/api/records/shipments.ts";
 import { formatInteger } from "#shared/format.ts";
 import { useMediaQuery } from "#ui/hooks/use-media-query.ts";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
-import { type Boxes, type BoxUnit, sharedUnit } from "../box.ts";
-import { BoxRow, type GridShape } from "./box-row.tsx";
-import { leftOf } from "./packing-tally.ts";
+import { type Boxes, type BoxUnitField, getCommonUnit } from "../box.ts";
+import { BoxRow, type SharedRowProps } from "./box-row.tsx";
+import { getRemainingUnits } from "./packing-tally.ts";
 import type { BoxActions } from "./use-box-actions.ts";
 import type { GridView } from "./use-grid-view.ts";
 
 /** Grids with more fields than this only render the visible rows. */
-const MOST_FIELDS_DRAWN = 900;
+const MAX_RENDERED_FIELDS = 900;
 
 interface BoxGridProps {
   boxes: Boxes;
@@ -26,25 +26,26 @@ interface BoxGridProps {
 export function BoxGrid({ boxes, items, view, actions, canEdit, disabled, showsUnitsPerBox }: BoxGridProps) {
   const { rows, selection, activeRow } = view;
   const isWide = useMediaQuery("(min-width: 900px)");
-  const [dragged, setDragged] = useState<PlanItem | null>(null);
+  const [draggedItem, setDraggedItem] = useState<PlanItem | null>(null);
 
   // If boxes have different units, each row shows its own and the header shows none.
-  const unitOfHead = (field: BoxUnit) => !showsUnitsPerBox && sharedUnit(boxes, field)?.toLowerCase();
-  const dimensionUnit = unitOfHead("dimension_unit");
-  const weightUnit = unitOfHead("weight_unit");
-  const shape = useMemo(
-    (): GridShape => ({
+  const getHeaderUnit = (field: BoxUnitField) =>
+    !showsUnitsPerBox && getCommonUnit(boxes, field)?.toLowerCase();
+  const dimensionUnit = getHeaderUnit("dimension_unit");
+  const weightUnit = getHeaderUnit("weight_unit");
+  const sharedProps = useMemo(
+    (): SharedRowProps => ({
       items,
       actions,
       canEdit,
       disabled,
       isWide,
-      ownUnits: { dimension_unit: !dimensionUnit, weight_unit: !weightUnit },
+      hasMixedUnits: { dimension_unit: !dimensionUnit, weight_unit: !weightUnit },
     }),
     [items, actions, canEdit, disabled, isWide, dimensionUnit, weightUnit],
   );
-  const countSelected = (among: Boxes) => among.filter(({ key }) => selection.has(key)).length;
-  const selected = countSelected(boxes);
+  const countSelected = (candidates: Boxes) => candidates.filter(({ key }) => selection.has(key)).length;
+  const selectedCount = countSelected(boxes);
 
   return (
     <section
@@ -54,7 +55,7 @@ export function BoxGrid({ boxes, items, view, actions, canEdit, disabled, showsU
       tabIndex={canEdit ? undefined : 0}
       data-editable={canEdit || undefined}
       data-grouping={view.isGrouping || undefined}
-      data-dragging={dragged ? "" : undefined}
+      data-dragging={draggedItem ? "" : undefined}
       className="box-grid relative isolate rounded-card border border-line text-copy tabular-nums"
     >
       <table>
@@ -77,11 +78,11 @@ export function BoxGrid({ boxes, items, view, actions, canEdit, disabled, showsU
             <th scope="col">Status</th>
             {isWide ? (
               items.map((item) => (
-                <ProductHead
+                <ProductHeader
                   key={item.id}
                   item={item}
-                  left={leftOf(boxes, item)}
-                  onDrag={disabled ? null : setDragged}
+                  remaining={getRemainingUnits(boxes, item)}
+                  onDrag={disabled ? null : setDraggedItem}
                 />
               ))
             ) : (
@@ -99,23 +100,23 @@ export function BoxGrid({ boxes, items, view, actions, canEdit, disabled, showsU
             as="tr"
             rows={rows}
             rowKey={({ key }) => key}
-            most={MOST_FIELDS_DRAWN / (items.length + 4)}
+            maxRows={MAX_RENDERED_FIELDS / (items.length + 4)}
             // Always render the rows next to the focused one, so that the arrow keys can reach them before the list has
             // scrolled.
-            keep={activeRow < 0 ? undefined : [activeRow - 1, activeRow, activeRow + 1]}
+            alwaysRender={activeRow < 0 ? undefined : [activeRow - 1, activeRow, activeRow + 1]}
           >
             {({ key: _, ...row }, { "data-row-index": index }) => {
-              const own = countSelected(boxes.slice(row.start, row.start + row.count));
+              const selectedInRow = countSelected(boxes.slice(row.start, row.start + row.count));
               return (
                 <BoxRow
                   {...row}
                   index={index}
                   box={boxes[row.start]!}
-                  shape={shape}
+                  sharedProps={sharedProps}
                   isLast={index === rows.length - 1}
-                  isSelected={own === row.count}
-                  othersSelected={selected - own}
-                  dragged={row.count === 1 ? dragged : null}
+                  isSelected={selectedInRow === row.count}
+                  otherSelectedCount={selectedCount - selectedInRow}
+                  draggedItem={row.count === 1 ? draggedItem : null}
                 />
               );
             }}
@@ -126,20 +127,20 @@ export function BoxGrid({ boxes, items, view, actions, canEdit, disabled, showsU
   );
 }
 
-interface ProductHeadProps {
+interface ProductHeaderProps {
   item: PlanItem;
-  left: number;
+  remaining: number;
   /** Null if dragging is disabled. */
   onDrag: ((item: PlanItem | null) => void) | null;
 }
 
-function ProductHead({ item, left, onDrag }: ProductHeadProps) {
-  const [tone, tally] =
-    left === 0
+function ProductHeader({ item, remaining, onDrag }: ProductHeaderProps) {
+  const [tone, status] =
+    remaining === 0
       ? ["text-positive", "All packed"]
-      : left < 0
-        ? ["text-negative", `${formatInteger(-left)} over`]
-        : ["text-warning", `${formatInteger(left)} of ${formatInteger(item.quantity)} left`];
+      : remaining < 0
+        ? ["text-negative", `${formatInteger(-remaining)} over`]
+        : ["text-warning", `${formatInteger(remaining)} of ${formatInteger(item.quantity)} left`];
   return (
     <th
       scope="col"
@@ -155,7 +156,7 @@ function ProductHead({ item, left, onDrag }: ProductHeadProps) {
       <span className="wrap-anywhere block w-max min-w-26 max-w-48 whitespace-normal text-ink">
         {item.seller_sku}
       </span>
-      <span className={`block font-normal ${tone}`}>{tally}</span>
+      <span className={`block font-normal ${tone}`}>{status}</span>
     </th>
   );
 }

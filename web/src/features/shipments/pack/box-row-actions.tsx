@@ -4,7 +4,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
 import { Popover, PopoverContent, PopoverTrigger } from "#ui/overlay/popover.tsx";
-import { typedCount } from "../parts/typed-count.ts";
+import { parseCount } from "../parts/parse-count.ts";
 import { rowLabel } from "./grid-rows.ts";
 import type { RowProps } from "./use-box-actions.ts";
 
@@ -12,24 +12,27 @@ export const BoxRowActions = memo(function BoxRowActions({
   row,
   actions,
   disabled,
-  othersSelected,
-}: RowProps & { othersSelected: number }) {
+  otherSelectedCount,
+}: RowProps & { otherSelectedCount: number }) {
   const id = useId();
-  const [open, setOpen] = useState<"copies" | "size" | null>(null);
+  const [openPopover, setOpenPopover] = useState<"copies" | "size" | null>(null);
   const label = rowLabel(row);
-  const iconButton = { variant: "ghost", size: "icon-xs", disabled } as const;
+  const iconButtonProps = { variant: "ghost", size: "icon-xs", disabled } as const;
   const sizeLabel = `Use the size and weight of ${label} for other boxes`;
 
-  function applySize(to: "all" | "selected") {
-    actions.applySize(row, to);
-    setOpen(null);
+  function applySize(target: "all" | "selected") {
+    actions.applySize(row, target);
+    setOpenPopover(null);
   }
 
   return (
     <div className="flex justify-end">
-      <Popover open={open === "copies"} onOpenChange={(opens) => setOpen(opens ? "copies" : null)}>
+      <Popover
+        open={openPopover === "copies"}
+        onOpenChange={(isOpen) => setOpenPopover(isOpen ? "copies" : null)}
+      >
         <PopoverTrigger asChild>
-          <Button {...iconButton} aria-label={`Add boxes like ${label}`} title="Add boxes like this">
+          <Button {...iconButtonProps} aria-label={`Add boxes like ${label}`} title="Add boxes like this">
             <CopyPlus aria-hidden="true" />
           </Button>
         </PopoverTrigger>
@@ -44,9 +47,9 @@ export const BoxRowActions = memo(function BoxRowActions({
             className="flex items-end gap-2"
             onSubmit={(event) => {
               event.preventDefault();
-              const count = typedCount(actions.typedCopies.get(row.key) ?? "1");
-              if (count) actions.addLike(row, count);
-              setOpen(null);
+              const count = parseCount(actions.copyCounts.get(row.key) ?? "1");
+              if (count) actions.addCopies(row, count);
+              setOpenPopover(null);
             }}
           >
             <FormField label={`Boxes like ${label} to add`} htmlFor={id} className="flex-1">
@@ -54,8 +57,8 @@ export const BoxRowActions = memo(function BoxRowActions({
                 id={id}
                 inputMode="numeric"
                 autoComplete="off"
-                defaultValue={actions.typedCopies.get(row.key) ?? "1"}
-                onChange={({ target }) => actions.typedCopies.set(row.key, target.value)}
+                defaultValue={actions.copyCounts.get(row.key) ?? "1"}
+                onChange={({ target }) => actions.copyCounts.set(row.key, target.value)}
               />
             </FormField>
             <Button type="submit" variant="primary" className="h-field">
@@ -64,21 +67,24 @@ export const BoxRowActions = memo(function BoxRowActions({
           </form>
         </PopoverContent>
       </Popover>
-      <Popover open={open === "size"} onOpenChange={(opens) => setOpen(opens ? "size" : null)}>
+      <Popover
+        open={openPopover === "size"}
+        onOpenChange={(isOpen) => setOpenPopover(isOpen ? "size" : null)}
+      >
         <PopoverTrigger asChild>
-          <Button {...iconButton} aria-label={sizeLabel} title={sizeLabel}>
+          <Button {...iconButtonProps} aria-label={sizeLabel} title={sizeLabel}>
             <Ruler aria-hidden="true" />
           </Button>
         </PopoverTrigger>
         <PopoverContent aria-label={sizeLabel} align="end" className="w-56 gap-1.5">
           <Button onClick={() => applySize("all")}>Apply to all boxes</Button>
-          <Button disabled={othersSelected === 0} onClick={() => applySize("selected")}>
-            Apply to the {othersSelected || ""} selected
+          <Button disabled={otherSelectedCount === 0} onClick={() => applySize("selected")}>
+            Apply to the {otherSelectedCount || ""} selected
           </Button>
         </PopoverContent>
       </Popover>
       <Button
-        {...iconButton}
+        {...iconButtonProps}
         aria-label={`Remove ${label}`}
         title="Remove"
         onClick={() => actions.remove(row)}

@@ -6,18 +6,25 @@ import { Button } from "#ui/controls/button.tsx";
 import { Checkbox } from "#ui/controls/checkbox.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { type BoxMeasure, type BoxUnit, boxUnits, type ShipmentBox, SIDES, unitsIn } from "../box.ts";
+import {
+  type BoxMeasure,
+  type BoxUnitField,
+  boxUnits,
+  getSkuUnits,
+  type ShipmentBox,
+  SIDES,
+} from "../box.ts";
 import { checkBox, isError } from "../box-checks.ts";
 import { ChoiceSelect } from "../parts/choice-select.tsx";
 import { BOX_UNITS } from "../shipment-choices.ts";
 import { BoxRowActions } from "./box-row-actions.tsx";
-import { cellMarks, moveBetweenCells, placeOf } from "./grid-cells.ts";
+import { getCellAttributes, getCellPosition, moveBetweenCells } from "./grid-cells.ts";
 import { type GridRow, rowLabel } from "./grid-rows.ts";
 import { BoxContentsPopover, UnitsCell } from "./units-cell.tsx";
 import type { BoxActions } from "./use-box-actions.ts";
 
 /** The props that all rows share. */
-export interface GridShape {
+export interface SharedRowProps {
   items: readonly PlanItem[];
   actions: BoxActions;
   canEdit: boolean;
@@ -25,19 +32,19 @@ export interface GridShape {
   /** Whether each product has its own column. */
   isWide: boolean;
   /** Whether the boxes have different units. If so, each row shows its own. */
-  ownUnits: Record<BoxUnit, boolean>;
+  hasMixedUnits: Record<BoxUnitField, boolean>;
 }
 
 interface BoxRowProps extends Omit<GridRow, "key"> {
   index: number;
   /** The first box of the row. Any others are identical. */
   box: ShipmentBox;
-  shape: GridShape;
+  sharedProps: SharedRowProps;
   isLast: boolean;
   isSelected: boolean;
-  othersSelected: number;
+  otherSelectedCount: number;
   /** The product being dragged, if it can be dropped here. */
-  dragged: PlanItem | null;
+  draggedItem: PlanItem | null;
 }
 
 export const BoxRow = memo(function BoxRow({
@@ -45,35 +52,35 @@ export const BoxRow = memo(function BoxRow({
   start,
   count,
   runKey,
-  shape,
-  dragged,
+  sharedProps,
+  draggedItem,
   ...state
 }: BoxRowProps) {
-  const { items, actions, canEdit, disabled } = shape;
+  const { items, actions, canEdit, disabled } = sharedProps;
   const row = useMemo(() => ({ key: box.key, start, count }), [box.key, start, count]);
   const label = rowLabel(row);
-  const isRun = count > 1;
-  const each = { row, actions, disabled };
+  const isGroup = count > 1;
+  const rowProps = { row, actions, disabled };
 
   function onKeyDown(event: KeyboardEvent) {
     const field = event.target;
     if (!(field instanceof HTMLInputElement)) return;
-    const place = placeOf(field);
-    if (!place) return;
+    const cell = getCellPosition(field);
+    if (!cell) return;
     if (event.key !== "Enter") moveBetweenCells(event, field);
-    else if (state.isLast && !isRun && !disabled) actions.addBox(place.column);
+    else if (state.isLast && !isGroup && !disabled) actions.addBox(cell.column);
   }
 
   function onDrop(event: DragEvent) {
-    if (!dragged) return;
+    if (!draggedItem) return;
     event.preventDefault();
-    actions.fill(row, dragged);
-    actions.commit(dragged);
+    actions.fill(row, draggedItem);
+    actions.commit(draggedItem);
   }
 
-  const measure = (name: BoxMeasure, placeholder: string) => (
+  const renderMeasure = (name: BoxMeasure, placeholder: string) => (
     <Input
-      {...cellMarks(box.key, name)}
+      {...getCellAttributes(box.key, name)}
       aria-label={`${capitalize(name)} of ${label}`}
       placeholder={placeholder}
       inputMode="decimal"
@@ -84,33 +91,33 @@ export const BoxRow = memo(function BoxRow({
       onChange={({ target }) => actions.setField(row, name, target.value)}
     />
   );
-  const unit = (field: BoxUnit, name: string) =>
-    shape.ownUnits[field] && (
+  const renderUnit = (field: BoxUnitField, name: string) =>
+    sharedProps.hasMixedUnits[field] && (
       <ChoiceSelect
         aria-label={`${name} unit of ${label}`}
         disabled={disabled}
         className="h-7 w-16 pr-7 pl-2"
         options={BOX_UNITS[field]}
         value={box[field]}
-        onChange={(chosen) => actions.setField(row, field, chosen)}
+        onChange={(value) => actions.setField(row, field, value)}
       />
     );
 
   return (
     <tr
       data-row-index={state.index}
-      aria-label={isRun ? `Boxes ${start + 1} to ${start + count}` : `Box ${start + 1}`}
-      onFocus={() => actions.hold(row)}
+      aria-label={isGroup ? `Boxes ${start + 1} to ${start + count}` : `Box ${start + 1}`}
+      onFocus={() => actions.activate(row)}
       // Ignore the blur event if the whole window loses focus. The field then remains the active element.
-      onBlur={({ target }) => document.activeElement === target || actions.release()}
+      onBlur={({ target }) => document.activeElement === target || actions.deactivate()}
       onKeyDown={onKeyDown}
-      onDragOver={(event) => dragged && event.preventDefault()}
+      onDragOver={(event) => draggedItem && event.preventDefault()}
       onDrop={onDrop}
     >
       {canEdit && (
         <td data-pinned="select">
           <Checkbox
-            {...cellMarks(box.key, "select")}
+            {...getCellAttributes(box.key, "select")}
             aria-label={`Select ${label}`}
             checked={state.isSelected}
             onCheckedChange={(checked) => actions.select(row, checked === true)}
@@ -121,57 +128,59 @@ export const BoxRow = memo(function BoxRow({
         <div className="flex items-center gap-0.5">
           {runKey && (
             <Button
-              {...cellMarks(box.key, "expand")}
+              {...getCellAttributes(box.key, "expand")}
               variant="ghost"
               size="icon-xs"
               className="-ml-1.5 aria-expanded:not-hover:bg-transparent"
-              aria-label={isRun ? `Show each of ${label}` : `Group boxes like ${label}`}
-              aria-expanded={!isRun}
-              onClick={() => actions.expand(runKey, isRun)}
+              aria-label={isGroup ? `Show each of ${label}` : `Group boxes like ${label}`}
+              aria-expanded={!isGroup}
+              onClick={() => actions.expand(runKey, isGroup)}
             >
-              <ChevronRight aria-hidden="true" className={isRun ? undefined : "rotate-90"} />
+              <ChevronRight aria-hidden="true" className={isGroup ? undefined : "rotate-90"} />
             </Button>
           )}
           {capitalize(label)}
         </div>
-        {isRun && <div className="font-normal text-ink-3 text-meta">{count} alike · edits apply to each</div>}
+        {isGroup && (
+          <div className="font-normal text-ink-3 text-meta">{count} alike · edits apply to each</div>
+        )}
       </th>
       <td>
         <div className="flex items-center gap-1 text-ink-3">
           {SIDES.map((side, index) => (
             <Fragment key={side}>
               {index > 0 && "×"}
-              {measure(side, side.charAt(0).toUpperCase())}
+              {renderMeasure(side, side.charAt(0).toUpperCase())}
             </Fragment>
           ))}
-          {unit("dimension_unit", "Dimension")}
+          {renderUnit("dimension_unit", "Dimension")}
         </div>
       </td>
       <td>
         <div className="flex gap-1">
-          {measure("weight", "0")}
-          {unit("weight_unit", "Weight")}
+          {renderMeasure("weight", "0")}
+          {renderUnit("weight_unit", "Weight")}
         </div>
       </td>
       <td className="text-right">
         {formatInteger(boxUnits(box))}
-        {isRun && <span className="sr-only"> in each</span>}
+        {isGroup && <span className="sr-only"> in each</span>}
       </td>
       <td>
         <BoxStatus box={box} label={label} />
       </td>
-      {shape.isWide ? (
+      {sharedProps.isWide ? (
         items.map((item) => (
-          <UnitsCell key={item.id} {...each} item={item} units={unitsIn(box, item.seller_sku)} />
+          <UnitsCell key={item.id} {...rowProps} item={item} units={getSkuUnits(box, item.seller_sku)} />
         ))
       ) : (
         <td>
-          <BoxContentsPopover {...each} box={box} items={items} />
+          <BoxContentsPopover {...rowProps} box={box} items={items} />
         </td>
       )}
       {canEdit && (
         <td data-pinned="actions">
-          <BoxRowActions {...each} othersSelected={state.othersSelected} />
+          <BoxRowActions {...rowProps} otherSelectedCount={state.otherSelectedCount} />
         </td>
       )}
     </tr>

@@ -1,17 +1,20 @@
 import type { KeyboardEvent } from "react";
 
 /** Identifies a cell of the grid. The column is a name such as "weight", or "sku:" followed by a SKU. */
-export interface CellPlace {
+export interface CellPosition {
   key: string;
   column: string;
 }
 
-export const cellMarks = (key: string, column: string) => ({ "data-box": key, "data-column": column });
+export const getCellAttributes = (key: string, column: string) => ({
+  "data-box": key,
+  "data-column": column,
+});
 
-export const placeOf = ({ dataset }: HTMLElement): CellPlace | null =>
+export const getCellPosition = ({ dataset }: HTMLElement): CellPosition | null =>
   dataset.box && dataset.column ? { key: dataset.box, column: dataset.column } : null;
 
-const cellsIn = (parent: Element | null | undefined, tag = "") => [
+const findCells = (parent: Element | null | undefined, tag = "") => [
   ...(parent?.querySelectorAll<HTMLElement>(`${tag}[data-column]`) ?? []),
 ];
 
@@ -21,26 +24,26 @@ export function focusCell(cell: HTMLElement | undefined): void {
   if (cell instanceof HTMLInputElement) cell.select();
 }
 
-export const findCell = (grid: Element | null, { key, column }: CellPlace) =>
-  cellsIn(grid).find(({ dataset }) => dataset.box === key && dataset.column === column);
+export const findCell = (grid: Element | null, { key, column }: CellPosition) =>
+  findCells(grid).find(({ dataset }) => dataset.box === key && dataset.column === column);
 
 /** Moves between fields with the arrow keys. Left and right move through the text first. */
 export function moveBetweenCells(event: KeyboardEvent, field: HTMLInputElement): void {
   if (event.shiftKey || event.ctrlKey || event.metaKey || event.altKey) return;
   const row = field.closest("tr");
-  const beside = (step: number) => {
-    const fields = cellsIn(row, "input");
+  const getNeighbor = (step: number) => {
+    const fields = findCells(row, "input");
     return fields[fields.indexOf(field) + step];
   };
-  const inRow = (other?: Element | null) =>
-    cellsIn(other).find(({ dataset }) => dataset.column === field.dataset.column);
-  const moves: Partial<Record<string, () => HTMLElement | undefined | false>> = {
-    ArrowDown: () => inRow(row?.nextElementSibling),
-    ArrowUp: () => inRow(row?.previousElementSibling),
-    ArrowRight: () => field.selectionEnd === field.value.length && beside(1),
-    ArrowLeft: () => field.selectionStart === 0 && beside(-1),
+  const findInRow = (otherRow?: Element | null) =>
+    findCells(otherRow).find(({ dataset }) => dataset.column === field.dataset.column);
+  const targetByKey: Partial<Record<string, () => HTMLElement | undefined | false>> = {
+    ArrowDown: () => findInRow(row?.nextElementSibling),
+    ArrowUp: () => findInRow(row?.previousElementSibling),
+    ArrowRight: () => field.selectionEnd === field.value.length && getNeighbor(1),
+    ArrowLeft: () => field.selectionStart === 0 && getNeighbor(-1),
   };
-  const target = moves[event.key]?.();
+  const target = targetByKey[event.key]?.();
   if (!target) return;
   event.preventDefault();
   focusCell(target);

@@ -1,4 +1,4 @@
-import type { BoxRun } from "../box.ts";
+import type { BoxGroup } from "../box.ts";
 
 /** One box, or several identical boxes that are shown and edited together. */
 export interface GridRow {
@@ -11,31 +11,38 @@ export interface GridRow {
 }
 
 interface Grouping {
-  isOn: boolean;
+  isEnabled: boolean;
   /** The keys of boxes in expanded groups. */
   expanded: ReadonlySet<string>;
   /**
    * The boxes of the focused row. They aren't grouped with others. Otherwise, typing in one box could change a whole
    * group.
    */
-  held: ReadonlySet<string>;
+  activeKeys: ReadonlySet<string>;
 }
 
-export function gridRows(runs: readonly BoxRun[], { isOn, expanded, held }: Grouping): GridRow[] {
-  return runs.flatMap(({ start, keys }) => {
+export function createGridRows(
+  groups: readonly BoxGroup[],
+  { isEnabled, expanded, activeKeys }: Grouping,
+): GridRow[] {
+  return groups.flatMap(({ start, keys }) => {
     const runKey = keys[0]!;
-    const isOpen = !isOn || expanded.has(runKey);
+    const isExpanded = !isEnabled || expanded.has(runKey);
     const rows: GridRow[] = [];
     keys.forEach((key, index) => {
-      const last = rows.at(-1);
-      const joins = isOn && last && held.has(key) === held.has(last.key) && (held.has(key) || !isOpen);
-      if (joins) Object.assign(last, { count: last.count + 1, runKey });
+      const lastRow = rows.at(-1);
+      const joinsLastRow =
+        isEnabled &&
+        lastRow &&
+        activeKeys.has(key) === activeKeys.has(lastRow.key) &&
+        (activeKeys.has(key) || !isExpanded);
+      if (joinsLastRow) Object.assign(lastRow, { count: lastRow.count + 1, runKey });
       else
         rows.push({
           key,
           start: start + index,
           count: 1,
-          runKey: isOn && isOpen && keys.length > 1 ? runKey : null,
+          runKey: isEnabled && isExpanded && keys.length > 1 ? runKey : null,
         });
     });
     return rows;

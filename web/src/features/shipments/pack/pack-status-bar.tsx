@@ -1,19 +1,19 @@
 import { useMemo, useSyncExternalStore } from "react";
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
-import { countOf, formatInteger } from "#shared/format.ts";
+import { formatCount, formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { floatingFootBar } from "#ui/page/window-foot.ts";
+import { floatingFootBarRef } from "#ui/page/window-foot.ts";
 import { Spinner } from "#ui/status/spinner.tsx";
 import type { BoxAutosave, BoxSaveStatus } from "../boxes/box-autosave.ts";
-import { isStuck, saveBoxesFirst } from "../boxes/use-box-autosave.ts";
-import { failsWith } from "../parts/shipment-error.ts";
-import { usePlanEntry } from "../parts/use-plan-entry.ts";
-import { packingTally } from "./packing-tally.ts";
+import { isStuck, trySaveBoxes } from "../boxes/use-box-autosave.ts";
+import { createErrorFormatter } from "../parts/shipment-error.ts";
+import { usePlanCache } from "../parts/use-plan-cache.ts";
+import { summarizePacking } from "./packing-tally.ts";
 import type { GridView } from "./use-grid-view.ts";
 
-const SAVE_TEXTS: Record<BoxSaveStatus, string> = {
+const STATUS_LABELS: Record<BoxSaveStatus, string> = {
   saved: "Saved",
   unsaved: "Not saved yet",
   saving: "Saving boxes",
@@ -31,31 +31,31 @@ interface PackStatusBarProps {
 
 export function PackStatusBar({ plan, store, view, onBack, onContinue }: PackStatusBarProps) {
   const { boxes, status, error } = useSyncExternalStore(store.subscribe, store.get);
-  const { packed, total, isComplete, issues, firstFaulty } = useMemo(
-    () => packingTally(boxes, plan.items),
+  const { packedUnits, plannedUnits, isComplete, issueCount, firstInvalidBox } = useMemo(
+    () => summarizePacking(boxes, plan.items),
     [boxes, plan.items],
   );
-  const entry = usePlanEntry(plan.id);
-  const loadSaved = useWrite({
-    send: entry.fetchLatest,
-    onSuccess: (saved) => store.discard(saved),
-    fails: failsWith("Couldn't load the saved boxes"),
+  const planCache = usePlanCache(plan.id);
+  const loadSavedBoxes = useWrite({
+    send: planCache.fetchLatest,
+    onSuccess: (savedPlan) => store.discard(savedPlan),
+    errorMessage: createErrorFormatter("Couldn't load the saved boxes"),
   });
-  const saveAll = useWrite({ send: () => saveBoxesFirst(store) });
+  const saveBoxes = useWrite({ send: () => trySaveBoxes(store) });
 
   function showFirstIssue() {
-    if (firstFaulty) view.controls.goToBox(firstFaulty.key);
+    if (firstInvalidBox) view.controls.goToBox(firstInvalidBox.key);
     else view.region.current?.scrollIntoView({ block: "start" });
   }
   function discard() {
     store.discard(plan);
     // Refetch the plan, because the failed save may have reached the service anyway.
-    entry.refetch();
+    planCache.refetch();
   }
 
   return (
     <div
-      ref={floatingFootBar}
+      ref={floatingFootBarRef}
       className="sticky z-10 flex items-center gap-4 rounded-panel bg-raised px-panel py-2.5 text-copy shadow-pop inset-ring inset-ring-float-edge"
     >
       <div
@@ -63,14 +63,14 @@ export function PackStatusBar({ plan, store, view, onBack, onContinue }: PackSta
         className="flex min-w-0 flex-1 flex-wrap items-baseline gap-x-4 gap-y-1.5 @max-3xl/main:gap-x-2.5 @max-3xl/main:text-label tabular-nums"
       >
         <StatusText tone={isComplete ? "pass" : "warn"}>
-          {formatInteger(packed)} of {formatInteger(total)} units packed
+          {formatInteger(packedUnits)} of {formatInteger(plannedUnits)} units packed
         </StatusText>
         <span className="text-ink-2">
           {formatInteger(boxes.length)} {boxes.length === 1 ? "box" : "boxes"}
         </span>
-        {issues > 0 ? (
+        {issueCount > 0 ? (
           <Button variant="link" className="text-negative" onClick={showFirstIssue}>
-            {countOf(issues, "issue")}: show the first
+            {formatCount(issueCount, "issue")}: show the first
           </Button>
         ) : (
           boxes.length > 0 &&
@@ -82,7 +82,7 @@ export function PackStatusBar({ plan, store, view, onBack, onContinue }: PackSta
           className={`flex items-center gap-1.5 ${isStuck(status) ? "font-medium text-negative" : "text-ink-3"}`}
         >
           {status === "saving" && <Spinner />}
-          {SAVE_TEXTS[status]}
+          {STATUS_LABELS[status]}
         </span>
         {status === "failed" && (
           <div className="flex basis-full flex-wrap items-center gap-2">
@@ -99,11 +99,11 @@ export function PackStatusBar({ plan, store, view, onBack, onContinue }: PackSta
         )}
         {status === "conflict" && (
           <div className="flex basis-full flex-wrap gap-2">
-            <Button size="sm" loading={loadSaved.pending} onClick={() => loadSaved.run()}>
+            <Button size="sm" loading={loadSavedBoxes.pending} onClick={() => loadSavedBoxes.run()}>
               Load the saved boxes
             </Button>
             {plan.editable_boxes && (
-              <Button size="sm" disabled={loadSaved.pending} onClick={() => store.overwrite()}>
+              <Button size="sm" disabled={loadSavedBoxes.pending} onClick={() => store.overwrite()}>
                 Keep mine and save over them
               </Button>
             )}
@@ -115,7 +115,7 @@ export function PackStatusBar({ plan, store, view, onBack, onContinue }: PackSta
         <Button
           variant="primary"
           disabled={isStuck(status)}
-          onClick={() => saveAll.run(undefined, { onSuccess: (isSaved) => isSaved && onContinue() })}
+          onClick={() => saveBoxes.run(undefined, { onSuccess: (isSaved) => isSaved && onContinue() })}
         >
           Continue to confirm
         </Button>

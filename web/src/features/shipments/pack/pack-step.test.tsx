@@ -1,25 +1,25 @@
 import { act, screen } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
-import type { AmazonStepAnswer, LabelSettings } from "#core/api/records/shipments.ts";
-import { ASK_AGAIN_MS } from "#core/page/recovery.ts";
+import type { AmazonStepResponse, LabelSettings } from "#core/api/records/shipments.ts";
+import { RETRY_INTERVAL_MS } from "#core/page/recovery.ts";
 import { chooseWorkspace } from "#core/session/session-store.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
-import { type Opening, openPage } from "#testing/open-page.tsx";
+import { openPage, type PageOptions } from "#testing/open-page.tsx";
 import { field, openPlan } from "#testing/open-plan.ts";
 import { printFnskuLabels } from "../labels/print.ts";
 
 vi.mock("../labels/print.ts", { spy: true });
 
 const SAVES = "PUT */boxes";
-const rowNames = () =>
+const getRowNames = () =>
   [...document.querySelectorAll(".box-grid tbody tr")].map((row) => row.getAttribute("aria-label"));
 
 /** Opens a draft with these boxes. Unless specified otherwise, each contains one unit of the first product. */
-async function openBoxes(sizes: object[], opening?: Opening) {
+async function openBoxes(sizes: object[], opening?: PageOptions) {
   const page = await openPlan("Weekend", "", opening);
   const sku = page.plan.items[0]!.seller_sku;
   const put = async (all: object[]) =>
-    page.ask(`PUT ${page.path}/boxes`, {
+    page.callService(`PUT ${page.path}/boxes`, {
       boxes: all.map((size) => ({
         length: 12,
         width: 10,
@@ -28,7 +28,7 @@ async function openBoxes(sizes: object[], opening?: Opening) {
         contents: { [sku]: 1 },
         ...size,
       })),
-      expected_revision: (await page.stored()).boxes_revision,
+      expected_revision: (await page.fetchPlan()).boxes_revision,
     });
   await put(sizes);
   await act(() => page.cache.invalidateQueries());
@@ -45,39 +45,39 @@ test("packs boxes using only the keyboard, and saves once after a pause", async 
   const [, second] = page.plan.items;
   await page.retype("Weight of box 1", "{ArrowRight}{ArrowRight}-3{Enter}+{ArrowUp}");
   expect(document.activeElement).toBe(field(`${second?.seller_sku} in box 1`));
-  await page.pass(700);
-  expect((await page.stored()).boxes).toMatchObject([
+  await page.advanceTime(700);
+  expect((await page.fetchPlan()).boxes).toMatchObject([
     { weight: "5", contents: { [page.sku]: 1, [second!.seller_sku]: 3 } },
     { weight: "5", contents: { [second!.seller_sku]: second!.quantity - 3 } },
   ]);
-  expect(page.sent(SAVES)).toHaveLength(1);
+  expect(page.getRequests(SAVES)).toHaveLength(1);
   expect(document.activeElement).toBe(field(`${second?.seller_sku} in box 1`));
 });
 
 test("pastes a column without its heading, and rejects anything but whole numbers", async () => {
   const page = await openBoxes([{ weight: 5 }, { weight: 6 }, { weight: 7 }]);
   const { user, sku } = page;
-  const pasted = async (text: string) => {
+  const pasteText = async (text: string) => {
     await user.click(field(`${sku} in box 1`));
     await user.paste(text);
-    await page.pass(700);
-    return (await page.stored()).boxes.map(({ contents }) => contents[sku]);
+    await page.advanceTime(700);
+    return (await page.fetchPlan()).boxes.map(({ contents }) => contents[sku]);
   };
-  expect(await pasted("Units\n2.0\n3\n4")).toEqual([2, 3, 4]);
-  expect(await pasted("5\t7")).toEqual([2, 3, 4]);
-  expect(page.toasts()).toEqual(["Only whole numbers can be pasted here"]);
+  expect(await pasteText("Units\n2.0\n3\n4")).toEqual([2, 3, 4]);
+  expect(await pasteText("5\t7")).toEqual([2, 3, 4]);
+  expect(page.getToasts()).toEqual(["Only whole numbers can be pasted here"]);
 });
 
 test("doesn't change the identical boxes above when typing in one box", async () => {
   const page = await openBoxes([...Array(9).fill({}), { weight: 7 }]);
   await page.retype("Weight of box 10", "5");
-  expect(rowNames()).toEqual(["Boxes 1 to 9", "Box 10"]);
+  expect(getRowNames()).toEqual(["Boxes 1 to 9", "Box 10"]);
   await page.user.keyboard("0");
   expect(field("Weight of boxes 1–9").value).toBe("5");
   await page.user.keyboard("{Backspace}");
   await page.user.click(field("Find box number"));
-  await page.pass(700);
-  expect(rowNames()).toEqual(["Boxes 1 to 10"]);
+  await page.advanceTime(700);
+  expect(getRowNames()).toEqual(["Boxes 1 to 10"]);
   await page.user.keyboard("4{Enter}");
   expect(document.activeElement).toBe(field("Length of box 4"));
 });
@@ -92,15 +92,15 @@ test.each(["with the button", "with the search"])(
       await page.user.keyboard("1{Enter}");
     }
     await page.retype("Weight of box 1", "6{ArrowDown}7{ArrowDown}8");
-    await page.pass(700);
-    expect((await page.stored()).boxes.map(({ weight }) => weight)).toEqual([
+    await page.advanceTime(700);
+    expect((await page.fetchPlan()).boxes.map(({ weight }) => weight)).toEqual([
       "6",
       "7",
       "8",
       ...Array(7).fill("5"),
     ]);
     await page.press("Group boxes like box 4");
-    expect(rowNames()).toEqual(["Box 1", "Box 2", "Box 3", "Boxes 4 to 10"]);
+    expect(getRowNames()).toEqual(["Box 1", "Box 2", "Box 3", "Boxes 4 to 10"]);
   },
 );
 
@@ -110,8 +110,8 @@ test("groups a box with the identical ones below once it has been corrected", as
   await page.user.keyboard("1{Enter}");
   await page.retype("Weight of box 1", "5");
   await page.user.click(field("Find box number"));
-  await page.pass(700);
-  expect(rowNames()).toEqual(["Boxes 1 to 10"]);
+  await page.advanceTime(700);
+  expect(getRowNames()).toEqual(["Boxes 1 to 10"]);
 });
 
 test("shows each box's own unit if they differ, and keeps it when the other unit changes", async () => {
@@ -125,23 +125,23 @@ test("shows each box's own unit if they differ, and keeps it when the other unit
 
 test("doesn't report a conflict with its own save after a lost response", async () => {
   const page = await openBoxes([{}]);
-  const lost = page.hold(SAVES);
+  const lost = page.holdResponse(SAVES);
   await page.retype("Weight of box 1", "6");
-  await page.pass(700);
+  await page.advanceTime(700);
   await lost.lose();
   screen.getByText("Not saved");
   page.control.fault({ path: `${page.path}/boxes`, status: 429, times: 1 });
   await page.press("Retry");
   await page.retype("Length of box 1", "18in");
-  await page.pass(700);
+  await page.advanceTime(700);
   screen.getByText("Saved");
   expect(field("Length of box 1").value).toBe("18in");
-  expect((await page.stored()).boxes).toMatchObject([{ weight: "6", length: null }]);
+  expect((await page.fetchPlan()).boxes).toMatchObject([{ weight: "6", length: null }]);
 });
 
 test("doesn't report a conflict if the previous visit's save is still running", async () => {
   const page = await openBoxes([{}]);
-  const first = page.hold(SAVES);
+  const first = page.holdResponse(SAVES);
   for (const height of ["6", "7"]) {
     await page.retype("Height of box 1", height);
     await page.go("/shipments");
@@ -149,16 +149,16 @@ test("doesn't report a conflict if the previous visit's save is still running", 
   }
   expect(field("Height of box 1").value).toBe("7");
   await first.release();
-  await page.pass(700);
+  await page.advanceTime(700);
   screen.getByText("Saved");
-  expect((await page.stored()).boxes).toMatchObject([{ height: "7" }]);
+  expect((await page.fetchPlan()).boxes).toMatchObject([{ height: "7" }]);
 });
 
 test("warns before leaving during a conflict, and keeps the edits until the saved boxes have loaded", async () => {
   const page = await openBoxes([{}]);
   await page.put([{ weight: 9 }]);
   await page.retype("Weight of box 1", "6");
-  await page.pass(700);
+  await page.advanceTime(700);
   await page.go("/shipments");
   await page.press("Keep editing");
   page.control.fault({ path: page.path, method: "GET", status: 500, times: 1 });
@@ -173,11 +173,11 @@ test("merges two people's boxes, and says which box has a new number", async () 
   await page.retype("Weight of box 1", "8");
   await page.press("Add box");
   await page.put([{ weight: 5 }, { weight: 9 }, { weight: 7 }]);
-  await page.pass(700);
-  expect((await page.stored()).boxes.map(({ weight }) => Number(weight))).toEqual([8, 9, 7, 6]);
+  await page.advanceTime(700);
+  expect((await page.fetchPlan()).boxes.map(({ weight }) => Number(weight))).toEqual([8, 9, 7, 6]);
   expect(field("Weight of box 3").value).toBe("7");
   await page.go("/shipments");
-  expect(page.toasts()).toEqual([`Box 3 of “${page.plan.name}” is now box 4.`]);
+  expect(page.getToasts()).toEqual([`Box 3 of “${page.plan.name}” is now box 4.`]);
 });
 
 test("merges one person's weight with a colleague's contents for the same box", async () => {
@@ -185,18 +185,18 @@ test("merges one person's weight with a colleague's contents for the same box", 
   const filled = { weight: 6, contents: { [page.sku]: 4 } };
   await page.put([{ weight: 5 }, filled, { weight: 6, contents: {} }]);
   await page.retype("Weight of box 2", "9");
-  await page.pass(700);
-  expect((await page.stored()).boxes.slice(1)).toMatchObject([
+  await page.advanceTime(700);
+  expect((await page.fetchPlan()).boxes.slice(1)).toMatchObject([
     { weight: "9", contents: filled.contents },
     { weight: "6", contents: {} },
   ]);
-  expect(page.toasts()).toEqual([]);
+  expect(page.getToasts()).toEqual([]);
 });
 
 test("shows a colleague's new box without a reload", async () => {
   const page = await openBoxes([{}]);
   await page.put([{}, { weight: 7 }]);
-  await page.pass(45_000);
+  await page.advanceTime(45_000);
   expect(field("Weight of box 2").value).toBe("7");
 });
 
@@ -205,16 +205,16 @@ test("keeps the cursor in its box when a colleague's new box changes its number"
   await page.user.click(field("Weight of box 3"));
   await page.put([{ weight: 5 }, { weight: 5 }, { weight: 6 }, { weight: 7 }]);
   await act(() => page.cache.invalidateQueries());
-  await page.settled();
+  await page.waitUntilSettled();
   expect(document.activeElement).toBe(field("Weight of box 4"));
-  expect(page.toasts()).toEqual([`Boxes 2–3 of “${page.plan.name}” are now boxes 3–4.`]);
+  expect(page.getToasts()).toEqual([`Boxes 2–3 of “${page.plan.name}” are now boxes 3–4.`]);
 });
 
 test("prints each label only once while packing", async () => {
   const page = await openBoxes([{ contents: {} }], {
-    async before({ ask }) {
-      const settings = await ask<LabelSettings>("GET /shipments/label-settings");
-      await ask("PUT /shipments/label-settings", { ...settings, auto_print: true });
+    async beforeRender({ callService }) {
+      const settings = await callService<LabelSettings>("GET /shipments/label-settings");
+      await callService("PUT /shipments/label-settings", { ...settings, auto_print: true });
     },
   });
   const printed: number[] = [];
@@ -227,19 +227,19 @@ test("saves an edited box after a product in it has been removed", async () => {
   const page = await openPlan("Weekend");
   const [kept, removed] = page.plan.items.map(({ seller_sku }) => seller_sku) as [string, string];
   const box = { length: 12, width: 10, height: 8, weight: 5, contents: { [kept]: 1, [removed]: 2 } };
-  await page.ask(`PUT ${page.path}/boxes`, {
+  await page.callService(`PUT ${page.path}/boxes`, {
     boxes: [box],
-    expected_revision: (await page.stored()).boxes_revision,
+    expected_revision: (await page.fetchPlan()).boxes_revision,
   });
   await act(() => page.cache.invalidateQueries());
-  const removal = page.hold("DELETE */items/*");
+  const removal = page.holdResponse("DELETE */items/*");
   await page.press(new RegExp(`^Remove.*${removed}`));
   await page.press("Continue to packing");
   await page.user.type(field("Weight of box 1"), "7");
-  await page.pass(700);
-  expect(page.sent(SAVES)).toEqual([]);
+  await page.advanceTime(700);
+  expect(page.getRequests(SAVES)).toEqual([]);
   await removal.release();
-  expect((await page.stored()).boxes).toMatchObject([{ weight: "57", contents: { [kept]: 1 } }]);
+  expect((await page.fetchPlan()).boxes).toMatchObject([{ weight: "57", contents: { [kept]: 1 } }]);
   screen.getByText(`Take 2 units of ${removed} out of box 1.`);
 });
 
@@ -247,23 +247,23 @@ test("says which units to take out when a colleague removes a product", async ()
   const page = await openBoxes([{ weight: 5 }, { weight: 6 }]);
   const { id, seller_sku } = page.plan.items[1]!;
   await page.retype(`${seller_sku} in box 2`, "3");
-  await page.ask(`DELETE ${page.path}/items/${id}`);
-  await page.pass(700);
-  expect(page.toasts()).toEqual([`${seller_sku} is no longer in “${page.plan.name}”`]);
+  await page.callService(`DELETE ${page.path}/items/${id}`);
+  await page.advanceTime(700);
+  expect(page.getToasts()).toEqual([`${seller_sku} is no longer in “${page.plan.name}”`]);
   screen.getByText(`Take 3 units of ${seller_sku} out of box 2.`);
 
-  await page.ask(`DELETE ${page.path}/items/${page.plan.items[0]!.id}`);
-  await page.pass(45_000);
-  expect(page.toasts()).toEqual([`${seller_sku}, ${page.sku} are no longer in “${page.plan.name}”`]);
+  await page.callService(`DELETE ${page.path}/items/${page.plan.items[0]!.id}`);
+  await page.advanceTime(45_000);
+  expect(page.getToasts()).toEqual([`${seller_sku}, ${page.sku} are no longer in “${page.plan.name}”`]);
 });
 
 test("keeps the message about a removed product until it is closed", async () => {
   const page = await openBoxes([{}, { contents: {} }, { weight: 6 }]);
   const removed = page.plan.items[0]!;
-  await page.ask(`DELETE ${page.path}/items/${removed.id}`);
-  await page.pass(45_000);
-  await page.pass(600_000);
-  expect(page.toasts()).toEqual([`${page.sku} is no longer in “${page.plan.name}”`]);
+  await page.callService(`DELETE ${page.path}/items/${removed.id}`);
+  await page.advanceTime(45_000);
+  await page.advanceTime(600_000);
+  expect(page.getToasts()).toEqual([`${page.sku} is no longer in “${page.plan.name}”`]);
   screen.getByText(`Take 2 units of ${page.sku} out of boxes 1, 3.`);
 });
 
@@ -271,14 +271,14 @@ test("removes only one box when Enter is pressed again", async () => {
   const page = await openBoxes([{ weight: 5 }, { weight: 6 }, { weight: 7 }]);
   screen.getByRole("button", { name: "Remove box 1" }).focus();
   await page.user.keyboard("{Enter}{Enter}X001ABC{Enter}");
-  expect(rowNames()).toEqual(["Box 1", "Box 2"]);
+  expect(getRowNames()).toEqual(["Box 1", "Box 2"]);
   expect(document.activeElement).toBe(field("Select box 1"));
 });
 
 /** Sends the boxes to Amazon, as a colleague would on another computer. */
-async function sendBoxes({ ask, path }: Awaited<ReturnType<typeof openPlan>>) {
-  const { plan } = await ask<AmazonStepAnswer>(`POST ${path}/amazon/create`);
-  await ask(`POST ${path}/amazon/packing`, { option_id: plan.packing_options[0]?.packingOptionId });
+async function sendBoxes({ callService, path }: Awaited<ReturnType<typeof openPlan>>) {
+  const { plan } = await callService<AmazonStepResponse>(`POST ${path}/amazon/create`);
+  await callService(`POST ${path}/amazon/packing`, { option_id: plan.packing_options[0]?.packingOptionId });
 }
 
 test("only offers to discard box edits after a colleague has sent the boxes", async () => {
@@ -286,7 +286,7 @@ test("only offers to discard box edits after a colleague has sent the boxes", as
   const { value } = field("Weight of box 1");
   await page.user.type(field("Weight of box 1"), "1");
   await sendBoxes(page);
-  await page.pass(700);
+  await page.advanceTime(700);
   page.main.getByText("Choose placement");
   expect(screen.queryByRole("button", { name: "Retry" })).toBeNull();
   await page.press("Discard my changes");
@@ -300,23 +300,23 @@ test("doesn't send a draft with unsaved boxes, but deletes it without asking abo
   await page.user.type(field("Weight of box 1"), "1");
   await page.press(/Placement, transport/);
   await page.press("Send to Amazon");
-  expect(page.toasts()).toEqual(["The boxes aren't saved yet: retry or discard first."]);
-  expect(page.sent("POST */create")).toEqual([]);
+  expect(page.getToasts()).toEqual(["The boxes aren't saved yet: retry or discard first."]);
+  expect(page.getRequests("POST */create")).toEqual([]);
   await page.press("Back to boxes", 1);
   screen.getByRole("button", { name: "Retry" });
 
   await page.press("More shipment actions");
   await page.user.click(screen.getByRole("menuitem", { name: "Delete draft" }));
   await page.press("Delete the draft");
-  expect(page.address()).toBe("/shipments");
+  expect(page.getAddress()).toBe("/shipments");
 });
 
 test("saves pending edits in the plan's workspace after switching to another", async () => {
   const page = await openBoxes([{}]);
   await page.retype("Weight of box 1", "6");
   act(() => chooseWorkspace(WORKSPACES.quiet.id));
-  await page.settled();
-  expect((await page.stored()).boxes).toMatchObject([{ weight: "6" }]);
+  await page.waitUntilSettled();
+  expect((await page.fetchPlan()).boxes).toMatchObject([{ weight: "6" }]);
 });
 
 test("saves boxes from before an outage on the next visit", async () => {
@@ -326,7 +326,7 @@ test("saves boxes from before an outage on the next visit", async () => {
   await page.go("/shipments");
   page.control.clearFaults();
   await page.go(`${page.path}?step=pack`);
-  expect((await page.stored()).boxes).toMatchObject([{ weight: "6" }]);
+  expect((await page.fetchPlan()).boxes).toMatchObject([{ weight: "6" }]);
   expect(Object.keys(localStorage).join()).not.toContain("unsent");
 });
 
@@ -339,13 +339,13 @@ test("warns if unsaved boxes are outdated because a colleague has sent the plan"
   await sendBoxes(page);
   page.cache.clear();
   await page.go(`${page.path}?step=pack`);
-  expect(page.toasts()).toContain("Your last changes to the boxes may not be saved");
+  expect(page.getToasts()).toContain("Your last changes to the boxes may not be saved");
   expect(Object.keys(localStorage).join()).not.toContain("unsent");
 });
 
 /** Types a weight and closes the window before the response arrives. */
 async function closeWhileTyping(page: Awaited<ReturnType<typeof openBoxes>>, weight: string) {
-  const save = page.hold(SAVES);
+  const save = page.holdResponse(SAVES);
   await page.retype("Weight of box 1", weight);
   act(() => void window.dispatchEvent(new Event("beforeunload", { cancelable: true })));
   const kept = { ...localStorage };
@@ -362,7 +362,7 @@ test("doesn't overwrite a colleague's boxes with a save from before the window w
   await page.go(`${page.path}?step=pack`);
   screen.getByText("Saved");
   expect([1, 2].map((box) => field(`Weight of box ${box}`).value)).toEqual(["6", "9"]);
-  expect((await page.stored()).boxes).toMatchObject([{ weight: 6 }, { weight: 9 }]);
+  expect((await page.fetchPlan()).boxes).toMatchObject([{ weight: 6 }, { weight: 9 }]);
 });
 
 test("replaces the boxes named in the dialog with case-pack boxes, and can undo it", async () => {
@@ -371,14 +371,14 @@ test("replaces the boxes named in the dialog with case-pack boxes, and can undo 
   screen.getByText("This removes boxes 1, 2 (2 units packed by hand). You can undo it right after.");
   await page.put([{ weight: 9 }]);
   await page.press("Replace 2 boxes");
-  const slow = page.hold("POST */case-pack");
+  const slow = page.holdResponse("POST */case-pack");
   await page.press("Replace 1 boxes");
   expect(field("Weight of box 1").disabled).toBe(true);
   await slow.release();
   expect(field("Weight of box 1").value).toBe("22");
   act(() => screen.getByText("Undo").click());
-  await page.pass(700);
-  expect((await page.stored()).boxes).toMatchObject([{ weight: "9" }]);
+  await page.advanceTime(700);
+  expect((await page.fetchPlan()).boxes).toMatchObject([{ weight: "9" }]);
 });
 
 /** Leaves the page with boxes that couldn't be saved. */
@@ -386,9 +386,9 @@ async function leaveBoxes() {
   const page = await openBoxes([{}]);
   page.control.fault({ path: `${page.path}*`, status: 503 });
   await page.retype("Weight of box 1", "6");
-  await page.pass(700);
+  await page.advanceTime(700);
   await page.go("/calculator");
-  await page.pass(ASK_AGAIN_MS);
+  await page.advanceTime(RETRY_INTERVAL_MS);
   expect(Object.keys(localStorage).join()).toContain("unsent");
   page.control.clearFaults();
   return page;
@@ -398,19 +398,19 @@ test("saves boxes automatically after an outage", async () => {
   const page = await openBoxes([{}]);
   page.control.fault({ path: `${page.path}/boxes`, status: 503, times: 1 });
   await page.retype("Weight of box 1", "6");
-  await page.pass(700);
+  await page.advanceTime(700);
   screen.getByText("Not saved");
-  await page.pass(ASK_AGAIN_MS);
+  await page.advanceTime(RETRY_INTERVAL_MS);
   screen.getByText("Saved");
 });
 
 test("links to the shipment with unsaved boxes, which then saves them", async () => {
   const page = await leaveBoxes();
-  expect((await page.stored()).boxes).toMatchObject([{ weight: 5 }]);
+  expect((await page.fetchPlan()).boxes).toMatchObject([{ weight: 5 }]);
   await page.press("Open the shipment");
-  await page.pass(ASK_AGAIN_MS);
-  expect((await page.stored()).boxes).toMatchObject([{ weight: "6" }]);
-  expect(page.toasts()).toEqual([]);
+  await page.advanceTime(RETRY_INTERVAL_MS);
+  expect((await page.fetchPlan()).boxes).toMatchObject([{ weight: "6" }]);
+  expect(page.getToasts()).toEqual([]);
   expect(Object.keys(localStorage).join()).not.toContain("unsent");
 });
 
@@ -419,7 +419,7 @@ test("shows a message about unsaved boxes after a restart", async () => {
   close();
   const page = await openPage("/calculator");
   await page.press("Open the shipment");
-  expect(page.address()).toContain(path);
+  expect(page.getAddress()).toContain(path);
 });
 
 test("closes the message about unsaved boxes if they were saved after all", async () => {
@@ -427,10 +427,10 @@ test("closes the message about unsaved boxes if they were saved after all", asyn
   page.control.fault({ path: `${page.path}/boxes`, status: 503, afterwards: true, times: 1 });
   await page.retype("Weight of box 1", "6");
   await page.go("/calculator");
-  expect(page.toasts()).toHaveLength(1);
+  expect(page.getToasts()).toHaveLength(1);
   await page.go(`${page.path}?step=pack`);
-  await page.pass(500);
-  expect(page.toasts()).toEqual([]);
+  await page.advanceTime(500);
+  expect(page.getToasts()).toEqual([]);
 });
 
 test("asks the user to choose if a colleague has changed the unsaved boxes", async () => {
@@ -439,12 +439,12 @@ test("asks the user to choose if a colleague has changed the unsaved boxes", asy
   await page.press("Open the shipment");
   await page.press("Continue to packing");
   await page.press(/^Keep mine/);
-  expect((await page.stored()).boxes).toMatchObject([{ weight: "6" }]);
+  expect((await page.fetchPlan()).boxes).toMatchObject([{ weight: "6" }]);
 });
 
 test("forgets unsaved boxes once their plan is deleted", async () => {
   const page = await leaveBoxes();
-  await page.ask(`DELETE ${page.path}`);
+  await page.callService(`DELETE ${page.path}`);
   await page.press("Open the shipment");
   expect(Object.keys(localStorage).join()).not.toContain("unsent");
 });
@@ -454,10 +454,10 @@ test("merges a box added during an outage with a colleague's boxes", async () =>
   page.control.fault({ path: `${page.path}/boxes`, status: 503, times: 1 });
   await page.press("Add box");
   await page.retype("Weight of box 2", "6");
-  await page.pass(700);
+  await page.advanceTime(700);
   screen.getByText("Not saved");
   await page.put([{ weight: 9 }]);
-  await page.pass(ASK_AGAIN_MS);
+  await page.advanceTime(RETRY_INTERVAL_MS);
   screen.getByText("Saved");
-  expect((await page.stored()).boxes.map(({ weight }) => Number(weight))).toEqual([9, 6]);
+  expect((await page.fetchPlan()).boxes.map(({ weight }) => Number(weight))).toEqual([9, 6]);
 });

@@ -1,11 +1,11 @@
 import { Plus } from "lucide-react";
 import { useState, useSyncExternalStore } from "react";
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
-import { KEY_CAP } from "#frame/keyboard/key-combo.tsx";
+import { KEY_CAP_STYLE } from "#frame/keyboard/key-combo.tsx";
 import { Button } from "#ui/controls/button.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
-import { sharedUnit } from "../box.ts";
+import { getCommonUnit } from "../box.ts";
 import type { BoxAutosave } from "../boxes/box-autosave.ts";
 import { PlanNote, PlanProblems } from "../parts/plan-parts.tsx";
 import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
@@ -27,16 +27,17 @@ interface PackStepProps {
 
 export function PackStep({ plan, store, onBack, onContinue }: PackStepProps) {
   const boxes = useSyncExternalStore(store.subscribe, () => store.get().boxes);
-  const usualBox = useShipmentDefaults().data?.box;
+  const defaultBox = useShipmentDefaults().data?.box;
   const view = useGridView(boxes);
   const actions = useBoxActions(plan.id, store, view);
   const casePack = useCasePack(plan.id, store);
   const [showsUnitsPerBox, setShowsUnitsPerBox] = useState(
-    () => boxes.length > 0 && !(sharedUnit(boxes, "dimension_unit") && sharedUnit(boxes, "weight_unit")),
+    () =>
+      boxes.length > 0 && !(getCommonUnit(boxes, "dimension_unit") && getCommonUnit(boxes, "weight_unit")),
   );
   const canEdit = useShipmentRoles().canDraft && plan.editable_boxes;
   // Disable the fields while case-pack boxes are created, because the response replaces all boxes.
-  const rights = { canEdit, disabled: !canEdit || casePack.isBusy };
+  const editingProps = { canEdit, disabled: !canEdit || casePack.isBusy };
 
   return (
     <>
@@ -44,9 +45,9 @@ export function PackStep({ plan, store, onBack, onContinue }: PackStepProps) {
         title="Boxes"
         description={
           <>
-            One row per box. Arrow keys and Tab move between cells, <kbd className={KEY_CAP}>+</kbd> puts
-            what's left of a product in the box, <kbd className={KEY_CAP}>Enter</kbd> on the last row adds a
-            box, and a column of numbers can be pasted from a spreadsheet.
+            One row per box. Arrow keys and Tab move between cells, <kbd className={KEY_CAP_STYLE}>+</kbd>{" "}
+            puts what's left of a product in the box, <kbd className={KEY_CAP_STYLE}>Enter</kbd> on the last
+            row adds a box, and a column of numbers can be pasted from a spreadsheet.
           </>
         }
         actions={
@@ -61,7 +62,11 @@ export function PackStep({ plan, store, onBack, onContinue }: PackStepProps) {
               >
                 Case-pack boxes
               </Button>
-              <Button size="sm" disabled={casePack.isBusy} onClick={() => actions.addBox("length", usualBox)}>
+              <Button
+                size="sm"
+                disabled={casePack.isBusy}
+                onClick={() => actions.addBox("length", defaultBox)}
+              >
                 <Plus aria-hidden="true" />
                 Add box
               </Button>
@@ -77,7 +82,7 @@ export function PackStep({ plan, store, onBack, onContinue }: PackStepProps) {
           store={store}
           boxes={boxes}
           view={view}
-          {...rights}
+          {...editingProps}
           showsUnitsPerBox={showsUnitsPerBox}
           onShowUnitsPerBox={setShowsUnitsPerBox}
         />
@@ -91,7 +96,7 @@ export function PackStep({ plan, store, onBack, onContinue }: PackStepProps) {
             items={plan.items}
             view={view}
             actions={actions}
-            {...rights}
+            {...editingProps}
             showsUnitsPerBox={showsUnitsPerBox}
           />
         )}

@@ -5,15 +5,15 @@ import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { Label } from "#ui/controls/label.tsx";
-import { type Boxes, type BoxUnit, sharedUnit, typedSize } from "../box.ts";
+import { type Boxes, type BoxUnitField, getCommonUnit, toSizeInput } from "../box.ts";
 import type { BoxAutosave } from "../boxes/box-autosave.ts";
 import { setAllUnits } from "../boxes/box-edits.ts";
 import { openPackingListWindow } from "../labels/packing-list.ts";
 import { ChoiceSelect } from "../parts/choice-select.tsx";
 import { LabeledCheckbox } from "../parts/labeled-checkbox.tsx";
-import { usePlanChoices } from "../parts/use-plan-writes.ts";
+import { usePlanAutosave } from "../parts/use-plan-writes.ts";
 import { useShipmentDefaults } from "../preferences/use-shipment-settings.ts";
-import { BOX_CONTENT_SOURCES, BOX_UNITS, shortChoices } from "../shipment-choices.ts";
+import { BOX_CONTENT_SOURCES, BOX_UNITS, getShortChoices } from "../shipment-choices.ts";
 import type { GridView } from "./use-grid-view.ts";
 
 interface PackToolbarProps {
@@ -24,40 +24,51 @@ interface PackToolbarProps {
   canEdit: boolean;
   disabled: boolean;
   showsUnitsPerBox: boolean;
-  onShowUnitsPerBox(shows: boolean): void;
+  onShowUnitsPerBox(isShown: boolean): void;
 }
 
-const SELECT = "field-sizing-content h-7 w-auto pr-8 pl-2.5";
+const SELECT_CLASS = "field-sizing-content h-7 w-auto pr-8 pl-2.5";
 
-export function PackToolbar({ plan, store, boxes, view, canEdit, disabled, ...units }: PackToolbarProps) {
-  const usual = typedSize(useShipmentDefaults().data?.box);
-  const [{ box_content_source }, update] = usePlanChoices(plan);
+export function PackToolbar({
+  plan,
+  store,
+  boxes,
+  view,
+  canEdit,
+  disabled,
+  ...unitsPerBoxProps
+}: PackToolbarProps) {
+  const defaultSize = toSizeInput(useShipmentDefaults().data?.box);
+  const [{ box_content_source }, update] = usePlanAutosave(plan);
 
-  const unitOfAll = (label: string, field: BoxUnit) => (
-    <Labeled label={label}>
+  const renderUnitSelect = (label: string, field: BoxUnitField) => (
+    <LabeledControl label={label}>
       {(id) => (
         <ChoiceSelect
           id={id}
-          className={SELECT}
+          className={SELECT_CLASS}
           options={BOX_UNITS[field].map(({ value, long }) => ({ value, label: long }))}
-          otherwise="mixed"
-          value={boxes.length === 0 ? usual[field] : (sharedUnit(boxes, field) ?? "")}
+          fallbackLabel="mixed"
+          value={boxes.length === 0 ? defaultSize[field] : (getCommonUnit(boxes, field) ?? "")}
           disabled={disabled || boxes.length === 0}
           onChange={(unit) => store.edit(setAllUnits(boxes, field, unit))}
         />
       )}
-    </Labeled>
+    </LabeledControl>
   );
 
   return (
     <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
-      {!units.showsUnitsPerBox && (
+      {!unitsPerBoxProps.showsUnitsPerBox && (
         <>
-          {unitOfAll("Dimensions in", "dimension_unit")}
-          {unitOfAll("Weight in", "weight_unit")}
+          {renderUnitSelect("Dimensions in", "dimension_unit")}
+          {renderUnitSelect("Weight in", "weight_unit")}
         </>
       )}
-      <LabeledCheckbox checked={units.showsUnitsPerBox} onChange={units.onShowUnitsPerBox}>
+      <LabeledCheckbox
+        checked={unitsPerBoxProps.showsUnitsPerBox}
+        onChange={unitsPerBoxProps.onShowUnitsPerBox}
+      >
         Units per box (advanced)
       </LabeledCheckbox>
       {boxes.length > 1 && (
@@ -66,20 +77,20 @@ export function PackToolbar({ plan, store, boxes, view, canEdit, disabled, ...un
         </LabeledCheckbox>
       )}
       {canEdit && (
-        <Labeled label="Box contents">
+        <LabeledControl label="Box contents">
           {(id) => (
             <ChoiceSelect
               id={id}
-              className={SELECT}
-              options={shortChoices(BOX_CONTENT_SOURCES)}
+              className={SELECT_CLASS}
+              options={getShortChoices(BOX_CONTENT_SOURCES)}
               value={box_content_source}
               onChange={(box_content_source) => update.run({ box_content_source })}
             />
           )}
-        </Labeled>
+        </LabeledControl>
       )}
       <div className="flex items-center gap-2 empty:hidden">
-        {boxes.length > 3 && <FindBox boxes={boxes} onFound={view.controls.goToBox} />}
+        {boxes.length > 3 && <FindBoxForm boxes={boxes} onFound={view.controls.goToBox} />}
         {boxes.length > 0 && (
           <Button
             size="sm"
@@ -96,7 +107,7 @@ export function PackToolbar({ plan, store, boxes, view, canEdit, disabled, ...un
   );
 }
 
-function Labeled({ label, children }: { label: string; children(id: string): ReactNode }) {
+function LabeledControl({ label, children }: { label: string; children(id: string): ReactNode }) {
   const id = useId();
   return (
     <div className="flex items-center gap-2">
@@ -108,7 +119,7 @@ function Labeled({ label, children }: { label: string; children(id: string): Rea
   );
 }
 
-function FindBox({ boxes, onFound }: { boxes: Boxes; onFound(key: string): void }) {
+function FindBoxForm({ boxes, onFound }: { boxes: Boxes; onFound(key: string): void }) {
   const [text, setText] = useState("");
   return (
     <form

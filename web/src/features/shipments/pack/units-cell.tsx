@@ -7,11 +7,11 @@ import { Button, buttonVariants } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { Label } from "#ui/controls/label.tsx";
 import { Popover, PopoverContent, PopoverTitle, PopoverTrigger } from "#ui/overlay/popover.tsx";
-import { boxSummary, type ShipmentBox, unitsIn } from "../box.ts";
+import { boxSummary, getSkuUnits, type ShipmentBox } from "../box.ts";
 import { parsePastedUnits } from "../boxes/box-edits.ts";
-import { cellMarks } from "./grid-cells.ts";
+import { getCellAttributes } from "./grid-cells.ts";
 import { rowLabel } from "./grid-rows.ts";
-import { leftOf } from "./packing-tally.ts";
+import { getRemainingUnits } from "./packing-tally.ts";
 import type { RowProps } from "./use-box-actions.ts";
 
 interface UnitsProps extends RowProps {
@@ -21,10 +21,10 @@ interface UnitsProps extends RowProps {
 
 interface UnitsInputProps extends UnitsProps, Omit<ComponentProps<"input">, "disabled"> {
   /** Whether a pasted column continues in the boxes below. */
-  takesColumn?: boolean;
+  canPasteColumn?: boolean;
 }
 
-const UnitsInput = ({ row, actions, item, units, takesColumn, ...attributes }: UnitsInputProps) => (
+const UnitsInput = ({ row, actions, item, units, canPasteColumn, ...attributes }: UnitsInputProps) => (
   <Input
     inputMode="numeric"
     autoComplete="off"
@@ -36,12 +36,14 @@ const UnitsInput = ({ row, actions, item, units, takesColumn, ...attributes }: U
       const text = event.clipboardData.getData("text/plain");
       if (attributes.disabled || !/\D/.test(text.trim())) return;
       event.preventDefault();
-      const pasted = parsePastedUnits(text);
-      if (pasted?.length === 1) actions.setUnits(row, item, String(pasted[0]));
-      else if (pasted && takesColumn) actions.paste(row, item, pasted);
+      const pastedUnits = parsePastedUnits(text);
+      if (pastedUnits?.length === 1) actions.setUnits(row, item, String(pastedUnits[0]));
+      else if (pastedUnits && canPasteColumn) actions.paste(row, item, pastedUnits);
       else
         toast.error(
-          takesColumn ? "Only whole numbers can be pasted here" : "Only one whole number can be pasted here",
+          canPasteColumn
+            ? "Only whole numbers can be pasted here"
+            : "Only one whole number can be pasted here",
           { id: "units-paste" },
         );
     }}
@@ -60,8 +62,8 @@ export const UnitsCell = memo(function UnitsCell(props: UnitsProps) {
       <div className="flex items-center gap-0.5">
         <UnitsInput
           {...props}
-          {...cellMarks(row.key, `sku:${item.seller_sku}`)}
-          takesColumn
+          {...getCellAttributes(row.key, `sku:${item.seller_sku}`)}
+          canPasteColumn
           aria-label={`${item.seller_sku} in ${row.count > 1 ? "each of " : ""}${rowLabel(row)}`}
           onKeyDown={(event) => {
             if (!canFill || event.ctrlKey || event.metaKey || (event.key !== "+" && event.key !== "="))
@@ -76,27 +78,29 @@ export const UnitsCell = memo(function UnitsCell(props: UnitsProps) {
   );
 });
 
-const FILL_BUTTON = buttonVariants({ variant: "ghost", size: "icon-xs", className: "text-ink-3" });
-const PLUS = <Plus aria-hidden="true" />;
+const FILL_BUTTON_CLASS = buttonVariants({ variant: "ghost", size: "icon-xs", className: "text-ink-3" });
+const PLUS_ICON = <Plus aria-hidden="true" />;
 
 /** Subscribes to the store itself, so that typing in one row doesn't rerender the others. */
 function FillButton({ row, actions, item }: UnitsProps) {
   const { store } = actions;
-  const left = useSyncExternalStore(store.subscribe, () => Math.max(0, leftOf(store.get().boxes, item)));
+  const remaining = useSyncExternalStore(store.subscribe, () =>
+    Math.max(0, getRemainingUnits(store.get().boxes, item)),
+  );
   return (
     <button
       type="button"
       tabIndex={-1}
-      aria-label={`Put the ${formatInteger(left)} left in ${rowLabel(row)}`}
-      title={`Put the ${formatInteger(left)} left here`}
-      className={FILL_BUTTON}
-      style={left === 0 ? { visibility: "hidden" } : undefined}
+      aria-label={`Put the ${formatInteger(remaining)} left in ${rowLabel(row)}`}
+      title={`Put the ${formatInteger(remaining)} left here`}
+      className={FILL_BUTTON_CLASS}
+      style={remaining === 0 ? { visibility: "hidden" } : undefined}
       onClick={() => {
         actions.fill(row, item);
         actions.commit(item);
       }}
     >
-      {PLUS}
+      {PLUS_ICON}
     </button>
   );
 }
@@ -105,14 +109,15 @@ function FillButton({ row, actions, item }: UnitsProps) {
 export function BoxContentsPopover({
   box,
   items,
-  ...each
+  ...rowProps
 }: RowProps & { box: ShipmentBox; items: readonly PlanItem[] }) {
   const id = useId();
-  const title = `Contents of ${rowLabel(each.row)}`;
-  const held = items.flatMap(({ seller_sku: sku }) =>
-    unitsIn(box, sku) > 0 ? `${unitsIn(box, sku)} × ${sku}` : [],
+  const title = `Contents of ${rowLabel(rowProps.row)}`;
+  const contents = items.flatMap(({ seller_sku: sku }) =>
+    getSkuUnits(box, sku) > 0 ? `${getSkuUnits(box, sku)} × ${sku}` : [],
   );
-  const text = held.slice(0, 2).join(", ") + (held.length > 2 ? ` +${held.length - 2}` : "") || "Empty";
+  const text =
+    contents.slice(0, 2).join(", ") + (contents.length > 2 ? ` +${contents.length - 2}` : "") || "Empty";
   return (
     <Popover>
       <PopoverTrigger asChild>
@@ -130,7 +135,12 @@ export function BoxContentsPopover({
             <Label htmlFor={id + item.id} title={item.title ?? item.seller_sku} className="wrap-anywhere">
               {item.seller_sku}
             </Label>
-            <UnitsInput {...each} id={id + item.id} item={item} units={unitsIn(box, item.seller_sku)} />
+            <UnitsInput
+              {...rowProps}
+              id={id + item.id}
+              item={item}
+              units={getSkuUnits(box, item.seller_sku)}
+            />
           </div>
         ))}
         <p className="text-ink-3 text-label">{boxSummary(box)}</p>

@@ -1,7 +1,7 @@
 import { useMemo } from "react";
 import type { BoxSize, PlanItem } from "#core/api/records/shipments.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
-import { type Boxes, newBoxKey, type TypedBoxSize, typedSize } from "../box.ts";
+import { type Boxes, type BoxSizeInput, newBoxKey, toSizeInput } from "../box.ts";
 import type { BoxAutosave } from "../boxes/box-autosave.ts";
 import {
   addBoxesLike,
@@ -12,19 +12,19 @@ import {
   setUnitsOnBoxes,
 } from "../boxes/box-edits.ts";
 import { fnskuLabelsFor } from "../labels/label-documents.ts";
-import { recordAutoPrinted } from "../labels/printed-ledger.ts";
+import { recordAutoPrinted } from "../labels/printed-labels.ts";
 import { usePrintFnskuLabels } from "../labels/use-print-fnsku-labels.ts";
 import { useLabelSettings } from "../preferences/use-shipment-settings.ts";
 import type { GridRow } from "./grid-rows.ts";
-import { packedOf } from "./packing-tally.ts";
+import { getPackedUnits } from "./packing-tally.ts";
 import type { GridView } from "./use-grid-view.ts";
 
-type RowPlace = Pick<GridRow, "key" | "start" | "count">;
+type RowPosition = Pick<GridRow, "key" | "start" | "count">;
 export type BoxActions = ReturnType<typeof useBoxActions>;
 
 /** The props that all controls of a row share. */
 export interface RowProps {
-  row: RowPlace;
+  row: RowPosition;
   actions: BoxActions;
   disabled: boolean;
 }
@@ -36,74 +36,83 @@ export interface RowProps {
 export function useBoxActions(planId: string, store: BoxAutosave, { controls, selection }: GridView) {
   const settings = useLabelSettings().data;
   const print = usePrintFnskuLabels();
-  const selected = useLatestCallback(() => selection);
+  const getSelection = useLatestCallback(() => selection);
 
   /** Prints labels for newly packed units, if the user has turned that on. */
   const commit = useLatestCallback((item: PlanItem) => {
     if (!settings?.auto_print || !item.fnsku) return;
-    recordAutoPrinted(planId, item.seller_sku, packedOf(store.get().boxes, item), item.quantity, (count) =>
-      print(fnskuLabelsFor(item, count)),
+    recordAutoPrinted(
+      planId,
+      item.seller_sku,
+      getPackedUnits(store.get().boxes, item),
+      item.quantity,
+      (count) => print(fnskuLabelsFor(item, count)),
     );
   });
 
   return useMemo(() => {
-    const boxes = () => store.get().boxes;
-    const keysOf = ({ start, count }: RowPlace) =>
-      boxes()
+    const getBoxes = () => store.get().boxes;
+    const getRowKeys = ({ start, count }: RowPosition) =>
+      getBoxes()
         .slice(start, start + count)
         .map(({ key }) => key);
-    const edit = (next: Boxes) => {
-      if (next !== boxes()) store.edit(next);
+    const editBoxes = (next: Boxes) => {
+      if (next !== getBoxes()) store.edit(next);
     };
 
     return {
       store,
       commit,
       expand: controls.expand,
-      release: controls.release,
-      hold: (row: RowPlace) => controls.hold(keysOf(row)),
-      select: (row: RowPlace, isSelected: boolean) => controls.select(keysOf(row), isSelected),
+      deactivate: controls.deactivate,
+      activate: (row: RowPosition) => controls.activate(getRowKeys(row)),
+      select: (row: RowPosition, isSelected: boolean) => controls.select(getRowKeys(row), isSelected),
       /**
        * The number typed under "Add boxes like this" for each row. It's stored here because rows unmount when they
        * scroll out of view.
        */
-      typedCopies: new Map<string, string>(),
+      copyCounts: new Map<string, string>(),
 
-      setField: (row: RowPlace, field: keyof TypedBoxSize, value: string) =>
-        edit(setBoxField(boxes(), keysOf(row), field, value)),
-      setUnits: (row: RowPlace, { seller_sku }: PlanItem, typed: string) =>
-        edit(
-          setUnitsOnBoxes(boxes(), keysOf(row), seller_sku, Number(typed.replace(/\D/g, "").slice(0, 12))),
+      setField: (row: RowPosition, field: keyof BoxSizeInput, value: string) =>
+        editBoxes(setBoxField(getBoxes(), getRowKeys(row), field, value)),
+      setUnits: (row: RowPosition, { seller_sku }: PlanItem, text: string) =>
+        editBoxes(
+          setUnitsOnBoxes(
+            getBoxes(),
+            getRowKeys(row),
+            seller_sku,
+            Number(text.replace(/\D/g, "").slice(0, 12)),
+          ),
         ),
-      fill: ({ key }: RowPlace, { seller_sku, quantity }: PlanItem) =>
-        edit(fillRemaining(boxes(), key, seller_sku, quantity)),
-      paste: ({ key }: RowPlace, { seller_sku }: PlanItem, values: number[]) =>
-        edit(pasteColumn(boxes(), key, seller_sku, values)),
+      fill: ({ key }: RowPosition, { seller_sku, quantity }: PlanItem) =>
+        editBoxes(fillRemaining(getBoxes(), key, seller_sku, quantity)),
+      paste: ({ key }: RowPosition, { seller_sku }: PlanItem, values: number[]) =>
+        editBoxes(pasteColumn(getBoxes(), key, seller_sku, values)),
 
-      /** Adds an empty box with the size of the last one, or the `usual` size if there is none. */
-      addBox(column: string, usual?: BoxSize | null) {
+      /** Adds an empty box with the size of the last one, or with `defaultSize` if there is none. */
+      addBox(column: string, defaultSize?: BoxSize | null) {
         const key = newBoxKey();
-        edit([...boxes(), { key, ...typedSize(boxes().at(-1) ?? usual), contents: {} }]);
-        controls.hold([key]);
+        editBoxes([...getBoxes(), { key, ...toSizeInput(getBoxes().at(-1) ?? defaultSize), contents: {} }]);
+        controls.activate([key]);
         controls.focus({ key, column });
       },
-      addLike(row: RowPlace, count: number) {
-        const { boxes: next, added } = addBoxesLike(boxes(), keysOf(row).at(-1)!, count);
-        edit(next);
-        controls.hold([]);
-        controls.focus({ key: added.at(-1)!, column: "length" });
+      addCopies(row: RowPosition, count: number) {
+        const { boxes: next, addedKeys } = addBoxesLike(getBoxes(), getRowKeys(row).at(-1)!, count);
+        editBoxes(next);
+        controls.activate([]);
+        controls.focus({ key: addedKeys.at(-1)!, column: "length" });
       },
-      applySize: ({ key }: RowPlace, to: "all" | "selected") =>
-        edit(applyBoxSize(boxes(), key, to === "selected" ? selected() : undefined)),
-      remove({ start, count }: RowPlace) {
-        edit(boxes().toSpliced(start, count));
-        const neighbor = boxes()[start] ?? boxes().at(-1);
+      applySize: ({ key }: RowPosition, target: "all" | "selected") =>
+        editBoxes(applyBoxSize(getBoxes(), key, target === "selected" ? getSelection() : undefined)),
+      remove({ start, count }: RowPosition) {
+        editBoxes(getBoxes().toSpliced(start, count));
+        const neighbor = getBoxes()[start] ?? getBoxes().at(-1);
         if (!neighbor) return;
-        controls.hold([]);
+        controls.activate([]);
         // Don't focus the neighbor's Remove button. The next Enter, for example from a scanner, would remove that box
         // too.
         controls.focus({ key: neighbor.key, column: "select" });
       },
     };
-  }, [store, controls, commit, selected]);
+  }, [store, controls, commit, getSelection]);
 }

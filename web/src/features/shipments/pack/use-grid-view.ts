@@ -1,12 +1,12 @@
 import { useLayoutEffect, useMemo, useRef, useState } from "react";
+import { addOrRemoveKeys } from "#ui/add-or-remove-keys.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
-import { withKeys } from "#ui/with-keys.ts";
 import { type Boxes, groupAlikeBoxes } from "../box.ts";
-import { type CellPlace, findCell, focusCell } from "./grid-cells.ts";
-import { gridRows } from "./grid-rows.ts";
+import { type CellPosition, findCell, focusCell } from "./grid-cells.ts";
+import { createGridRows } from "./grid-rows.ts";
 
 const AUTO_GROUP_ABOVE = 8;
-const NONE: ReadonlySet<string> = new Set();
+const NO_KEYS: ReadonlySet<string> = new Set();
 
 export type GridView = ReturnType<typeof useGridView>;
 
@@ -14,16 +14,16 @@ export type GridView = ReturnType<typeof useGridView>;
 export function useGridView(boxes: Boxes) {
   const region = useRef<HTMLElement>(null);
   const [isGrouping, setGrouping] = useState(boxes.length > AUTO_GROUP_ABOVE);
-  const [expanded, setExpanded] = useState(NONE);
-  const [held, setHeld] = useState(NONE);
-  const [selection, setSelection] = useState(NONE);
-  const [pendingFocus, setPendingFocus] = useState<CellPlace | null>(null);
-  const releasing = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const [expanded, setExpanded] = useState(NO_KEYS);
+  const [activeKeys, setActiveKeys] = useState(NO_KEYS);
+  const [selection, setSelection] = useState(NO_KEYS);
+  const [pendingFocus, setPendingFocus] = useState<CellPosition | null>(null);
+  const deactivationTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
 
-  const runs = useMemo(() => groupAlikeBoxes(boxes), [boxes]);
+  const groups = useMemo(() => groupAlikeBoxes(boxes), [boxes]);
   const rows = useMemo(
-    () => gridRows(runs, { isOn: isGrouping, expanded, held }),
-    [runs, isGrouping, expanded, held],
+    () => createGridRows(groups, { isEnabled: isGrouping, expanded, activeKeys }),
+    [groups, isGrouping, expanded, activeKeys],
   );
 
   useLayoutEffect(() => {
@@ -36,13 +36,13 @@ export function useGridView(boxes: Boxes) {
    * Returns the keys of all boxes in the same group. When a group is expanded, each of its boxes is marked, so that
    * they stay expanded even if an edit splits the group.
    */
-  const keysBeside = useLatestCallback(
-    (key: string) => runs.find((run) => run.keys.includes(key))?.keys ?? [],
+  const getGroupKeys = useLatestCallback(
+    (key: string) => groups.find((group) => group.keys.includes(key))?.keys ?? [],
   );
   const goToBox = useLatestCallback((key: string) => {
-    const keys = keysBeside(key);
-    if (keys.length > 1) setExpanded(withKeys(expanded, keys, true));
-    setHeld(NONE);
+    const keys = getGroupKeys(key);
+    if (keys.length > 1) setExpanded(addOrRemoveKeys(expanded, keys, true));
+    setActiveKeys(NO_KEYS);
     setPendingFocus({ key, column: "length" });
   });
 
@@ -50,30 +50,32 @@ export function useGridView(boxes: Boxes) {
     () => ({
       goToBox,
       focus: setPendingFocus,
-      hold(keys: readonly string[]) {
-        clearTimeout(releasing.current);
-        setHeld((now) =>
-          now.size === keys.length && keys.every((key) => now.has(key)) ? now : new Set(keys),
+      activate(keys: readonly string[]) {
+        clearTimeout(deactivationTimer.current);
+        setActiveKeys((current) =>
+          current.size === keys.length && keys.every((key) => current.has(key)) ? current : new Set(keys),
         );
       },
       /** Waits until the focus has moved. Otherwise, the newly focused row could be merged with another row first. */
-      release() {
-        clearTimeout(releasing.current);
-        releasing.current = setTimeout(() => setHeld(NONE));
+      deactivate() {
+        clearTimeout(deactivationTimer.current);
+        deactivationTimer.current = setTimeout(() => setActiveKeys(NO_KEYS));
       },
       expand(runKey: string, isOpen: boolean) {
-        const keys = keysBeside(runKey);
-        setExpanded((now) => withKeys(now, keys, isOpen));
-        setHeld(NONE);
+        const keys = getGroupKeys(runKey);
+        setExpanded((current) => addOrRemoveKeys(current, keys, isOpen));
+        setActiveKeys(NO_KEYS);
         setPendingFocus({ key: runKey, column: "expand" });
       },
       select: (keys: readonly string[], isSelected: boolean) =>
-        setSelection((now) => withKeys(now, keys, isSelected)),
+        setSelection((current) => addOrRemoveKeys(current, keys, isSelected)),
     }),
-    [goToBox, keysBeside],
+    [goToBox, getGroupKeys],
   );
 
   /** The row that has the focus, or is about to get it. */
-  const activeRow = rows.findIndex(({ key }) => (pendingFocus ? key === pendingFocus.key : held.has(key)));
+  const activeRow = rows.findIndex(({ key }) =>
+    pendingFocus ? key === pendingFocus.key : activeKeys.has(key),
+  );
   return { region, rows, isGrouping, setGrouping, selection, activeRow, controls };
 }

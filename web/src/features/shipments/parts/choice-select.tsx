@@ -1,12 +1,12 @@
 import type { ComponentProps } from "react";
-import { InstantSelect, Options } from "#ui/controls/native-select.tsx";
+import { InstantSelect, SelectOptions } from "#ui/controls/native-select.tsx";
 
 interface ChoiceSelectProps<Value extends string>
   extends Omit<ComponentProps<"select">, "value" | "onChange"> {
   value: string;
   options: readonly { value: Value; label: string }[];
   /** The label to show if the value isn't one of the options. */
-  otherwise?: string;
+  fallbackLabel?: string;
   onChange(value: Value): void;
 }
 
@@ -14,7 +14,7 @@ interface ChoiceSelectProps<Value extends string>
 export const ChoiceSelect = <Value extends string>({
   value,
   options,
-  otherwise = value,
+  fallbackLabel = value,
   onChange,
   ...attributes
 }: ChoiceSelectProps<Value>) => (
@@ -22,11 +22,11 @@ export const ChoiceSelect = <Value extends string>({
     {...attributes}
     value={value}
     onChange={({ target }) => {
-      const chosen = options.find((option) => option.value === target.value);
-      if (chosen) onChange(chosen.value);
+      const selectedOption = options.find((option) => option.value === target.value);
+      if (selectedOption) onChange(selectedOption.value);
     }}
   >
-    {!options.some((option) => option.value === value) && <option value={value}>{otherwise}</option>}
-    <Options of={options} />
+    {!options.some((option) => option.value === value) && <option value={value}>{fallbackLabel}</option>}
+    <SelectOptions options={options} />
   </InstantSelect>
 );

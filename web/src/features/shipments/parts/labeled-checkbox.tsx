@@ -10,11 +10,11 @@ interface LabeledCheckboxProps {
 }
 
 /** A checkbox with its label, for use outside a form. */
-export function LabeledCheckbox({ onChange, children, ...state }: LabeledCheckboxProps) {
+export function LabeledCheckbox({ onChange, children, ...checkboxProps }: LabeledCheckboxProps) {
   const id = useId();
   return (
     <div className="flex items-center gap-2">
-      <Checkbox id={id} {...state} onCheckedChange={(checked) => onChange(checked === true)} />
+      <Checkbox id={id} {...checkboxProps} onCheckedChange={(checked) => onChange(checked === true)} />
       <Label htmlFor={id} className="font-normal">
         {children}
       </Label>

@@ -9,10 +9,10 @@ import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import { ProgressBar } from "#ui/status/progress-bar.tsx";
 import { isError } from "../box-checks.ts";
-import { stageOf } from "../plan-stages.ts";
+import { getPlanStage } from "../plan-stages.ts";
 
 export function StageBadge({ stage, className }: { stage: string; className?: string }) {
-  const { label, tone } = stageOf(stage);
+  const { label, tone } = getPlanStage(stage);
   return (
     <StatusText tone={tone} data-stage={stage} className={className}>
       {label}
@@ -22,7 +22,7 @@ export function StageBadge({ stage, className }: { stage: string; className?: st
 
 export const ObservedAt = ({ at, source = "Amazon" }: { at: string | null; source?: string }) => (
   <span className="text-ink-3 text-label">
-    {source} · <Age at={at} fallback="not read yet" />
+    {source} · <Age timestamp={at} fallback="not read yet" />
   </span>
 );
 
@@ -74,24 +74,24 @@ interface CheckInProgressProps {
 export function CheckInProgress({ shipped, received, closed = false, className }: CheckInProgressProps) {
   if (!shipped)
     return <div className={mergeClasses("text-ink-3 text-label", className)}>Not checked in yet</div>;
-  const counted = received ?? 0;
-  const percent = Math.min(100, Math.round((counted / shipped) * 100));
-  const gap =
-    counted > shipped
-      ? `${formatInteger(counted - shipped)} over`
-      : closed && counted < shipped && `${formatInteger(shipped - counted)} short`;
+  const receivedUnits = received ?? 0;
+  const percent = Math.min(100, Math.round((receivedUnits / shipped) * 100));
+  const difference =
+    receivedUnits > shipped
+      ? `${formatInteger(receivedUnits - shipped)} over`
+      : closed && receivedUnits < shipped && `${formatInteger(shipped - receivedUnits)} short`;
   return (
     <div className={mergeClasses("grid gap-1", className)}>
       <ProgressBar
         value={percent}
         aria-label="Units received"
         aria-valuemax={shipped}
-        aria-valuenow={counted}
-        className={gap ? "*:bg-warning" : counted === shipped ? "*:bg-positive" : undefined}
+        aria-valuenow={receivedUnits}
+        className={difference ? "*:bg-warning" : receivedUnits === shipped ? "*:bg-positive" : undefined}
       />
       <div className="text-ink-2 text-label tabular-nums">
         {formatInteger(received) ?? "—"} of {formatInteger(shipped)} received
-        {gap && <span className="text-warning"> · {gap}</span>}
+        {difference && <span className="text-warning"> · {difference}</span>}
       </div>
     </div>
   );

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { Button } from "#ui/controls/button.tsx";
-import { useIsShown } from "#ui/hooks/use-is-shown.ts";
+import { useIsMounted } from "#ui/hooks/use-is-mounted.ts";
 import { Dialog } from "#ui/overlay/dialog.tsx";
 import { Question } from "#ui/overlay/question.tsx";
 
@@ -28,7 +28,7 @@ export function StepConfirmDialog({
   onClose,
   children,
 }: StepConfirmDialogProps) {
-  const isShown = useIsShown();
+  const isMounted = useIsMounted();
   return (
     <Dialog open onOpenChange={onClose}>
       <Question
@@ -41,7 +41,7 @@ export function StepConfirmDialog({
             variant={danger ? "danger" : "primary"}
             loading={pending}
             disabled={pending || disabled}
-            onClick={() => onConfirm(() => isShown() && onClose())}
+            onClick={() => onConfirm(() => isMounted() && onClose())}
           >
             {confirmLabel}
           </Button>

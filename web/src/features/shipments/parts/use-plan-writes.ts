@@ -1,64 +1,64 @@
 import { toast } from "sonner";
-import { after } from "#core/api/after.ts";
+import { affectedBy } from "#core/api/affected-by.ts";
 import { shipmentKeys, shipmentsApi } from "#core/api/operations/shipments.ts";
 import type {
-  CostLotsAnswer,
+  CostLotsResponse,
   NewPlanItem,
   PlanChanges,
   PlanItem,
   PlanItemChanges,
   ShipmentPlan,
 } from "#core/api/records/shipments.ts";
-import { countOf } from "#shared/format.ts";
-import { useChoices } from "#ui/hooks/use-choices.ts";
+import { formatCount } from "#shared/format.ts";
+import { useAutosave } from "#ui/hooks/use-autosave.ts";
 import { useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
-import { failsWith, shipmentErrorMessage } from "./shipment-error.ts";
-import { usePlanEntry } from "./use-plan-entry.ts";
+import { createErrorFormatter, shipmentErrorMessage } from "./shipment-error.ts";
+import { usePlanCache } from "./use-plan-cache.ts";
 
 /** Options for a write that returns the plan. */
-export function usePlanWriteOptions<Input, Answer extends ShipmentPlan | CostLotsAnswer>(
+export function usePlanWriteOptions<Input, Data extends ShipmentPlan | CostLotsResponse>(
   id: string,
-  send: (input: Input) => Promise<Answer>,
+  send: (input: Input) => Promise<Data>,
 ) {
-  const entry = usePlanEntry(id);
+  const planCache = usePlanCache(id);
   return {
-    send: (input: Input) => entry.write(() => send(input)),
-    fails: failsWith("Couldn't save"),
-  } satisfies WriteOptions<Input, Answer>;
+    send: (input: Input) => planCache.write(() => send(input)),
+    errorMessage: createErrorFormatter("Couldn't save"),
+  } satisfies WriteOptions<Input, Data>;
 }
 
-export const usePlanChoices = (plan: ShipmentPlan) =>
-  useChoices(plan, {
+export const usePlanAutosave = (plan: ShipmentPlan) =>
+  useAutosave(plan, {
     key: shipmentKeys.plan(plan.id),
     ...usePlanWriteOptions(plan.id, (changes: PlanChanges) => shipmentsApi.update(plan.id, changes)),
   });
 
 export const useAddItems = ({ id, name }: ShipmentPlan) => {
-  const toastOf = ({ seller_sku }: NewPlanItem) => `not-added:${id}:${seller_sku}`;
+  const getToastId = ({ seller_sku }: NewPlanItem) => `not-added:${id}:${seller_sku}`;
   return useWrite({
     ...usePlanWriteOptions(id, (items: NewPlanItem[]) => shipmentsApi.addItems(id, items)),
     /** Shows a separate error for each product. A shared one would disappear when the next scan succeeds. */
-    fails(error, added) {
-      for (const item of added)
+    errorMessage(error, newItems) {
+      for (const item of newItems)
         toast.error(`${item.seller_sku} may not be in “${name}”`, {
-          id: toastOf(item),
+          id: getToastId(item),
           description: shipmentErrorMessage(error, "Couldn't save"),
           duration: Infinity,
         });
       return false;
     },
-    onSuccess(_, added) {
-      for (const item of added) toast.dismiss(toastOf(item));
+    onSuccess(_, newItems) {
+      for (const item of newItems) toast.dismiss(getToastId(item));
     },
   });
 };
 
-type TypedField = "quantity" | "units_per_box" | "boxes" | "unit_cost" | "purchase_date" | "expiration";
+type TextItemField = "quantity" | "units_per_box" | "boxes" | "unit_cost" | "purchase_date" | "expiration";
 /** Returns false if there is nothing to save. */
-export type EditItem = (field: TypedField, value: string | number | null) => Promise<unknown> | false;
+export type SaveItemField = (field: TextItemField, value: string | number | null) => Promise<unknown> | false;
 
 /** Returns a function that saves what the user types into a product's fields. */
-export function useItemEdit(id: string, item: PlanItem): EditItem {
+export function useSaveItemField(id: string, item: PlanItem): SaveItemField {
   const write = useWrite(
     usePlanWriteOptions(id, (changes: PlanItemChanges) => shipmentsApi.patchItem(id, item.id, changes)),
   );
@@ -71,8 +71,8 @@ export function useItemEdit(id: string, item: PlanItem): EditItem {
 
 export type ItemChoices = Partial<Pick<PlanItem, "prep_owner" | "label_owner" | "supplier_id">>;
 
-export const useItemChoices = (id: string, item: PlanItem) =>
-  useChoices(item, {
+export const useItemAutosave = (id: string, item: PlanItem) =>
+  useAutosave(item, {
     key: [...shipmentKeys.plan(id), item.id],
     ...usePlanWriteOptions(id, ({ supplier_id, ...changes }: ItemChoices) => {
       const supplier = supplier_id === null ? { clear_supplier: true as const } : { supplier_id };
@@ -83,30 +83,30 @@ export const useItemChoices = (id: string, item: PlanItem) =>
 export const useDeleteItem = (id: string, item: PlanItem) =>
   useWrite<void, ShipmentPlan>({
     ...usePlanWriteOptions(id, () => shipmentsApi.deleteItem(id, item.id)),
-    refreshes: after.stock,
+    invalidates: affectedBy.stock,
   });
 
-function useCostLotsWrite<Answer extends CostLotsAnswer>(
+function useCostLotsWrite<Data extends CostLotsResponse>(
   id: string,
-  send: (id: string) => Promise<Answer>,
-  says: (answer: Answer) => string,
+  send: (id: string) => Promise<Data>,
+  getMessage: (response: Data) => string,
 ) {
-  return useWrite<void, Answer>({
+  return useWrite<void, Data>({
     ...usePlanWriteOptions(id, () => send(id)),
-    refreshes: after.stock,
-    onSuccess(answer) {
-      const skipped = answer.skipped?.join(" · ");
+    invalidates: affectedBy.stock,
+    onSuccess(response) {
+      const skipped = response.skipped?.join(" · ");
       // Allow enough time to read the reasons.
-      toast.success(says(answer), skipped ? { description: skipped, duration: 15_000 } : undefined);
+      toast.success(getMessage(response), skipped ? { description: skipped, duration: 15_000 } : undefined);
     },
   });
 }
 
 export const useShipmentCostLots = (id: string) => ({
   add: useCostLotsWrite(id, shipmentsApi.addCostLots, ({ created }) =>
-    created > 0 ? `${countOf(created, "cost lot")} added to Profit Analytics` : "Nothing new to add",
+    created > 0 ? `${formatCount(created, "cost lot")} added to Profit Analytics` : "Nothing new to add",
   ),
   sync: useCostLotsWrite(id, shipmentsApi.syncCostLots, ({ updated }) =>
-    updated > 0 ? `${countOf(updated, "cost lot")} updated` : "The cost lots already match",
+    updated > 0 ? `${formatCount(updated, "cost lot")} updated` : "The cost lots already match",
   ),
 });

@@ -1,14 +1,14 @@
 import { useQuery } from "@tanstack/react-query";
-import { after } from "#core/api/after.ts";
+import { affectedBy } from "#core/api/affected-by.ts";
 import { shipmentKeys, shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { ShipmentListFilters, ShipmentPlan } from "#core/api/records/shipments.ts";
-import { countOf, formatInteger } from "#shared/format.ts";
-import { useListAnswer } from "#ui/hooks/use-list.ts";
+import { formatCount, formatInteger } from "#shared/format.ts";
+import { useListQuery } from "#ui/hooks/use-list.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { failsWith } from "./shipment-error.ts";
+import { createErrorFormatter } from "./shipment-error.ts";
 
 export const useShipmentList = (filters: ShipmentListFilters) =>
-  useListAnswer(filters, { queryKey: shipmentKeys.list(filters), queryFn: () => shipmentsApi.list(filters) });
+  useListQuery(filters, { queryKey: shipmentKeys.list(filters), queryFn: () => shipmentsApi.list(filters) });
 
 export const useShipmentPlan = (id: string) =>
   useQuery({
@@ -18,38 +18,43 @@ export const useShipmentPlan = (id: string) =>
     meta: { isShared: true },
   });
 
-const refreshes = [shipmentKeys.list()];
-const stores = (plan: ShipmentPlan) => shipmentKeys.plan(plan.id);
+const listQueryKeys = [shipmentKeys.list()];
+const getPlanKey = (plan: ShipmentPlan) => shipmentKeys.plan(plan.id);
 
 export const useCreateShipment = () =>
   useWrite({
     send: () => shipmentsApi.create(),
-    stores,
-    refreshes,
-    fails: failsWith("Couldn't create the shipment"),
+    updatesQuery: getPlanKey,
+    invalidates: listQueryKeys,
+    errorMessage: createErrorFormatter("Couldn't create the shipment"),
   });
 
 export const useCloneShipment = () =>
   useWrite({
     send: (id: string) => shipmentsApi.clone(id),
-    stores,
-    refreshes,
-    says: "Cloned into a new draft",
-    fails: failsWith("Couldn't clone"),
+    updatesQuery: getPlanKey,
+    invalidates: listQueryKeys,
+    successMessage: "Cloned into a new draft",
+    errorMessage: createErrorFormatter("Couldn't clone"),
   });
 
 export const useDeleteShipment = (id: string) =>
   useWrite({
     send: () => shipmentsApi.remove(id),
     // Mark the deleted plan as stale, so that going back to it doesn't show the old copy.
-    refreshes: () => [...refreshes, ...after.stock, { queryKey: shipmentKeys.plan(id), refetchType: "none" }],
-    fails: failsWith("Couldn't delete"),
+    invalidates: () => [
+      ...listQueryKeys,
+      ...affectedBy.stock,
+      { queryKey: shipmentKeys.plan(id), refetchType: "none" },
+    ],
+    errorMessage: createErrorFormatter("Couldn't delete"),
   });
 
 export const useImportAmazonPlans = () =>
   useWrite({
     send: () => shipmentsApi.importFromAmazon(),
-    refreshes,
-    says: ({ seen, created }) => `${countOf(seen, "plan")} found at Amazon · ${formatInteger(created)} new`,
-    fails: failsWith("Couldn't read Amazon's inbound plans"),
+    invalidates: listQueryKeys,
+    successMessage: ({ seen, created }) =>
+      `${formatCount(seen, "plan")} found at Amazon · ${formatInteger(created)} new`,
+    errorMessage: createErrorFormatter("Couldn't read Amazon's inbound plans"),
   });

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { ShipmentDefaults } from "#core/api/records/shipments.ts";
-import { defaultsBody, defaultsSchema, defaultsValues } from "./defaults-form.ts";
+import { defaultsSchema, toDefaultsRequest, toDefaultsValues } from "./defaults-form.ts";
 
 test.each([
   ["no choice", null, undefined, null],
@@ -9,13 +9,15 @@ test.each([
   ["a stored choice that isn't in the list", "A1PA6795UKMFR9", undefined, "A1PA6795UKMFR9"],
 ])("saves the marketplace for new drafts: %s", (_, marketplace_id, chosen, sent) => {
   const stored = { marketplace_id } as ShipmentDefaults;
-  const values = defaultsValues(stored);
-  expect(defaultsBody({ ...values, marketplace_id: chosen ?? values.marketplace_id }, stored)).toMatchObject({
+  const values = toDefaultsValues(stored);
+  expect(
+    toDefaultsRequest({ ...values, marketplace_id: chosen ?? values.marketplace_id }, stored),
+  ).toMatchObject({
     marketplace_id: sent,
   });
 });
 
 test("doesn't require an address", () => {
-  const values = defaultsSchema.parse(defaultsValues());
-  expect(defaultsBody(values).ship_from).toBeNull();
+  const values = defaultsSchema.parse(toDefaultsValues());
+  expect(toDefaultsRequest(values).ship_from).toBeNull();
 });

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { ShipFromAddress, ShipmentDefaults } from "#core/api/records/shipments.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
-import { MEASURES, type TypedBoxSize, typedSize } from "../box.ts";
+import { type BoxSizeInput, MEASURES, toSizeInput } from "../box.ts";
 import { BOX_LABEL_PAGE_TYPES } from "../shipment-choices.ts";
 
 export const SHIP_FROM_FIELDS = [
@@ -17,9 +17,9 @@ export const SHIP_FROM_FIELDS = [
   { key: "email", label: "Email", required: false },
 ] as const;
 
-export type TypedAddress = Record<keyof ShipFromAddress, string>;
+export type AddressInput = Record<keyof ShipFromAddress, string>;
 
-export const typedAddress = (address: Partial<ShipFromAddress> | null | undefined): TypedAddress => ({
+export const toAddressInput = (address: Partial<ShipFromAddress> | null | undefined): AddressInput => ({
   name: address?.name ?? "",
   companyName: address?.companyName ?? "",
   addressLine1: address?.addressLine1 ?? "",
@@ -32,20 +32,20 @@ export const typedAddress = (address: Partial<ShipFromAddress> | null | undefine
   email: address?.email ?? "",
 });
 
-export const missingFields = (address: TypedAddress) =>
+export const getMissingFields = (address: AddressInput) =>
   SHIP_FROM_FIELDS.flatMap(({ key, required }) => (required && !address[key].trim() ? [key] : []));
 
-export const MISSING = "Fill this in.";
+export const REQUIRED_MESSAGE = "Fill this in.";
 
 /** Ignores the country, because it is always selected. */
-const isBlankAddress = (address: TypedAddress) =>
+const isBlankAddress = (address: AddressInput) =>
   SHIP_FROM_FIELDS.every(({ key }) => key === "countryCode" || !address[key].trim());
 
-export function sentAddress(typed: TypedAddress): ShipFromAddress {
-  const address: ShipFromAddress = { ...typed };
+export function toShipFromAddress(input: AddressInput): ShipFromAddress {
+  const address: ShipFromAddress = { ...input };
   for (const field of SHIP_FROM_FIELDS) {
-    if (field.required) address[field.key] = typed[field.key].trim();
-    else address[field.key] = blankToNull(typed[field.key]);
+    if (field.required) address[field.key] = input[field.key].trim();
+    else address[field.key] = blankToNull(input[field.key]);
   }
   return { ...address, countryCode: address.countryCode.toUpperCase() };
 }
@@ -55,21 +55,21 @@ export interface DefaultsValues
     ShipmentDefaults,
     "prep_owner" | "label_owner" | "box_content_source" | "box_label_page_type"
   > {
-  ship_from: TypedAddress;
+  ship_from: AddressInput;
   marketplace_id: string;
-  box: TypedBoxSize;
+  box: BoxSizeInput;
 }
 
 /** The address is optional, but a partial address is invalid. */
 export const defaultsSchema = z.custom<DefaultsValues>().superRefine(({ ship_from }, context) => {
   if (isBlankAddress(ship_from)) return;
-  for (const key of missingFields(ship_from))
-    context.addIssue({ code: "custom", path: ["ship_from", key], message: MISSING });
+  for (const key of getMissingFields(ship_from))
+    context.addIssue({ code: "custom", path: ["ship_from", key], message: REQUIRED_MESSAGE });
 });
 
-export const defaultsValues = (stored?: ShipmentDefaults): DefaultsValues => ({
+export const toDefaultsValues = (stored?: ShipmentDefaults): DefaultsValues => ({
   ship_from: {
-    ...typedAddress(stored?.ship_from),
+    ...toAddressInput(stored?.ship_from),
     countryCode: stored?.ship_from?.countryCode?.toUpperCase() || "US",
   },
   prep_owner: stored?.prep_owner ?? "SELLER",
@@ -77,18 +77,18 @@ export const defaultsValues = (stored?: ShipmentDefaults): DefaultsValues => ({
   box_content_source: stored?.box_content_source ?? "BOX_CONTENT_PROVIDED",
   marketplace_id: stored?.marketplace_id ?? "",
   box_label_page_type: stored?.box_label_page_type ?? BOX_LABEL_PAGE_TYPES[0].value,
-  box: typedSize(stored?.box),
+  box: toSizeInput(stored?.box),
 });
 
 /** Converts the form to a request. Keeps the stored default box if it wasn't edited. */
-export function defaultsBody(values: DefaultsValues, stored?: ShipmentDefaults): ShipmentDefaults {
-  const isBoxUntouched = JSON.stringify(values.box) === JSON.stringify(typedSize(stored?.box));
+export function toDefaultsRequest(values: DefaultsValues, stored?: ShipmentDefaults): ShipmentDefaults {
+  const isBoxUnchanged = JSON.stringify(values.box) === JSON.stringify(toSizeInput(stored?.box));
   const measures = Object.fromEntries(MEASURES.map((measure) => [measure, values.box[measure] || null]));
   return {
     ...stored,
     ...values,
-    ship_from: isBlankAddress(values.ship_from) ? null : sentAddress(values.ship_from),
+    ship_from: isBlankAddress(values.ship_from) ? null : toShipFromAddress(values.ship_from),
     marketplace_id: values.marketplace_id || null,
-    box: isBoxUntouched ? (stored?.box ?? null) : { ...values.box, ...measures },
+    box: isBoxUnchanged ? (stored?.box ?? null) : { ...values.box, ...measures },
   };
 }

@@ -14,51 +14,51 @@ import {
   PREP_OWNERS,
   SHIPMENT_MARKETPLACES,
 } from "../shipment-choices.ts";
-import { type DefaultsValues, missingFields, SHIP_FROM_FIELDS } from "./defaults-form.ts";
+import { type DefaultsValues, getMissingFields, SHIP_FROM_FIELDS } from "./defaults-form.ts";
 
 interface DefaultsProps {
   form: FormHandle<DefaultsValues>;
   disabled: boolean;
 }
 
-export const DefaultsSections = (each: DefaultsProps) => (
+export const DefaultsSections = (props: DefaultsProps) => (
   <>
-    <ShipFromSection {...each} />
+    <ShipFromSection {...props} />
     <Section size="sm" title="Prep, labels and boxes" divider bodyClassName="grid grid-cols-2 gap-3">
-      <SelectField {...each} name="prep_owner" label="Who preps units" options={PREP_OWNERS} />
-      <SelectField {...each} name="label_owner" label="Who labels units" options={PREP_OWNERS} />
+      <SelectField {...props} name="prep_owner" label="Who preps units" options={PREP_OWNERS} />
+      <SelectField {...props} name="label_owner" label="Who labels units" options={PREP_OWNERS} />
       <SelectField
-        {...each}
+        {...props}
         name="box_content_source"
         label="Box contents sent as"
         options={BOX_CONTENT_SOURCES}
       />
-      <MarketplaceField {...each} />
+      <MarketplaceField {...props} />
       <SelectField
-        {...each}
+        {...props}
         name="box_label_page_type"
         label="Box label paper"
         options={BOX_LABEL_PAGE_TYPES}
         className="col-span-2"
       />
-      <DefaultBox {...each} />
+      <DefaultBoxFields {...props} />
     </Section>
   </>
 );
 
-function MarketplaceField(each: DefaultsProps) {
-  const [stored] = useState(each.form.getValues("marketplace_id"));
+function MarketplaceField(props: DefaultsProps) {
+  const [stored] = useState(props.form.getValues("marketplace_id"));
   const isListed = !stored || SHIPMENT_MARKETPLACES.some(({ value }) => value === stored);
   const options = [
     { value: "", label: "Your Amazon account's own" },
     ...(isListed ? [] : [{ value: stored, label: marketplaceName(stored) }]),
     ...SHIPMENT_MARKETPLACES,
   ];
-  return <SelectField {...each} name="marketplace_id" label="Marketplace" options={options} />;
+  return <SelectField {...props} name="marketplace_id" label="Marketplace" options={options} />;
 }
 
-function ShipFromSection(each: DefaultsProps) {
-  const address = useWatch({ control: each.form.control, name: "ship_from" });
+function ShipFromSection(props: DefaultsProps) {
+  const address = useWatch({ control: props.form.control, name: "ship_from" });
   const countries = countryOptions(address.countryCode).map(({ code, name }) => ({
     value: code,
     label: `${name} (${code})`,
@@ -67,12 +67,12 @@ function ShipFromSection(each: DefaultsProps) {
     <Section size="sm" title="Ship from" bodyClassName="grid grid-cols-2 gap-3">
       {SHIP_FROM_FIELDS.map(({ key, label, required }) =>
         key === "countryCode" ? (
-          <SelectField key={key} {...each} name="ship_from.countryCode" label={label} options={countries} />
+          <SelectField key={key} {...props} name="ship_from.countryCode" label={label} options={countries} />
         ) : (
-          <TextField key={key} {...each} name={`ship_from.${key}`} label={label} optional={!required} />
+          <TextField key={key} {...props} name={`ship_from.${key}`} label={label} optional={!required} />
         ),
       )}
-      {missingFields(address).length > 0 && (
+      {getMissingFields(address).length > 0 && (
         <p className="col-span-2 text-label text-warning">
           Fill the required fields to use this address for new drafts.
         </p>
@@ -81,8 +81,8 @@ function ShipFromSection(each: DefaultsProps) {
   );
 }
 
-function DefaultBox(given: DefaultsProps) {
-  const each = { ...given, hideLabel: true, className: "w-20" };
+function DefaultBoxFields(props: DefaultsProps) {
+  const fieldProps = { ...props, hideLabel: true, className: "w-20" };
   return (
     <fieldset className="col-span-2 mt-1 grid grid-cols-[auto_1fr] items-start gap-x-4 gap-y-2 text-ink-2 text-label">
       <legend className="mb-1.5 font-medium">
@@ -94,7 +94,7 @@ function DefaultBox(given: DefaultsProps) {
           <Fragment key={side}>
             {index > 0 && <span className="flex h-field items-center">×</span>}
             <NumberField
-              {...each}
+              {...fieldProps}
               name={`box.${side}`}
               label={`Box ${side}`}
               placeholder={side[0]?.toUpperCase()}
@@ -102,7 +102,7 @@ function DefaultBox(given: DefaultsProps) {
           </Fragment>
         ))}
         <SelectField
-          {...each}
+          {...fieldProps}
           name="box.dimension_unit"
           label="Size unit"
           options={BOX_UNITS.dimension_unit}
@@ -110,8 +110,13 @@ function DefaultBox(given: DefaultsProps) {
       </div>
       <span className="flex h-field items-center">Weight</span>
       <div className="flex gap-1.5">
-        <NumberField {...each} name="box.weight" label="Box weight" placeholder="0" />
-        <SelectField {...each} name="box.weight_unit" label="Weight unit" options={BOX_UNITS.weight_unit} />
+        <NumberField {...fieldProps} name="box.weight" label="Box weight" placeholder="0" />
+        <SelectField
+          {...fieldProps}
+          name="box.weight_unit"
+          label="Weight unit"
+          options={BOX_UNITS.weight_unit}
+        />
       </div>
       <p className="col-span-2 text-ink-3">
         New boxes start with this size and weight; you can change each box when packing.

@@ -9,14 +9,14 @@ import { TextField } from "#ui/form/text-fields.tsx";
 import { useField } from "#ui/form/use-field.ts";
 import type { FormHandle } from "#ui/form/use-form.ts";
 import { findLabelStock, LABEL_STOCKS } from "../label-stocks.ts";
-import { labelOptionsOf } from "../labels/label-documents.ts";
+import { toLabelOptions } from "../labels/label-documents.ts";
 import { LabelPreview } from "../labels/label-preview.tsx";
 import { printFnskuLabels } from "../labels/print.ts";
 
 export type LabelValues = Required<Omit<LabelSettings, "saved">>;
 
-export function labelValues(stored: Partial<LabelSettings> = {}): LabelValues {
-  const options = labelOptionsOf(stored);
+export function toLabelValues(stored: Partial<LabelSettings> = {}): LabelValues {
+  const options = toLabelOptions(stored);
   return {
     format: findLabelStock(stored.format).id,
     include_title: options.includeTitle,
@@ -29,7 +29,7 @@ export function labelValues(stored: Partial<LabelSettings> = {}): LabelValues {
 }
 
 const STOCK_OPTIONS = LABEL_STOCKS.map(({ id, name }) => ({ value: id, label: name }));
-const EXAMPLE = {
+const EXAMPLE_LABEL = {
   fnsku: "X00EXAMPLE",
   title: "Example product name, 2-pack, blue",
   expiration: "2027-03-31",
@@ -53,18 +53,22 @@ export function LabelPrinterFields({ form }: { form: FormHandle<LabelValues> }) 
       </div>
       <div className="grid grid-cols-3 gap-3">
         <TextField form={form} name="condition" label="Condition" />
-        <NudgeField form={form} name="offset_x_mm" label="Nudge right (mm)" />
-        <NudgeField form={form} name="offset_y_mm" label="Nudge down (mm)" />
+        <OffsetField form={form} name="offset_x_mm" label="Nudge right (mm)" />
+        <OffsetField form={form} name="offset_y_mm" label="Nudge down (mm)" />
       </div>
       <div className="flex flex-wrap items-start justify-between gap-4">
         <figure className="grid gap-1.5">
-          <LabelPreview title="Label preview" label={EXAMPLE} settings={{ ...draft, format: "dymo_30334" }} />
+          <LabelPreview
+            title="Label preview"
+            label={EXAMPLE_LABEL}
+            settings={{ ...draft, format: "dymo_30334" }}
+          />
           <figcaption className="text-ink-3 text-label">Preview (not to scale)</figcaption>
         </figure>
         <Button
           type="button"
           size="sm"
-          onClick={() => printFnskuLabels([{ ...EXAMPLE, title: "Test label" }], draft)}
+          onClick={() => printFnskuLabels([{ ...EXAMPLE_LABEL, title: "Test label" }], draft)}
         >
           <Printer aria-hidden="true" />
           Print a test label
@@ -74,15 +78,15 @@ export function LabelPrinterFields({ form }: { form: FormHandle<LabelValues> }) 
   );
 }
 
-function NudgeField(props: {
+function OffsetField(props: {
   form: FormHandle<LabelValues>;
   name: "offset_x_mm" | "offset_y_mm";
   label: string;
 }) {
-  const { value, onChange, frame, control } = useField(props);
+  const { value, onChange, fieldProps, controlProps } = useField(props);
   return (
-    <FormField {...frame}>
-      <UnitInput {...control} value={value} onChange={({ target }) => onChange(target.value || "0")} />
+    <FormField {...fieldProps}>
+      <UnitInput {...controlProps} value={value} onChange={({ target }) => onChange(target.value || "0")} />
     </FormField>
   );
 }

@@ -3,9 +3,9 @@ import { useState } from "react";
 import { z } from "zod";
 import { shipmentsApi } from "#core/api/operations/shipments.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { sendWhole } from "#ui/form/read-then-write.ts";
+import { createPartialUpdate } from "#ui/form/read-then-write.ts";
 import { useForm } from "#ui/form/use-form.ts";
-import { editsOf } from "#ui/form/values.ts";
+import { getEdits } from "#ui/form/values.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import {
   Sheet,
@@ -21,18 +21,22 @@ import { Callout } from "#ui/status/callout.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";
 import { StepConfirmDialog } from "../parts/step-confirm-dialog.tsx";
 import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
-import { defaultsBody, defaultsSchema, defaultsValues } from "./defaults-form.ts";
+import { defaultsSchema, toDefaultsRequest, toDefaultsValues } from "./defaults-form.ts";
 import { DefaultsSections } from "./defaults-sections.tsx";
-import { LabelPrinterFields, type LabelValues, labelValues } from "./label-printer-fields.tsx";
+import { LabelPrinterFields, type LabelValues, toLabelValues } from "./label-printer-fields.tsx";
 import {
-  SAVES_DEFAULTS,
-  SAVES_LABEL_SETTINGS,
+  SAVE_DEFAULTS_OPTIONS,
+  SAVE_LABEL_SETTINGS_OPTIONS,
   useLabelSettings,
   useShipmentDefaults,
 } from "./use-shipment-settings.ts";
 
-const changeDefaults = sendWhole("/shipments/defaults", shipmentsApi.defaults, shipmentsApi.saveDefaults);
-const changeLabels = sendWhole(
+const updateDefaults = createPartialUpdate(
+  "/shipments/defaults",
+  shipmentsApi.defaults,
+  shipmentsApi.saveDefaults,
+);
+const updateLabelSettings = createPartialUpdate(
   "/shipments/label-settings",
   shipmentsApi.labelSettings,
   shipmentsApi.saveLabelSettings,
@@ -40,48 +44,48 @@ const changeLabels = sendWhole(
 
 /** The sheet is mounted each time it opens, so it always starts with the stored settings. */
 export const ShipmentSettingsSheet = ({ open, onClose }: { open: boolean; onClose(): void }) =>
-  open && <OpenSheet onClose={onClose} />;
+  open && <SettingsSheetContent onClose={onClose} />;
 
 /** Returns the first response and ignores later ones, so that an open sheet doesn't change. */
-function useFirstAnswer<Answer>({ data }: UseQueryResult<Answer>): Answer | undefined {
-  const [first, setFirst] = useState(data);
-  if (first === undefined && data !== undefined) setFirst(data);
-  return first;
+function useInitialData<Data>({ data }: UseQueryResult<Data>): Data | undefined {
+  const [initialData, setInitialData] = useState(data);
+  if (initialData === undefined && data !== undefined) setInitialData(data);
+  return initialData;
 }
 
 /** The shipment defaults and the label printer settings are loaded and saved separately. */
-function OpenSheet({ onClose }: { onClose(): void }) {
+function SettingsSheetContent({ onClose }: { onClose(): void }) {
   const { canDraft } = useShipmentRoles();
   const defaultsQuery = useShipmentDefaults();
   const labelsQuery = useLabelSettings();
-  const storedDefaults = useFirstAnswer(defaultsQuery);
-  const storedLabels = useFirstAnswer(labelsQuery);
-  const defaults = useForm({
-    unsaved: "your shipment settings",
-    record: storedDefaults && "drafts",
+  const storedDefaults = useInitialData(defaultsQuery);
+  const storedLabels = useInitialData(labelsQuery);
+  const defaultsForm = useForm({
+    unsavedName: "your shipment settings",
+    recordId: storedDefaults && "drafts",
     schema: defaultsSchema,
-    defaults: defaultsValues(storedDefaults),
-    send: (values, unedited) =>
-      changeDefaults((stored) =>
-        defaultsBody({ ...defaultsValues(stored), ...editsOf(values, unedited) }, stored),
+    defaults: toDefaultsValues(storedDefaults),
+    send: (values, initialValues) =>
+      updateDefaults((stored) =>
+        toDefaultsRequest({ ...toDefaultsValues(stored), ...getEdits(values, initialValues) }, stored),
       ),
-    ...SAVES_DEFAULTS,
+    ...SAVE_DEFAULTS_OPTIONS,
   });
-  const labels = useForm({
-    unsaved: "your shipment settings",
-    record: storedLabels && "labels",
+  const labelsForm = useForm({
+    unsavedName: "your shipment settings",
+    recordId: storedLabels && "labels",
     schema: z.custom<LabelValues>(),
-    defaults: labelValues(storedLabels),
-    send: (values, unedited) => changeLabels(editsOf(values, unedited)),
-    ...SAVES_LABEL_SETTINGS,
+    defaults: toLabelValues(storedLabels),
+    send: (values, initialValues) => updateLabelSettings(getEdits(values, initialValues)),
+    ...SAVE_LABEL_SETTINGS_OPTIONS,
   });
 
-  const changed = [defaults, labels].filter((half) => half.isDirty);
-  const isChanged = changed.length > 0;
-  const isSaving = defaults.saving || labels.saving;
-  const [isAsking, setAsking] = useState(false);
-  const close = () => (isChanged ? setAsking(true) : onClose());
-  useUnsavedChanges(isChanged, "Shipment settings");
+  const changedForms = [defaultsForm, labelsForm].filter((form) => form.isDirty);
+  const hasChanges = changedForms.length > 0;
+  const isSaving = defaultsForm.saving || labelsForm.saving;
+  const [isConfirming, setConfirming] = useState(false);
+  const close = () => (hasChanges ? setConfirming(true) : onClose());
+  useUnsavedChanges(hasChanges, "Shipment settings");
 
   return (
     <Sheet open onOpenChange={close}>
@@ -95,13 +99,13 @@ function OpenSheet({ onClose }: { onClose(): void }) {
         </SheetHeader>
         <SheetBody className="gap-6">
           {storedDefaults ? (
-            <DefaultsSections form={defaults} disabled={!canDraft} />
+            <DefaultsSections form={defaultsForm} disabled={!canDraft} />
           ) : (
             <SettingsLoadNotice part="defaults" query={defaultsQuery} />
           )}
           <Section size="sm" title="Your label printer" divider>
             {storedLabels ? (
-              <LabelPrinterFields form={labels} />
+              <LabelPrinterFields form={labelsForm} />
             ) : (
               <SettingsLoadNotice part="labels" query={labelsQuery} />
             )}
@@ -109,25 +113,25 @@ function OpenSheet({ onClose }: { onClose(): void }) {
         </SheetBody>
         <SheetFooter className="items-center">
           <span role="status" className="mr-auto text-ink-3 text-label">
-            {isChanged && "Unsaved changes"}
+            {hasChanges && "Unsaved changes"}
           </span>
           <Button onClick={close}>Close</Button>
           <Button
             variant="primary"
             loading={isSaving}
-            disabled={!isChanged || isSaving || !canDraft}
-            onClick={() => Promise.all(changed.map((half) => half.submit()))}
+            disabled={!hasChanges || isSaving || !canDraft}
+            onClick={() => Promise.all(changedForms.map((form) => form.submit()))}
           >
             Save settings
           </Button>
         </SheetFooter>
-        {isAsking && (
+        {isConfirming && (
           <StepConfirmDialog
             danger
             title="Discard your changes to the shipment settings?"
             confirmLabel="Discard changes"
             onConfirm={onClose}
-            onClose={() => setAsking(false)}
+            onClose={() => setConfirming(false)}
           >
             You haven't saved what you changed here.
           </StepConfirmDialog>
@@ -137,16 +141,16 @@ function OpenSheet({ onClose }: { onClose(): void }) {
   );
 }
 
-const HALVES = {
+const SETTINGS_PARTS = {
   defaults: {
     name: "your shipment defaults",
-    untouched: "Nothing here was changed or saved: the stored defaults stay as they are.",
+    unchangedNote: "Nothing here was changed or saved: the stored defaults stay as they are.",
   },
-  labels: { name: "your label printer settings", untouched: "Nothing here was changed or saved." },
+  labels: { name: "your label printer settings", unchangedNote: "Nothing here was changed or saved." },
 };
 
-function SettingsLoadNotice({ part, query }: { part: keyof typeof HALVES; query: UseQueryResult }) {
-  const { name, untouched } = HALVES[part];
+function SettingsLoadNotice({ part, query }: { part: keyof typeof SETTINGS_PARTS; query: UseQueryResult }) {
+  const { name, unchangedNote } = SETTINGS_PARTS[part];
   if (query.errorUpdateCount === 0) {
     return (
       <p role="status" className="flex items-center gap-2 text-ink-2">
@@ -157,7 +161,7 @@ function SettingsLoadNotice({ part, query }: { part: keyof typeof HALVES; query:
   }
   return (
     <Callout variant="down" className="gap-2">
-      Couldn't load {name}. {untouched}
+      Couldn't load {name}. {unchangedNote}
       <Button
         size="sm"
         loading={query.isFetching}

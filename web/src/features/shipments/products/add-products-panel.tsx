@@ -4,7 +4,7 @@ import { type ReactNode, useId, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { shipmentKeys, shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { ProductSearchHit, ShipmentPlan } from "#core/api/records/shipments.ts";
-import { usedLabel } from "#features/listings/offer-terms.ts";
+import { getUsedConditionLabel } from "#features/listings/offer-terms.ts";
 import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
@@ -12,57 +12,57 @@ import { Link } from "#ui/controls/link.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { useAge } from "#ui/hooks/use-age.ts";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
-import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
-import { useArrivalFocus } from "#ui/keyboard/use-arrival-focus.ts";
-import { useScans } from "#ui/keyboard/use-scans.ts";
+import { enableRowNavigation } from "#ui/keyboard/row-navigation.ts";
+import { useBarcodeScanner } from "#ui/keyboard/use-barcode-scanner.ts";
+import { useInitialFocus } from "#ui/keyboard/use-initial-focus.ts";
 import { Panel } from "#ui/page/panel.tsx";
-import { cutText } from "#ui/product/found-products.ts";
+import { formatLimitNote } from "#ui/product/found-products.ts";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 import { shipmentListingHref } from "../parts/links.ts";
+import { parseCount } from "../parts/parse-count.ts";
 import { FeaturedOfferPrice } from "../parts/plan-parts.tsx";
-import { typedCount } from "../parts/typed-count.ts";
 import { useAddItems } from "../parts/use-plan-writes.ts";
 
-const SHORTEST_SEARCH = 2;
+const MIN_SEARCH_LENGTH = 2;
 
 /**
  * Only returns results for the exact text in the field. Otherwise, units could be added to the previously scanned
  * product.
  */
 function useShipmentProductSearch(text: string, planId: string) {
-  const asked = useDebouncedValue(text, 220);
+  const debouncedText = useDebouncedValue(text, 220);
   const { data, error, refetch } = useQuery({
     queryKey: shipmentKeys.search(text, planId),
     queryFn: () => shipmentsApi.search(text, planId),
-    enabled: asked === text && text.length >= SHORTEST_SEARCH,
+    enabled: debouncedText === text && text.length >= MIN_SEARCH_LENGTH,
   });
   return { hits: data, error, retry: refetch };
 }
 
-const keyOf = (hit: ProductSearchHit) => hit.seller_sku ?? `asin:${hit.asin}`;
+const getHitKey = (hit: ProductSearchHit) => hit.seller_sku ?? `asin:${hit.asin}`;
 
 export function AddProductsPanel({ plan }: { plan: ShipmentPlan }) {
   const listId = useId();
-  const field = useRef<HTMLInputElement>(null);
-  const [typed, setTyped] = useState("");
-  const [units, setUnits] = useState<ReadonlyMap<string, string>>(new Map());
-  const text = typed.trim();
-  const { hits, error, retry } = useShipmentProductSearch(text, plan.id);
+  const fieldRef = useRef<HTMLInputElement>(null);
+  const [searchText, setSearchText] = useState("");
+  const [enteredUnitsBySku, setEnteredUnitsBySku] = useState<ReadonlyMap<string, string>>(new Map());
+  const query = searchText.trim();
+  const { hits, error, retry } = useShipmentProductSearch(query, plan.id);
   const addItems = useAddItems(plan);
   const hasHits = hits !== undefined && hits.length > 0;
-  useArrivalFocus(field);
-  useScans(() => field.current);
+  useInitialFocus(fieldRef);
+  useBarcodeScanner(() => fieldRef.current);
 
   /** Restores the search text if the product couldn't be added. Selects the text, so that the next scan replaces it. */
-  function offerAgain(search: string): void {
-    if (field.current?.value !== "") return;
-    flushSync(() => setTyped(search));
-    field.current.setSelectionRange(0, search.length);
+  function restoreSearch(search: string): void {
+    if (fieldRef.current?.value !== "") return;
+    flushSync(() => setSearchText(search));
+    fieldRef.current.setSelectionRange(0, search.length);
   }
 
-  function actionFor(hit: ProductSearchHit): ReactNode {
+  function renderAction(hit: ProductSearchHit): ReactNode {
     const { seller_sku: sku, asin } = hit;
     if (hit.needs_listing) {
       return (
@@ -75,15 +75,15 @@ export function AddProductsPanel({ plan }: { plan: ShipmentPlan }) {
     }
     if (!sku) return null;
     if (plan.items.some((item) => item.seller_sku === sku)) return <Badge variant="up">In shipment</Badge>;
-    const count = units.get(sku) ?? "1";
+    const enteredUnits = enteredUnitsBySku.get(sku) ?? "1";
     // Prevent adding this product twice. Other products can be added while the request is running.
-    const isOnItsWay = addItems.running.some(([item]) => item?.seller_sku === sku);
-    const add = () => {
-      const quantity = typedCount(count);
-      if (quantity === null || isOnItsWay) return;
-      addItems.run([{ seller_sku: sku, quantity }], { onError: () => offerAgain(typed) });
-      setTyped("");
-      field.current?.focus();
+    const isBeingAdded = addItems.running.some(([item]) => item?.seller_sku === sku);
+    const addHit = () => {
+      const quantity = parseCount(enteredUnits);
+      if (quantity === null || isBeingAdded) return;
+      addItems.run([{ seller_sku: sku, quantity }], { onError: () => restoreSearch(searchText) });
+      setSearchText("");
+      fieldRef.current?.focus();
     };
     return (
       <>
@@ -92,12 +92,12 @@ export function AddProductsPanel({ plan }: { plan: ShipmentPlan }) {
           inputMode="numeric"
           autoComplete="off"
           className="h-7 w-16 px-2 text-right"
-          value={count}
+          value={enteredUnits}
           onFocus={({ target }) => target.select()}
-          onChange={({ target }) => setUnits(new Map(units).set(sku, target.value))}
-          onKeyDown={({ key }) => key === "Enter" && add()}
+          onChange={({ target }) => setEnteredUnitsBySku(new Map(enteredUnitsBySku).set(sku, target.value))}
+          onKeyDown={({ key }) => key === "Enter" && addHit()}
         />
-        <Button size="sm" disabled={addItems.pending} onClick={add}>
+        <Button size="sm" disabled={addItems.pending} onClick={addHit}>
           Add
         </Button>
       </>
@@ -115,7 +115,7 @@ export function AddProductsPanel({ plan }: { plan: ShipmentPlan }) {
           className="pointer-events-none absolute top-1/2 left-3 size-4.5 -translate-y-1/2 text-ink-3"
         />
         <Input
-          ref={field}
+          ref={fieldRef}
           role="combobox"
           aria-label="Search your products"
           aria-expanded={hasHits}
@@ -124,28 +124,32 @@ export function AddProductsPanel({ plan }: { plan: ShipmentPlan }) {
           autoComplete="off"
           spellCheck={false}
           className="h-10 pl-10 text-body"
-          value={typed}
-          onChange={({ target }) => setTyped(target.value)}
+          value={searchText}
+          onChange={({ target }) => setSearchText(target.value)}
           // Select the text, so that the next scan replaces it.
           onKeyDown={({ key, currentTarget }) => key === "Enter" && currentTarget.select()}
         />
       </div>
       <div id={listId} className="not-empty:mt-2">
-        {text.length < SHORTEST_SEARCH ? null : hasHits ? (
+        {query.length < MIN_SEARCH_LENGTH ? null : hasHits ? (
           <>
-            <ul ref={steppedRows} aria-label="Matching products" className="max-h-96 overflow-y-auto px-1">
+            <ul
+              ref={enableRowNavigation}
+              aria-label="Matching products"
+              className="max-h-96 overflow-y-auto px-1"
+            >
               {hits.map((hit) => (
-                <Hit key={keyOf(hit)} hit={hit} action={actionFor(hit)} />
+                <SearchHitRow key={getHitKey(hit)} hit={hit} action={renderAction(hit)} />
               ))}
             </ul>
-            <p className="text-ink-3 text-label not-empty:mt-2">{cutText(hits.length)}</p>
+            <p className="text-ink-3 text-label not-empty:mt-2">{formatLimitNote(hits.length)}</p>
           </>
         ) : error ? (
-          <ErrorState thing="the matching products" error={error} onRetry={retry} />
+          <ErrorState dataName="the matching products" error={error} onRetry={retry} />
         ) : (
           <p role="status" className="flex items-center gap-2 py-3 text-copy text-ink-2">
             {hits ? (
-              `Nothing in your synced inventory matches “${text}”. Sync inventory on the Inventory page if you added it recently.`
+              `Nothing in your synced inventory matches “${query}”. Sync inventory on the Inventory page if you added it recently.`
             ) : (
               <>
                 <Spinner />
@@ -159,11 +163,11 @@ export function AddProductsPanel({ plan }: { plan: ShipmentPlan }) {
   );
 }
 
-function Hit({ hit, action }: { hit: ProductSearchHit; action: ReactNode }) {
+function SearchHitRow({ hit, action }: { hit: ProductSearchHit; action: ReactNode }) {
   const name = hit.title ?? hit.seller_sku ?? hit.asin ?? "";
   const age = useAge(hit.inventory_observed_at);
   const details = [
-    usedLabel(hit.condition),
+    getUsedConditionLabel(hit.condition),
     hit.seller_sku && `SKU ${hit.seller_sku}`,
     hit.asin && `ASIN ${hit.asin}`,
     hit.fnsku && `FNSKU ${hit.fnsku}`,

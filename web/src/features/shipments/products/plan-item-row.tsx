@@ -1,26 +1,26 @@
 import { ChevronDown, Printer, Trash2 } from "lucide-react";
 import { memo, useId, useState } from "react";
 import type { CostLotState, ItemPrep } from "#core/api/records/shipments.ts";
-import { mayClose } from "#core/session/leaving.ts";
+import { confirmClose } from "#core/session/leaving.ts";
 import { prepCategoryLabel, prepTypeLabel } from "#features/listings/amazon-names.ts";
-import { usedLabel } from "#features/listings/offer-terms.ts";
-import { dotted, formatInteger, toNumberOrNull } from "#shared/format.ts";
+import { getUsedConditionLabel } from "#features/listings/offer-terms.ts";
+import { formatInteger, joinWithDots, toNumberOrNull } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { labelIn } from "#ui/controls/choices.ts";
+import { findOptionLabel } from "#ui/controls/select-options.ts";
 import { Badge } from "#ui/display/badge.tsx";
 import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { CommitInput } from "#ui/form/commit-input.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
-import { InClosingPart, useClosingPart } from "#ui/hooks/use-leave-guard.ts";
+import { ClosingPartContext, useClosingPart } from "#ui/hooks/use-leave-guard.ts";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
 import { Popover, PopoverContent, PopoverTrigger } from "#ui/overlay/popover.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { ChoiceSelect } from "../parts/choice-select.tsx";
+import { parseCount } from "../parts/parse-count.ts";
 import { FeaturedOfferPrice } from "../parts/plan-parts.tsx";
-import { typedCount } from "../parts/typed-count.ts";
-import { useDeleteItem, useItemChoices, useItemEdit } from "../parts/use-plan-writes.ts";
-import { PREP_OWNERS, shortChoices } from "../shipment-choices.ts";
+import { useDeleteItem, useItemAutosave, useSaveItemField } from "../parts/use-plan-writes.ts";
+import { getShortChoices, PREP_OWNERS } from "../shipment-choices.ts";
 import { ItemDetails, type ItemProps } from "./item-details.tsx";
 
 interface PlanItemRowProps extends Pick<ItemProps, "item" | "canEditItem"> {
@@ -37,14 +37,14 @@ export const PlanItemRow = memo(function PlanItemRow({
   onPrint,
 }: PlanItemRowProps) {
   const { seller_sku: sku, quantity } = item;
-  const [chosen, choices] = useItemChoices(planId, item);
-  const onEdit = useItemEdit(planId, item);
+  const [currentItem, itemUpdate] = useItemAutosave(planId, item);
+  const onEdit = useSaveItemField(planId, item);
   const remove = useDeleteItem(planId, item);
   const [isOpen, setOpen] = useState(false);
-  const details = useClosingPart();
-  const toggle = async () => (!isOpen || (await mayClose(details))) && setOpen(!isOpen);
+  const unsavedInput = useClosingPart();
+  const toggle = async () => (!isOpen || (await confirmClose(unsavedInput))) && setOpen(!isOpen);
 
-  const each = { item: chosen, canEditItem, onEdit, onChange: choices.run };
+  const itemProps = { item: currentItem, canEditItem, onEdit, onChange: itemUpdate.run };
 
   return (
     <li className="grid gap-2 border-rule border-t px-panel py-3 text-copy">
@@ -54,7 +54,7 @@ export const PlanItemRow = memo(function PlanItemRow({
             <OneLineTitle>{item.title ?? sku}</OneLineTitle>
           </p>
           <p className="text-ink-3 text-label">
-            {dotted(usedLabel(item.condition), sku, item.asin)} ·{" "}
+            {joinWithDots(getUsedConditionLabel(item.condition), sku, item.asin)} ·{" "}
             {item.fnsku ?? <span className="text-warning">no FNSKU yet</span>}
           </p>
         </div>
@@ -62,8 +62,8 @@ export const PlanItemRow = memo(function PlanItemRow({
       </div>
       {item.prep?.prepCategory && <PrepBadge prep={item.prep} />}
       <div className="flex flex-wrap items-center gap-x-5 gap-y-2">
-        <Quantities {...each} />
-        <Owners {...each} />
+        <QuantityFields {...itemProps} />
+        <OwnersPopover {...itemProps} />
         <div className="-mr-1.5 ml-auto flex">
           <Button
             variant="ghost"
@@ -113,9 +113,9 @@ export const PlanItemRow = memo(function PlanItemRow({
         {item.expiration && <span>Expires {item.expiration}</span>}
         {item.cost_lot && <CostLotBadge lot={item.cost_lot} />}
       </p>
-      <InClosingPart value={details}>
-        {isOpen && <ItemDetails {...each} canEditCosts={canEditCosts} />}
-      </InClosingPart>
+      <ClosingPartContext value={unsavedInput}>
+        {isOpen && <ItemDetails {...itemProps} canEditCosts={canEditCosts} />}
+      </ClosingPartContext>
     </li>
   );
 });
@@ -130,30 +130,30 @@ const PrepBadge = ({ prep: { prepCategory, prepTypes = [] } }: { prep: ItemPrep 
 function CostLotBadge({ lot: { status, differences = [] } }: { lot: CostLotState }) {
   if (status === "in_sync") return <StatusText tone="pass">In cost lots</StatusText>;
   const isMissing = status === "missing";
-  const joined = differences.join("; ");
+  const differencesText = differences.join("; ");
   return (
     <StatusText
       tone="warn"
-      title={isMissing ? "Someone deleted this product's cost lot in Profit Analytics" : joined}
+      title={isMissing ? "Someone deleted this product's cost lot in Profit Analytics" : differencesText}
     >
-      {isMissing ? "Cost lot deleted" : `Cost lot differs: ${joined}`}
+      {isMissing ? "Cost lot deleted" : `Cost lot differs: ${differencesText}`}
     </StatusText>
   );
 }
 
-function Quantities({ item, canEditItem, onEdit }: ItemProps) {
+function QuantityFields({ item, canEditItem, onEdit }: ItemProps) {
   const { quantity, units_per_box, boxes } = item;
-  const field = (name: "quantity" | "units_per_box" | "boxes", label: string, placeholder?: string) => (
+  const renderField = (name: "quantity" | "units_per_box" | "boxes", label: string, placeholder?: string) => (
     <CommitInput
       aria-label={`${label} of ${item.seller_sku}`}
       placeholder={placeholder}
       inputMode="numeric"
       className="h-7 w-18 px-2 text-right tabular-nums"
       value={item[name]}
-      isReadable={(text) => toNumberOrNull(text) !== null}
-      request="Enter a number"
+      isValid={(text) => toNumberOrNull(text) !== null}
+      errorMessage="Enter a number"
       onCommit={(text) => {
-        const count = typedCount(text);
+        const count = parseCount(text);
         return count !== null && onEdit(name, count);
       }}
     />
@@ -162,15 +162,15 @@ function Quantities({ item, canEditItem, onEdit }: ItemProps) {
     <>
       <div className="flex items-center gap-2">
         <span className="text-ink-3 text-label">Units</span>
-        {canEditItem ? field("quantity", "Units") : formatInteger(quantity)}
+        {canEditItem ? renderField("quantity", "Units") : formatInteger(quantity)}
       </div>
       <div className="flex items-center gap-1.5">
         <span className="mr-0.5 text-ink-3 text-label">Case</span>
         {canEditItem ? (
           <>
-            {field("units_per_box", "Units per box", "per box")}
-            <Muted>×</Muted>
-            {field("boxes", "Boxes", "boxes")}
+            {renderField("units_per_box", "Units per box", "per box")}
+            <MutedText>×</MutedText>
+            {renderField("boxes", "Boxes", "boxes")}
           </>
         ) : units_per_box && boxes ? (
           `${units_per_box} × ${boxes}`
@@ -182,17 +182,17 @@ function Quantities({ item, canEditItem, onEdit }: ItemProps) {
   );
 }
 
-const OWNER_SHORT_LABELS = shortChoices(PREP_OWNERS);
-const ownerName = (owner: string) => labelIn(OWNER_SHORT_LABELS, owner) ?? owner;
+const OWNER_SHORT_LABELS = getShortChoices(PREP_OWNERS);
+const getOwnerName = (owner: string) => findOptionLabel(OWNER_SHORT_LABELS, owner) ?? owner;
 
 const OWNER_FIELDS = [
   { field: "prep_owner", name: "Prep", question: "Who preps it" },
   { field: "label_owner", name: "Label", question: "Who labels it" },
 ] as const;
 
-function Owners({ item, canEditItem, onChange }: ItemProps) {
+function OwnersPopover({ item, canEditItem, onChange }: ItemProps) {
   const id = useId();
-  const text = OWNER_FIELDS.map(({ field, name }) => `${name}: ${ownerName(item[field])}`).join(" · ");
+  const text = OWNER_FIELDS.map(({ field, name }) => `${name}: ${getOwnerName(item[field])}`).join(" · ");
   return (
     <Popover>
       <PopoverTrigger asChild>

@@ -2,10 +2,10 @@ import { Printer } from "lucide-react";
 import { useState } from "react";
 import type { PrepCoverage, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { marketplaceName } from "#features/listings/amazon-names.ts";
-import { countOf, formatInteger } from "#shared/format.ts";
+import { formatCount, formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { useAge } from "#ui/hooks/use-age.ts";
-import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
+import { enableRowNavigation } from "#ui/keyboard/row-navigation.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
 import { fnskuLabelsFor } from "../labels/label-documents.ts";
@@ -15,7 +15,7 @@ import { PlanNote } from "../parts/plan-parts.tsx";
 import { useAmazonStep } from "../parts/use-amazon-step.ts";
 import { useShipmentCostLots } from "../parts/use-plan-writes.ts";
 import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
-import { plannedUnits } from "../plan-stages.ts";
+import { countPlannedUnits } from "../plan-stages.ts";
 import { AddProductsPanel } from "./add-products-panel.tsx";
 import { PlanItemRow } from "./plan-item-row.tsx";
 
@@ -28,11 +28,11 @@ export function ProductsStep({ plan, onContinue }: ProductsStepProps) {
   const { items } = plan;
   const { canDraft, isDemo } = useShipmentRoles();
   const runner = useAmazonStep(plan.id);
-  const [printing, setPrinting] = useState<readonly string[]>([]);
+  const [itemIdsToPrint, setItemIdsToPrint] = useState<readonly string[]>([]);
   const canEditItems = canDraft && plan.editable_items;
   const isOwnPlan = canDraft && plan.origin === "draft";
-  const printable = items.flatMap(({ id, fnsku }) => (fnsku ? id : []));
-  const printed = items.filter(({ id }) => printing.includes(id));
+  const printableIds = items.flatMap(({ id, fnsku }) => (fnsku ? id : []));
+  const itemsToPrint = items.filter(({ id }) => itemIdsToPrint.includes(id));
 
   return (
     <>
@@ -40,14 +40,14 @@ export function ProductsStep({ plan, onContinue }: ProductsStepProps) {
       <Panel
         flush
         title="In this shipment"
-        description={`${formatInteger(items.length)} products · ${formatInteger(plannedUnits(items))} units`}
+        description={`${formatInteger(items.length)} products · ${formatInteger(countPlannedUnits(items))} units`}
         actions={
           <>
             {isOwnPlan && (
               <AmazonActionButton
                 variant="quiet"
                 size="sm"
-                pending={runner.pending === "prep-details"}
+                pending={runner.pendingStep === "prep-details"}
                 disabled={items.length === 0 || isDemo}
                 title={
                   isDemo
@@ -59,7 +59,11 @@ export function ProductsStep({ plan, onContinue }: ProductsStepProps) {
                 Check prep requirements
               </AmazonActionButton>
             )}
-            <Button size="sm" disabled={printable.length === 0} onClick={() => setPrinting(printable)}>
+            <Button
+              size="sm"
+              disabled={printableIds.length === 0}
+              onClick={() => setItemIdsToPrint(printableIds)}
+            >
               <Printer aria-hidden="true" />
               Print FNSKU labels
             </Button>
@@ -88,7 +92,7 @@ export function ProductsStep({ plan, onContinue }: ProductsStepProps) {
             add what you're sending.
           </EmptyState>
         ) : (
-          <ul ref={steppedRows} aria-label="Products in this shipment" className="@container">
+          <ul ref={enableRowNavigation} aria-label="Products in this shipment" className="@container">
             {items.map((item) => (
               <PlanItemRow
                 key={item.id}
@@ -96,16 +100,18 @@ export function ProductsStep({ plan, onContinue }: ProductsStepProps) {
                 item={item}
                 canEditItem={canEditItems}
                 canEditCosts={isOwnPlan}
-                onPrint={setPrinting}
+                onPrint={setItemIdsToPrint}
               />
             ))}
           </ul>
         )}
       </Panel>
       <PrintFnskuLabelsDialog
-        labels={printed.length > 0 ? printed.flatMap((item) => fnskuLabelsFor(item, item.quantity)) : null}
-        products={printed.length}
-        onClose={() => setPrinting([])}
+        labels={
+          itemsToPrint.length > 0 ? itemsToPrint.flatMap((item) => fnskuLabelsFor(item, item.quantity)) : null
+        }
+        productCount={itemsToPrint.length}
+        onClose={() => setItemIdsToPrint([])}
       />
     </>
   );
@@ -114,39 +120,39 @@ export function ProductsStep({ plan, onContinue }: ProductsStepProps) {
 function PrepCoverageNote({ coverage }: { coverage: PrepCoverage }) {
   const { marketplace_id, observed_at, requested, returned, missing, unknown_category, stale } = coverage;
   const age = useAge(observed_at);
-  const gaps = [
+  const warnings = [
     missing.length > 0 && ` Unknown for ${missing.join(", ")}.`,
     unknown_category.length > 0 && ` Prep category still to set for ${unknown_category.join(", ")}.`,
     stale && " A prep change completed since: check again for Amazon's current details.",
   ].filter(Boolean);
   return (
-    <PlanNote variant={gaps.length > 0 ? "caution" : "neutral"}>
+    <PlanNote variant={warnings.length > 0 ? "caution" : "neutral"}>
       Prep requirements ({marketplaceName(marketplace_id)}
       {age && `, read ${age}`}): Amazon returned details for {formatInteger(returned)} of{" "}
-      {countOf(requested, "product")}.{gaps.join("")}
+      {formatCount(requested, "product")}.{warnings.join("")}
     </PlanNote>
   );
 }
 
 function CostLotButtons({ plan: { id, items } }: { plan: ShipmentPlan }) {
   const { add, sync } = useShipmentCostLots(id);
-  const diverged = items.filter(({ cost_lot }) => cost_lot?.status === "diverged").length;
-  const unfiled = items.filter(({ unit_cost, cost_lot_id }) => unit_cost != null && !cost_lot_id).length;
+  const changedCount = items.filter(({ cost_lot }) => cost_lot?.status === "diverged").length;
+  const missingCount = items.filter(({ unit_cost, cost_lot_id }) => unit_cost != null && !cost_lot_id).length;
   return (
     <>
-      {diverged > 0 && (
+      {changedCount > 0 && (
         <Button
           title="Bring the cost lots made from this shipment in line with its products"
           loading={sync.pending}
           disabled={sync.pending}
           onClick={() => sync.run()}
         >
-          Update {countOf(diverged, "cost lot")}
+          Update {formatCount(changedCount, "cost lot")}
         </Button>
       )}
-      {unfiled > 0 && (
+      {missingCount > 0 && (
         <Button loading={add.pending} disabled={add.pending} onClick={() => add.run()}>
-          Add {formatInteger(unfiled)} to cost lots
+          Add {formatInteger(missingCount)} to cost lots
         </Button>
       )}
     </>

@@ -2,12 +2,12 @@ import { useQuery } from "@tanstack/react-query";
 import { useEffect, useState } from "react";
 import { useWatch } from "react-hook-form";
 import { z } from "zod";
-import { stopUnless } from "#core/api/api-error.ts";
-import { after, endpoints, planeOf } from "#core/api/endpoints.ts";
+import { requireSameSession } from "#core/api/api-error.ts";
+import { affectedBy, endpoints, planeOf } from "#core/api/endpoints.ts";
 import { watchlistsQuery } from "#core/api/queries.ts";
 import type { WatchItem } from "#core/api/records/sourcing.ts";
-import { rememberSession } from "#core/session/session-store.ts";
-import { costRefusal, parseCostInput } from "#features/profit/product-helpers.ts";
+import { createSessionCheck } from "#core/session/session-store.ts";
+import { getCostError, parseCostInput } from "#features/profit/product-helpers.ts";
 import { formatCurrency } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SelectField } from "#ui/form/choice-fields.tsx";
@@ -24,7 +24,7 @@ import {
   DialogHeader,
   DialogTitle,
 } from "#ui/overlay/dialog.tsx";
-import { unlessForbidden } from "#ui/status/failure-toasts.ts";
+import { messageUnlessForbidden } from "#ui/status/failure-toasts.ts";
 import { TARGET_BUY_COST_LABEL } from "../item-facts.ts";
 
 const NEW_LIST = "new";
@@ -34,11 +34,11 @@ const schema = z.object({
   name: z.string().trim(),
   target: z
     .string()
-    .refine((text) => !costRefusal(text), { error: ({ input }) => costRefusal(String(input)) }),
+    .refine((text) => !getCostError(text), { error: ({ input }) => getCostError(String(input)) }),
   note: z.string().trim(),
 });
 
-const hintFor = ({ target_buy_cost: target }: WatchItem) =>
+const describeExistingItem = ({ target_buy_cost: target }: WatchItem) =>
   target === null
     ? "Already in this list, without a target."
     : `Already in this list, with a target of ${formatCurrency(target)}. What you enter here replaces it.`;
@@ -54,45 +54,50 @@ interface WatchlistDialogProps {
 export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: WatchlistDialogProps) {
   const plane = planeOf(source);
   const { data: lists, isLoading } = useQuery({ ...watchlistsQuery(plane), enabled: open });
-  const hasNoLists = lists?.length === 0;
+  const isFirstList = lists?.length === 0;
 
   const [listId, setListId] = useState("");
   /** The product's entry in the chosen list, if any. Saving a new target changes this entry for the whole team. */
-  const listed = lists?.find(({ id }) => id === listId)?.items.find((item) => item.asin === asin);
-  const proposed = listed?.target_buy_cost?.toFixed(2) ?? cost;
+  const existingItem = lists?.find(({ id }) => id === listId)?.items.find((item) => item.asin === asin);
+  const initialTarget = existingItem?.target_buy_cost?.toFixed(2) ?? cost;
 
-  async function makeList(name: string): Promise<string> {
-    const made = await endpoints.createWatchlist(name || "My watchlist", plane);
+  async function createList(name: string): Promise<string> {
+    const newList = await endpoints.createWatchlist(name || "My watchlist", plane);
     // Select the new list. Otherwise, if adding the product fails, a retry would create a second list.
-    form.setValue("list", made.id);
-    return made.id;
+    form.setValue("list", newList.id);
+    return newList.id;
   }
 
   const form = useForm({
     // After Cancel, the dialog keeps the input, but the user can leave the page without a warning.
-    unsaved: open && "this watchlist",
-    record: asin,
+    unsavedName: open && "this watchlist",
+    recordId: asin,
     schema,
-    defaults: { list: hasNoLists ? NEW_LIST : (lists?.[0]?.id ?? ""), name: "", target: proposed, note: "" },
+    defaults: {
+      list: isFirstList ? NEW_LIST : (lists?.[0]?.id ?? ""),
+      name: "",
+      target: initialTarget,
+      note: "",
+    },
     async send({ list, name, target, note }) {
-      const isCurrent = rememberSession();
+      const isCurrent = createSessionCheck();
       const item = { asin, source, target_buy_cost: parseCostInput(target), note: note || null };
-      const id = list === NEW_LIST ? await makeList(name) : list;
-      stopUnless(isCurrent);
+      const id = list === NEW_LIST ? await createList(name) : list;
+      requireSameSession(isCurrent);
       return endpoints.addWatchItem(id, item, plane);
     },
-    refreshes: after.watchlist,
-    says: `${asin} added to watchlist`,
-    fails: unlessForbidden(`Couldn't add ${asin} to the watchlist. Try again.`),
+    invalidates: affectedBy.watchlist,
+    successMessage: `${asin} added to watchlist`,
+    errorMessage: messageUnlessForbidden(`Couldn't add ${asin} to the watchlist. Try again.`),
     onSuccess: () => onOpenChange(false),
   });
-  const list = useWatch({ control: form.control, name: "list" });
-  if (list !== listId) setListId(list);
+  const selectedListId = useWatch({ control: form.control, name: "list" });
+  if (selectedListId !== listId) setListId(selectedListId);
 
-  const prefill = useLatestCallback(() => form.setValue("target", proposed));
+  const prefillTarget = useLatestCallback(() => form.setValue("target", initialTarget));
   useEffect(() => {
-    if (open) prefill();
-  }, [open, prefill]);
+    if (open) prefillTarget();
+  }, [open, prefillTarget]);
 
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
@@ -102,7 +107,7 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
           <DialogDescription>Track it and set the most you'd pay per unit.</DialogDescription>
         </DialogHeader>
         <Form form={form} className="grid gap-4">
-          {!hasNoLists && (
+          {!isFirstList && (
             <SelectField
               form={form}
               name="list"
@@ -117,7 +122,7 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
               ]}
             />
           )}
-          {list === NEW_LIST && (
+          {selectedListId === NEW_LIST && (
             <TextField
               form={form}
               name="name"
@@ -133,8 +138,8 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
             label={`${TARGET_BUY_COST_LABEL} per unit (optional)`}
             placeholder="0.00"
             hint={
-              listed
-                ? hintFor(listed)
+              existingItem
+                ? describeExistingItem(existingItem)
                 : "The most you'd pay; saved with the item and shown on your watchlist as its target buy cost."
             }
           />
@@ -145,7 +150,7 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
                 Cancel
               </Button>
             </DialogClose>
-            <SubmitButton form={form} disabled={isLoading || !list}>
+            <SubmitButton form={form} disabled={isLoading || !selectedListId}>
               Add to watchlist
             </SubmitButton>
           </DialogFooter>

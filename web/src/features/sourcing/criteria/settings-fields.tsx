@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { useController } from "react-hook-form";
 import { SettingsSection } from "#features/settings/settings-section.tsx";
 import { Input } from "#ui/controls/input.tsx";
-import { NativeSelect, Options } from "#ui/controls/native-select.tsx";
+import { NativeSelect, SelectOptions } from "#ui/controls/native-select.tsx";
 import { pasteAsList } from "#ui/controls/paste-as-list.ts";
 import { Switch } from "#ui/controls/switch.tsx";
 import { Textarea } from "#ui/controls/textarea.tsx";
@@ -30,43 +30,43 @@ export const SettingsGroup = ({
   </SettingsSection>
 );
 
-interface TermProps {
+interface TermWithHelpProps {
   label: string;
   tip: string;
   /** The ID of the control that the text labels. Without an ID, the text is a heading. */
-  forId?: string;
+  controlId?: string;
 }
 
 /** A label or heading that shows help on hover and focus. */
-export function TermWithHelp({ label, tip, forId }: TermProps) {
-  const Term = forId ? "label" : "h3";
+export function TermWithHelp({ label, tip, controlId }: TermWithHelpProps) {
+  const TextElement = controlId ? "label" : "h3";
   return (
     <div className="relative w-fit font-medium text-ink-2 text-label">
-      <Term
-        htmlFor={forId}
+      <TextElement
+        htmlFor={controlId}
         className="underline decoration-current/45 decoration-dotted decoration-1 underline-offset-3"
       >
         {label}
-      </Term>
-      <FieldHelp label={label} tip={tip} forId={forId} />
+      </TextElement>
+      <FieldHelp label={label} tip={tip} controlId={controlId} />
     </div>
   );
 }
 
 /** An invisible button on top of the label, which opens the tooltip. */
-const FieldHelp = ({ label, tip, forId }: TermProps) => (
+const FieldHelp = ({ label, tip, controlId }: TermWithHelpProps) => (
   <Tooltip>
     <TooltipTrigger
       type="button"
       aria-label={`About ${label}`}
-      onClick={() => forId && document.getElementById(forId)?.focus()}
+      onClick={() => controlId && document.getElementById(controlId)?.focus()}
       className="absolute inset-0 cursor-help rounded-[2px] outline-focus focus-visible:outline-2 focus-visible:outline-offset-2"
     />
     <TooltipContent className="max-w-64 text-left leading-snug">{tip}</TooltipContent>
   </Tooltip>
 );
 
-const idOf = ({ name }: CriteriaField) => `set-${name}`;
+const getFieldId = ({ name }: CriteriaField) => `set-${name}`;
 
 const SettingsField = ({
   field,
@@ -78,9 +78,9 @@ const SettingsField = ({
   children: ReactNode;
 }) => (
   <div className={`grid content-start gap-1.5 ${field.kind === "brands" ? "col-span-full" : ""}`}>
-    <TermWithHelp label={field.label} tip={field.tip} forId={idOf(field)} />
+    <TermWithHelp label={field.label} tip={field.tip} controlId={getFieldId(field)} />
     {children}
-    <FieldNote id={`${idOf(field)}-error`} error={error} />
+    <FieldNote id={`${getFieldId(field)}-error`} error={error} />
   </div>
 );
 
@@ -90,16 +90,16 @@ interface SettingProps<Field> {
 }
 
 function NumberSetting({ form, field }: SettingProps<Extract<CriteriaField, { kind: "number" }>>) {
-  const { value, onChange, frame, control } = useField({
+  const { value, onChange, fieldProps, controlProps } = useField({
     form,
     name: field.name,
     label: field.label,
-    id: idOf(field),
+    id: getFieldId(field),
   });
   return (
-    <SettingsField field={field} error={frame.error}>
+    <SettingsField field={field} error={fieldProps.error}>
       <Input
-        {...control}
+        {...controlProps}
         inputMode="decimal"
         autoComplete="off"
         placeholder={field.placeholder}
@@ -114,12 +114,12 @@ function NumberSetting({ form, field }: SettingProps<Extract<CriteriaField, { ki
 /** These controls have no room for an error, so the form shows their errors in a toast. */
 function OtherSetting({ form, field }: SettingProps<Exclude<CriteriaField, { kind: "number" }>>) {
   const { value, onChange } = useController({ control: form.control, name: field.name }).field;
-  const id = idOf(field);
+  const id = getFieldId(field);
   return (
     <SettingsField field={field}>
       {field.kind === "choice" && (
         <NativeSelect id={id} value={String(value)} onChange={onChange}>
-          <Options of={field.options} />
+          <SelectOptions options={field.options} />
         </NativeSelect>
       )}
       {field.kind === "switch" && (

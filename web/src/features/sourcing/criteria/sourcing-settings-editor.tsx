@@ -11,40 +11,40 @@ import { SettingsGroup } from "./settings-fields.tsx";
 import { TemplatePicker } from "./template-picker.tsx";
 import { type CriteriaForm, useSourcingSettingsForm } from "./use-sourcing-settings-form.ts";
 
-const FORMS = {
+const FORM_PROPS = {
   targets: { id: "sourcing", "aria-label": "Targets and costs" },
   sheets: { id: "sheets", "aria-label": "Google Sheets export" },
 };
 
-export type SettingsPart = keyof typeof FORMS;
+export type SettingsPart = keyof typeof FORM_PROPS;
 
 interface SourcingSettingsEditorProps {
   settings: StoredSourcingSettings;
   scope: SettingsScope;
   /** Which fields to show. Both parts validate and save the whole record. */
   part: SettingsPart;
-  solo: boolean;
-  europe: boolean;
+  isSolo: boolean;
+  isEuropean: boolean;
   readOnly: boolean;
-  onDirty: (isDirty: boolean) => void;
+  onDirtyChange: (isDirty: boolean) => void;
 }
 
 export function SourcingSettingsEditor({
   settings,
   scope,
   part,
-  solo,
-  europe,
+  isSolo,
+  isEuropean,
   readOnly,
-  onDirty,
+  onDirtyChange,
 }: SourcingSettingsEditorProps) {
-  const form = useSourcingSettingsForm(settings, scope, solo);
-  useEffect(() => onDirty(form.isDirty), [form.isDirty, onDirty]);
+  const form = useSourcingSettingsForm(settings, scope, isSolo);
+  useEffect(() => onDirtyChange(form.isDirty), [form.isDirty, onDirtyChange]);
   return (
-    <Form form={form} {...FORMS[part]} className="grid grid-cols-1 gap-7">
+    <Form form={form} {...FORM_PROPS[part]} className="grid grid-cols-1 gap-7">
       <fieldset disabled={readOnly} className="grid min-w-0 grid-cols-1 gap-7">
         {part === "targets" ? (
-          <TargetsAndCosts form={form} europe={europe} />
+          <TargetsAndCosts form={form} isEuropean={isEuropean} />
         ) : (
           <SheetsExportSettings form={form} />
         )}
@@ -60,7 +60,7 @@ export function SourcingSettingsEditor({
   );
 }
 
-const TargetsAndCosts = ({ form, europe }: { form: CriteriaForm; europe: boolean }) => (
+const TargetsAndCosts = ({ form, isEuropean }: { form: CriteriaForm; isEuropean: boolean }) => (
   <>
     <SettingsSection
       title="Start from a template"
@@ -68,7 +68,7 @@ const TargetsAndCosts = ({ form, europe }: { form: CriteriaForm; europe: boolean
     >
       <TemplatePicker form={form} />
     </SettingsSection>
-    {[TARGETS, COSTS, ...(europe ? [EUROPE] : []), IP_RISK].map((group) => (
+    {[TARGETS, COSTS, ...(isEuropean ? [EUROPE] : []), IP_RISK].map((group) => (
       <SettingsGroup key={group.id} form={form} group={group} />
     ))}
     <Disclosure

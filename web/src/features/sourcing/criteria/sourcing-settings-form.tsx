@@ -7,52 +7,59 @@ import { RowsSkeleton } from "#ui/status/rows-skeleton.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 import { SettingsScopeBar } from "./settings-scope-bar.tsx";
 import { type SettingsPart, SourcingSettingsEditor } from "./sourcing-settings-editor.tsx";
-import { SETTINGS_RECORDS } from "./use-sourcing-settings-form.ts";
+import { SETTINGS_QUERIES } from "./use-sourcing-settings-form.ts";
 
 /** The form for the buying criteria: the user's own, or the workspace's defaults. */
 export function SourcingSettingsForm({ part }: { part: SettingsPart }) {
   const { me } = useAuth();
-  const standing = useQuery(sourcingScopeQuery);
+  const scopeQuery = useQuery(sourcingScopeQuery);
   const {
     member_count,
     can_edit_workspace = false,
     personal = false,
     european_marketplace = false,
-  } = standing.data ?? {};
-  const solo = member_count === 1 && can_edit_workspace;
+  } = scopeQuery.data ?? {};
+  const isSolo = member_count === 1 && can_edit_workspace;
 
-  const [chosen, setChosen] = useState<SettingsScope>("personal");
-  const inForce = personal ? "personal" : "workspace";
-  const scope = solo ? inForce : chosen;
-  const record = useQuery(SETTINGS_RECORDS[scope]);
-  const [resets, setResets] = useState(0);
+  const [chosenScope, setChosenScope] = useState<SettingsScope>("personal");
+  const activeScope = personal ? "personal" : "workspace";
+  const scope = isSolo ? activeScope : chosenScope;
+  const settingsQuery = useQuery(SETTINGS_QUERIES[scope]);
+  const [resetCount, setResetCount] = useState(0);
   const [isDirty, setDirty] = useState(false);
 
-  if (!record.data && record.isError)
-    return <ErrorState thing="your settings" error={record.error} onRetry={() => record.refetch()} />;
-  if (!standing.isFetched || (!record.data && scope === "personal")) return <RowsSkeleton rows={6} />;
+  if (!settingsQuery.data && settingsQuery.isError)
+    return (
+      <ErrorState
+        dataName="your settings"
+        error={settingsQuery.error}
+        onRetry={() => settingsQuery.refetch()}
+      />
+    );
+  if (!scopeQuery.isFetched || (!settingsQuery.data && scope === "personal"))
+    return <RowsSkeleton rows={6} />;
 
   return (
     <>
       <SettingsScopeBar
         scope={scope}
-        solo={solo}
-        personal={personal}
+        isSolo={isSolo}
+        hasPersonalCopy={personal}
         canEditWorkspace={can_edit_workspace}
         isDirty={isDirty}
-        onScope={setChosen}
-        onReset={() => setResets((count) => count + 1)}
+        onScopeChange={setChosenScope}
+        onReset={() => setResetCount((count) => count + 1)}
       />
-      {record.data ? (
+      {settingsQuery.data ? (
         <SourcingSettingsEditor
-          key={`${scope} ${resets}`}
-          settings={record.data}
+          key={`${scope} ${resetCount}`}
+          settings={settingsQuery.data}
           scope={scope}
           part={part}
-          solo={solo}
-          europe={european_marketplace}
+          isSolo={isSolo}
+          isEuropean={european_marketplace}
           readOnly={me?.role === "viewer"}
-          onDirty={setDirty}
+          onDirtyChange={setDirty}
         />
       ) : (
         <RowsSkeleton rows={6} />

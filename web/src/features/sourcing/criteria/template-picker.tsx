@@ -5,11 +5,11 @@ import { Button } from "#ui/controls/button.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { Skeleton } from "#ui/status/skeleton.tsx";
-import { PartMissing } from "#ui/status/states.tsx";
+import { PartialDataNotice } from "#ui/status/states.tsx";
 import { SETTINGS_TEMPLATE_IDS, SOURCING_SETTINGS_SCHEMA } from "../criteria-schema.ts";
 import { sourcingSettingsToForm } from "../criteria-values.ts";
 import { useSettingsTemplates } from "../use-settings-templates.ts";
-import { StateDot } from "./save-bar.tsx";
+import { SaveStateDot } from "./save-bar.tsx";
 import type { CriteriaForm } from "./use-sourcing-settings-form.ts";
 
 type SettingsTemplate = SettingsTemplates["templates"][number];
@@ -28,14 +28,14 @@ function applyTemplateToForm(
 
 export function TemplatePicker({ form }: { form: CriteriaForm }) {
   const { data, isPending, refetch } = useSettingsTemplates();
-  const current = useWatch({ control: form.control, name: "settings_template" });
-  const [applied, setApplied] = useState<string | null>(null);
+  const currentId = useWatch({ control: form.control, name: "settings_template" });
+  const [appliedName, setAppliedName] = useState<string | null>(null);
   const [wasDirty, setWasDirty] = useState(form.isDirty);
   if (wasDirty !== form.isDirty) {
     setWasDirty(form.isDirty);
-    if (!form.isDirty) setApplied(null);
+    if (!form.isDirty) setAppliedName(null);
   }
-  const waiting = form.isDirty && applied;
+  const unsavedTemplateName = form.isDirty && appliedName;
 
   if (isPending) {
     return (
@@ -47,7 +47,7 @@ export function TemplatePicker({ form }: { form: CriteriaForm }) {
       </div>
     );
   }
-  if (!data) return <PartMissing onRetry={refetch}>Couldn't load the templates.</PartMissing>;
+  if (!data) return <PartialDataNotice onRetry={refetch}>Couldn't load the templates.</PartialDataNotice>;
   if (data.templates.length === 0) return null;
 
   return (
@@ -63,12 +63,12 @@ export function TemplatePicker({ form }: { form: CriteriaForm }) {
               key={id}
               className={mergeClasses(
                 "flex items-center gap-3 px-3 py-1.5 text-copy",
-                id === current && "aura:bg-well",
+                id === currentId && "aura:bg-well",
               )}
             >
               <span className="flex min-w-40 shrink-0 items-center gap-2 font-medium text-ink">
                 {name}
-                {id === current && (
+                {id === currentId && (
                   <StatusText tone="pass" className="text-label">
                     Current
                   </StatusText>
@@ -78,11 +78,11 @@ export function TemplatePicker({ form }: { form: CriteriaForm }) {
               <Button
                 type="button"
                 size="sm"
-                variant={id === current ? "ghost" : "quiet"}
+                variant={id === currentId ? "ghost" : "quiet"}
                 aria-label={`Apply ${name}`}
                 onClick={() => {
                   applyTemplateToForm(form, template, data.fields);
-                  setApplied(name);
+                  setAppliedName(name);
                 }}
               >
                 Apply
@@ -91,10 +91,10 @@ export function TemplatePicker({ form }: { form: CriteriaForm }) {
           );
         })}
       </ul>
-      <p aria-live="polite" className={`text-label ${waiting ? "text-warning" : "text-ink-3"}`}>
-        {waiting && <StateDot unsaved />}
-        {waiting
-          ? `${waiting} applied to the form. Review the values below, then save changes. You haven't saved anything yet.`
+      <p aria-live="polite" className={`text-label ${unsavedTemplateName ? "text-warning" : "text-ink-3"}`}>
+        {unsavedTemplateName && <SaveStateDot unsaved />}
+        {unsavedTemplateName
+          ? `${unsavedTemplateName} applied to the form. Review the values below, then save changes. You haven't saved anything yet.`
           : "Applying a template only changes its targets and costs; your other settings stay as they are."}
       </p>
     </div>

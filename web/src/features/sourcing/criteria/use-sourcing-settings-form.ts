@@ -1,6 +1,6 @@
 import type { QueryKey } from "@tanstack/react-query";
 import { useMemo, useState } from "react";
-import { after, endpoints, qk } from "#core/api/endpoints.ts";
+import { affectedBy, endpoints, qk } from "#core/api/endpoints.ts";
 import type {
   SettingsScope,
   SheetsFormulaColumn,
@@ -14,7 +14,7 @@ import { sourcingSettingsFromForm, sourcingSettingsToForm } from "../criteria-va
 
 export type CriteriaForm = FormHandle<SourcingSettingsFormValues>;
 
-export const SETTINGS_RECORDS: Record<
+export const SETTINGS_QUERIES: Record<
   SettingsScope,
   { queryKey: QueryKey; queryFn(): Promise<StoredSourcingSettings> }
 > = {
@@ -22,7 +22,7 @@ export const SETTINGS_RECORDS: Record<
   workspace: { queryKey: qk.settingsWorkspace, queryFn: () => endpoints.getWorkspaceSourcingSettings() },
 };
 
-const SAVED = {
+const SUCCESS_MESSAGES = {
   solo: "Settings saved. New analyses use them right away.",
   workspace: "Workspace defaults saved. Members without their own settings use them right away.",
   personal: "Your settings saved. Your new analyses use them right away; other members aren't affected.",
@@ -31,42 +31,42 @@ const SAVED = {
 export function useSourcingSettingsForm(
   settings: StoredSourcingSettings,
   scope: SettingsScope,
-  solo: boolean,
+  isSolo: boolean,
 ): CriteriaForm {
-  const [followed, setFollowed] = useState(settings);
+  const [baseSettings, setBaseSettings] = useState(settings);
   const form = useForm({
-    unsaved: "your settings",
-    record: scope,
+    unsavedName: "your settings",
+    recordId: scope,
     schema: SOURCING_SETTINGS_SCHEMA,
-    defaults: useMemo(() => sourcingSettingsToForm(followed), [followed]),
-    send: (values, unedited) =>
+    defaults: useMemo(() => sourcingSettingsToForm(baseSettings), [baseSettings]),
+    send: (values, initialValues) =>
       sendEdit(
         "/settings/sourcing",
         {
           edited: sourcingSettingsFromForm(values),
-          before: sourcingSettingsFromForm(unedited),
+          original: sourcingSettingsFromForm(initialValues),
         },
-        async () => sourcingSettingsFromForm(sourcingSettingsToForm(await SETTINGS_RECORDS[scope].queryFn())),
-        (whole) => endpoints.putSourcingSettings(whole, scope),
-        { idOf: ({ header }: SheetsFormulaColumn) => header },
+        async () => sourcingSettingsFromForm(sourcingSettingsToForm(await SETTINGS_QUERIES[scope].queryFn())),
+        (merged) => endpoints.putSourcingSettings(merged, scope),
+        { getId: ({ header }: SheetsFormulaColumn) => header },
       ),
-    stores: SETTINGS_RECORDS[scope].queryKey,
-    saved: sourcingSettingsToForm,
+    updatesQuery: SETTINGS_QUERIES[scope].queryKey,
+    toSavedValues: sourcingSettingsToForm,
     // Without `exact`, this would also refetch two other queries whose keys start with this one.
-    refreshes: [
-      ...after.criteria,
+    invalidates: [
+      ...affectedBy.criteria,
       ...(scope === "workspace" ? [{ queryKey: qk.settings, exact: true }] : []),
     ],
-    says: SAVED[solo ? "solo" : scope],
-    fails: "Couldn't save the settings",
-    onSuccess: (saved) => setFollowed(saved),
+    successMessage: SUCCESS_MESSAGES[isSolo ? "solo" : scope],
+    errorMessage: "Couldn't save the settings",
+    onSuccess: (saved) => setBaseSettings(saved),
   });
 
   // Show settings that were changed elsewhere, unless the form has unsaved changes.
-  const [seen, setSeen] = useState(settings);
-  if (seen !== settings) {
-    setSeen(settings);
-    if (!form.isDirty && !form.saving) setFollowed(settings);
+  const [previousSettings, setPreviousSettings] = useState(settings);
+  if (previousSettings !== settings) {
+    setPreviousSettings(settings);
+    if (!form.isDirty && !form.saving) setBaseSettings(settings);
   }
 
   useUnsavedChanges(form.isDirty, "Buying criteria");

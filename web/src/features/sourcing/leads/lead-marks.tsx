@@ -5,8 +5,8 @@ import { leadMaxCostState } from "#features/profit/max-cost.ts";
 import { StatusText } from "#ui/display/tone.tsx";
 import { ExplainText, UnknownValue } from "#ui/overlay/explain.tsx";
 import { NoMaxCostMark } from "#ui/product/max-cost.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
-import { explainLeadScore, leadScoreText, sortRiskFlags } from "./lead-texts.ts";
+import { MutedText } from "#ui/status/muted-text.tsx";
+import { explainLeadScore, formatLeadScore, sortRiskFlags } from "./lead-texts.ts";
 
 export function LeadEligibility({ lead: { eligibility } }: { lead: Lead }) {
   if (eligibility === "eligible") return <StatusText tone="pass">Eligible</StatusText>;
@@ -27,8 +27,8 @@ export function LeadMaxCost({ lead }: { lead: Lead }) {
 
 export function LeadScoreCell({ lead }: { lead: Lead }) {
   const { headline, parts, missing } = explainLeadScore(lead);
-  const score = leadScoreText(lead);
-  const why = (
+  const score = formatLeadScore(lead);
+  const explanation = (
     <span className="grid max-w-72 gap-1">
       <span className="font-medium">{headline}</span>
       {parts.map((part) => (
@@ -37,18 +37,18 @@ export function LeadScoreCell({ lead }: { lead: Lead }) {
       {missing.length > 0 && <span>Missing: {missing.join(", ")}. The other parts are weighted up.</span>}
     </span>
   );
-  return score ? <ExplainText why={why}>{score}</ExplainText> : <UnknownValue why={why} />;
+  return score ? <ExplainText why={explanation}>{score}</ExplainText> : <UnknownValue why={explanation} />;
 }
 
 export function LeadWarningsCell({ flags }: { flags: Lead["risk_flags"] }) {
-  const sorted = sortRiskFlags(flags);
-  const labels = sorted.map(({ label }) => label);
-  const [worst] = sorted;
-  if (!worst) return <Muted>None</Muted>;
+  const sortedFlags = sortRiskFlags(flags);
+  const labels = sortedFlags.map(({ label }) => label);
+  const [worstFlag] = sortedFlags;
+  if (!worstFlag) return <MutedText>None</MutedText>;
   return (
     <span title={labels.join(", ")} className="relative flex max-w-32 items-center gap-1">
-      <StatusText tone={worst.tone} className="block truncate">
-        {worst.label}
+      <StatusText tone={worstFlag.tone} className="block truncate">
+        {worstFlag.label}
       </StatusText>
       {labels.length > 1 && (
         <>

@@ -2,59 +2,59 @@ import { expect, test } from "vitest";
 import type { Lead, LeadListPage, PlaneLead } from "#core/api/records/sourcing.ts";
 import { leadTagColor } from "../tags/tag-colors.ts";
 import {
-  differingFields,
+  buildLeadPatch,
+  getDifferentFields,
   isValidField,
   type LeadFormValues,
   leadFormDefaults,
-  leadPatch,
 } from "./inspector/lead-form-values.ts";
-import { leadCautions, leadProfitState, sortRiskFlags, supplierHref } from "./lead-texts.ts";
+import { getLeadCautions, leadProfitState, sortRiskFlags, supplierHref } from "./lead-texts.ts";
 import {
   fromSavedSearch,
+  getOfferedTags,
   leadFiltersFromDescription,
-  leadSortOf,
   NO_LEAD_FILTERS,
-  offeredTagNames,
+  toLeadSort,
 } from "./list/lead-filters.ts";
-import { mergedPage, rangeOf } from "./list/lead-pages.ts";
+import { buildMergedPage, getRange } from "./list/lead-pages.ts";
 
-const lead = (fields: Partial<PlaneLead>) => ({ plane: "amazon", ...fields }) as PlaneLead;
-const answer = (items: Partial<Lead>[], more: Partial<LeadListPage>): LeadListPage => ({
-  items: items.map(lead),
+const createLead = (fields: Partial<PlaneLead>) => ({ plane: "amazon", ...fields }) as PlaneLead;
+const createResponse = (items: Partial<Lead>[], overrides: Partial<LeadListPage>): LeadListPage => ({
+  items: items.map(createLead),
   total: items.length,
   stage_counts: {},
   roi_count: 0,
   avg_roi_pct: 50,
-  ...more,
+  ...overrides,
 });
 
 test("merges both planes in sort order, with missing figures last", () => {
-  const page = mergedPage(
-    answer(
+  const page = buildMergedPage(
+    createResponse(
       [
         { id: "a", profit: "9" },
         { id: "b", profit: null },
       ],
       { total: 600, stage_counts: { selling: 2 }, roi_count: 3, avg_roi_pct: "10" },
     ),
-    answer(
+    createResponse(
       [
         { id: "c", profit: "10" },
         { id: "d", profit: 9 },
       ],
       { stage_counts: { selling: 1, rejected: 4 }, roi_count: 1, avg_roi_pct: 30 },
     ),
-    leadSortOf({ id: "profit", dir: "desc" }),
+    toLeadSort({ id: "profit", dir: "desc" }),
     { page: 0, size: 25 },
   );
   expect(page.items.map(({ id }) => id)).toEqual(["c", "a", "d", "b"]);
   expect(page).toMatchObject({
     total: 602,
-    truncated: true,
+    isTruncated: true,
     stages: { selling: 3, rejected: 4, approved: 0 },
     roi: { avg: 15, count: 4 },
   });
-  expect([3, 20].map((page) => rangeOf({ page, size: 25 }, true))).toEqual([
+  expect([3, 20].map((page) => getRange({ page, size: 25 }, true))).toEqual([
     { limit: 100, offset: 0 },
     { limit: 500, offset: 0 },
   ]);
@@ -77,7 +77,7 @@ test("drops invalid filters from a description or a saved search", () => {
 
 test("offers the tags in use, the current one and those on the page", () => {
   const catalogue = ["Used", "Unused", "Current"].map((name) => ({ id: name, name, color: null }));
-  expect(offeredTagNames(catalogue, new Map([["used", 2]]), "current", ["plain", "USED"])).toEqual([
+  expect(getOfferedTags(catalogue, new Map([["used", 2]]), "current", ["plain", "USED"])).toEqual([
     "USED",
     "Current",
     "plain",
@@ -92,11 +92,11 @@ test.each<[Partial<LeadFormValues>, object, string[]]>([
   [{ tags: ["q4", "a, b"] }, { tags: ["q4", "a, b"] }, []],
   [{ sale_price: "18.39" }, { sale_price: "18.39" }, []],
 ])("the edit %j sends %j", (edit, patch, invalid) => {
-  const stored = lead({ acquisition_cost: "12.50", notes: "Call", tags: ["q4"], sale_price: "18.39" });
+  const stored = createLead({ acquisition_cost: "12.50", notes: "Call", tags: ["q4"], sale_price: "18.39" });
   const values = { ...leadFormDefaults(stored), ...edit };
-  const edited = differingFields(leadFormDefaults(stored), values);
+  const edited = getDifferentFields(leadFormDefaults(stored), values);
   const valid = edited.filter((name) => isValidField(values, name));
-  expect(leadPatch(values, valid)).toEqual(patch);
+  expect(buildLeadPatch(values, valid)).toEqual(patch);
   expect(edited.filter((name) => !valid.includes(name))).toEqual(invalid);
 });
 
@@ -113,7 +113,7 @@ test.each<[Partial<PlaneLead>, string]>([
   ],
   [{ profit: "0.00" }, "Loses money at this cost and price"],
   [{ profit: 1, acquisition_cost: "4.5" }, "Profitable at your cost of $4.50"],
-])("describes %j as %s", (fields, text) => expect(leadProfitState(lead(fields)).text).toBe(text));
+])("describes %j as %s", (fields, text) => expect(leadProfitState(createLead(fields)).text).toBe(text));
 
 test.each<[Partial<PlaneLead>, string[]]>([
   [
@@ -130,7 +130,9 @@ test.each<[Partial<PlaneLead>, string[]]>([
     },
     ["IP risk reported"],
   ],
-])("warns about %j with %j", (fields, cautions) => expect(leadCautions(lead(fields))).toEqual(cautions));
+])("warns about %j with %j", (fields, cautions) =>
+  expect(getLeadCautions(createLead(fields))).toEqual(cautions),
+);
 
 test("sorts flags by severity", () => {
   const flags = [

@@ -1,7 +1,7 @@
 /** Describes a lead's figures, for the table and the inspector. */
 import { isRecord } from "#core/api/api-error.ts";
 import type { Lead, PlaneLead } from "#core/api/records/sourcing.ts";
-import { costRoom, UNKNOWN_ELIGIBILITY } from "#features/profit/cautions.ts";
+import { compareWithMaxCost, UNKNOWN_ELIGIBILITY } from "#features/profit/cautions.ts";
 import {
   formatCurrency,
   formatDecimal,
@@ -18,7 +18,7 @@ const hasCost = (lead: Lead) => (lead.acquisition_cost ?? null) !== null;
 const needsPrice = ({ sale_price, refreshed_at }: Lead) =>
   (sale_price ?? null) === null && Boolean(refreshed_at);
 
-function whyNoProfit(lead: PlaneLead): string {
+function explainMissingProfit(lead: PlaneLead): string {
   if (lead.figures_stale) {
     return lead.plane === "keepa"
       ? "Unknown: profit can't be worked out for the new price without Amazon's fees"
@@ -37,21 +37,21 @@ export function leadProfitState(lead: PlaneLead): {
   const profit = toNumberOrNull(lead.profit);
   if (lead.eligibility === "restricted")
     return { verdict: "caution", text: "Needs approval before you can sell it" };
-  if (profit === null) return { verdict: "unknown", text: whyNoProfit(lead) };
+  if (profit === null) return { verdict: "unknown", text: explainMissingProfit(lead) };
   if (profit <= 0) return { verdict: "down", text: "Loses money at this cost and price" };
   const cost = formatCurrency(lead.acquisition_cost);
   return { verdict: "up", text: cost ? `Profitable at your cost of ${cost}` : "Profitable" };
 }
 
 /** Returns the reasons not to buy a lead's product. The product's page shows the same ones. */
-export function leadCautions(lead: Lead): string[] {
+export function getLeadCautions(lead: Lead): string[] {
   const { profit, max_cost, acquisition_cost, eligibility } = lead;
-  const warnings = criticalWarnings(lead);
+  const warnings = getCriticalWarnings(lead);
   if ((toNumberOrNull(profit) ?? 0) <= 0 || eligibility === "restricted") return warnings;
-  const room = costRoom(max_cost, acquisition_cost);
+  const maxCostComparison = compareWithMaxCost(max_cost, acquisition_cost);
   return [
     ...warnings,
-    room && !room.fits && room.text,
+    maxCostComparison && !maxCostComparison.isWithinMaxCost && maxCostComparison.text,
     eligibility !== "eligible" && UNKNOWN_ELIGIBILITY,
   ].flatMap((text) => text || []);
 }
@@ -66,8 +66,8 @@ export function leadFigureWhy(lead: Lead): string {
 
 export function leadAnalysisAge(lead: Lead): string {
   if (lead.figures_stale) return "Your edit cleared the figures. Re-analyze to fill them in.";
-  const when = formatRelativeTime(lead.refreshed_at);
-  return when ? `Analyzed ${when}.` : "Not analyzed since you saved it.";
+  const age = formatRelativeTime(lead.refreshed_at);
+  return age ? `Analyzed ${age}.` : "Not analyzed since you saved it.";
 }
 
 const OPPORTUNITY_SCORE_PARTS = [
@@ -85,10 +85,10 @@ const OPPORTUNITY_SCORE_PARTS = [
   { key: "freshness", label: "Freshness", weight: 5, how: "how recent the data is" },
 ];
 
-export const leadScoreText = (lead: Lead) => formatDecimal(lead.opportunity_score, 0);
+export const formatLeadScore = (lead: Lead) => formatDecimal(lead.opportunity_score, 0);
 
 export function explainLeadScore(lead: Lead) {
-  const score = leadScoreText(lead);
+  const score = formatLeadScore(lead);
   return {
     headline: score
       ? `${score} out of 100: a triage aid, not a sales or profit prediction.`
@@ -108,7 +108,7 @@ const SEVERITIES = {
   other: { rank: 2, tone: "neutral", word: "Note" },
 } as const;
 
-export const textOrBlank = (value: unknown) => (typeof value === "string" ? value : "");
+export const toTextOrBlank = (value: unknown) => (typeof value === "string" ? value : "");
 
 /** Returns the flags with their display text, most severe first. */
 export const sortRiskFlags = (flags: readonly unknown[] | null | undefined) =>
@@ -118,13 +118,13 @@ export const sortRiskFlags = (flags: readonly unknown[] | null | undefined) =>
     .map(({ code, message, severity }) => ({
       ...SEVERITIES[severity === "critical" || severity === "warning" ? severity : "other"],
       code,
-      label: humanizeLabel(textOrBlank(code)).replace(/^Ip\b/, "IP") || textOrBlank(message) || "Flag",
-      detail: textOrBlank(code) && textOrBlank(message),
+      label: humanizeLabel(toTextOrBlank(code)).replace(/^Ip\b/, "IP") || toTextOrBlank(message) || "Flag",
+      detail: toTextOrBlank(code) && toTextOrBlank(message),
     }))
     .sort((a, b) => a.rank - b.rank);
 
 /** Returns the labels of a lead's critical risks. Leaves out losses, because the figures already show them in red. */
-export const criticalWarnings = ({ risk_flags }: Lead) =>
+export const getCriticalWarnings = ({ risk_flags }: Lead) =>
   sortRiskFlags(risk_flags)
     .filter(({ code, word }) => word === "Critical" && code !== "negative_profit")
     .map(({ label }) => label);

@@ -6,29 +6,29 @@ import { parseServerTime } from "#shared/format.ts";
 export type LeadRef = Pick<PlaneLead, "id" | "plane">;
 
 /** Returns a key that is unique across both planes. */
-export const leadKey = ({ plane, id }: LeadRef) => `${plane}:${id}`;
+export const getLeadKey = ({ plane, id }: LeadRef) => `${plane}:${id}`;
 
 /** Returns the ids of the Amazon leads among these keys. */
-export const amazonLeadIds = (keys: Iterable<string>) =>
+export const getAmazonLeadIds = (keys: Iterable<string>) =>
   [...keys].flatMap((key) => (key.startsWith("amazon:") ? key.slice("amazon:".length) : []));
 
-export const leadName = ({ title, asin }: Lead) => title || asin;
+export const getLeadName = ({ title, asin }: Lead) => title || asin;
 
-export const onPlane =
+export const withPlane =
   (plane: DataPlane) =>
   (lead: Lead): PlaneLead => ({ ...lead, plane });
 
 /**
- * Returns `next` unless it's older than `held`. A new analysis only changes `refreshed_at`, so this compares both
+ * Returns `next` unless it's older than `current`. A new analysis only changes `refreshed_at`, so this compares both
  * times.
  */
-export function newerLead(held: PlaneLead, next: PlaneLead | undefined): PlaneLead {
-  const by = (time: "updated_at" | "refreshed_at") =>
-    parseServerTime(next?.[time] ?? "") - parseServerTime(held[time] ?? "");
-  return next && !((by("updated_at") || by("refreshed_at")) < 0) ? next : held;
+export function getNewerLead(current: PlaneLead, next: PlaneLead | undefined): PlaneLead {
+  const compareBy = (time: "updated_at" | "refreshed_at") =>
+    parseServerTime(next?.[time] ?? "") - parseServerTime(current[time] ?? "");
+  return next && !((compareBy("updated_at") || compareBy("refreshed_at")) < 0) ? next : current;
 }
 
-export const researchAction = (lead: Lead) => ({
+export const getResearchAction = (lead: Lead) => ({
   label: isKeepaOrigin(originOf(lead)) ? "Open Keepa analysis" : "Open research",
   href: productLinkFor(lead),
 });
@@ -39,7 +39,7 @@ export function leadSavedItem(lead: PlaneLead): SavedItemInput {
   return {
     entity_type: "lead",
     entity_key: lead.asin,
-    label: leadName(lead),
+    label: getLeadName(lead),
     shared: false,
     data: { lead_id: lead.id, ...(source && { source }) },
   };

@@ -1,51 +1,52 @@
 import { Download } from "lucide-react";
 import { type DataPlane, endpoints } from "#core/api/endpoints.ts";
 import type { LeadFilterQuery, PlaneLead } from "#core/api/records/sourcing.ts";
-import { mayClose } from "#core/session/leaving.ts";
+import { confirmClose } from "#core/session/leaving.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { useExport } from "#ui/hooks/use-export.ts";
-import { InClosingPart, useClosingPart } from "#ui/hooks/use-leave-guard.ts";
+import { ClosingPartContext, useClosingPart } from "#ui/hooks/use-leave-guard.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { SplitView } from "#ui/page/split-view.tsx";
-import { PlaneSwitch, researchLabel } from "#ui/product/data-plane.tsx";
+import { formatResearchLabel, PlaneSwitch } from "#ui/product/data-plane.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { LeadsSheetsMenu } from "../sheets/leads-sheets-menu.tsx";
 import { LeadInspector } from "./inspector/lead-inspector.tsx";
-import { amazonLeadIds, type LeadRef, leadKey } from "./lead.ts";
-import { MOST_LEADS } from "./list/lead-pages.ts";
+import { getAmazonLeadIds, getLeadKey, type LeadRef } from "./lead.ts";
+import { MAX_LEADS } from "./list/lead-pages.ts";
 import { LeadPipelineStrip } from "./list/lead-pipeline-strip.tsx";
 import { LEAD_SOURCES } from "./list/no-leads.tsx";
 import { useLeadList } from "./list/use-lead-list.ts";
-import { useLeadSteps } from "./list/use-lead-steps.ts";
+import { useLeadNavigation } from "./list/use-lead-navigation.ts";
 import { useLeadView } from "./list/use-lead-view.ts";
-import { leadIn, useOpenLead } from "./list/use-open-lead.ts";
-import { useSteadyRows } from "./list/use-steady-rows.ts";
+import { getLinkedLead, useOpenLead } from "./list/use-open-lead.ts";
+import { useStableRows } from "./list/use-stable-rows.ts";
 import { LeadTable } from "./table/lead-table.tsx";
 
 export function LeadsPage() {
   const view = useLeadView();
-  const read = useLeadList(view.query, view.values.sort, view.paging);
-  const { lead, isDeleted, open: show, close } = useOpenLead(read.items);
-  const list = { ...read, items: useSteadyRows(read, view.values.sort, lead !== undefined) };
-  const isOpen = (other: LeadRef | null) => lead && other && leadKey(other) === leadKey(lead);
-  const details = useClosingPart((query) => !isOpen(leadIn(query)));
-  const open = async (next: PlaneLead) => (isOpen(next) || (await mayClose(details))) && show(next);
-  const { onPrev, onNext, enterForm, openForm, returnToRow } = useLeadSteps(lead, list, view, open);
+  const loadedList = useLeadList(view.query, view.values.sort, view.paging);
+  const { lead, isDeleted, open: showLead, close } = useOpenLead(loadedList.items);
+  const list = { ...loadedList, items: useStableRows(loadedList, view.values.sort, lead !== undefined) };
+  const isOpenLead = (other: LeadRef | null) => lead && other && getLeadKey(other) === getLeadKey(lead);
+  const closingPart = useClosingPart((query) => !isOpenLead(getLinkedLead(query)));
+  const openLead = async (next: PlaneLead) =>
+    (isOpenLead(next) || (await confirmClose(closingPart))) && showLead(next);
+  const { onPrev, onNext, enterForm, openForm, returnToRow } = useLeadNavigation(lead, list, view, openLead);
   const { plane } = list;
-  const activeKey = lead && leadKey(lead);
+  const activeKey = lead && getLeadKey(lead);
   // "All" only works up to this many leads, and the list may have grown since it was chosen.
-  if (view.pageSize === "all" && list.total > MOST_LEADS) view.setPageSize(100);
+  if (view.pageSize === "all" && list.total > MAX_LEADS) view.setPageSize(100);
 
-  async function choosePlane(chosen: DataPlane) {
-    if (!(await mayClose(details))) return;
-    list.choose(chosen);
+  async function choosePlane(newPlane: DataPlane) {
+    if (!(await confirmClose(closingPart))) return;
+    list.choose(newPlane);
     view.setPage(0);
     view.clearSelection();
     close();
   }
   async function closeInspector() {
-    if (!(await mayClose(details))) return;
+    if (!(await confirmClose(closingPart))) return;
     returnToRow();
     close();
   }
@@ -69,7 +70,7 @@ export function LeadsPage() {
             <ExportButton query={view.query} plane={plane} />
             <LeadsSheetsMenu
               plane={plane}
-              leadIds={view.selected.size > 0 ? amazonLeadIds(view.selected) : undefined}
+              leadIds={view.selected.size > 0 ? getAmazonLeadIds(view.selected) : undefined}
             />
           </>
         }
@@ -82,7 +83,7 @@ export function LeadsPage() {
       <LeadPipelineStrip
         counts={list.stages}
         roi={list.roi}
-        value={view.stripValue}
+        value={view.pipelineStage}
         onValueChange={view.chooseStage}
       />
       <SplitView
@@ -96,21 +97,21 @@ export function LeadsPage() {
         onClose={closeInspector}
         inspector={
           lead && (
-            <InClosingPart value={details}>
+            <ClosingPartContext value={closingPart}>
               <LeadInspector key={activeKey} lead={lead} isDeleted={isDeleted} onClose={closeInspector} />
-            </InClosingPart>
+            </ClosingPartContext>
           )
         }
         list={
-          <section aria-label={`${researchLabel(list.source)} leads`}>
+          <section aria-label={`${formatResearchLabel(list.source)} leads`}>
             {list.settled ? (
               <LeadTable
                 view={view}
                 list={list}
                 activeKey={activeKey}
-                onOpen={open}
+                onOpen={openLead}
                 onEdit={openForm}
-                onEnterActive={enterForm}
+                onActiveRowEnter={enterForm}
               />
             ) : (
               <TableSkeleton rows={8} />
@@ -125,8 +126,8 @@ export function LeadsPage() {
 function ExportButton({ query, plane }: { query: LeadFilterQuery; plane: DataPlane }) {
   const { run, pending } = useExport({
     send: () => endpoints.exportLeads(query, plane),
-    name: () => "zanquill-leads.csv",
-    says: "CSV export downloaded",
+    getFileName: () => "zanquill-leads.csv",
+    successMessage: "CSV export downloaded",
   });
   return (
     <Button type="button" loading={pending} disabled={pending} onClick={() => run()}>

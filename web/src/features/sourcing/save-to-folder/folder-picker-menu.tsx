@@ -13,15 +13,20 @@ import {
   DropdownMenuSeparator,
 } from "#ui/overlay/dropdown-menu.tsx";
 import { NO_FOLDER_LABEL } from "../saved-items.ts";
-import { unmadeFolderName } from "./use-save-to-folder.ts";
+import { getFailedFolderName } from "./use-save-to-folder.ts";
 
-const stop = (event: SyntheticEvent) => event.stopPropagation();
+const stopPropagation = (event: SyntheticEvent) => event.stopPropagation();
 
 /**
  * Spread this on a menu's content to keep its events inside. The menu is rendered elsewhere on the page, but in React
  * its events still bubble to the row, table or form around its button.
  */
-export const KEPT_INSIDE = { onClick: stop, onContextMenu: stop, onKeyDown: stop, onSubmit: stop };
+export const STOP_PROPAGATION = {
+  onClick: stopPropagation,
+  onContextMenu: stopPropagation,
+  onKeyDown: stopPropagation,
+  onSubmit: stopPropagation,
+};
 
 interface FolderPickerMenuProps {
   heading: string;
@@ -44,20 +49,20 @@ export function FolderPickerMenu({
   onCreate,
   onRemove,
 }: FolderPickerMenuProps) {
-  const [isNaming, setNaming] = useState(false);
+  const [isNamingFolder, setNamingFolder] = useState(false);
   const isViewer = !useCanEdit();
-  if (isNaming)
-    return <NewFolderForm pending={pending} onCreate={onCreate} onCancel={() => setNaming(false)} />;
+  if (isNamingFolder)
+    return <NewFolderForm pending={pending} onCreate={onCreate} onCancel={() => setNamingFolder(false)} />;
 
   const disabled = pending || isViewer;
-  const choice = (id: string | null, name: string) => {
-    const isHere = savedIn.includes(id);
+  const renderFolder = (id: string | null, name: string) => {
+    const isSaved = savedIn.includes(id);
     return (
       <DropdownMenuCheckboxItem
         key={id}
-        checked={isHere}
+        checked={isSaved}
         disabled={disabled}
-        onSelect={(event) => (isHere ? event.preventDefault() : onPick(id))}
+        onSelect={(event) => (isSaved ? event.preventDefault() : onPick(id))}
       >
         <span className="truncate">{name}</span>
       </DropdownMenuCheckboxItem>
@@ -71,9 +76,9 @@ export function FolderPickerMenu({
           Viewers can't save research. An owner or admin can change your role.
         </p>
       )}
-      {choice(null, NO_FOLDER_LABEL)}
+      {renderFolder(null, NO_FOLDER_LABEL)}
       {folders.data ? (
-        folders.data.map(({ id, name }) => choice(id, name))
+        folders.data.map(({ id, name }) => renderFolder(id, name))
       ) : (
         <DropdownMenuItem disabled>
           {folders.isError ? "Couldn't load your folders" : "Loading folders…"}
@@ -84,7 +89,7 @@ export function FolderPickerMenu({
         disabled={disabled}
         onSelect={(event) => {
           event.preventDefault();
-          setNaming(true);
+          setNamingFolder(true);
         }}
       >
         <Plus aria-hidden="true" />
@@ -108,24 +113,24 @@ interface NewFolderFormProps {
 
 function NewFolderForm({ pending, onCreate, onCancel }: NewFolderFormProps) {
   const id = useId();
-  const entry = useRef<HTMLDivElement>(null);
-  const [typed, setTyped] = useState(unmadeFolderName);
-  const name = typed.trim();
+  const hiddenItem = useRef<HTMLDivElement>(null);
+  const [text, setText] = useState(getFailedFolderName);
+  const name = text.trim();
 
   function submit(event: FormEvent): void {
     event.preventDefault();
-    if (name && !pending) entry.current?.click();
+    if (name && !pending) hiddenItem.current?.click();
   }
   /**
    * Hides key presses from the menu. Otherwise, the menu would search its items for the typed letters, and block the
    * Tab key.
    */
-  function keepKeys(event: KeyboardEvent): void {
+  function hideKeysFromMenu(event: KeyboardEvent): void {
     if (event.key !== "Escape") event.stopPropagation();
   }
 
   return (
-    <form className="grid w-64 gap-2 p-2" onSubmit={submit} onKeyDown={keepKeys}>
+    <form className="grid w-64 gap-2 p-2" onSubmit={submit} onKeyDown={hideKeysFromMenu}>
       <Label htmlFor={id}>New folder</Label>
       <Input
         id={id}
@@ -133,11 +138,11 @@ function NewFolderForm({ pending, onCreate, onCancel }: NewFolderFormProps) {
         autoComplete="off"
         maxLength={120}
         placeholder="Folder name"
-        value={typed}
-        onChange={(event) => setTyped(event.target.value)}
+        value={text}
+        onChange={(event) => setText(event.target.value)}
       />
       {/* Parent menus only close when a menu item is selected, so submitting selects this hidden one. */}
-      <DropdownMenuItem ref={entry} className="hidden" onSelect={() => onCreate(name)} />
+      <DropdownMenuItem ref={hiddenItem} className="hidden" onSelect={() => onCreate(name)} />
       <div className="flex justify-end gap-2">
         <Button type="button" size="sm" variant="ghost" onClick={onCancel}>
           Cancel

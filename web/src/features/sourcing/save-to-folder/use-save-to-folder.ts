@@ -1,13 +1,13 @@
 import { useQuery, useQueryClient } from "@tanstack/react-query";
 import { toast } from "sonner";
-import { stopUnless } from "#core/api/api-error.ts";
+import { requireSameSession } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { DataPlane } from "#core/api/plane.ts";
 import { savedItemsQuery } from "#core/api/queries.ts";
 import type { SavedFolder, SavedItem, SavedItemInput } from "#core/api/records/sourcing.ts";
 import { useAppNavigate } from "#core/page/router-hooks.ts";
 import { createStore } from "#core/page/store.ts";
-import { rememberSession } from "#core/session/session-store.ts";
+import { createSessionCheck } from "#core/session/session-store.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import {
   folderNameOf,
@@ -38,38 +38,38 @@ export const useSavedFolders = (enabled = true) =>
  * The name of a folder that couldn't be created. The menu has closed by then, so the next one that opens prefills the
  * name.
  */
-const unmade = createStore<{ name: string; isCurrent: () => boolean } | null>(null);
+const failedFolder = createStore<{ name: string; isCurrent: () => boolean } | null>(null);
 
-export function unmadeFolderName(): string {
-  const folder = unmade.get();
+export function getFailedFolderName(): string {
+  const folder = failedFolder.get();
   return folder?.isCurrent() ? folder.name : "";
 }
 
 export async function createFolder(newName: string): Promise<SaveTarget> {
-  unmade.set({ name: newName, isCurrent: rememberSession() });
+  failedFolder.set({ name: newName, isCurrent: createSessionCheck() });
   const { id, name } = await endpoints.createWorkspace({ name: newName, description: null, shared: false });
-  unmade.set(null);
+  failedFolder.set(null);
   return { id, name };
 }
 
 /** The query keys of everything that shows saved items or folders. The folders' key also covers their counts. */
-export const SAVED_KEYS = [qk.savedItemsAll, qk.workspaces];
+export const SAVED_RESEARCH_KEYS = [qk.savedItemsAll, qk.workspaces];
 
 /**
  * Returns toast options with an "Open" button for the folder. If the folder is shared but the item isn't, they also
  * explain that teammates can't see the item yet.
  */
-export function useOpenFolderAction() {
-  const push = useAppNavigate();
+export function useFolderToastOptions() {
+  const navigate = useAppNavigate();
   const cache = useQueryClient();
   const isShared = (folder: string | null) =>
     cache.getQueryData<SavedFolder[]>(qk.workspaces)?.some(({ id, shared }) => id === folder && shared);
-  return (folder: string | null, plane: DataPlane, moved?: SavedItem) => ({
+  return (folder: string | null, plane: DataPlane, movedItem?: SavedItem) => ({
     description:
-      isShared(folder) && !moved?.shared
+      isShared(folder) && !movedItem?.shared
         ? "Teammates only see an item once you share the item itself."
         : undefined,
-    action: { label: "Open", onClick: () => push(savedFolderLink(folder, plane)) },
+    action: { label: "Open", onClick: () => navigate(savedFolderLink(folder, plane)) },
   });
 }
 
@@ -78,19 +78,19 @@ export function useOpenFolderAction() {
  * a page full of them only sends one request.
  */
 export function useSaveToFolder(item: SavedItemInput, existingKeys: readonly string[] = []) {
-  const openFolder = useOpenFolderAction();
+  const getToastOptions = useFolderToastOptions();
   const plane = savedItemPlane(item);
   const filter = { entity_type: item.entity_type };
-  const saved = useQuery({ ...savedItemsQuery(filter, plane), staleTime: 15_000 });
+  const savedItems = useQuery({ ...savedItemsQuery(filter, plane), staleTime: 15_000 });
   const folders = useSavedFolders();
-  const matches = matchSavedItems(saved.data, item, existingKeys);
+  const matches = matchSavedItems(savedItems.data, item, existingKeys);
 
   /** Performs the action, and returns a function that shows the result. */
-  async function carryOut({ kind, folder, newName }: SaveAction): Promise<() => void> {
-    const isCurrent = rememberSession();
+  async function performAction({ kind, folder, newName }: SaveAction): Promise<() => void> {
+    const isCurrent = createSessionCheck();
     if (kind === "remove") {
       for (const { id } of matches) {
-        stopUnless(isCurrent);
+        requireSameSession(isCurrent);
         await endpoints.deleteSaved(id, plane);
       }
       return () => toast.success("Removed from Saved Research");
@@ -98,26 +98,26 @@ export function useSaveToFolder(item: SavedItemInput, existingKeys: readonly str
     const target = newName
       ? await createFolder(newName)
       : { id: folder, name: folderNameOf(folder, folders.data) };
-    stopUnless(isCurrent);
-    const [match, ...others] = matches;
-    if (kind === "move" && match && others.length === 0) {
+    requireSameSession(isCurrent);
+    const [match, ...otherMatches] = matches;
+    if (kind === "move" && match && otherMatches.length === 0) {
       await endpoints.updateSaved(match.id, { workspace_id: target.id }, plane);
-      return () => toast.success(`Moved to ${target.name}`, openFolder(target.id, plane, match));
+      return () => toast.success(`Moved to ${target.name}`, getToastOptions(target.id, plane, match));
     }
-    const open = openFolder(target.id, plane);
+    const toastOptions = getToastOptions(target.id, plane);
     const { created_at } = await endpoints.saveItem({ ...item, workspace_id: target.id });
     return wasAlreadySaved(created_at)
-      ? () => toast.info(`Already saved in ${target.name}: updated`, open)
-      : () => toast.success(`Saved to ${target.name}`, open);
+      ? () => toast.info(`Already saved in ${target.name}: updated`, toastOptions)
+      : () => toast.success(`Saved to ${target.name}`, toastOptions);
   }
 
   const write = useWrite({
-    send: carryOut,
-    refreshes: SAVED_KEYS,
-    waitsForRefresh: true,
-    fails: "Couldn't save",
-    onSuccess: (say) => say(),
+    send: performAction,
+    invalidates: SAVED_RESEARCH_KEYS,
+    awaitsRefetch: true,
+    errorMessage: "Couldn't save",
+    onSuccess: (showResult) => showResult(),
   });
 
-  return { saved, folders, matches, write, loading: saved.isLoading };
+  return { saved: savedItems, folders, matches, write, loading: savedItems.isLoading };
 }

@@ -1,12 +1,12 @@
 import type { DataPlane } from "#core/api/plane.ts";
 import type { FolderCount, SavedFolder } from "#core/api/records/sourcing.ts";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 
 export interface MergedCount extends Record<DataPlane, number> {
   visible: number;
   othersPrivate: number;
   /** True if the counts of both planes have loaded. */
-  complete: boolean;
+  isComplete: boolean;
 }
 
 /** Adds up a folder's items on both planes. Returns undefined if neither count includes the folder. */
@@ -14,14 +14,16 @@ export function mergeFolderCounts(
   id: string,
   { amazon, keepa }: Record<DataPlane, FolderCount[] | undefined>,
 ): MergedCount | undefined {
-  const [a, k] = [amazon, keepa].map((counts) => counts?.find(({ workspace_id }) => workspace_id === id));
-  if (!a && !k) return undefined;
+  const [amazonCount, keepaCount] = [amazon, keepa].map((counts) =>
+    counts?.find(({ workspace_id }) => workspace_id === id),
+  );
+  if (!amazonCount && !keepaCount) return undefined;
   return {
-    amazon: a?.items ?? 0,
-    keepa: k?.items ?? 0,
-    visible: (a?.items ?? 0) + (k?.items ?? 0),
-    othersPrivate: (a?.others_private ?? 0) + (k?.others_private ?? 0),
-    complete: amazon !== undefined && keepa !== undefined,
+    amazon: amazonCount?.items ?? 0,
+    keepa: keepaCount?.items ?? 0,
+    visible: (amazonCount?.items ?? 0) + (keepaCount?.items ?? 0),
+    othersPrivate: (amazonCount?.others_private ?? 0) + (keepaCount?.others_private ?? 0),
+    isComplete: amazon !== undefined && keepa !== undefined,
   };
 }
 
@@ -40,11 +42,11 @@ export function folderDeleteText(
     .filter(Boolean)
     .join(", ");
   return [
-    `It holds ${countOf(visible, "saved item")} you can see`,
+    `It holds ${formatCount(visible, "saved item")} you can see`,
     planes && ` (${planes})`,
-    hidden > 0 && ` and ${countOf(hidden, "private item")} of teammates you can't see`,
+    hidden > 0 && ` and ${formatCount(hidden, "private item")} of teammates you can't see`,
     `. Deleting "${name}" removes only the folder: ${visible + hidden === 1 ? "that item moves" : "all of them move"} to "No folder" and nothing is deleted.`,
-    counts?.complete === false && " (One source's count couldn't load; the number may be higher.)",
+    counts?.isComplete === false && " (One source's count couldn't load; the number may be higher.)",
   ]
     .filter(Boolean)
     .join("");

@@ -7,7 +7,7 @@ import { SwitchField } from "#ui/form/choice-fields.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
-import { editsOf } from "#ui/form/values.ts";
+import { getEdits } from "#ui/form/values.ts";
 import {
   Dialog,
   DialogClose,
@@ -17,7 +17,7 @@ import {
   DialogHeader,
   DialogTitle,
 } from "#ui/overlay/dialog.tsx";
-import { SAVED_KEYS } from "../save-to-folder/use-save-to-folder.ts";
+import { SAVED_RESEARCH_KEYS } from "../save-to-folder/use-save-to-folder.ts";
 
 const FOLDER_SCHEMA = z.object({
   name: z.string().trim().min(1, "Give the folder a name"),
@@ -31,22 +31,22 @@ const FOLDER_SCHEMA = z.object({
 /** Edits a folder, or creates one if none is given. */
 export function FolderFormDialog({ folder, onClose }: { folder?: SavedFolder; onClose: () => void }) {
   const form = useForm({
-    unsaved: "this folder",
-    record: folder?.id,
+    unsavedName: "this folder",
+    recordId: folder?.id,
     schema: FOLDER_SCHEMA,
     defaults: {
       name: folder?.name ?? "",
       description: folder?.description ?? "",
       shared: folder?.shared ?? false,
     },
-    send: (edited, before): Promise<unknown> =>
+    send: (values, initialValues): Promise<unknown> =>
       folder
-        ? endpoints.updateWorkspace(folder.id, editsOf(edited, FOLDER_SCHEMA.parse(before)))
-        : endpoints.createWorkspace(edited),
-    refreshes: SAVED_KEYS,
-    says: folder ? "Folder updated" : "Folder created",
-    fails: "Couldn't save the folder",
-    closes: onClose,
+        ? endpoints.updateWorkspace(folder.id, getEdits(values, FOLDER_SCHEMA.parse(initialValues)))
+        : endpoints.createWorkspace(values),
+    invalidates: SAVED_RESEARCH_KEYS,
+    successMessage: folder ? "Folder updated" : "Folder created",
+    errorMessage: "Couldn't save the folder",
+    closeView: onClose,
   });
   const [name, shared] = useWatch({ control: form.control, name: ["name", "shared"] });
   return (

@@ -1,4 +1,4 @@
-import { isRecord, textOf } from "#core/api/api-error.ts";
+import { asString, isRecord } from "#core/api/api-error.ts";
 import type { SavedItem } from "#core/api/records/sourcing.ts";
 import { reportUrl } from "#features/business/report-definition.ts";
 import { readSellerFinderQuery, sellerFinderLink } from "#features/sellers/seller-search.ts";
@@ -13,7 +13,7 @@ import {
 type Data = Record<string, unknown>;
 
 /** Adds a query string. Skips empty strings, and values that aren't strings, numbers or booleans. */
-function withQuery(path: string, values: Data): string {
+function addQueryParams(path: string, values: Data): string {
   const query = new URLSearchParams(
     Object.entries(values).flatMap(([name, value]) =>
       ["string", "number", "boolean"].includes(typeof value) && value !== "" ? [[name, String(value)]] : [],
@@ -22,39 +22,39 @@ function withQuery(path: string, values: Data): string {
   return query.size > 0 ? `${path}?${query}` : path;
 }
 
-function productLink(key: string, data: Data): string {
-  const origin = textOf(data.origin) ?? textOf(data.source);
+function getProductUrl(key: string, data: Data): string {
+  const origin = asString(data.origin) ?? asString(data.source);
   return researchLink(key, data.view === "research" && isKeepaOrigin(origin) ? undefined : origin);
 }
 
-function brandSearchLink(key: string, data: Data): string {
+function getBrandSearchUrl(key: string, data: Data): string {
   const filters = isRecord(data.filters) ? data.filters : data;
-  const named = Object.fromEntries(
+  const params = Object.fromEntries(
     Object.entries(filters).map(([name, value]) => [name === "query" ? "q" : name, value]),
   );
   // If the key contains JSON, this is a search of the brand database, which has its own tab on the brands page.
-  return withQuery(
+  return addQueryParams(
     "/brands",
     key.startsWith("brands:{")
-      ? { tab: "database", q: data.q, sort: data.sort, desc: data.desc, ...named }
-      : named,
+      ? { tab: "database", q: data.q, sort: data.sort, desc: data.desc, ...params }
+      : params,
   );
 }
 
-function searchLink(key: string, data: Data): string | null {
-  const [prefix, type, ...words] = key.split(":");
+function getSearchUrl(key: string, data: Data): string | null {
+  const [prefix, type, ...queryParts] = key.split(":");
   if (type === undefined) return null;
   if (prefix === "sellers") return sellerFinderLink(readSellerFinderQuery(data.query) ?? {});
   if (prefix === "research")
-    return withQuery("/research", { q: words.join(":"), id_type: type === "AUTO" ? "" : type });
-  return prefix === "brands" ? brandSearchLink(key, data) : null;
+    return addQueryParams("/research", { q: queryParts.join(":"), id_type: type === "AUTO" ? "" : type });
+  return prefix === "brands" ? getBrandSearchUrl(key, data) : null;
 }
 
 /** Returns the URL of a saved item's live page, or null if it has none. */
 export function savedItemLink(item: Pick<SavedItem, "entity_type" | "entity_key" | "data">): string | null {
   const key = item.entity_key;
   const data: Data = item.data ?? {};
-  const source = textOf(data.source);
+  const source = asString(data.source);
   switch (item.entity_type) {
     case "brand":
       return brandLink(key, isKeepaOrigin(source) ? "keepa" : undefined);
@@ -62,16 +62,16 @@ export function savedItemLink(item: Pick<SavedItem, "entity_type" | "entity_key"
       return sellerLink(key);
     case "asin":
     case "lead":
-      return productLink(key, data);
+      return getProductUrl(key, data);
     case "category": {
       const [category, subcategory] = key.split(" › ").map((name) => name.trim());
-      return withQuery("/subcategories", { category, subcategory });
+      return addQueryParams("/subcategories", { category, subcategory });
     }
     case "search":
-      return searchLink(key, data);
+      return getSearchUrl(key, data);
     case "report":
       return reportUrl(
-        textOf(data.type) ?? key.split(":")[key.startsWith("v2:") ? 1 : 0] ?? "",
+        asString(data.type) ?? key.split(":")[key.startsWith("v2:") ? 1 : 0] ?? "",
         isRecord(data.params) ? data.params : {},
       );
     case "comparison": {

@@ -6,16 +6,16 @@ import type { SavedFolder, SavedItemChanges } from "#core/api/records/sourcing.t
 import { formatDate } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
-import { InstantSelect, Options } from "#ui/controls/native-select.tsx";
+import { InstantSelect, SelectOptions } from "#ui/controls/native-select.tsx";
 import { Textarea } from "#ui/controls/textarea.tsx";
 import { blankToNull } from "#ui/controls/typed-text.ts";
-import { Locked } from "#ui/controls/use-disabled.ts";
-import { useNewerNotes } from "#ui/form/newer-notes.tsx";
-import { readListed } from "#ui/form/read-then-write.ts";
-import { useChoices } from "#ui/hooks/use-choices.ts";
+import { LockedContext } from "#ui/controls/use-disabled.ts";
+import { useNotesConflict } from "#ui/form/notes-conflict.tsx";
+import { createRecordReader } from "#ui/form/read-then-write.ts";
+import { useAutosave } from "#ui/hooks/use-autosave.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import type { RowMarks } from "#ui/table/rows-in-view.tsx";
-import { SAVED_KEYS } from "../save-to-folder/use-save-to-folder.ts";
+import type { RowElementProps } from "#ui/table/rows-in-view.tsx";
+import { SAVED_RESEARCH_KEYS } from "../save-to-folder/use-save-to-folder.ts";
 import { folderNameOf, NO_FOLDER_LABEL } from "../saved-items.ts";
 import { savedItemLink } from "./saved-item-link.ts";
 import { SAVED_KINDS, SharedMark } from "./saved-marks.tsx";
@@ -25,7 +25,7 @@ import type { PlaneSavedItem } from "./use-saved-research.ts";
 export interface NotesEdit {
   isOpen?: boolean;
   /** The edited text, and the notes before the edit. */
-  draft?: { text: string; before: string | null };
+  draft?: { text: string; originalNotes: string | null };
 }
 
 interface NotesProps {
@@ -37,31 +37,31 @@ interface NotesProps {
 
 interface SavedItemRowProps extends NotesProps {
   folders: readonly SavedFolder[];
-  marks: RowMarks;
+  rowProps: RowElementProps;
 }
 
-export function SavedItemRow({ folders, marks, ...notes }: SavedItemRowProps) {
-  const { item, mayChange } = notes;
+export function SavedItemRow({ folders, rowProps, ...notesProps }: SavedItemRowProps) {
+  const { item, mayChange } = notesProps;
   const { id, plane } = item;
   const name = item.label || item.entity_key;
   const href = savedItemLink(item);
   const { label: kind = item.entity_type, icon: Icon = Bookmark } =
     SAVED_KINDS.find(({ value }) => value === item.entity_type) ?? {};
-  const [{ shared, workspace_id: folder }, update] = useChoices(item, {
+  const [{ shared, workspace_id: folder }, update] = useAutosave(item, {
     key: [...qk.savedItemsAll, plane, id],
     send: (changes: SavedItemChanges) => endpoints.updateSaved(id, changes, plane),
-    refreshes: SAVED_KEYS,
-    fails: "Couldn't update",
+    invalidates: SAVED_RESEARCH_KEYS,
+    errorMessage: "Couldn't update",
   });
   const removal = useWrite({
     send: () => endpoints.deleteSaved(id, plane),
-    refreshes: SAVED_KEYS,
-    says: "Removed from Saved Research",
-    fails: "Couldn't remove",
+    invalidates: SAVED_RESEARCH_KEYS,
+    successMessage: "Removed from Saved Research",
+    errorMessage: "Couldn't remove",
   });
 
   return (
-    <li {...marks} className="flex gap-3 border-rule px-panel py-3 not-first:border-t">
+    <li {...rowProps} className="flex gap-3 border-rule px-panel py-3 not-first:border-t">
       <span className="mt-0.5 grid size-8 shrink-0 place-items-center rounded-card bg-well text-ink-2">
         <Icon aria-hidden="true" className="size-4" />
       </span>
@@ -117,7 +117,7 @@ export function SavedItemRow({ folders, marks, ...notes }: SavedItemRowProps) {
             </div>
           )}
         </div>
-        <Notes {...notes} isBusy={update.pending} />
+        <ItemNotes {...notesProps} isBusy={update.pending} />
       </div>
     </li>
   );
@@ -129,63 +129,72 @@ export function SavedItemRow({ folders, marks, ...notes }: SavedItemRowProps) {
  */
 function FolderSelect({
   folders,
-  ...select
+  ...selectProps
 }: { folders: readonly SavedFolder[]; value: string } & ComponentProps<"select">) {
-  const [isFilled, setFilled] = useState(false);
-  const fill = () => setFilled(true);
+  const [hasAllOptions, setHasAllOptions] = useState(false);
+  const showAllOptions = () => setHasAllOptions(true);
   const options = [
     { value: "", label: NO_FOLDER_LABEL },
     ...folders.map(({ id, name }) => ({ value: id, label: name })),
   ];
   // Add an option for the current folder if it isn't in the list. It may be a teammate's private folder.
-  if (!options.some(({ value }) => value === select.value))
-    options.push({ value: select.value, label: `In ${folderNameOf(select.value, folders)}` });
+  if (!options.some(({ value }) => value === selectProps.value))
+    options.push({ value: selectProps.value, label: `In ${folderNameOf(selectProps.value, folders)}` });
   return (
-    <InstantSelect className="h-8 w-40" onPointerDown={fill} onFocus={fill} {...select}>
-      <Options of={isFilled ? options : options.filter(({ value }) => value === select.value)} />
+    <InstantSelect
+      className="h-8 w-40"
+      onPointerDown={showAllOptions}
+      onFocus={showAllOptions}
+      {...selectProps}
+    >
+      <SelectOptions
+        options={hasAllOptions ? options : options.filter(({ value }) => value === selectProps.value)}
+      />
     </InstantSelect>
   );
 }
 
-function Notes({ item, mayChange, edit = {}, onEdit, isBusy }: NotesProps & { isBusy: boolean }) {
+function ItemNotes({ item, mayChange, edit = {}, onEdit, isBusy }: NotesProps & { isBusy: boolean }) {
   const { id, plane, notes } = item;
   const { draft } = edit;
-  const field = useRef<HTMLTextAreaElement>(null);
+  const textarea = useRef<HTMLTextAreaElement>(null);
   const text = draft?.text ?? notes ?? "";
-  const newer = useNewerNotes(text);
+  const notesConflict = useNotesConflict(text);
   const save = useWrite({
     send() {
-      const typed = { notes: blankToNull(text) };
-      return newer.send(
-        typed,
-        { notes: draft ? draft.before : notes },
-        readListed(
+      const changes = { notes: blankToNull(text) };
+      return notesConflict.send(
+        changes,
+        { notes: draft ? draft.originalNotes : notes },
+        createRecordReader(
           () => endpoints.savedItems({}, plane),
           id,
           (stored) => stored.notes,
         ),
-        () => endpoints.updateSaved(id, typed, plane),
+        () => endpoints.updateSaved(id, changes, plane),
       );
     },
-    refreshes: SAVED_KEYS,
-    fails: "Couldn't update",
+    invalidates: SAVED_RESEARCH_KEYS,
+    errorMessage: "Couldn't update",
     onSuccess: () => onEdit({ isOpen: false, draft: undefined }),
   });
 
   if (mayChange && edit.isOpen) {
     return (
       <div className="mt-1 grid justify-items-end gap-2">
-        <Locked value={save.pending}>
+        <LockedContext value={save.pending}>
           <Textarea
-            ref={field}
+            ref={textarea}
             aria-label="Notes"
             rows={3}
             maxLength={5000}
             value={text}
-            onChange={({ target }) => onEdit({ draft: { before: notes, ...draft, text: target.value } })}
+            onChange={({ target }) =>
+              onEdit({ draft: { originalNotes: notes, ...draft, text: target.value } })
+            }
           />
-        </Locked>
-        {newer.hint}
+        </LockedContext>
+        {notesConflict.hint}
         <div className="flex gap-2">
           <Button type="button" variant="ghost" size="sm" onClick={() => onEdit({ isOpen: false })}>
             Cancel
@@ -215,7 +224,7 @@ function Notes({ item, mayChange, edit = {}, onEdit, isBusy }: NotesProps & { is
           className="text-label"
           onClick={() => {
             flushSync(() => onEdit({ isOpen: true }));
-            field.current?.focus();
+            textarea.current?.focus();
           }}
         >
           {notes ? "Edit notes" : "Add notes"}

@@ -3,31 +3,31 @@ import { useState } from "react";
 import { toast } from "sonner";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { SavedEntityType, SavedFolder } from "#core/api/records/sourcing.ts";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
-import { useTypedWork } from "#ui/form/cut-off-work.ts";
+import { useDraftGuard } from "#ui/form/draft-recovery.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
+import { enableRowNavigation } from "#ui/keyboard/row-navigation.ts";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import { Panel } from "#ui/page/panel.tsx";
-import { researchLabel } from "#ui/product/data-plane.tsx";
+import { formatResearchLabel } from "#ui/product/data-plane.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
-import { SAVED_KEYS } from "../save-to-folder/use-save-to-folder.ts";
+import { SAVED_RESEARCH_KEYS } from "../save-to-folder/use-save-to-folder.ts";
 import { folderDeleteText } from "./folder-counts.ts";
 import { type NotesEdit, SavedItemRow } from "./saved-item-row.tsx";
 import { SAVED_KINDS, SharedMark } from "./saved-marks.tsx";
-import { type PlaneSavedItem, type SavedResearch, useSavedRights } from "./use-saved-research.ts";
+import { type PlaneSavedItem, type SavedResearch, useSavedPermissions } from "./use-saved-research.ts";
 
 /** Each row has about 40 elements, so more rows would be slow to render. */
-const MOST_DRAWN = 30;
+const MAX_ROWS = 30;
 
 const savedEmptyText = (folder?: SavedFolder) =>
   `Use Save on any research page to keep something ${folder ? `in "${folder.name}"` : "here"}: Product Research, Product Finder, Compare, Sellers, Brands, Subcategories, Market Analysis and Reports have a Save button with a folder picker; in Leads and Watchlists it's Save to folder in a row's menu, and on selected rows. Saved items link back to their live pages, so the data stays current.`;
 
-const keyOf = ({ plane, id }: PlaneSavedItem) => `${plane} ${id}`;
+const getItemKey = ({ plane, id }: PlaneSavedItem) => `${plane} ${id}`;
 
 interface SavedItemsPanelProps {
   research: SavedResearch;
@@ -37,37 +37,37 @@ interface SavedItemsPanelProps {
 export function SavedItemsPanel({ research, onEditFolder }: SavedItemsPanelProps) {
   const { items, error, folders = [] } = research;
   const folder = folders.find(({ id }) => id === research.folderId);
-  const rights = useSavedRights();
+  const permissions = useSavedPermissions();
   const [chosenKind, setKind] = useState<SavedEntityType | null>(null);
   const [edits, setEdits] = useState<ReadonlyMap<string, NotesEdit>>(new Map());
   const hasDraft = [...edits.values()].some(
-    ({ isOpen, draft }) => isOpen && draft && draft.text !== (draft.before ?? ""),
+    ({ isOpen, draft }) => isOpen && draft && draft.text !== (draft.originalNotes ?? ""),
   );
-  useTypedWork("your notes", hasDraft ? edits : undefined, setEdits);
-  const byKind = Map.groupBy(items ?? [], ({ entity_type }) => entity_type);
+  useDraftGuard("your notes", hasDraft ? edits : undefined, setEdits);
+  const itemsByKind = Map.groupBy(items ?? [], ({ entity_type }) => entity_type);
   // If the list has no items of the chosen kind, show all kinds. Otherwise, the list would be empty, without a filter
   // to change that.
-  const kind = chosenKind && byKind.has(chosenKind) ? chosenKind : null;
+  const kind = chosenKind && itemsByKind.has(chosenKind) ? chosenKind : null;
 
   const otherPlane = research.plane === "amazon" ? "keepa" : "amazon";
-  const counts = folder && research.countOf(folder);
-  const elsewhere = research.merged ? 0 : (counts?.[otherPlane] ?? 0);
+  const counts = folder && research.getFolderCounts(folder);
+  const otherPlaneCount = research.merged ? 0 : (counts?.[otherPlane] ?? 0);
   // Tell the user about teammates' private items. Otherwise, a folder that only contains such items would look empty.
-  const hidden = items?.length ? 0 : (counts?.othersPrivate ?? 0);
-  const unlisted = elsewhere + hidden > 0 && (
+  const hiddenCount = items?.length ? 0 : (counts?.othersPrivate ?? 0);
+  const unlistedNote = otherPlaneCount + hiddenCount > 0 && (
     <div className="grid justify-items-start gap-1 text-copy text-ink-2">
-      {elsewhere > 0 && (
+      {otherPlaneCount > 0 && (
         <Button type="button" variant="link" size="sm" onClick={() => research.choose(otherPlane)}>
-          {countOf(elsewhere, "saved item")} under {researchLabel(otherPlane)}
+          {formatCount(otherPlaneCount, "saved item")} under {formatResearchLabel(otherPlane)}
         </Button>
       )}
-      {hidden > 0 && <p>{countOf(hidden, "private item")} of teammates you can't see</p>}
+      {hiddenCount > 0 && <p>{formatCount(hiddenCount, "private item")} of teammates you can't see</p>}
     </div>
   );
 
-  function withoutRows() {
-    if (error) return <ErrorState thing="your saved items" error={error} onRetry={research.retry} />;
-    if (items && unlisted) return unlisted;
+  function renderEmpty() {
+    if (error) return <ErrorState dataName="your saved items" error={error} onRetry={research.retry} />;
+    if (items && unlistedNote) return unlistedNote;
     return items ? (
       <EmptyState title="Nothing saved here yet">{savedEmptyText(folder)}</EmptyState>
     ) : (
@@ -78,7 +78,7 @@ export function SavedItemsPanel({ research, onEditFolder }: SavedItemsPanelProps
   return (
     <Panel
       flush
-      aria-label={`${researchLabel(research.merged ? "both" : research.plane)} saved items`}
+      aria-label={`${formatResearchLabel(research.merged ? "both" : research.plane)} saved items`}
       aria-labelledby={undefined}
       title={
         folder ? (
@@ -92,12 +92,12 @@ export function SavedItemsPanel({ research, onEditFolder }: SavedItemsPanelProps
       description={folder?.description}
       actions={
         folder &&
-        rights.mayManageFolder(folder) && (
+        permissions.mayManageFolder(folder) && (
           <FolderActions key={folder.id} folder={folder} research={research} onEditFolder={onEditFolder} />
         )
       }
     >
-      {items && byKind.size > 1 && (
+      {items && itemsByKind.size > 1 && (
         <div className="overflow-x-auto border-rule border-b px-panel py-2.5">
           <SegmentedFilter
             label="Filter by type"
@@ -105,10 +105,10 @@ export function SavedItemsPanel({ research, onEditFolder }: SavedItemsPanelProps
             onChange={setKind}
             items={[
               { value: null, label: "All", count: items.length },
-              ...SAVED_KINDS.filter(({ value }) => byKind.has(value)).map(({ value, label }) => ({
+              ...SAVED_KINDS.filter(({ value }) => itemsByKind.has(value)).map(({ value, label }) => ({
                 value,
                 label,
-                count: byKind.get(value)?.length,
+                count: itemsByKind.get(value)?.length,
               })),
             ]}
           />
@@ -116,26 +116,36 @@ export function SavedItemsPanel({ research, onEditFolder }: SavedItemsPanelProps
       )}
       {items?.length ? (
         <>
-          <ul ref={steppedRows}>
-            <RowsInView as="li" rows={kind ? byKind.get(kind)! : items} rowKey={keyOf} most={MOST_DRAWN}>
-              {(item, marks) => (
+          <ul ref={enableRowNavigation}>
+            <RowsInView
+              as="li"
+              rows={kind ? itemsByKind.get(kind)! : items}
+              rowKey={getItemKey}
+              maxRows={MAX_ROWS}
+            >
+              {(item, rowProps) => (
                 <SavedItemRow
                   item={item}
-                  marks={marks}
+                  rowProps={rowProps}
                   folders={folders}
-                  mayChange={rights.mayChangeItem(item)}
-                  edit={edits.get(keyOf(item))}
+                  mayChange={permissions.mayChangeItem(item)}
+                  edit={edits.get(getItemKey(item))}
                   onEdit={(change) =>
-                    setEdits((now) => new Map(now).set(keyOf(item), { ...now.get(keyOf(item)), ...change }))
+                    setEdits((previous) =>
+                      new Map(previous).set(getItemKey(item), {
+                        ...previous.get(getItemKey(item)),
+                        ...change,
+                      }),
+                    )
                   }
                 />
               )}
             </RowsInView>
           </ul>
-          {unlisted && <div className="border-rule border-t px-panel py-2.5">{unlisted}</div>}
+          {unlistedNote && <div className="border-rule border-t px-panel py-2.5">{unlistedNote}</div>}
         </>
       ) : (
-        <div className="p-panel">{withoutRows()}</div>
+        <div className="p-panel">{renderEmpty()}</div>
       )}
     </Panel>
   );
@@ -144,13 +154,13 @@ export function SavedItemsPanel({ research, onEditFolder }: SavedItemsPanelProps
 function FolderActions({ folder, research, onEditFolder }: SavedItemsPanelProps & { folder: SavedFolder }) {
   const deletion = useWrite({
     send: endpoints.deleteWorkspace,
-    refreshes: SAVED_KEYS,
-    fails: "Couldn't delete",
+    invalidates: SAVED_RESEARCH_KEYS,
+    errorMessage: "Couldn't delete",
     onSuccess: () =>
       toast.success("Folder deleted", {
         description: "Its items are now under All saved items (No folder).",
       }),
-    closes: () => research.chooseFolder(null),
+    closeView: () => research.chooseFolder(null),
   });
   return (
     <>
@@ -166,7 +176,7 @@ function FolderActions({ folder, research, onEditFolder }: SavedItemsPanelProps 
           </Button>
         }
         title={`Delete the folder "${folder.name}"?`}
-        description={folderDeleteText(folder, research.countOf(folder))}
+        description={folderDeleteText(folder, research.getFolderCounts(folder))}
         confirmLabel="Delete folder"
         onConfirm={() => deletion.runAsync(folder.id)}
       />

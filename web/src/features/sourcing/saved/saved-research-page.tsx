@@ -2,18 +2,18 @@ import { Bookmark, FolderPlus } from "lucide-react";
 import { useState } from "react";
 import type { SavedFolder } from "#core/api/records/sourcing.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { ListRail, ListRailEntry, ListRailNav } from "#ui/page/list-rail.tsx";
+import { ListSidebar, ListSidebarEntry, ListSidebarLayout } from "#ui/page/list-sidebar.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { PlaneSwitch } from "#ui/product/data-plane.tsx";
-import { PartMissing } from "#ui/status/states.tsx";
+import { PartialDataNotice } from "#ui/status/states.tsx";
 import { FolderFormDialog } from "./folder-form-dialog.tsx";
 import { SavedItemsPanel } from "./saved-items-panel.tsx";
 import { SharedMark } from "./saved-marks.tsx";
-import { type SavedResearch, useSavedResearch, useSavedRights } from "./use-saved-research.ts";
+import { type SavedResearch, useSavedPermissions, useSavedResearch } from "./use-saved-research.ts";
 
 export function SavedResearchPage() {
   const research = useSavedResearch();
-  const { mayEdit } = useSavedRights();
+  const { mayEdit } = useSavedPermissions();
   /** Set while the dialog is open. Without a folder, the dialog creates one. */
   const [dialog, setDialog] = useState<{ folder?: SavedFolder }>();
   return (
@@ -41,46 +41,46 @@ export function SavedResearchPage() {
           )
         }
       />
-      <ListRail heading="Folders" rail={<FolderRail research={research} />}>
+      <ListSidebarLayout heading="Folders" sidebar={<FolderRail research={research} />}>
         <SavedItemsPanel research={research} onEditFolder={(folder) => setDialog({ folder })} />
-      </ListRail>
+      </ListSidebarLayout>
       {dialog && <FolderFormDialog {...dialog} onClose={() => setDialog(undefined)} />}
     </>
   );
 }
 
 const FolderRail = ({
-  research: { folders, foldersFailed, retryFolders, folderId, chooseFolder, total, countOf },
+  research: { folders, foldersFailed, retryFolders, folderId, chooseFolder, total, getFolderCounts },
 }: {
   research: SavedResearch;
 }) => (
-  <ListRailNav label="Folders" long>
-    <ListRailEntry
+  <ListSidebar label="Folders" hasScrollArea>
+    <ListSidebarEntry
       name="All saved items"
-      mark={<Bookmark aria-hidden="true" />}
+      icon={<Bookmark aria-hidden="true" />}
       count={total}
-      current={folderId === null}
+      isCurrent={folderId === null}
       onChoose={() => chooseFolder(null)}
     />
     {folders?.map((folder) => (
-      <ListRailEntry
+      <ListSidebarEntry
         key={folder.id}
         name={folder.name}
-        mark={<SharedMark shared={folder.shared} iconOnly />}
-        count={countOf(folder)?.visible ?? folder.items}
-        current={folder.id === folderId}
+        icon={<SharedMark shared={folder.shared} iconOnly />}
+        count={getFolderCounts(folder)?.visible ?? folder.items}
+        isCurrent={folder.id === folderId}
         onChoose={() => chooseFolder(folder.id)}
       />
     ))}
     {foldersFailed && (
-      <PartMissing className="@5xl/main:mt-2" onRetry={retryFolders}>
+      <PartialDataNotice className="@5xl/main:mt-2" onRetry={retryFolders}>
         Couldn't load your folders.
-      </PartMissing>
+      </PartialDataNotice>
     )}
     {folders?.length === 0 && (
       <p className="@5xl/main:mt-2 px-2.5 text-ink-3 text-label">
         No folders yet. Group saved items by project with New folder.
       </p>
     )}
-  </ListRailNav>
+  </ListSidebar>
 );

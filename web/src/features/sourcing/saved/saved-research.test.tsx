@@ -29,12 +29,12 @@ test("the delete dialog says what happens to the folder's items", () => {
   const folder = { name: "Q3", items: 0 };
   expect(folderDeleteText(folder)).toBe('"Q3" is empty. Deleting it removes only the folder.');
   expect(
-    folderDeleteText(folder, { amazon: 3, keepa: 2, visible: 5, othersPrivate: 1, complete: true }),
+    folderDeleteText(folder, { amazon: 3, keepa: 2, visible: 5, othersPrivate: 1, isComplete: true }),
   ).toBe(
     `It holds 5 saved items you can see (3 Amazon research, 2 Keepa research) and 1 private item of teammates you can't see. Deleting "Q3" removes only the folder: all of them move to "No folder" and nothing is deleted.`,
   );
   expect(
-    folderDeleteText(folder, { amazon: 1, keepa: 0, visible: 1, othersPrivate: 0, complete: false }),
+    folderDeleteText(folder, { amazon: 1, keepa: 0, visible: 1, othersPrivate: 0, isComplete: false }),
   ).toMatch(/that item moves .* may be higher\.\)$/);
 });
 
@@ -52,8 +52,8 @@ test("keeps notes while filtering, shows all items if a folder has none of the c
   expect(screen.getAllByLabelText(/^Folder for/)).toHaveLength(3);
   await page.press("Edit");
   await page.user.type(screen.getByLabelText("Name"), "!{Enter}");
-  await page.settled();
-  expect(page.sent("PATCH /workspaces/*")[0]?.body).toEqual({ name: "Q4 candidates!" });
+  await page.waitUntilSettled();
+  expect(page.getRequests("PATCH /workspaces/*")[0]?.body).toEqual({ name: "Q4 candidates!" });
   await page.press("Delete");
   await page.press("Delete folder");
   expect(screen.getByRole("button", { name: "All saved items 10" }).getAttribute("aria-current")).toBe(
@@ -63,37 +63,37 @@ test("keeps notes while filtering, shows all items if a folder has none of the c
 
 test("warns before notes replace a colleague's newer ones, and starts editing from the notes shown", async () => {
   const page = await openPage("/saved?plane=amazon");
-  const notes = () => screen.getByLabelText<HTMLTextAreaElement>("Notes");
+  const getNotesField = () => screen.getByLabelText<HTMLTextAreaElement>("Notes");
   await page.press("Add notes");
   await page.user.keyboard("Mine");
-  const [{ id }] = await page.ask<[SavedItem]>("GET /saved");
-  const stored = async () =>
-    (await page.ask<SavedItem[]>("GET /saved")).find((item) => item.id === id)?.notes;
-  await page.ask(`PATCH /saved/${id}`, { notes: "Theirs" });
+  const [{ id }] = await page.callService<[SavedItem]>("GET /saved");
+  const fetchNotes = async () =>
+    (await page.callService<SavedItem[]>("GET /saved")).find((item) => item.id === id)?.notes;
+  await page.callService(`PATCH /saved/${id}`, { notes: "Theirs" });
   await page.press("Save notes");
-  expect([await stored(), notes().value]).toEqual(["Theirs", "Mine"]);
+  expect([await fetchNotes(), getNotesField().value]).toEqual(["Theirs", "Mine"]);
   screen.getByText("Theirs");
   await page.press("Save notes");
-  expect(await stored()).toBe("Mine");
+  expect(await fetchNotes()).toBe("Mine");
 
   // The user's own notes don't cause a warning, even before the list is refetched.
   await page.press("Edit notes");
   await page.user.keyboard(" too");
-  const save = page.hold("PATCH /saved/*");
+  const save = page.holdResponse("PATCH /saved/*");
   await page.press("Save notes");
-  const list = page.hold("GET /saved");
+  const list = page.holdResponse("GET /saved");
   await save.release();
   await page.press("Edit notes");
-  await page.user.type(notes(), "!");
+  await page.user.type(getNotesField(), "!");
   await page.press("Save notes");
   await list.release();
-  expect([await stored(), screen.queryByText(/changed the notes/)]).toEqual(["Mine too!", null]);
+  expect([await fetchNotes(), screen.queryByText(/changed the notes/)]).toEqual(["Mine too!", null]);
 
-  await page.ask(`PATCH /saved/${id}`, { notes: "Theirs again" });
+  await page.callService(`PATCH /saved/${id}`, { notes: "Theirs again" });
   await act(() => page.cache.invalidateQueries());
-  await page.settled();
+  await page.waitUntilSettled();
   await page.press("Edit notes");
-  expect(notes().value).toBe("Theirs again");
+  expect(getNotesField().value).toBe("Theirs again");
 });
 
 test.each([
@@ -106,16 +106,16 @@ test.each([
 
 test("a folder without listed items says what else it contains", async () => {
   const page = await openPage("/saved", {
-    async before({ ask }) {
-      const { id: workspace_id } = await ask<SavedFolder>("POST /workspaces", {
+    async beforeRender({ callService }) {
+      const { id: workspace_id } = await callService<SavedFolder>("POST /workspaces", {
         name: "To write",
         description: "",
         shared: true,
       });
       const brand = { entity_type: "brand", entity_key: "Acme", label: "Acme", data: { source: "Keepa" } };
-      await ask("POST /keepa/saved", { ...brand, shared: false, workspace_id });
+      await callService("POST /keepa/saved", { ...brand, shared: false, workspace_id });
       const picks = { ...brand, entity_key: "Own", shared: false, workspace_id };
-      await ask("POST /saved", picks, { role: "analyst" });
+      await callService("POST /saved", picks, { role: "analyst" });
     },
   });
   await page.press(/Q4 candidates/);
@@ -130,7 +130,7 @@ test("a slow save of one folder doesn't close the form of the next", async () =>
   const page = await openPage("/saved");
   await page.user.click(screen.getByRole("button", { name: /Q4 candidates/ }));
   await page.user.click(screen.getByRole("button", { name: "Edit" }));
-  const saved = page.hold("PATCH /workspaces/*");
+  const saved = page.holdResponse("PATCH /workspaces/*");
   await page.user.type(screen.getByLabelText("Name"), "!{Enter}");
   await page.user.keyboard("{Escape}");
   await page.user.click(screen.getByRole("button", { name: /New folder/ }));
@@ -145,7 +145,7 @@ test("an item's folder select gets its options when the user opens it", async ()
   expect(select!.options).toHaveLength(1);
   await page.user.click(select!);
   await page.user.selectOptions(select!, "Q4 candidates");
-  await page.settled();
-  expect(page.sent("PATCH /saved/*")).toHaveLength(1);
+  await page.waitUntilSettled();
+  expect(page.getRequests("PATCH /saved/*")).toHaveLength(1);
   expect(select!.selectedOptions[0]?.text).toBe("Q4 candidates");
 });

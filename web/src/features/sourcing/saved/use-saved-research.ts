@@ -12,10 +12,11 @@ import { mergeFolderCounts } from "./folder-counts.ts";
 
 export type PlaneSavedItem = SavedItem & { plane: DataPlane };
 
-const useItems = (workspace_id: string | null, plane: DataPlane, enabled = true) =>
+const useSavedItems = (workspace_id: string | null, plane: DataPlane, enabled = true) =>
   useQuery({ ...savedItemsQuery({ workspace_id }, plane), enabled });
 
-const useTotal = (plane: DataPlane) => planeCount(useItems(null, plane), ({ length }) => length);
+const useSavedItemCount = (plane: DataPlane) =>
+  planeCount(useSavedItems(null, plane), ({ length }) => length);
 
 const useFolderCounts = (plane: DataPlane) =>
   useQuery({
@@ -26,51 +27,55 @@ const useFolderCounts = (plane: DataPlane) =>
 
 /** A link can select a folder, but choosing one in the rail doesn't change the URL. */
 function useFolderChoice(folders: SavedFolder[] | undefined) {
-  const linked = useSearchParams().get("folder") || null;
-  const [choice, setChoice] = useState({ linked, id: linked });
-  if (choice.linked !== linked) setChoice({ linked, id: linked ?? choice.id });
-  const isGone = folders !== undefined && !folders.some(({ id }) => id === choice.id);
-  return [isGone ? null : choice.id, (id: string | null) => setChoice({ linked, id })] as const;
+  const linkedFolderId = useSearchParams().get("folder") || null;
+  const [choice, setChoice] = useState({ linked: linkedFolderId, id: linkedFolderId });
+  if (choice.linked !== linkedFolderId)
+    setChoice({ linked: linkedFolderId, id: linkedFolderId ?? choice.id });
+  const isDeleted = folders !== undefined && !folders.some(({ id }) => id === choice.id);
+  return [
+    isDeleted ? null : choice.id,
+    (id: string | null) => setChoice({ linked: linkedFolderId, id }),
+  ] as const;
 }
 
 export type SavedResearch = ReturnType<typeof useSavedResearch>;
 
 export function useSavedResearch() {
-  const folderList = useSavedFolders();
-  const folders = folderList.data;
+  const foldersQuery = useSavedFolders();
+  const folders = foldersQuery.data;
   const [folderId, chooseFolder] = useFolderChoice(folders);
-  const totals = { amazon: useTotal("amazon"), keepa: useTotal("keepa") };
+  const totals = { amazon: useSavedItemCount("amazon"), keepa: useSavedItemCount("keepa") };
   const counts = { amazon: useFolderCounts("amazon"), keepa: useFolderCounts("keepa") };
-  const choice = useRecordPlane(totals);
-  const { plane, merged, settled } = choice;
+  const planeChoice = useRecordPlane(totals);
+  const { plane, merged, settled } = planeChoice;
 
-  const amazon = useItems(folderId, "amazon", merged || plane === "amazon");
-  const keepa = useItems(folderId, "keepa", merged || plane === "keepa");
-  const reads = merged ? [amazon, keepa] : [{ amazon, keepa }[plane]];
-  const isReady = settled && reads.every(({ data }) => data);
+  const amazonQuery = useSavedItems(folderId, "amazon", merged || plane === "amazon");
+  const keepaQuery = useSavedItems(folderId, "keepa", merged || plane === "keepa");
+  const queries = merged ? [amazonQuery, keepaQuery] : [{ amazon: amazonQuery, keepa: keepaQuery }[plane]];
+  const isReady = settled && queries.every(({ data }) => data);
   const items: PlaneSavedItem[] | undefined = merged
-    ? mergePlaneLists({ amazon: amazon.data, keepa: keepa.data }, ({ created_at }) => created_at)
-    : reads[0]?.data?.map((item) => ({ ...item, plane }));
+    ? mergePlaneLists({ amazon: amazonQuery.data, keepa: keepaQuery.data }, ({ created_at }) => created_at)
+    : queries[0]?.data?.map((item) => ({ ...item, plane }));
 
   return {
-    ...choice,
+    ...planeChoice,
     totals,
     total: merged ? (totals.amazon ?? 0) + (totals.keepa ?? 0) : totals[plane],
     folders,
-    foldersFailed: folderList.isLoadingError,
-    retryFolders: folderList.refetch,
+    foldersFailed: foldersQuery.isLoadingError,
+    retryFolders: foldersQuery.refetch,
     folderId,
     chooseFolder,
-    countOf: (folder: SavedFolder) => mergeFolderCounts(folder.id, counts),
+    getFolderCounts: (folder: SavedFolder) => mergeFolderCounts(folder.id, counts),
     items: isReady ? items : undefined,
-    error: reads.find(({ data, error }) => error && !data)?.error,
+    error: queries.find(({ data, error }) => error && !data)?.error,
     retry() {
-      for (const read of reads) void read.refetch();
+      for (const query of queries) void query.refetch();
     },
   };
 }
 
-export function useSavedRights() {
+export function useSavedPermissions() {
   const { me } = useAuth();
   const mayEdit = me?.role !== "viewer";
   const mayChange = (isOwn: boolean) => mayEdit && (isOwn || isOwnerOrAdmin(me?.role));

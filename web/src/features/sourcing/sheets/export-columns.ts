@@ -37,34 +37,38 @@ const SHEETS_EXPORT_COLUMNS = new Map(
   }),
 );
 
-export const EVERY_COLUMN = [...SHEETS_EXPORT_COLUMNS.keys()];
+export const ALL_COLUMNS = [...SHEETS_EXPORT_COLUMNS.keys()];
 
-export const columnName = (key: string) => SHEETS_EXPORT_COLUMNS.get(key) ?? key;
+export const getColumnName = (key: string) => SHEETS_EXPORT_COLUMNS.get(key) ?? key;
 
 /** If `keys` is null, every column is sent. */
-export const columnCount = (keys: readonly string[] | null) =>
+export const formatColumnCount = (keys: readonly string[] | null) =>
   keys
-    ? `${keys.length} of ${EVERY_COLUMN.length} columns`
-    : `Every column (${EVERY_COLUMN.length}), in the default order.`;
+    ? `${keys.length} of ${ALL_COLUMNS.length} columns`
+    : `Every column (${ALL_COLUMNS.length}), in the default order.`;
 
-const NAMED = 6;
+const MAX_NAMED_COLUMNS = 6;
 
-export function columnsSummary(keys: readonly string[] | null): string {
-  if (!keys) return columnCount(keys);
-  const more = keys.length > NAMED ? `, +${keys.length - NAMED} more` : "";
-  return `${columnCount(keys)}: ${keys.slice(0, NAMED).map(columnName).join(", ")}${more}`;
+export function describeColumns(keys: readonly string[] | null): string {
+  if (!keys) return formatColumnCount(keys);
+  const remainderText = keys.length > MAX_NAMED_COLUMNS ? `, +${keys.length - MAX_NAMED_COLUMNS} more` : "";
+  return `${formatColumnCount(keys)}: ${keys.slice(0, MAX_NAMED_COLUMNS).map(getColumnName).join(", ")}${remainderText}`;
 }
 
-const placeOf = (letters: string) =>
-  [...letters.toUpperCase()].reduce((place, letter) => place * 26 + letter.charCodeAt(0) - 64, 0) - 1;
-const lettersOf = (place: number): string =>
-  (place < 26 ? "" : lettersOf(Math.floor(place / 26) - 1)) + String.fromCharCode(65 + (place % 26));
+const toColumnIndex = (letters: string) =>
+  [...letters.toUpperCase()].reduce((index, letter) => index * 26 + letter.charCodeAt(0) - 64, 0) - 1;
+const toColumnLetters = (index: number): string =>
+  (index < 26 ? "" : toColumnLetters(Math.floor(index / 26) - 1)) + String.fromCharCode(65 + (index % 26));
 
 /** Formulas refer to columns by letter. This updates the letters when the columns change, as a spreadsheet does. */
-export const followColumns = (formula: string, before: readonly string[], after: readonly string[]) =>
+export const updateColumnLetters = (
+  formula: string,
+  previousKeys: readonly string[],
+  newKeys: readonly string[],
+) =>
   formula.replace(/([A-Z]{1,2})(\$?\{row\})/gi, (_, letters: string, row: string) => {
-    const key = before[placeOf(letters)];
+    const key = previousKeys[toColumnIndex(letters)];
     // Letters after the last column refer to the formula columns.
-    const place = key ? after.indexOf(key) : placeOf(letters) + after.length - before.length;
-    return place < 0 ? "#REF!" : lettersOf(place) + row;
+    const index = key ? newKeys.indexOf(key) : toColumnIndex(letters) + newKeys.length - previousKeys.length;
+    return index < 0 ? "#REF!" : toColumnLetters(index) + row;
   });

@@ -4,7 +4,7 @@ import { needsConnection } from "#core/api/api-error.ts";
 import type { DataPlane } from "#core/api/plane.ts";
 import { isOutage } from "#core/page/recovery.ts";
 import { useSendLeadsToSheet, useSheetsTargets } from "#features/integrations/sheets-targets-data.ts";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import {
   Popover,
@@ -56,15 +56,15 @@ const KeepaLeadsSheetsNotice = () => (
 );
 
 /** Keeps the selection from when the menu was opened. */
-function SendLeadsToSheetMenu(given: Selection) {
-  const [leadIds] = useState(given.leadIds);
+function SendLeadsToSheetMenu(props: Selection) {
+  const [leadIds] = useState(props.leadIds);
   const { data: targets = [], isPending, error, refetch } = useSheetsTargets();
   const send = useSendLeadsToSheet(leadIds);
-  const selection = leadIds ? countOf(leadIds.length, "selected lead") : "all leads";
+  const selectionLabel = leadIds ? formatCount(leadIds.length, "selected lead") : "all leads";
   return (
     <div className="group/sheets grid grid-cols-1 gap-3">
       <PopoverHeader>
-        <PopoverTitle>Send {selection} to a Google Sheet</PopoverTitle>
+        <PopoverTitle>Send {selectionLabel} to a Google Sheet</PopoverTitle>
         <PopoverDescription>
           Rows already in the sheet are updated (matched on ASIN) and new leads are added below.
         </PopoverDescription>
@@ -77,7 +77,7 @@ function SendLeadsToSheetMenu(given: Selection) {
       {!isPending &&
         targets.length === 0 &&
         (error && isOutage(error) ? (
-          <ErrorState thing="your sheets" error={error} onRetry={refetch} />
+          <ErrorState dataName="your sheets" error={error} onRetry={refetch} />
         ) : (
           <p className="text-ink-2 group-has-[fieldset]/sheets:hidden">No sheets yet. Configure one below.</p>
         ))}
@@ -96,7 +96,7 @@ function SendLeadsToSheetMenu(given: Selection) {
                 type="button"
                 variant="secondary"
                 size="sm"
-                aria-label={`Send ${selection} to ${name}`}
+                aria-label={`Send ${selectionLabel} to ${name}`}
                 loading={send.running.some((target) => target.id === id)}
                 disabled={send.pending}
                 onClick={() => send.run({ id, name })}

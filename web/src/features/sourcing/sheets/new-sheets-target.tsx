@@ -56,9 +56,9 @@ const SCOPES = [
 /** Not a `<form>`, because the settings form can contain it, and forms can't be nested. */
 function NewSheetsTargetForm({ onCreated }: { onCreated: () => void }) {
   const { form, needsConnect, error } = useCreateSheetsTarget(onCreated);
-  const links = useWatch({ control: form.control, name: "mode" }) === "existing";
-  const { places } = form;
-  useEffect(() => places.focusFirst(["name"]), [places]);
+  const isExisting = useWatch({ control: form.control, name: "mode" }) === "existing";
+  const { fieldElements } = form;
+  useEffect(() => fieldElements.focusFirst(["name"]), [fieldElements]);
   return (
     <fieldset
       aria-label="New Google Sheet"
@@ -71,7 +71,7 @@ function NewSheetsTargetForm({ onCreated }: { onCreated: () => void }) {
     >
       <TextField form={form} name="name" label="Name" placeholder="e.g. Q4 buys" />
       <SegmentedField form={form} name="mode" label="New or existing spreadsheet" hideLabel options={MODES} />
-      {links && (
+      {isExisting && (
         <TextField
           form={form}
           name="spreadsheet"
@@ -91,7 +91,7 @@ function NewSheetsTargetForm({ onCreated }: { onCreated: () => void }) {
           disabled={form.saving}
           onClick={() => form.submit()}
         >
-          {links ? "Link sheet" : "Create sheet"}
+          {isExisting ? "Link sheet" : "Create sheet"}
         </Button>
         <div aria-live="polite" className="not-empty:mt-2">
           {needsConnect && <ConnectSheetsNotice />}

@@ -20,15 +20,21 @@ import {
 import { swapColumn } from "#ui/table/model.ts";
 import { TermWithHelp } from "../criteria/settings-fields.tsx";
 import type { CriteriaForm } from "../criteria/use-sourcing-settings-form.ts";
-import { columnCount, columnName, columnsSummary, EVERY_COLUMN, followColumns } from "./export-columns.ts";
+import {
+  ALL_COLUMNS,
+  describeColumns,
+  formatColumnCount,
+  getColumnName,
+  updateColumnLetters,
+} from "./export-columns.ts";
 
 export function SheetsColumnsField({ form }: { form: CriteriaForm }) {
   const { value, onChange } = useController({ control: form.control, name: "sheets_columns" }).field;
-  function change(keys: string[] | null) {
+  function changeColumns(keys: string[] | null) {
     for (const [index, { template }] of form.getValues("sheets_formulas").entries()) {
-      const moved = followColumns(template, value ?? EVERY_COLUMN, keys ?? EVERY_COLUMN);
-      if (moved !== template)
-        form.setValue(`sheets_formulas.${index}.template`, moved, { shouldDirty: true });
+      const newTemplate = updateColumnLetters(template, value ?? ALL_COLUMNS, keys ?? ALL_COLUMNS);
+      if (newTemplate !== template)
+        form.setValue(`sheets_formulas.${index}.template`, newTemplate, { shouldDirty: true });
     }
     onChange(keys);
   }
@@ -40,7 +46,7 @@ export function SheetsColumnsField({ form }: { form: CriteriaForm }) {
           label="Columns"
           tip="Synced left to right in this order. Amazon link and Supplier link are clickable."
         />
-        <p className="text-copy text-ink">{columnsSummary(value)}</p>
+        <p className="text-copy text-ink">{describeColumns(value)}</p>
       </div>
       <Sheet>
         <SheetTrigger asChild>
@@ -62,7 +68,7 @@ export function SheetsColumnsField({ form }: { form: CriteriaForm }) {
               Synced left to right in this order. Save changes on the page keeps them.
             </SheetDescription>
           </SheetHeader>
-          <SheetsColumnsEditor value={value} onChange={change} />
+          <SheetsColumnsEditor value={value} onChange={changeColumns} />
           <SheetFooter>
             <SheetClose asChild>
               <Button type="button" variant="primary">
@@ -82,14 +88,14 @@ interface SheetsColumnsEditorProps {
 }
 
 function SheetsColumnsEditor({ value, onChange }: SheetsColumnsEditorProps) {
-  const keys = value ?? EVERY_COLUMN;
-  const missing = EVERY_COLUMN.filter((key) => !keys.includes(key));
+  const keys = value ?? ALL_COLUMNS;
+  const missingKeys = ALL_COLUMNS.filter((key) => !keys.includes(key));
   const list = useRef<HTMLOListElement>(null);
 
   /** Removes a column, and moves the focus to the row that takes its place. */
-  function remove(at: number) {
-    flushSync(() => onChange(keys.toSpliced(at, 1)));
-    list.current?.children[Math.min(at, keys.length - 2)]
+  function removeColumn(index: number) {
+    flushSync(() => onChange(keys.toSpliced(index, 1)));
+    list.current?.children[Math.min(index, keys.length - 2)]
       ?.querySelector<HTMLElement>("button:last-child")
       ?.focus();
   }
@@ -97,7 +103,7 @@ function SheetsColumnsEditor({ value, onChange }: SheetsColumnsEditorProps) {
   return (
     <div className="grid min-h-0 flex-1 grid-cols-1 content-start gap-3 overflow-y-auto px-5 py-3 aura:px-6">
       <div className="flex min-h-8 items-center justify-between gap-3 text-copy text-ink-2">
-        <p aria-live="polite">{columnCount(value)}</p>
+        <p aria-live="polite">{formatColumnCount(value)}</p>
         {value && (
           <Button type="button" size="sm" onClick={() => onChange(null)}>
             Use every column
@@ -105,36 +111,36 @@ function SheetsColumnsEditor({ value, onChange }: SheetsColumnsEditorProps) {
         )}
       </div>
       <ol ref={list} aria-label="Sheets columns in order" className="divide-y divide-rule">
-        {keys.map((key, at) => {
-          const name = columnName(key);
+        {keys.map((key, index) => {
+          const name = getColumnName(key);
           return (
             <li key={key} className="flex items-center gap-0.5 py-0.5 text-copy text-ink">
-              <span className="w-7 text-ink-3 text-label tabular-nums">{at + 1}</span>
+              <span className="w-7 text-ink-3 text-label tabular-nums">{index + 1}</span>
               <span className="min-w-0 flex-1 truncate">{name}</span>
               <IconButton
                 icon={ArrowUp}
                 label={`Move ${name} up`}
-                disabled={at === 0}
+                disabled={index === 0}
                 onClick={() => onChange(swapColumn(keys, key, -1))}
               />
               <IconButton
                 icon={ArrowDown}
                 label={`Move ${name} down`}
-                disabled={at === keys.length - 1}
+                disabled={index === keys.length - 1}
                 onClick={() => onChange(swapColumn(keys, key, 1))}
               />
-              <IconButton icon={X} label={`Remove ${name}`} onClick={() => remove(at)} />
+              <IconButton icon={X} label={`Remove ${name}`} onClick={() => removeColumn(index)} />
             </li>
           );
         })}
       </ol>
-      {missing.length > 0 && (
+      {missingKeys.length > 0 && (
         <fieldset className="flex flex-wrap gap-1.5">
           <legend className="mb-1.5 font-medium text-ink-2 text-label">Add</legend>
-          {missing.map((key) => (
+          {missingKeys.map((key) => (
             <Button key={key} type="button" size="xs" onClick={() => onChange([...keys, key])}>
               <Plus aria-hidden="true" />
-              {columnName(key)}
+              {getColumnName(key)}
             </Button>
           ))}
         </fieldset>
@@ -146,14 +152,14 @@ function SheetsColumnsEditor({ value, onChange }: SheetsColumnsEditorProps) {
 const IconButton = ({
   icon: Icon,
   label,
-  ...button
+  ...buttonProps
 }: {
   icon: LucideIcon;
   label: string;
   disabled?: boolean;
   onClick: () => void;
 }) => (
-  <Button type="button" variant="ghost" size="icon-sm" aria-label={label} {...button}>
+  <Button type="button" variant="ghost" size="icon-sm" aria-label={label} {...buttonProps}>
     <Icon aria-hidden="true" />
   </Button>
 );
@@ -167,10 +173,10 @@ export const SheetsFormulaColumnsField = ({ form }: { form: CriteriaForm }) => (
     <FieldRows
       form={form}
       name="sheets_formulas"
-      item="formula"
+      rowName="formula"
       addLabel="Add a formula column"
       newRow={{ header: "", template: "=" }}
-      most={20}
+      maxRows={20}
       hideLabels
     >
       {(index) => <FormulaLine form={form} index={index} />}
@@ -181,11 +187,11 @@ export const SheetsFormulaColumnsField = ({ form }: { form: CriteriaForm }) => (
 function FormulaLine({ form, index }: { form: CriteriaForm; index: number }) {
   const header = useField({ form, name: `sheets_formulas.${index}.header`, label: null });
   const formula = useField({ form, name: `sheets_formulas.${index}.template`, label: null });
-  const { frame, control } = header.frame.error ? header : formula;
+  const { fieldProps, controlProps } = header.fieldProps.error ? header : formula;
   return (
     <div className="col-span-2 grid grid-cols-[1fr_2fr] gap-x-3 gap-y-1.5 *:[p]:col-span-2">
       <Input
-        {...header.control}
+        {...header.controlProps}
         aria-label={`Formula ${index + 1} header`}
         placeholder="Header"
         autoComplete="off"
@@ -193,7 +199,7 @@ function FormulaLine({ form, index }: { form: CriteriaForm; index: number }) {
         onChange={header.onChange}
       />
       <Input
-        {...formula.control}
+        {...formula.controlProps}
         aria-label={`Formula ${index + 1}`}
         placeholder="=L{row}-K{row}"
         autoComplete="off"
@@ -202,7 +208,7 @@ function FormulaLine({ form, index }: { form: CriteriaForm; index: number }) {
         onChange={formula.onChange}
         className="font-mono"
       />
-      <FieldNote id={control["aria-describedby"]} error={frame.error} />
+      <FieldNote id={controlProps["aria-describedby"]} error={fieldProps.error} />
     </div>
   );
 }

@@ -3,7 +3,7 @@ import type { SheetsTarget } from "#core/api/records/integrations.ts";
 import { isOutage } from "#core/page/recovery.ts";
 import {
   useRemoveSheetsTarget,
-  useSheetsTargetChoices,
+  useSheetsTargetAutosave,
   useSheetsTargets,
 } from "#features/integrations/sheets-targets-data.ts";
 import { Button } from "#ui/controls/button.tsx";
@@ -30,7 +30,7 @@ export function SheetsTargetsList() {
           ))}
         </ul>
       ) : error && isOutage(error) ? (
-        <ErrorState thing="your sheets" error={error} onRetry={refetch} />
+        <ErrorState dataName="your sheets" error={error} onRetry={refetch} />
       ) : (
         <p role="status" className="text-copy text-ink-2">
           {isPending ? "Loading…" : "No sheets configured yet."}
@@ -53,16 +53,16 @@ interface SheetsTargetRowProps {
 
 function SheetsTargetRow({ target, removal }: SheetsTargetRowProps) {
   const { id, name, mine } = target;
-  const [{ scope }, update] = useSheetsTargetChoices(target);
-  const isOthers = !mine && scope === "personal";
-  const sent = useAge(target.last_synced_at);
+  const [{ scope }, update] = useSheetsTargetAutosave(target);
+  const isReadOnly = !mine && scope === "personal";
+  const sentAge = useAge(target.last_synced_at);
   return (
     <li className="grid grid-cols-[minmax(0,1fr)_auto_auto_auto] items-center gap-x-2 gap-y-1">
       <div>
         <CommitInput
           aria-label="Sheet name"
           value={name}
-          disabled={isOthers}
+          disabled={isReadOnly}
           onCommit={(text) => isNewName(text, name) && update.runAsync({ name: text.trim() })}
         />
       </div>
@@ -71,7 +71,7 @@ function SheetsTargetRow({ target, removal }: SheetsTargetRowProps) {
           label={`Who can use ${name}`}
           items={SCOPES}
           value={scope}
-          onChange={(chosen) => chosen !== scope && update.run({ scope: chosen })}
+          onChange={(newScope) => newScope !== scope && update.run({ scope: newScope })}
         />
       </fieldset>
       <OpenSheetLink url={target.url} label={`Open ${name}`} />
@@ -80,13 +80,13 @@ function SheetsTargetRow({ target, removal }: SheetsTargetRowProps) {
         variant="ghost"
         size="icon-sm"
         aria-label={`Remove ${name}`}
-        disabled={isOthers || removal.pending}
+        disabled={isReadOnly || removal.pending}
         onClick={() => removal.run(id)}
       >
         <Trash2 aria-hidden="true" />
       </Button>
       <p className="col-span-full text-ink-3 text-label">
-        Tab {target.sheet_name} · {sent ? `sent ${sent}` : "not sent yet"}
+        Tab {target.sheet_name} · {sentAge ? `sent ${sentAge}` : "not sent yet"}
       </p>
     </li>
   );

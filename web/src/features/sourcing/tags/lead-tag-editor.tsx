@@ -3,24 +3,24 @@ import { hasTag } from "./tag-names.ts";
 import { LeadTagChip, NewTagFields } from "./tag-parts.tsx";
 import { useLeadTags, useNewLeadTag } from "./use-lead-tags.ts";
 
-const CHIPS = "flex min-w-0 flex-wrap items-center gap-1.5";
+const CHIPS_STYLE = "flex min-w-0 flex-wrap items-center gap-1.5";
 
 export function LeadTagEditor({ value, onChange }: { value: string[]; onChange: (names: string[]) => void }) {
   const { tags, colorOf, isError } = useLeadTags();
   const newTag = useNewLeadTag();
-  const others = tags.filter(({ name }) => !hasTag(value, name));
+  const unusedTags = tags.filter(({ name }) => !hasTag(value, name));
   const editor = useRef<HTMLDivElement>(null);
 
   /** Changes the tags, and moves the focus to the input, because the clicked tag disappears. */
-  function change(names: string[]) {
+  function changeTags(names: string[]) {
     editor.current?.querySelector("input")?.focus({ preventScroll: true });
     onChange(names);
   }
-  const add = (name: string) => hasTag(value, name) || change([...value, name]);
+  const addTag = (name: string) => hasTag(value, name) || changeTags([...value, name]);
 
   return (
     <div className="grid grid-cols-1 gap-2" ref={editor}>
-      <fieldset aria-label="This lead's tags" className={`${CHIPS} min-h-6`}>
+      <fieldset aria-label="This lead's tags" className={`${CHIPS_STYLE} min-h-6`}>
         {value.length === 0 && <span className="text-ink-3 text-label">No tags yet</span>}
         {value.map((name) => (
           <LeadTagChip
@@ -28,7 +28,7 @@ export function LeadTagEditor({ value, onChange }: { value: string[]; onChange: 
             name={name}
             color={colorOf(name)}
             selected
-            onRemove={() => change(value.filter((other) => other !== name))}
+            onRemove={() => changeTags(value.filter((other) => other !== name))}
           />
         ))}
       </fieldset>
@@ -37,10 +37,10 @@ export function LeadTagEditor({ value, onChange }: { value: string[]; onChange: 
           Tags couldn't be loaded right now.
         </p>
       )}
-      {others.length > 0 && (
-        <fieldset aria-label="Add a tag" className={CHIPS}>
-          {others.map(({ id, name }) => (
-            <LeadTagChip key={id} name={name} color={colorOf(name)} onClick={() => add(name)} />
+      {unusedTags.length > 0 && (
+        <fieldset aria-label="Add a tag" className={CHIPS_STYLE}>
+          {unusedTags.map(({ id, name }) => (
+            <LeadTagChip key={id} name={name} color={colorOf(name)} onClick={() => addTag(name)} />
           ))}
         </fieldset>
       )}
@@ -48,8 +48,8 @@ export function LeadTagEditor({ value, onChange }: { value: string[]; onChange: 
         action="Add"
         pending={newTag.pending}
         onSubmit={(tag, clear) => {
-          newTag.enter(tag);
-          add(tag.name);
+          newTag.createIfMissing(tag);
+          addTag(tag.name);
           clear();
         }}
       />

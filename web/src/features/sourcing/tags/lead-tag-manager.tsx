@@ -12,9 +12,9 @@ import {
   DialogTrigger,
 } from "#ui/overlay/dialog.tsx";
 import { ToolbarButton } from "#ui/page/toolbar.tsx";
-import { leadTagColor, paletteColorOf } from "./tag-colors.ts";
-import { LeadTagChip, NewTagFields, TAG_NAME_LENGTH, TagColorPicker } from "./tag-parts.tsx";
-import { useLeadTagChoices, useLeadTagMutations, useLeadTags } from "./use-lead-tags.ts";
+import { findPaletteColor, leadTagColor } from "./tag-colors.ts";
+import { LeadTagChip, MAX_TAG_LENGTH, NewTagFields, TagColorPicker } from "./tag-parts.tsx";
+import { useLeadTagAutosave, useLeadTagMutations, useLeadTags } from "./use-lead-tags.ts";
 
 export function LeadTagManager() {
   const { tags, isError } = useLeadTags();
@@ -59,7 +59,7 @@ export function LeadTagManager() {
 
 function LeadTagRow({ tag }: { tag: LeadTag }) {
   const { id, name } = tag;
-  const [{ color }, update] = useLeadTagChoices(tag);
+  const [{ color }, update] = useLeadTagAutosave(tag);
   const { remove } = useLeadTagMutations();
   return (
     <li className="grid grid-cols-[8rem_minmax(0,1fr)_auto_auto] items-center gap-3">
@@ -67,13 +67,13 @@ function LeadTagRow({ tag }: { tag: LeadTag }) {
       <div>
         <CommitInput
           aria-label={`Rename ${name}`}
-          maxLength={TAG_NAME_LENGTH}
+          maxLength={MAX_TAG_LENGTH}
           value={name}
           onCommit={(text) => isNewName(text, name) && update.runAsync({ name: text.trim() })}
         />
       </div>
       <TagColorPicker
-        value={paletteColorOf(color, name)?.value}
+        value={findPaletteColor(color, name)?.value}
         onChange={(color) => update.run({ color })}
       />
       <Button

@@ -19,10 +19,10 @@ export function defaultTagColor(name: string) {
 }
 
 /** Returns a tag's color from the palette, or undefined if it has a custom color. */
-export const paletteColorOf = (color: string | null | undefined, name: string) =>
+export const findPaletteColor = (color: string | null | undefined, name: string) =>
   /^#[\da-f]{6}$/i.test(color ?? "")
     ? undefined
     : (LEAD_TAG_COLORS.find(({ value }) => value === color?.toLowerCase()) ?? defaultTagColor(name));
 
 export const leadTagColor = (color: string | null | undefined, name: string): string =>
-  paletteColorOf(color, name)?.hex ?? String(color);
+  findPaletteColor(color, name)?.hex ?? String(color);

@@ -8,9 +8,9 @@ import { Tag } from "#ui/display/badge.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { LEAD_TAG_COLORS } from "./tag-colors.ts";
 
-export const TAG_NAME_LENGTH = 40;
+export const MAX_TAG_LENGTH = 40;
 
-const FOCUS = "outline-focus focus-visible:outline-2 focus-visible:outline-offset-1";
+const FOCUS_STYLE = "outline-focus focus-visible:outline-2 focus-visible:outline-offset-1";
 
 interface LeadTagChipProps {
   name: string;
@@ -26,7 +26,7 @@ export function LeadTagChip({ name, color, selected = false, onClick, onRemove }
       {name}
     </Tag>
   );
-  const look = mergeClasses(
+  const chipStyle = mergeClasses(
     "inline-flex h-6 w-fit max-w-full items-center rounded-tag px-0.5 inset-ring",
     selected ? "bg-well text-ink inset-ring-line-2" : "text-ink-2 inset-ring-line",
   );
@@ -35,19 +35,19 @@ export function LeadTagChip({ name, color, selected = false, onClick, onRemove }
       type="button"
       aria-pressed={selected}
       onClick={onClick}
-      className={`${look} ${FOCUS} hover:bg-hover`}
+      className={`${chipStyle} ${FOCUS_STYLE} hover:bg-hover`}
     >
       {tag}
     </button>
   ) : (
-    <span className={look}>
+    <span className={chipStyle}>
       {tag}
       {onRemove && (
         <button
           type="button"
           aria-label={`Remove tag ${name}`}
           onClick={onRemove}
-          className={`grid size-5 shrink-0 place-items-center rounded-tag text-ink-3 hover:text-ink ${FOCUS}`}
+          className={`grid size-5 shrink-0 place-items-center rounded-tag text-ink-3 hover:text-ink ${FOCUS_STYLE}`}
         >
           <X aria-hidden="true" className="size-3" />
         </button>
@@ -76,7 +76,7 @@ export const TagColorPicker = ({
         aria-label={label}
         title={label}
         style={{ background: hex }}
-        className={`grid size-4.5 place-items-center rounded-pill forced-color-adjust-none ${FOCUS}`}
+        className={`grid size-4.5 place-items-center rounded-pill forced-color-adjust-none ${FOCUS_STYLE}`}
       >
         <RadioGroup.Indicator>
           <Check aria-hidden="true" strokeWidth={3} className="size-3 text-black" />
@@ -99,14 +99,15 @@ export function NewTagFields({ action, pending, onSubmit }: NewTagFieldsProps) {
   const [color, setColor] = useState<string>(LEAD_TAG_COLORS[0].value);
   const name = text.trim();
   const disabled = !name || pending;
-  const submit = () => onSubmit({ name, color }, () => setText((now) => (now === text ? "" : now)));
+  const submit = () =>
+    onSubmit({ name, color }, () => setText((current) => (current === text ? "" : current)));
   return (
     <div className="flex flex-wrap items-center gap-2">
       <Input
         aria-label="New tag name"
         placeholder="New tag"
         autoComplete="off"
-        maxLength={TAG_NAME_LENGTH}
+        maxLength={MAX_TAG_LENGTH}
         value={text}
         onChange={(event) => setText(event.target.value)}
         onKeyDown={(event) => {

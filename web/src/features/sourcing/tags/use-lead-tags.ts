@@ -4,66 +4,67 @@ import { isApiError } from "#core/api/api-error.ts";
 import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
 import { repricerKeys } from "#core/api/operations/repricer.ts";
 import type { LeadTag, NewLeadTag } from "#core/api/records/sourcing.ts";
-import { useChoices } from "#ui/hooks/use-choices.ts";
+import { useAutosave } from "#ui/hooks/use-autosave.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { leadTagColor } from "./tag-colors.ts";
-import { tagKey } from "./tag-names.ts";
+import { getTagKey } from "./tag-names.ts";
 
-const READING = { staleTime: 60_000, retry: false };
+const QUERY_OPTIONS = { staleTime: 60_000, retry: false };
 
 /** The workspace's tags and their colors. */
 export function useLeadTags() {
   const { data, isError } = useQuery({
     queryKey: qk.leadTags,
     queryFn: () => endpoints.leadTags(),
-    ...READING,
+    ...QUERY_OPTIONS,
   });
   return useMemo(() => {
     const tags = data ?? [];
-    const byName = new Map(tags.map((tag) => [tagKey(tag.name), tag]));
-    const colorOf = (name: string) => leadTagColor(byName.get(tagKey(name))?.color, name);
+    const byName = new Map(tags.map((tag) => [getTagKey(tag.name), tag]));
+    const colorOf = (name: string) => leadTagColor(byName.get(getTagKey(name))?.color, name);
     return { tags, byName, colorOf, isError: isError && !data };
   }, [data, isError]);
 }
 
-function sumUsage(reads: { data?: LeadTag[] }[]): Map<string, number> | null {
-  const sums = new Map<string, number>();
-  for (const { data } of reads) {
+function sumUsage(queries: { data?: LeadTag[] }[]): Map<string, number> | null {
+  const usageByTag = new Map<string, number>();
+  for (const { data } of queries) {
     if (!data) return null;
     for (const { name, usage } of data) {
       if (typeof usage !== "number") return null;
-      sums.set(tagKey(name), (sums.get(tagKey(name)) ?? 0) + usage);
+      usageByTag.set(getTagKey(name), (usageByTag.get(getTagKey(name)) ?? 0) + usage);
     }
   }
-  return sums;
+  return usageByTag;
 }
 
-/** Counts the leads with each tag, by `tagKey`. Returns null until the counts of all planes have loaded. */
+/** Counts the leads with each tag, by `getTagKey`. Returns null until the counts of all planes have loaded. */
 export const useLeadTagUsage = (planes: readonly DataPlane[]) =>
   useQueries({
     queries: planes.map((plane) => ({
       queryKey: qk.leadTagUsage(plane),
       queryFn: () => endpoints.leadTags(plane),
-      ...READING,
+      ...QUERY_OPTIONS,
     })),
     combine: sumUsage,
   });
 
-const writing = (verb: string) => ({
-  refreshes: [qk.leadTags, qk.leadsAll, qk.saved("leads"), repricerKeys.workflows],
-  fails: (error: unknown) => (isApiError(error) ? error.reason || error.message : `Couldn't ${verb} the tag`),
+const getWriteOptions = (verb: string) => ({
+  invalidates: [qk.leadTags, qk.leadsAll, qk.saved("leads"), repricerKeys.workflows],
+  errorMessage: (error: unknown) =>
+    isApiError(error) ? error.reason || error.message : `Couldn't ${verb} the tag`,
 });
 
-export const useLeadTagChoices = (tag: LeadTag) =>
-  useChoices(tag, {
+export const useLeadTagAutosave = (tag: LeadTag) =>
+  useAutosave(tag, {
     key: [...qk.leadTags, tag.id],
     send: (changes: Partial<NewLeadTag>) => endpoints.updateLeadTag(tag.id, changes),
-    ...writing("update"),
+    ...getWriteOptions("update"),
   });
 
 export const useLeadTagMutations = () => ({
-  create: useWrite({ send: endpoints.createLeadTag, ...writing("create") }),
-  remove: useWrite({ send: endpoints.deleteLeadTag, ...writing("delete") }),
+  create: useWrite({ send: endpoints.createLeadTag, ...getWriteOptions("create") }),
+  remove: useWrite({ send: endpoints.deleteLeadTag, ...getWriteOptions("delete") }),
 });
 
 /** Leads store tags by name. This also adds a new tag to the workspace's tags, so that leads can be filtered by it. */
@@ -72,6 +73,6 @@ export function useNewLeadTag() {
   const { create } = useLeadTagMutations();
   return {
     pending: create.pending,
-    enter: (tag: NewLeadTag) => byName.has(tagKey(tag.name)) || create.run(tag),
+    createIfMissing: (tag: NewLeadTag) => byName.has(getTagKey(tag.name)) || create.run(tag),
   };
 }

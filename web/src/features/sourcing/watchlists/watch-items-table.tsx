@@ -1,34 +1,34 @@
 import { BellPlus, X } from "lucide-react";
-import { after, endpoints } from "#core/api/endpoints.ts";
+import { affectedBy, endpoints } from "#core/api/endpoints.ts";
 import type { WatchItem } from "#core/api/records/sourcing.ts";
 import { useAppNavigate } from "#core/page/router-hooks.ts";
 import { useAlertRules } from "#features/alerts/use-alert-rules.ts";
 import { isKeepaOrigin, researchLink } from "#frame/navigation/page-links.ts";
 import { formatCurrency, formatDate } from "#shared/format.ts";
 import { Link } from "#ui/controls/link.tsx";
-import { TimedText } from "#ui/display/relative-time.tsx";
-import { useAsTimePasses } from "#ui/hooks/use-age.ts";
+import { TimeDependentText } from "#ui/display/relative-time.tsx";
+import { useTimeBasedValue } from "#ui/hooks/use-age.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { OpenOnAmazonMenuItem } from "#ui/product/product-links.tsx";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { type RowActionSet, RowActions, RowButtons } from "#ui/table/row-actions.tsx";
 import { Table, TableCaption, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
 import { TARGET_BUY_COST_LABEL, watchItemFacts } from "../item-facts.ts";
 import { SaveToFolderButton, SaveToFolderSubmenu } from "../save-to-folder.tsx";
 import {
-  newAlertLink,
+  getNewAlertUrl,
   type PlaneWatchlist,
-  type WatchingRules,
+  type RulesByAsin,
   watchItemAlertStatus,
   watchItemSavedItem,
 } from "./watch-items.ts";
 
-const productLink = ({ asin, source }: WatchItem) => researchLink(asin, source);
+const getProductUrl = ({ asin, source }: WatchItem) => researchLink(asin, source);
 
-function useWatchedAsinRuleCounts(): WatchingRules {
+function useWatchedAsinRuleCounts(): RulesByAsin {
   const { data: rules } = useAlertRules();
   return rules && Map.groupBy(rules, ({ asin }) => asin?.toUpperCase());
 }
@@ -38,15 +38,15 @@ export function WatchItemsTable({ list: { id, name, plane, items } }: { list: Pl
   const rules = useWatchedAsinRuleCounts();
   const removal = useWrite({
     send: (item: string) => endpoints.deleteWatchItem(id, item, plane),
-    refreshes: after.watchlist,
-    waitsForRefresh: true,
+    invalidates: affectedBy.watchlist,
+    awaitsRefetch: true,
   });
 
-  function actionsOf(item: WatchItem): RowActionSet {
+  function getRowActions(item: WatchItem): RowActionSet {
     const { asin } = item;
-    const saved = watchItemSavedItem(item, plane);
-    const alert = { label: "Create an alert", href: newAlertLink(asin) };
-    const remove = {
+    const savedItem = watchItemSavedItem(item, plane);
+    const alertAction = { label: "Create an alert", href: getNewAlertUrl(asin) };
+    const removeAction = {
       label: `Remove from ${name}`,
       disabled: removal.running.includes(item.id),
       onSelect: () => removal.run(item.id),
@@ -56,24 +56,24 @@ export function WatchItemsTable({ list: { id, name, plane, items } }: { list: Pl
       menu: [
         {
           label: isKeepaOrigin(item.source) ? "Open Keepa analysis" : "Open product",
-          href: productLink(item),
+          href: getProductUrl(item),
         },
-        alert,
-        <SaveToFolderSubmenu key="save" item={saved} />,
+        alertAction,
+        <SaveToFolderSubmenu key="save" item={savedItem} />,
         "separator",
-        { ...remove, destructive: true },
+        { ...removeAction, destructive: true },
         <OpenOnAmazonMenuItem key="amazon" asin={asin} />,
       ],
       buttons: [
-        <SaveToFolderButton key="save" item={saved} variant="ghost" size="xs" iconOnly />,
+        <SaveToFolderButton key="save" item={savedItem} variant="ghost" size="xs" iconOnly />,
         {
-          ...alert,
+          ...alertAction,
           name: `Create an alert for ${asin}`,
           title: "Create an alert for this product",
           icon: BellPlus,
           iconOnly: true,
         },
-        { ...remove, name: `Remove ${asin} from ${name}`, icon: X, iconOnly: true },
+        { ...removeAction, name: `Remove ${asin} from ${name}`, icon: X, iconOnly: true },
       ],
     };
   }
@@ -99,10 +99,10 @@ export function WatchItemsTable({ list: { id, name, plane, items } }: { list: Pl
           </TableHead>
         </TableRow>
       </TableHeader>
-      <TableRows rows={items} rowKey={(item) => item.id} onRowOpen={(item) => navigate(productLink(item))}>
-        {(item, marks) => (
-          <RowActions actions={actionsOf(item)}>
-            <TableRow {...marks}>
+      <TableRows rows={items} rowKey={(item) => item.id} onRowOpen={(item) => navigate(getProductUrl(item))}>
+        {(item, rowProps) => (
+          <RowActions actions={getRowActions(item)}>
+            <TableRow {...rowProps}>
               <WatchItemCells item={item} rules={rules} />
             </TableRow>
           </RowActions>
@@ -112,10 +112,10 @@ export function WatchItemsTable({ list: { id, name, plane, items } }: { list: Pl
   );
 }
 
-function WatchItemCells({ item, rules }: { item: WatchItem; rules: WatchingRules }) {
+function WatchItemCells({ item, rules }: { item: WatchItem; rules: RulesByAsin }) {
   const { asin, note } = item;
-  const { title, image, price, priceKnown, change, eligibility } = watchItemFacts(item);
-  const provenance = useAsTimePasses(() => watchItemFacts(item).provenance);
+  const { title, image, price, isPriceKnown, change, eligibility } = watchItemFacts(item);
+  const provenance = useTimeBasedValue(() => watchItemFacts(item).provenance);
   return (
     <>
       <TableCell className="w-full min-w-72 max-w-0 in-data-snug:min-w-40 @max-3xl/table:in-data-snug:w-[30%] pl-panel">
@@ -123,7 +123,7 @@ function WatchItemCells({ item, rules }: { item: WatchItem; rules: WatchingRules
           <ProductThumbnail src={image} />
           <span className="min-w-0 text-ink-3 text-label">
             <Link
-              href={productLink(item)}
+              href={getProductUrl(item)}
               title={title ?? undefined}
               data-by-key
               className="line-clamp-2 whitespace-normal font-medium text-copy text-ink hover:underline"
@@ -140,12 +140,12 @@ function WatchItemCells({ item, rules }: { item: WatchItem; rules: WatchingRules
         </span>
       </TableCell>
       <TableCell numeric title={provenance ?? "Nothing stored for this product yet"}>
-        <span className={priceKnown ? "font-medium" : "text-ink-3"}>{price}</span>
+        <span className={isPriceKnown ? "font-medium" : "text-ink-3"}>{price}</span>
         {change && (
           <span
             className={`block text-meta ${change.direction === "up" ? "text-negative" : "text-positive"}`}
           >
-            <TimedText of={() => watchItemFacts(item).change?.text} />
+            <TimeDependentText getText={() => watchItemFacts(item).change?.text} />
           </span>
         )}
         {provenance && (
@@ -155,12 +155,12 @@ function WatchItemCells({ item, rules }: { item: WatchItem; rules: WatchingRules
         )}
       </TableCell>
       <TableCell className={eligibility === "Unknown" ? "text-ink-3" : undefined}>{eligibility}</TableCell>
-      <TableCell numeric>{formatCurrency(item.target_buy_cost) ?? <Muted>Not set</Muted>}</TableCell>
+      <TableCell numeric>{formatCurrency(item.target_buy_cost) ?? <MutedText>Not set</MutedText>}</TableCell>
       <TableCell>
         <WatchItemAlertCell asin={asin} rules={rules} />
       </TableCell>
       <TableCell priority="low" title={note ?? undefined} className="max-w-56 truncate text-ink-2">
-        {note || <Muted>No note</Muted>}
+        {note || <MutedText>No note</MutedText>}
       </TableCell>
       <TableCell priority="low" className="text-ink-2">
         {formatDate(item.created_at)}
@@ -172,12 +172,12 @@ function WatchItemCells({ item, rules }: { item: WatchItem; rules: WatchingRules
   );
 }
 
-function WatchItemAlertCell({ asin, rules }: { asin: string; rules: WatchingRules }) {
+function WatchItemAlertCell({ asin, rules }: { asin: string; rules: RulesByAsin }) {
   const { text, tone } = watchItemAlertStatus(rules, asin);
   if (tone === "unknown") return <UnknownValue why="Your alert rules couldn't be read" />;
   if (tone === "none") {
     return (
-      <Link href={newAlertLink(asin)} className="relative text-ink-3 hover:underline">
+      <Link href={getNewAlertUrl(asin)} className="relative text-ink-3 hover:underline">
         <span aria-hidden="true">{text}</span>
         <span className="sr-only">No alert: create one for {asin}</span>
       </Link>

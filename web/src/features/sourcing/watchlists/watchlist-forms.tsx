@@ -1,6 +1,6 @@
 import { Plus } from "lucide-react";
 import { z } from "zod";
-import { after, type DataPlane, endpoints } from "#core/api/endpoints.ts";
+import { affectedBy, type DataPlane, endpoints } from "#core/api/endpoints.ts";
 import { Input } from "#ui/controls/input.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { FieldNote } from "#ui/form/form-field.tsx";
@@ -9,22 +9,22 @@ import { useField } from "#ui/form/use-field.ts";
 import { useForm } from "#ui/form/use-form.ts";
 import { type PlaneWatchlist, WATCH_ITEM_FORM_SCHEMA } from "./watch-items.ts";
 
-export const NEW_WATCHLIST_FIELD = "new-watchlist-name";
+export const NEW_WATCHLIST_FIELD_ID = "new-watchlist-name";
 
 const NEW_LIST_SCHEMA = z.object({
   name: z.string().trim().min(1, "Give the list a name").max(120, "Keep the name under 120 characters"),
 });
-const NO_NAME = { name: "" };
+const EMPTY_LIST = { name: "" };
 
 export function NewWatchlistForm({ plane }: { plane: DataPlane }) {
   const form = useForm({
-    unsaved: "your new watchlist",
+    unsavedName: "your new watchlist",
     schema: NEW_LIST_SCHEMA,
-    defaults: NO_NAME,
+    defaults: EMPTY_LIST,
     send: ({ name }) => endpoints.createWatchlist(name, plane),
-    saved: () => NO_NAME,
-    refreshes: after.watchlist,
-    says: ({ name }) => `Created “${name}”`,
+    toSavedValues: () => EMPTY_LIST,
+    invalidates: affectedBy.watchlist,
+    successMessage: ({ name }) => `Created “${name}”`,
   });
   return (
     <Form
@@ -34,7 +34,7 @@ export function NewWatchlistForm({ plane }: { plane: DataPlane }) {
       <TextField
         form={form}
         name="name"
-        id={NEW_WATCHLIST_FIELD}
+        id={NEW_WATCHLIST_FIELD_ID}
         label="New watchlist name"
         hideLabel
         placeholder="Name, e.g. Q4 toys"
@@ -47,9 +47,9 @@ export function NewWatchlistForm({ plane }: { plane: DataPlane }) {
   );
 }
 
-const NO_ITEM = { asin: "", target_buy_cost: "", note: "" };
+const EMPTY_ITEM = { asin: "", target_buy_cost: "", note: "" };
 
-const TYPED_IN = {
+const MANUAL_ENTRY = {
   amazon: {
     source: "manual",
     note: "Zanquill keeps typed-in products for reference and never monitors them on Amazon.",
@@ -62,14 +62,14 @@ const TYPED_IN = {
 
 export function AddWatchItemForm({ list: { id, name, plane } }: { list: PlaneWatchlist }) {
   const form = useForm({
-    unsaved: "this watchlist",
-    record: id,
+    unsavedName: "this watchlist",
+    recordId: id,
     schema: WATCH_ITEM_FORM_SCHEMA,
-    defaults: NO_ITEM,
-    send: (item) => endpoints.addWatchItem(id, { ...item, source: TYPED_IN[plane].source }, plane),
-    saved: () => NO_ITEM,
-    refreshes: after.watchlist,
-    says: ({ asin }) => `Watching ${asin}`,
+    defaults: EMPTY_ITEM,
+    send: (item) => endpoints.addWatchItem(id, { ...item, source: MANUAL_ENTRY[plane].source }, plane),
+    toSavedValues: () => EMPTY_ITEM,
+    invalidates: affectedBy.watchlist,
+    successMessage: ({ asin }) => `Watching ${asin}`,
   });
   const fields = [
     useField({
@@ -104,25 +104,25 @@ export function AddWatchItemForm({ list: { id, name, plane } }: { list: PlaneWat
     >
       <h3 className="font-medium text-copy text-ink">Add a product</h3>
       <div className="flex flex-wrap items-center gap-2">
-        {fields.map(({ value, onChange, frame, control }) => (
+        {fields.map(({ value, onChange, fieldProps, controlProps }) => (
           <Input
-            key={control.id}
-            {...control}
-            aria-label={String(frame.label)}
+            key={controlProps.id}
+            {...controlProps}
+            aria-label={String(fieldProps.label)}
             autoComplete="off"
             value={value}
             onChange={onChange}
-            className={frame.className}
+            className={fieldProps.className}
           />
         ))}
         <SubmitButton form={form} variant="secondary">
           Add product
         </SubmitButton>
       </div>
-      {fields.map(({ frame, control }) => (
-        <FieldNote key={control.id} id={control["aria-describedby"]} error={frame.error} />
+      {fields.map(({ fieldProps, controlProps }) => (
+        <FieldNote key={controlProps.id} id={controlProps["aria-describedby"]} error={fieldProps.error} />
       ))}
-      {fields.every(({ frame }) => !frame.error) && <FieldNote hint={TYPED_IN[plane].note} />}
+      {fields.every(({ fieldProps }) => !fieldProps.error) && <FieldNote hint={MANUAL_ENTRY[plane].note} />}
     </Form>
   );
 }

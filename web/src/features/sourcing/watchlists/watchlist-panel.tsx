@@ -1,11 +1,11 @@
 import { Bell, Trash2 } from "lucide-react";
-import { after, endpoints } from "#core/api/endpoints.ts";
+import { affectedBy, endpoints } from "#core/api/endpoints.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import { Panel } from "#ui/page/panel.tsx";
-import { type PlaneWatchlist, watchlistSummary } from "./watch-items.ts";
+import { describeWatchlist, type PlaneWatchlist } from "./watch-items.ts";
 import { WatchItemsTable } from "./watch-items-table.tsx";
 import { AddWatchItemForm } from "./watchlist-forms.tsx";
 
@@ -13,8 +13,8 @@ export function WatchlistPanel({ list }: { list: PlaneWatchlist }) {
   const { id, name, plane, items } = list;
   const deletion = useWrite({
     send: () => endpoints.deleteWatchlist(id, plane),
-    refreshes: after.watchlist,
-    says: `Deleted “${name}”`,
+    invalidates: affectedBy.watchlist,
+    successMessage: `Deleted “${name}”`,
   });
   const alertLabel = (
     <>
@@ -26,7 +26,7 @@ export function WatchlistPanel({ list }: { list: PlaneWatchlist }) {
     <Panel
       id={`watchlist-${id}`}
       title={name}
-      description={watchlistSummary(list)}
+      description={describeWatchlist(list)}
       flush
       actions={
         <>

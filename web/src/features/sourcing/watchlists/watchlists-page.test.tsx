@@ -16,7 +16,7 @@ test("creates a first list, adds and removes a product, and deletes the list", a
 
   await user.type(screen.getByLabelText("ASIN"), "1{Tab}0{Enter}");
   await screen.findByText("$0.00");
-  expect(page.sent("POST /watchlists/*/items")[0]?.body).toEqual({
+  expect(page.getRequests("POST /watchlists/*/items")[0]?.body).toEqual({
     asin: "B0SB000001",
     target_buy_cost: 0,
     note: null,
@@ -28,15 +28,15 @@ test("creates a first list, adds and removes a product, and deletes the list", a
   await user.click(screen.getByLabelText("Delete watchlist Toys"));
   await user.click(screen.getByRole("button", { name: "Delete" }));
   await screen.findByText("No Amazon research watchlists yet");
-  expect(page.toasts()).toEqual(["Created “Toys”", "Watching B0SB000001", "Deleted “Toys”"]);
+  expect(page.getToasts()).toEqual(["Created “Toys”", "Watching B0SB000001", "Deleted “Toys”"]);
 });
 
 test("groups lists with the same name from both planes", async () => {
   const page = await openPage("/watchlists", {
-    before: ({ control }) => control.flip({ lists: "combined" }),
+    beforeRender: ({ control }) => control.flip({ lists: "combined" }),
   });
   await page.user.click(screen.getByRole("button", { name: "Q4 candidates 13" }));
-  await page.settled();
+  await page.waitUntilSettled();
   expect(screen.getAllByText(/^\d products/).map((line) => line.textContent?.[0])).toEqual(["9", "4"]);
 });
 
@@ -45,7 +45,7 @@ test("shows the new price after going back from a product that was analyzed when
   const [, row] = screen.getAllByRole("row");
   within(row!).getByText(/^From your lead/);
   await page.user.click(within(row!).getAllByRole("link")[0]!);
-  await page.settled();
+  await page.waitUntilSettled();
   history.back();
   await screen.findByText(/^From your Amazon analysis, just now/);
 });

@@ -2,95 +2,102 @@ import { useQuery } from "@tanstack/react-query";
 import { useState } from "react";
 import type { DataPlane } from "#core/api/endpoints.ts";
 import { watchlistsQuery } from "#core/api/queries.ts";
-import { mayClose } from "#core/session/leaving.ts";
+import { confirmClose } from "#core/session/leaving.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
-import { InClosingPart, useClosingPart } from "#ui/hooks/use-leave-guard.ts";
-import { ListRail, ListRailEntry, ListRailNav } from "#ui/page/list-rail.tsx";
+import { ClosingPartContext, useClosingPart } from "#ui/hooks/use-leave-guard.ts";
+import { ListSidebar, ListSidebarEntry, ListSidebarLayout } from "#ui/page/list-sidebar.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";
-import { PlaneSwitch, researchLabel } from "#ui/product/data-plane.tsx";
+import { formatResearchLabel, PlaneSwitch } from "#ui/product/data-plane.tsx";
 import { groupListsByName, planeCount, useRecordPlane } from "#ui/product/record-planes.ts";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { RowsSkeleton } from "#ui/status/rows-skeleton.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
-import { NEW_WATCHLIST_FIELD, NewWatchlistForm } from "./watchlist-forms.tsx";
+import { NEW_WATCHLIST_FIELD_ID, NewWatchlistForm } from "./watchlist-forms.tsx";
 import { WatchlistPanel } from "./watchlist-panel.tsx";
 
 const DESCRIPTION = "Products you're keeping an eye on, each with the most you'd pay for it.";
 
-const useListsOf = (plane: DataPlane) => useQuery(watchlistsQuery(plane));
+const usePlaneLists = (plane: DataPlane) => useQuery(watchlistsQuery(plane));
 
 /** The entries in the rail: the watchlists of one plane, or of both planes, grouped by name. */
 function useWatchlists() {
-  const reads = { amazon: useListsOf("amazon"), keepa: useListsOf("keepa") };
-  const countOf = (plane: DataPlane) => planeCount(reads[plane], ({ length }) => length);
-  const counts = { amazon: countOf("amazon"), keepa: countOf("keepa") };
-  const choice = useRecordPlane(counts);
-  const { plane, merged, settled } = choice;
-  const needed = merged ? [reads.amazon, reads.keepa] : [reads[plane]];
-  const failed = needed.find(({ data, isError }) => isError && !data);
+  const queries = { amazon: usePlaneLists("amazon"), keepa: usePlaneLists("keepa") };
+  const getCount = (plane: DataPlane) => planeCount(queries[plane], ({ length }) => length);
+  const counts = { amazon: getCount("amazon"), keepa: getCount("keepa") };
+  const planeChoice = useRecordPlane(counts);
+  const { plane, merged, settled } = planeChoice;
+  const activeQueries = merged ? [queries.amazon, queries.keepa] : [queries[plane]];
+  const failedQuery = activeQueries.find(({ data, isError }) => isError && !data);
   const entries = merged
-    ? groupListsByName({ amazon: reads.amazon.data, keepa: reads.keepa.data }).map((group) => ({
+    ? groupListsByName({ amazon: queries.amazon.data, keepa: queries.keepa.data }).map((group) => ({
         ...group,
         key: group.name.trim().toLowerCase(),
       }))
-    : (reads[plane].data ?? []).map((list) => ({
+    : (queries[plane].data ?? []).map((list) => ({
         key: list.id,
         name: list.name,
         lists: [{ ...list, plane }],
       }));
-  const isLoading = !settled || (!failed && needed.some(({ data }) => !data));
-  return { ...choice, counts, entries, isLoading, failure: failed };
+  const isLoading = !settled || (!failedQuery && activeQueries.some(({ data }) => !data));
+  return { ...planeChoice, counts, entries, isLoading, failedQuery };
 }
 
 export function WatchlistsPage() {
-  const { plane, merged, counts, entries, isLoading, failure, ...planes } = useWatchlists();
-  const [chosen, setChosen] = useState<string>();
-  const selected = entries.find(({ key }) => key === chosen) ?? entries[0];
-  const noun = `${researchLabel(merged ? "both" : plane)} watchlists`;
+  const { plane, merged, counts, entries, isLoading, failedQuery, ...planeChoice } = useWatchlists();
+  const [chosenKey, setChosenKey] = useState<string>();
+  const selected = entries.find(({ key }) => key === chosenKey) ?? entries[0];
+  const noun = `${formatResearchLabel(merged ? "both" : plane)} watchlists`;
 
   /** Switching lists would discard a product that is being entered, so this asks the user first. */
-  const open = useClosingPart();
-  const choose = async (key: string) => key !== selected?.key && (await mayClose(open)) && setChosen(key);
-  async function choosePlane(other: DataPlane) {
-    if (!(await mayClose(open))) return;
-    planes.choose(other);
-    setChosen(undefined);
+  const closingPart = useClosingPart();
+  const chooseList = async (key: string) =>
+    key !== selected?.key && (await confirmClose(closingPart)) && setChosenKey(key);
+  async function choosePlane(newPlane: DataPlane) {
+    if (!(await confirmClose(closingPart))) return;
+    planeChoice.choose(newPlane);
+    setChosenKey(undefined);
   }
 
-  function rail() {
+  function renderRail() {
     if (isLoading)
       return (
         <div className="@max-5xl/main:h-8 @max-5xl/main:w-80 @max-5xl/main:overflow-hidden">
           <RowsSkeleton rows={3} />
         </div>
       );
-    if (failure || !selected) {
+    if (failedQuery || !selected) {
       return (
         <p role="status" className="px-2.5 text-ink-3 text-label">
-          {failure ? "This list couldn't load." : `No ${noun} yet.`}
+          {failedQuery ? "This list couldn't load." : `No ${noun} yet.`}
         </p>
       );
     }
     return (
-      <ListRailNav label={noun} long>
+      <ListSidebar label={noun} hasScrollArea>
         {entries.map(({ key, name, lists }) => (
-          <ListRailEntry
+          <ListSidebarEntry
             key={key}
             name={name}
             count={lists.flatMap(({ items }) => items).length}
-            current={key === selected.key}
-            onChoose={() => choose(key)}
+            isCurrent={key === selected.key}
+            onChoose={() => chooseList(key)}
           />
         ))}
-      </ListRailNav>
+      </ListSidebar>
     );
   }
 
-  function content() {
+  function renderContent() {
     if (isLoading) return <TableSkeleton rows={6} />;
-    if (failure)
-      return <ErrorState thing="your watchlists" error={failure.error} onRetry={() => failure.refetch()} />;
+    if (failedQuery)
+      return (
+        <ErrorState
+          dataName="your watchlists"
+          error={failedQuery.error}
+          onRetry={() => failedQuery.refetch()}
+        />
+      );
     if (selected)
       return selected.lists.map((list) => <WatchlistPanel key={`${list.plane} ${list.id}`} list={list} />);
     return (
@@ -101,7 +108,7 @@ export function WatchlistsPage() {
             type="button"
             variant="primary"
             size="sm"
-            onClick={() => document.getElementById(NEW_WATCHLIST_FIELD)?.focus()}
+            onClick={() => document.getElementById(NEW_WATCHLIST_FIELD_ID)?.focus()}
           >
             Create your first watchlist
           </Button>
@@ -120,16 +127,16 @@ export function WatchlistsPage() {
         description={DESCRIPTION}
         about={`${DESCRIPTION} Pair a list with an alert to hear when one becomes worth buying.`}
         status={
-          planes.showSwitch && (
+          planeChoice.showSwitch && (
             <PlaneSwitch label="Watchlists" value={plane} counts={counts} onChange={choosePlane} />
           )
         }
       />
-      <ListRail
+      <ListSidebarLayout
         heading="Your lists"
-        rail={
+        sidebar={
           <>
-            {rail()}
+            {renderRail()}
             <NewWatchlistForm plane={plane} />
             <p className="mt-1 text-ink-3 text-label">
               Get a heads-up when a watched product gets cheaper or becomes eligible:{" "}
@@ -141,8 +148,8 @@ export function WatchlistsPage() {
           </>
         }
       >
-        <InClosingPart value={open}>{content()}</InClosingPart>
-      </ListRail>
+        <ClosingPartContext value={closingPart}>{renderContent()}</ClosingPartContext>
+      </ListSidebarLayout>
     </>
   );
 }

@@ -2,24 +2,24 @@ import { screen } from "@testing-library/react";
 import { expect, test } from "vitest";
 import { qk } from "#core/api/endpoints.ts";
 import type { OfferWatchSeller, OfferWatchSettings } from "#core/api/records/alerts.ts";
-import { type Opening, openPage } from "#testing/open-page.tsx";
+import { openPage, type PageOptions } from "#testing/open-page.tsx";
 
 const [MINE, THEIRS] = ["A1MINE00000001", "A1THEIRS000001"];
 
-const button = (name: string) => screen.getByRole("button", { name });
+const getButton = (name: string) => screen.getByRole("button", { name });
 
-async function openEditor(query = "", opening?: Opening) {
-  const page = await openPage(`/alerts?alert=seller_activity${query}`, opening);
+async function openEditor(query = "", options?: PageOptions) {
+  const page = await openPage(`/alerts?alert=seller_activity${query}`, options);
   return {
     ...page,
-    settings: () => page.ask<OfferWatchSettings>("GET /competitors/settings"),
-    inAlert: async () =>
-      (await page.ask<OfferWatchSeller[]>("GET /competitors")).flatMap((it) =>
+    fetchSettings: () => page.callService<OfferWatchSettings>("GET /competitors/settings"),
+    fetchAlertSellerIds: async () =>
+      (await page.callService<OfferWatchSeller[]>("GET /competitors")).flatMap((it) =>
         it.known_asin_enabled ? it.seller_id : [],
       ),
     async save(name = "Save changes") {
-      await page.user.click(button(name));
-      await page.settled();
+      await page.user.click(getButton(name));
+      await page.waitUntilSettled();
     },
   };
 }
@@ -29,30 +29,39 @@ test("keeps both changes if two people edit the alert at the same time", async (
   await page.user.click(screen.getByRole("checkbox", { name: "Email" }));
   await page.user.tripleClick(screen.getByLabelText("Most notifications per day"));
   await page.user.keyboard("99");
-  await page.ask("PUT /competitors/settings", { ...(await page.settings()), offer_count_pct: 77 });
-  await page.ask("POST /competitors/offer-watch", { seller_ids: [THEIRS], enabled: true });
+  await page.callService("PUT /competitors/settings", {
+    ...(await page.fetchSettings()),
+    offer_count_pct: 77,
+  });
+  await page.callService("POST /competitors/offer-watch", { seller_ids: [THEIRS], enabled: true });
   await page.save();
 
-  expect(await page.settings()).toMatchObject({
+  expect(await page.fetchSettings()).toMatchObject({
     channels: ["in_app"],
     max_notifications_per_day: 24,
     offer_count_pct: 77,
   });
-  expect(await page.inAlert()).toEqual(expect.arrayContaining([MINE, THEIRS]));
+  expect(await page.fetchAlertSellerIds()).toEqual(expect.arrayContaining([MINE, THEIRS]));
 
-  await page.ask("PUT /competitors/settings", { ...(await page.settings()), offer_count_pct: 88 });
+  await page.callService("PUT /competitors/settings", {
+    ...(await page.fetchSettings()),
+    offer_count_pct: 88,
+  });
   await page.user.click(screen.getByRole("switch", { name: "Pause rule Seller activity" }));
   await screen.findByText("Seller activity alert paused");
-  expect(await page.settings()).toMatchObject({ enabled: false, offer_count_pct: 88 });
+  expect(await page.fetchSettings()).toMatchObject({ enabled: false, offer_count_pct: 88 });
 });
 
 test("doesn't claim to have saved an alert that a colleague deleted", async () => {
   const page = await openEditor();
   await page.user.click(screen.getByRole("checkbox", { name: "Email" }));
-  await page.ask("POST /competitors/offer-watch", { seller_ids: await page.inAlert(), enabled: false });
+  await page.callService("POST /competitors/offer-watch", {
+    seller_ids: await page.fetchAlertSellerIds(),
+    enabled: false,
+  });
   await page.save();
   screen.getByText(/^Someone else deleted this alert/);
-  expect(page.sent("PUT /competitors/settings")).toEqual([]);
+  expect(page.getRequests("PUT /competitors/settings")).toEqual([]);
 });
 
 test("saving and closing both point out input that was never added", async () => {
@@ -60,29 +69,31 @@ test("saving and closing both point out input that was never added", async () =>
   await page.user.type(screen.getByLabelText("Add products (ASINs)"), "B0SB000001");
   await page.save();
   screen.getByText("Choose Add to put this into the alert, or clear the field.");
-  expect(page.toasts()).toEqual([]);
+  expect(page.getToasts()).toEqual([]);
   await page.user.keyboard("{Escape}");
   screen.getByText("Discard this rule?");
 });
 
 test("settings that are missing from the response show their defaults and aren't sent", async () => {
   const page = await openEditor(`&seller=${MINE}`, {
-    before: ({ control }) =>
+    beforeRender: ({ control }) =>
       control.fault({ path: "/competitors/settings", status: 200, body: { max_daily_asin_budget: 50 } }),
   });
   expect(screen.getByLabelText<HTMLInputElement>("Most notifications per day").value).toBe("4");
   await page.user.click(screen.getByRole("checkbox", { name: /^Changes price/ }));
   await page.save();
-  expect(page.sent("PUT /competitors/settings")).toMatchObject([{ body: { alert_price: true } }]);
-  expect(page.sent("PUT /competitors/settings")[0]?.body).not.toHaveProperty("max_notifications_per_day");
+  expect(page.getRequests("PUT /competitors/settings")).toMatchObject([{ body: { alert_price: true } }]);
+  expect(page.getRequests("PUT /competitors/settings")[0]?.body).not.toHaveProperty(
+    "max_notifications_per_day",
+  );
 });
 
 test("a failed refetch or a colleague's change doesn't close the form or mark it as unsaved", async () => {
   const page = await openEditor();
-  await page.ask("POST /competitors/offer-watch", { seller_ids: [THEIRS], enabled: true });
+  await page.callService("POST /competitors/offer-watch", { seller_ids: [THEIRS], enabled: true });
   page.control.fault({ path: "/competitors/status", status: 400 });
   void page.cache.invalidateQueries({ queryKey: qk.competitorsAll });
-  await page.settled();
+  await page.waitUntilSettled();
   screen.getByRole("form", { name: "Seller activity alert" });
   await page.user.keyboard("{Escape}");
   expect(screen.queryByRole("dialog")).toBeNull();
@@ -93,15 +104,15 @@ test("can undo a save that failed halfway, and says what the service rejected", 
   page.control.fault({ method: "POST", path: "/competitors/asins", status: 409, times: 1 });
   await page.save();
   screen.getByText("Couldn't save the seller activity alert");
-  expect(await page.inAlert()).toContain(MINE);
+  expect(await page.fetchAlertSellerIds()).toContain(MINE);
 
   const body = { added: [], skipped_over_limit: [], invalid: ["B0SB000001"] };
   page.control.fault({ method: "POST", path: "/competitors/asins", status: 200, body });
-  await page.user.click(button(`Remove ${MINE}`));
+  await page.user.click(getButton(`Remove ${MINE}`));
   await page.save();
   screen.getByText("Not added: 1 not ASINs.");
-  expect(await page.inAlert()).not.toContain(MINE);
-  expect(page.sent("PUT *")).toEqual([]);
+  expect(await page.fetchAlertSellerIds()).not.toContain(MINE);
+  expect(page.getRequests("PUT *")).toEqual([]);
 });
 
 test("a first alert needs a seller, and only allows Discord with a webhook", async () => {
@@ -115,7 +126,7 @@ test("a first alert needs a seller, and only allows Discord with a webhook", asy
   await screen.findByRole("button", { name: `Remove ${MINE}` });
   await page.user.click(screen.getByRole("checkbox", { name: "Discord" }));
   await page.save("Create alert");
-  expect(await page.inAlert()).toEqual([]);
+  expect(await page.fetchAlertSellerIds()).toEqual([]);
 
   await page.user.click(screen.getByRole("checkbox", { name: "Discord" }));
   await page.save("Create alert");

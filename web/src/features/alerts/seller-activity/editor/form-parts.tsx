@@ -30,11 +30,11 @@ export const OfferWatchFieldset = ({
  * An error message that scrolls into view when it appears. Otherwise, users could miss it, because the submit button is
  * at the bottom of the sheet.
  */
-export function Problem({ children }: { children: ReactNode }) {
-  const line = useRef<HTMLParagraphElement>(null);
-  useEffect(() => void line.current?.scrollIntoView({ block: "center" }), []);
+export function GroupError({ children }: { children: ReactNode }) {
+  const elementRef = useRef<HTMLParagraphElement>(null);
+  useEffect(() => void elementRef.current?.scrollIntoView({ block: "center" }), []);
   return (
-    <p ref={line} role="alert" className="text-label text-negative">
+    <p ref={elementRef} role="alert" className="text-label text-negative">
       {children}
     </p>
   );
@@ -49,12 +49,16 @@ interface CheckRowProps {
   onChange: (checked: boolean) => void;
 }
 
-export const OfferWatchCheckRow = ({ label, hint, checked, onChange, ...box }: CheckRowProps) => (
+export const OfferWatchCheckRow = ({ label, hint, checked, onChange, ...checkboxProps }: CheckRowProps) => (
   <label
-    htmlFor={box.id}
+    htmlFor={checkboxProps.id}
     className="grid w-fit grid-cols-[auto_minmax(0,1fr)] items-center gap-x-2.5 text-copy text-ink"
   >
-    <Checkbox {...box} checked={checked === true} onCheckedChange={(state) => onChange(state === true)} />
+    <Checkbox
+      {...checkboxProps}
+      checked={checked === true}
+      onCheckedChange={(state) => onChange(state === true)}
+    />
     {label} {hint && <span className="col-start-2 text-ink-3 text-label">{hint}</span>}
   </label>
 );
@@ -65,8 +69,14 @@ interface NumberFieldProps extends Omit<ComponentProps<"input">, "onChange"> {
   onChange: (text: string) => void;
 }
 
-export const OfferWatchNumberField = ({ label, hint, onChange, step = 1, ...input }: NumberFieldProps) => (
-  <FormField label={label} hint={hint} htmlFor={input.id}>
+export const OfferWatchNumberField = ({
+  label,
+  hint,
+  onChange,
+  step = 1,
+  ...inputProps
+}: NumberFieldProps) => (
+  <FormField label={label} hint={hint} htmlFor={inputProps.id}>
     <Input
       type="number"
       inputMode="decimal"
@@ -75,7 +85,7 @@ export const OfferWatchNumberField = ({ label, hint, onChange, step = 1, ...inpu
       // Select the old value, so that typing replaces it. Editing it would be hard, because each keystroke is clamped.
       onFocus={({ target }) => target.select()}
       onChange={({ target }) => onChange(target.value)}
-      {...input}
+      {...inputProps}
     />
   </FormField>
 );

@@ -1,13 +1,13 @@
 import type {
   AlertChannel,
   MonitoredProduct,
-  OfferWatchChoices,
   OfferWatchSeller,
   OfferWatchSettings,
+  OfferWatchSettingsInput,
 } from "#core/api/records/alerts.ts";
 import { looksLikeAsin } from "#ui/controls/typed-text.ts";
 import { isSame, keepEdits, keepListEdits } from "#ui/form/values.ts";
-import { choicesOf } from "../use-offer-watch.ts";
+import { toSettingsInput } from "../use-offer-watch.ts";
 import { manualAsins, OFFER_WATCH_EVENTS, offerWatchChannels, sellersInAlert } from "../vocabulary.ts";
 
 export type ChosenSeller = Pick<OfferWatchSeller, "seller_id" | "display_name">;
@@ -16,7 +16,7 @@ export interface OfferWatchFormValue {
   sellers: ChosenSeller[];
   /** The ASINs that the user added. */
   products: string[];
-  settings: OfferWatchChoices & { channels: AlertChannel[] };
+  settings: OfferWatchSettingsInput & { channels: AlertChannel[] };
 }
 
 export interface SellerActivityPrefill {
@@ -25,79 +25,85 @@ export interface SellerActivityPrefill {
   asin?: string;
 }
 
-export const loadedValue = (held: {
+export const toFormValue = (data: {
   sellers: OfferWatchSeller[];
   settings: OfferWatchSettings;
   products: MonitoredProduct[];
 }): OfferWatchFormValue => ({
-  sellers: sellersInAlert(held.sellers).map(({ seller_id, display_name }) => ({ seller_id, display_name })),
-  products: manualAsins(held.products),
-  settings: { ...choicesOf(held.settings), channels: offerWatchChannels(held.settings) },
+  sellers: sellersInAlert(data.sellers).map(({ seller_id, display_name }) => ({ seller_id, display_name })),
+  products: manualAsins(data.products),
+  settings: { ...toSettingsInput(data.settings), channels: offerWatchChannels(data.settings) },
 });
 
-type Member = string | ChosenSeller;
+type SellerOrAsin = string | ChosenSeller;
 
-const idOf = (member: Member) => (typeof member === "string" ? member : member.seller_id);
+const getItemId = (item: SellerOrAsin) => (typeof item === "string" ? item : item.seller_id);
 
-export function without<Item extends Member>(list: readonly Item[], others: readonly Item[]): Item[] {
-  const ids = new Set(others.map(idOf));
-  return list.filter((item) => !ids.has(idOf(item)));
+export function removeItems<Item extends SellerOrAsin>(
+  list: readonly Item[],
+  itemsToRemove: readonly Item[],
+): Item[] {
+  const ids = new Set(itemsToRemove.map(getItemId));
+  return list.filter((item) => !ids.has(getItemId(item)));
 }
 
-export const joined = <Item extends Member>(list: readonly Item[], more: readonly Item[]) => [
+export const addItems = <Item extends SellerOrAsin>(list: readonly Item[], newItems: readonly Item[]) => [
   ...list,
-  ...without(more, list),
+  ...removeItems(newItems, list),
 ];
 
-export function withPrefill(value: OfferWatchFormValue, prefill: SellerActivityPrefill): OfferWatchFormValue {
+export function applyPrefill(
+  value: OfferWatchFormValue,
+  prefill: SellerActivityPrefill,
+): OfferWatchFormValue {
   const seller_id = prefill.seller?.trim().toUpperCase();
   const asin = prefill.asin?.trim().toUpperCase() ?? "";
   return {
     ...value,
-    sellers: joined(value.sellers, seller_id ? [{ seller_id, display_name: prefill.name || null }] : []),
-    products: joined(value.products, looksLikeAsin(asin) ? [asin] : []),
+    sellers: addItems(value.sellers, seller_id ? [{ seller_id, display_name: prefill.name || null }] : []),
+    products: addItems(value.products, looksLikeAsin(asin) ? [asin] : []),
   };
 }
 
-/** Applies the differences between `before` and `edited` to `held`, the service's current data. */
-const withChanges = (
-  held: OfferWatchFormValue,
-  before: OfferWatchFormValue,
+/** Applies the differences between `original` and `edited` to `current`, the service's current data. */
+const applyChanges = (
+  current: OfferWatchFormValue,
+  original: OfferWatchFormValue,
   edited: OfferWatchFormValue,
 ): OfferWatchFormValue => ({
-  sellers: keepListEdits(edited.sellers, before.sellers, held.sellers, idOf),
-  products: keepListEdits(edited.products, before.products, held.products),
-  settings: keepEdits(edited.settings, before.settings, held.settings),
+  sellers: keepListEdits(edited.sellers, original.sellers, current.sellers, getItemId),
+  products: keepListEdits(edited.products, original.products, current.products),
+  settings: keepEdits(edited.settings, original.settings, current.settings),
 });
 
-export const withAllChanges = (
-  held: OfferWatchFormValue,
-  bases: readonly OfferWatchFormValue[],
+export const applyAllChanges = (
+  current: OfferWatchFormValue,
+  originals: readonly OfferWatchFormValue[],
   edited: OfferWatchFormValue,
-) => bases.reduce((value, base) => withChanges(value, base, edited), held);
+) => originals.reduce((value, original) => applyChanges(value, original, edited), current);
 
 export const offerWatchSavePlan = (
-  held: OfferWatchFormValue,
-  wanted: OfferWatchFormValue,
+  current: OfferWatchFormValue,
+  next: OfferWatchFormValue,
   canConfigure: boolean,
 ) => ({
-  sellersOn: without(wanted.sellers, held.sellers),
-  sellersOff: without(held.sellers, wanted.sellers),
-  productsAdd: without(wanted.products, held.products),
-  productsRemove: without(held.products, wanted.products),
-  settings: canConfigure && !isSame(held.settings, wanted.settings) ? wanted.settings : null,
+  sellersOn: removeItems(next.sellers, current.sellers),
+  sellersOff: removeItems(current.sellers, next.sellers),
+  productsAdd: removeItems(next.products, current.products),
+  productsRemove: removeItems(current.products, next.products),
+  settings: canConfigure && !isSame(current.settings, next.settings) ? next.settings : null,
 });
 
-const notAdded = (typed: string) =>
-  typed.trim() !== "" && "Choose Add to put this into the alert, or clear the field.";
+const getNotAddedError = (text: string) =>
+  text.trim() !== "" && "Choose Add to put this into the alert, or clear the field.";
 
 /** Returns what must be fixed before saving, by form group. */
-export const problemsOf = (
+export const getFormErrors = (
   { sellers, settings }: OfferWatchFormValue,
-  typed: Record<"seller" | "products", string>,
+  pendingText: Record<"seller" | "products", string>,
 ) => ({
-  sellers: sellers.length === 0 ? "Add at least one seller." : notAdded(typed.seller),
-  products: notAdded(typed.products),
+  sellers: sellers.length === 0 ? "Add at least one seller." : getNotAddedError(pendingText.seller),
+  products: getNotAddedError(pendingText.products),
   events: !OFFER_WATCH_EVENTS.some(({ key }) => settings[key]) && "Choose at least one event.",
   channels: settings.channels.length === 0 && "Choose at least one way to be told.",
 });

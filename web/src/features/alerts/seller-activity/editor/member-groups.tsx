@@ -4,7 +4,7 @@ import { endpoints } from "#core/api/endpoints.ts";
 import type { MonitoredProduct } from "#core/api/records/alerts.ts";
 import { parseAsinList, sellerDisplayName } from "#features/seller-tracking/tracked-sellers.ts";
 import { useTrackedSellersByName } from "#features/seller-tracking/use-tracked-sellers.ts";
-import { countOf, formatInteger } from "#shared/format.ts";
+import { formatCount, formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { InstantSelect } from "#ui/controls/native-select.tsx";
@@ -12,11 +12,11 @@ import { Textarea } from "#ui/controls/textarea.tsx";
 import { looksLikeAsin } from "#ui/controls/typed-text.ts";
 import { FormField } from "#ui/form/form-field.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { failureText } from "#ui/status/failure-toasts.ts";
-import { OFFER_WATCH_SOURCES, originsText } from "../vocabulary.ts";
-import { Chips, OfferWatchFieldset, Problem } from "./form-parts.tsx";
-import { joined, without } from "./form-value.ts";
-import { SettingChecks } from "./setting-groups.tsx";
+import { getServiceMessage } from "#ui/status/failure-toasts.ts";
+import { formatOrigins, OFFER_WATCH_SOURCES } from "../vocabulary.ts";
+import { Chips, GroupError, OfferWatchFieldset } from "./form-parts.tsx";
+import { addItems, removeItems } from "./form-value.ts";
+import { SettingCheckboxes } from "./setting-groups.tsx";
 import type { OfferWatchForm } from "./use-offer-watch-form.ts";
 
 export const SellersGroup = ({ form }: { form: OfferWatchForm }) => (
@@ -30,28 +30,30 @@ export const SellersGroup = ({ form }: { form: OfferWatchForm }) => (
       }
     />
     {form.canEdit && <SellerInputs form={form} />}
-    {form.problems?.sellers && <Problem>{form.problems.sellers}</Problem>}
+    {form.errors?.sellers && <GroupError>{form.errors.sellers}</GroupError>}
   </OfferWatchFieldset>
 );
 
 function SellerInputs({ form }: { form: OfferWatchForm }) {
-  const { data: tracked = [] } = useTrackedSellersByName(true, { retry: false });
-  const text = form.typed.seller;
-  const parse = useWrite({
+  const { data: trackedSellers = [] } = useTrackedSellersByName(true, { retry: false });
+  const text = form.pendingText.seller;
+  const lookup = useWrite({
     send: (input: string) => endpoints.parseCompetitor(input),
-    fails: false,
+    errorMessage: false,
     onSuccess({ seller_id }, input) {
-      add(seller_id);
-      form.setTyped((now) => (now.seller.trim() === input ? { ...now, seller: "" } : now));
+      addSeller(seller_id);
+      form.setPendingText((current) =>
+        current.seller.trim() === input ? { ...current, seller: "" } : current,
+      );
     },
   });
   const input = text.trim();
-  const choices = tracked.filter((one) => without([one], form.sellers).length > 0);
+  const availableSellers = trackedSellers.filter((one) => removeItems([one], form.sellers).length > 0);
 
-  function add(seller_id: string): void {
-    const known = tracked.find((seller) => seller.seller_id === seller_id);
-    const display_name = known?.display_name || known?.keepa_name || null;
-    form.change(({ sellers }) => ({ sellers: joined(sellers, [{ seller_id, display_name }]) }));
+  function addSeller(seller_id: string): void {
+    const trackedSeller = trackedSellers.find((seller) => seller.seller_id === seller_id);
+    const display_name = trackedSeller?.display_name || trackedSeller?.keepa_name || null;
+    form.change(({ sellers }) => ({ sellers: addItems(sellers, [{ seller_id, display_name }]) }));
   }
 
   return (
@@ -60,34 +62,36 @@ function SellerInputs({ form }: { form: OfferWatchForm }) {
         label="Seller ID or link"
         htmlFor="sa-seller"
         hint="A seller ID, storefront link or seller profile link."
-        error={parse.error ? failureText(parse.error, "That isn't a seller ID or seller link.") : undefined}
+        error={
+          lookup.error ? getServiceMessage(lookup.error, "That isn't a seller ID or seller link.") : undefined
+        }
       >
         <div className="flex gap-2">
           <Input
             id="sa-seller"
             autoComplete="off"
             placeholder="A1B2C3D4E5F6G7"
-            aria-invalid={parse.error ? true : undefined}
+            aria-invalid={lookup.error ? true : undefined}
             value={text}
-            onChange={({ target }) => form.setTyped({ ...form.typed, seller: target.value })}
+            onChange={({ target }) => form.setPendingText({ ...form.pendingText, seller: target.value })}
             onKeyDown={(event) => {
               if (event.key !== "Enter") return;
               event.preventDefault();
-              if (input) parse.run(input);
+              if (input) lookup.run(input);
             }}
           />
           <Button
             type="button"
             className="h-field"
-            loading={parse.pending}
-            disabled={!input || parse.pending || form.saving}
-            onClick={() => parse.run(input)}
+            loading={lookup.pending}
+            disabled={!input || lookup.pending || form.isSaving}
+            onClick={() => lookup.run(input)}
           >
             Add
           </Button>
         </div>
       </FormField>
-      {choices.length > 0 && (
+      {availableSellers.length > 0 && (
         <FormField
           label="From Seller Tracking"
           htmlFor="sa-tracked"
@@ -97,12 +101,12 @@ function SellerInputs({ form }: { form: OfferWatchForm }) {
             id="sa-tracked"
             value=""
             onChange={({ target }) => {
-              add(target.value);
-              if (parse.error) parse.reset();
+              addSeller(target.value);
+              if (lookup.error) lookup.reset();
             }}
           >
             <option value="">Add a tracked seller…</option>
-            {choices.map((seller) => (
+            {availableSellers.map((seller) => (
               <option key={seller.id} value={seller.seller_id}>
                 {sellerDisplayName(seller)}
               </option>
@@ -117,14 +121,14 @@ function SellerInputs({ form }: { form: OfferWatchForm }) {
 interface ProductsGroupProps {
   form: OfferWatchForm;
   /** The products that are watched because of a source, such as the inventory, and not because the user added them. */
-  others: readonly MonitoredProduct[];
+  otherProducts: readonly MonitoredProduct[];
   maxProducts: number;
 }
 
-export function ProductsGroup({ form, others, maxProducts }: ProductsGroupProps) {
-  const origins = originsText(others.flatMap((product) => product.origins)).toLowerCase();
-  const isFull = form.products.length + others.length >= maxProducts;
-  const examples = others.slice(0, 2).map(({ title, asin }) => title || asin);
+export function ProductsGroup({ form, otherProducts, maxProducts }: ProductsGroupProps) {
+  const originText = formatOrigins(otherProducts.flatMap((product) => product.origins)).toLowerCase();
+  const isFull = form.products.length + otherProducts.length >= maxProducts;
+  const examples = otherProducts.slice(0, 2).map(({ title, asin }) => title || asin);
   return (
     <OfferWatchFieldset
       title="Products"
@@ -134,16 +138,16 @@ export function ProductsGroup({ form, others, maxProducts }: ProductsGroupProps)
         label="Products you added"
         items={form.products.map((id) => ({ id }))}
         disabled={!form.canEdit}
-        onRemove={(asin) => form.change(({ products }) => ({ products: without(products, [asin]) }))}
+        onRemove={(asin) => form.change(({ products }) => ({ products: removeItems(products, [asin]) }))}
       />
       {form.canEdit && <ProductInput form={form} />}
-      {form.problems?.products && <Problem>{form.problems.products}</Problem>}
+      {form.errors?.products && <GroupError>{form.errors.products}</GroupError>}
       <p className="mt-1 font-medium text-ink-2 text-label">Also watch products from</p>
-      <SettingChecks form={form} entries={OFFER_WATCH_SOURCES} />
-      {others.length > 0 && (
+      <SettingCheckboxes form={form} entries={OFFER_WATCH_SOURCES} />
+      {otherProducts.length > 0 && (
         <p className="text-ink-3 text-label">
-          Watching {countOf(others.length, "more product")} from these sources ({origins}), for example{" "}
-          {examples.join(" and ")}.{isFull && " This alert is full, so any others aren't watched."}
+          Watching {formatCount(otherProducts.length, "more product")} from these sources ({originText}), for
+          example {examples.join(" and ")}.{isFull && " This alert is full, so any others aren't watched."}
         </p>
       )}
     </OfferWatchFieldset>
@@ -151,32 +155,32 @@ export function ProductsGroup({ form, others, maxProducts }: ProductsGroupProps)
 }
 
 function ProductInput({ form }: { form: OfferWatchForm }) {
-  const text = form.typed.products;
-  const setText = (products: string) => form.setTyped({ ...form.typed, products });
-  const pieces = parseAsinList(text);
-  const wrong = pieces.filter((piece) => !looksLikeAsin(piece));
+  const text = form.pendingText.products;
+  const setText = (products: string) => form.setPendingText({ ...form.pendingText, products });
+  const entries = parseAsinList(text);
+  const invalidEntries = entries.filter((entry) => !looksLikeAsin(entry));
   return (
     <FormField
       label="Add products (ASINs)"
       htmlFor="sa-products"
       hint="One per line or comma-separated. Checks run for products you add here, your FBA inventory and leads from supplier scans."
-      error={wrong.length > 0 ? `Not ASINs: ${wrong.slice(0, 5).join(", ")}` : undefined}
+      error={invalidEntries.length > 0 ? `Not ASINs: ${invalidEntries.slice(0, 5).join(", ")}` : undefined}
     >
       <div className="flex items-start gap-2">
         <Textarea
           id="sa-products"
           rows={2}
           placeholder="B0…"
-          aria-invalid={wrong.length > 0 || undefined}
+          aria-invalid={invalidEntries.length > 0 || undefined}
           value={text}
           onChange={({ target }) => setText(target.value)}
         />
         <Button
           type="button"
           className="h-field"
-          disabled={pieces.length === 0 || wrong.length > 0 || form.saving}
+          disabled={entries.length === 0 || invalidEntries.length > 0 || form.isSaving}
           onClick={() => {
-            form.change(({ products }) => ({ products: joined(products, pieces) }));
+            form.change(({ products }) => ({ products: addItems(products, entries) }));
             setText("");
           }}
         >

@@ -1,25 +1,25 @@
 import type { MonitoredProduct } from "#core/api/records/alerts.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { TextLink } from "#ui/controls/text-link.tsx";
-import { Locked } from "#ui/controls/use-disabled.ts";
+import { LockedContext } from "#ui/controls/use-disabled.ts";
 import { SheetBody, SheetFooter } from "#ui/overlay/sheet.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 import { useOfferWatch } from "../use-offer-watch.ts";
 import { isManual } from "../vocabulary.ts";
-import { loadedValue } from "./form-value.ts";
+import { toFormValue } from "./form-value.ts";
 import { ProductsGroup, SellersGroup } from "./member-groups.tsx";
 import { ChannelsGroup, EventsGroup, ScheduleGroup } from "./setting-groups.tsx";
 import { type OfferWatchFormOptions, useOfferWatchForm } from "./use-offer-watch-form.ts";
 
 export function SellerActivityAlertEditor(props: Omit<OfferWatchFormOptions, "initial">) {
-  const { data, available, error, refetch } = useOfferWatch();
-  if (data && available) {
+  const { data, isAvailable, error, refetch } = useOfferWatch();
+  if (data && isAvailable) {
     return (
       <SellerActivityAlertForm
         {...props}
-        initial={loadedValue(data)}
+        initial={toFormValue(data)}
         maxBudget={data.settings.max_daily_asin_budget}
         maxProducts={data.status.max_asins ?? 0}
         otherProducts={data.products.filter((it) => it.amazon_authorized && !isManual(it))}
@@ -28,7 +28,7 @@ export function SellerActivityAlertEditor(props: Omit<OfferWatchFormOptions, "in
   }
   return (
     <SheetBody>
-      {error && <ErrorState thing="the seller activity alert" error={error} onRetry={refetch} />}
+      {error && <ErrorState dataName="the seller activity alert" error={error} onRetry={refetch} />}
       {!error && !data && <TableSkeleton rows={6} />}
       {data && (
         <Callout role="status">
@@ -66,13 +66,13 @@ function SellerActivityAlertForm({ maxBudget, maxProducts, otherProducts, ...opt
           price or fulfillment, or when the number of competing offers moves a lot. It checks the products'
           public offers through your Amazon account.
         </p>
-        <Locked value={form.saving}>
+        <LockedContext value={form.isSaving}>
           <SellersGroup form={form} />
-          <ProductsGroup form={form} others={otherProducts} maxProducts={maxProducts} />
+          <ProductsGroup form={form} otherProducts={otherProducts} maxProducts={maxProducts} />
           <EventsGroup form={form} />
           <ChannelsGroup form={form} />
           <ScheduleGroup form={form} maxBudget={maxBudget} />
-        </Locked>
+        </LockedContext>
         {form.canEdit && !form.canConfigure && (
           <p className="text-ink-3 text-label">
             Only owners and admins can change the events, thresholds, channels and schedule; you can change
@@ -88,10 +88,10 @@ function SellerActivityAlertForm({ maxBudget, maxProducts, otherProducts, ...opt
           <Button
             type="submit"
             variant="primary"
-            loading={form.saving}
-            disabled={form.saving || form.blocked}
+            loading={form.isSaving}
+            disabled={form.isSaving || form.isSubmitDisabled}
           >
-            {form.creating ? "Create alert" : "Save changes"}
+            {form.isNew ? "Create alert" : "Save changes"}
           </Button>
         )}
       </SheetFooter>

@@ -9,12 +9,12 @@ import { ALERT_CHANNEL_LABELS, ALERT_CHANNELS } from "../../alert-conditions.ts"
 import { DiscordMissingNote } from "../../rule-form/discord-missing-note.tsx";
 import {
   clampWhole,
+  DEFAULT_NOTIFICATIONS_PER_DAY,
   OFFER_WATCH_EVENTS,
   type OFFER_WATCH_SOURCES,
-  USUAL_NOTIFICATIONS_PER_DAY,
 } from "../vocabulary.ts";
-import { OfferWatchCheckRow, OfferWatchFieldset, OfferWatchNumberField, Problem } from "./form-parts.tsx";
-import { joined, without } from "./form-value.ts";
+import { GroupError, OfferWatchCheckRow, OfferWatchFieldset, OfferWatchNumberField } from "./form-parts.tsx";
+import { addItems, removeItems } from "./form-value.ts";
 import type { OfferWatchForm } from "./use-offer-watch-form.ts";
 
 interface NumberSetting {
@@ -30,7 +30,7 @@ interface NumberSetting {
    */
   step?: number;
   /** Shown if the service doesn't return a value. */
-  usual: number;
+  defaultValue: number;
 }
 
 const THRESHOLDS: NumberSetting[] = [
@@ -41,7 +41,7 @@ const THRESHOLDS: NumberSetting[] = [
     min: 0,
     max: 100,
     step: 0.5,
-    usual: 2,
+    defaultValue: 2,
   },
   {
     name: "price_change_min_usd",
@@ -50,7 +50,7 @@ const THRESHOLDS: NumberSetting[] = [
     min: 0,
     max: 1000,
     step: 0.05,
-    usual: 0.25,
+    defaultValue: 0.25,
   },
   {
     name: "offer_count_min_delta",
@@ -58,9 +58,16 @@ const THRESHOLDS: NumberSetting[] = [
     label: "Competing offers change at least",
     min: 1,
     max: 100,
-    usual: 3,
+    defaultValue: 3,
   },
-  { name: "offer_count_pct", id: "sa-offers-pct", label: "…and at least (%)", min: 0, max: 500, usual: 30 },
+  {
+    name: "offer_count_pct",
+    id: "sa-offers-pct",
+    label: "…and at least (%)",
+    min: 0,
+    max: 500,
+    defaultValue: 30,
+  },
   {
     name: "removal_confirmations",
     id: "sa-confirm",
@@ -68,7 +75,7 @@ const THRESHOLDS: NumberSetting[] = [
     hint: "Complete checks without the seller.",
     min: 1,
     max: 6,
-    usual: 2,
+    defaultValue: 2,
   },
   {
     name: "removal_min_hours",
@@ -76,33 +83,35 @@ const THRESHOLDS: NumberSetting[] = [
     label: "…spread over at least (hours)",
     min: 0,
     max: 168,
-    usual: 12,
+    defaultValue: 12,
   },
 ];
-const INTERVALS = [6, 12, 24, 48];
+const INTERVAL_HOURS = [6, 12, 24, 48];
 const PRODUCTS_PER_CALL = 20;
 
-interface OfForm {
+interface GroupProps {
   form: OfferWatchForm;
 }
 
-const SettingNumber = ({ form, name, usual, ...field }: OfForm & NumberSetting) => (
+const NumberSettingField = ({ form, name, defaultValue, ...inputProps }: GroupProps & NumberSetting) => (
   <OfferWatchNumberField
-    {...field}
-    value={String(form.settings[name] ?? usual)}
+    {...inputProps}
+    value={String(form.settings[name] ?? defaultValue)}
     disabled={!form.canConfigure}
     onChange={(text) =>
-      form.configure({ [name]: field.step ? text : clampWhole(text, field.min, field.max) })
+      form.changeSettings({
+        [name]: inputProps.step ? text : clampWhole(text, inputProps.min, inputProps.max),
+      })
     }
   />
 );
 
-type Flag = (typeof OFFER_WATCH_EVENTS | typeof OFFER_WATCH_SOURCES)[number]["key"];
+type CheckboxSetting = (typeof OFFER_WATCH_EVENTS | typeof OFFER_WATCH_SOURCES)[number]["key"];
 
-export const SettingChecks = ({
+export const SettingCheckboxes = ({
   form,
   entries,
-}: OfForm & { entries: readonly { key: Flag; label: string; hint?: string }[] }) =>
+}: GroupProps & { entries: readonly { key: CheckboxSetting; label: string; hint?: string }[] }) =>
   entries.map(({ key, label, hint }) => (
     <OfferWatchCheckRow
       key={key}
@@ -111,25 +120,25 @@ export const SettingChecks = ({
       hint={hint}
       checked={form.settings[key]}
       disabled={!form.canConfigure}
-      onChange={(checked) => form.configure({ [key]: checked })}
+      onChange={(checked) => form.changeSettings({ [key]: checked })}
     />
   ));
 
-export const EventsGroup = ({ form }: OfForm) => (
+export const EventsGroup = ({ form }: GroupProps) => (
   <OfferWatchFieldset title="Alert me when a seller">
-    <SettingChecks form={form} entries={OFFER_WATCH_EVENTS} />
-    {form.problems?.events && <Problem>{form.problems.events}</Problem>}
+    <SettingCheckboxes form={form} entries={OFFER_WATCH_EVENTS} />
+    {form.errors?.events && <GroupError>{form.errors.events}</GroupError>}
     <Disclosure summary="Thresholds">
       <div className="grid grid-cols-2 items-start gap-3">
         {THRESHOLDS.map((setting) => (
-          <SettingNumber key={setting.id} form={form} {...setting} />
+          <NumberSettingField key={setting.id} form={form} {...setting} />
         ))}
       </div>
     </Disclosure>
   </OfferWatchFieldset>
 );
 
-export function ChannelsGroup({ form }: OfForm) {
+export function ChannelsGroup({ form }: GroupProps) {
   const { channels } = form.settings;
   return (
     <OfferWatchFieldset
@@ -145,14 +154,14 @@ export function ChannelsGroup({ form }: OfForm) {
             checked={channels.includes(channel)}
             disabled={!form.canConfigure}
             onChange={(checked) =>
-              form.configure({ channels: (checked ? joined : without)(channels, [channel]) })
+              form.changeSettings({ channels: (checked ? addItems : removeItems)(channels, [channel]) })
             }
           />
         ))}
       </div>
-      {form.problems?.channels && <Problem>{form.problems.channels}</Problem>}
-      {form.discordMissing && <DiscordMissingNote role="alert" />}
-      <SettingNumber
+      {form.errors?.channels && <GroupError>{form.errors.channels}</GroupError>}
+      {form.isDiscordMissing && <DiscordMissingNote role="alert" />}
+      <NumberSettingField
         form={form}
         name="max_notifications_per_day"
         id="sa-max"
@@ -160,15 +169,15 @@ export function ChannelsGroup({ form }: OfForm) {
         hint="Anything over the limit waits for the next notification."
         min={0}
         max={24}
-        usual={USUAL_NOTIFICATIONS_PER_DAY}
+        defaultValue={DEFAULT_NOTIFICATIONS_PER_DAY}
       />
     </OfferWatchFieldset>
   );
 }
 
-export function ScheduleGroup({ form, maxBudget }: OfForm & { maxBudget: number }) {
+export function ScheduleGroup({ form, maxBudget }: GroupProps & { maxBudget: number }) {
   const { interval_hours, daily_asin_budget, enabled } = form.settings;
-  const calls = Math.ceil((daily_asin_budget ?? 0) / PRODUCTS_PER_CALL);
+  const dailyCalls = Math.ceil((daily_asin_budget ?? 0) / PRODUCTS_PER_CALL);
   return (
     <OfferWatchFieldset title="Schedule">
       <div className="grid grid-cols-2 items-start gap-3">
@@ -181,25 +190,25 @@ export function ScheduleGroup({ form, maxBudget }: OfForm & { maxBudget: number 
             id="sa-interval"
             value={interval_hours ?? ""}
             disabled={!form.canConfigure}
-            onChange={({ target }) => form.configure({ interval_hours: Number(target.value) })}
+            onChange={({ target }) => form.changeSettings({ interval_hours: Number(target.value) })}
           >
-            {!INTERVALS.includes(Number(interval_hours)) && <option value={interval_hours ?? ""} />}
-            {INTERVALS.map((hours) => (
+            {!INTERVAL_HOURS.includes(Number(interval_hours)) && <option value={interval_hours ?? ""} />}
+            {INTERVAL_HOURS.map((hours) => (
               <option key={hours} value={hours}>
                 {hours} hours
               </option>
             ))}
           </NativeSelect>
         </FormField>
-        <SettingNumber
+        <NumberSettingField
           form={form}
           name="daily_asin_budget"
           id="sa-budget"
           label="Products checked per day"
-          hint={`At most ${formatInteger(maxBudget)}. About ${formatInteger(calls)} Amazon calls a day.`}
+          hint={`At most ${formatInteger(maxBudget)}. About ${formatInteger(dailyCalls)} Amazon calls a day.`}
           min={0}
           max={maxBudget}
-          usual={0}
+          defaultValue={0}
         />
       </div>
       <div className="grid grid-cols-[auto_minmax(0,1fr)] items-center gap-x-2.5">
@@ -207,7 +216,7 @@ export function ScheduleGroup({ form, maxBudget }: OfForm & { maxBudget: number 
           id="sa-enabled"
           checked={enabled === true}
           disabled={!form.canConfigure}
-          onCheckedChange={(checked) => form.configure({ enabled: checked })}
+          onCheckedChange={(checked) => form.changeSettings({ enabled: checked })}
         />
         <label htmlFor="sa-enabled" className="w-fit text-copy text-ink">
           Run checks

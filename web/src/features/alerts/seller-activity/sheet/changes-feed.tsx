@@ -2,23 +2,23 @@ import { useQuery } from "@tanstack/react-query";
 import { useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { OfferChangeKind, OfferWatchChange } from "#core/api/records/alerts.ts";
-import { countOf } from "#shared/format.ts";
-import { matching } from "#ui/controls/typed-text.ts";
+import { formatCount } from "#shared/format.ts";
+import { filterByText } from "#ui/controls/typed-text.ts";
 import { Badge } from "#ui/display/badge.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { LABEL_STYLE } from "#ui/display/text-styles.ts";
 import { groupByDay } from "#ui/filter/day-groups.ts";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";
 import { useToday } from "#ui/hooks/use-age.ts";
-import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
-import { Answered } from "#ui/status/answered.tsx";
+import { enableRowNavigation } from "#ui/keyboard/row-navigation.ts";
 import { TableSkeleton } from "#ui/status/loading.tsx";
+import { QueryContent } from "#ui/status/query-content.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { offerChangeText } from "../../offer-change-text.ts";
 import { OFFER_CHANGE_BADGES } from "../vocabulary.ts";
 import { FilteredPanel } from "./filtered-panel.tsx";
-import { FilterSelect, type SellerChoice, SellerSelect } from "./parts.tsx";
+import { FilterSelect, type SellerFilterProps, SellerSelect } from "./parts.tsx";
 
 /** The kinds of changes in each feed, and the text to show if there are none. */
 const FEEDS = {
@@ -42,27 +42,30 @@ const FEEDS = {
 const NO_MATCH = { title: "No alerts match your search", body: "Try another ASIN or title." };
 const PERIODS = ["7", "30", "90"].map((days) => [days, `Last ${days} days`] as const);
 
-export function OfferWatchChangesFeed({ view, ...choice }: SellerChoice & { view: keyof typeof FEEDS }) {
+export function OfferWatchChangesFeed({
+  view,
+  ...sellerFilter
+}: SellerFilterProps & { view: keyof typeof FEEDS }) {
   const { kinds } = FEEDS[view];
   const [search, setSearch] = useState("");
   const [kind, setKind] = useState("");
   const [days, setDays] = useState("30");
   const query = {
     kind: kinds.filter((one) => !kind || one === kind),
-    competitor_id: choice.sellerId,
+    competitor_id: sellerFilter.sellerId,
     days: Number(days),
   };
-  const read = useQuery({
+  const changesQuery = useQuery({
     queryKey: qk.competitorEvents(query),
     queryFn: () => endpoints.competitorEvents(query),
   });
 
-  const matches = matching(read.data ?? [], search, ({ asin, title }) => [asin, title]);
-  const empty = search ? NO_MATCH : FEEDS[view];
+  const matches = filterByText(changesQuery.data ?? [], search, ({ asin, title }) => [asin, title]);
+  const emptyText = search ? NO_MATCH : FEEDS[view];
   return (
     <FilteredPanel
       title="Changes"
-      count={matches.length > 0 ? `${countOf(matches.length, "change")} · last ${days} days` : undefined}
+      count={matches.length > 0 ? `${formatCount(matches.length, "change")} · last ${days} days` : undefined}
       filters={
         <>
           <FilterSearch
@@ -71,7 +74,7 @@ export function OfferWatchChangesFeed({ view, ...choice }: SellerChoice & { view
             value={search}
             onChange={setSearch}
           />
-          <SellerSelect {...choice} />
+          <SellerSelect {...sellerFilter} />
           {kinds.length > 1 && (
             <FilterSelect
               label="Change type"
@@ -87,20 +90,20 @@ export function OfferWatchChangesFeed({ view, ...choice }: SellerChoice & { view
         </>
       }
     >
-      <Answered query={read} thing="the changes" loading={<TableSkeleton rows={4} />}>
+      <QueryContent query={changesQuery} dataName="the changes" loading={<TableSkeleton rows={4} />}>
         {() =>
           matches.length > 0 ? (
-            <ChangeDays changes={matches} />
+            <ChangesByDay changes={matches} />
           ) : (
-            <EmptyState title={empty.title}>{empty.body}</EmptyState>
+            <EmptyState title={emptyText.title}>{emptyText.body}</EmptyState>
           )
         }
-      </Answered>
+      </QueryContent>
     </FilteredPanel>
   );
 }
 
-const ChangeDays = ({ changes }: { changes: OfferWatchChange[] }) =>
+const ChangesByDay = ({ changes }: { changes: OfferWatchChange[] }) =>
   groupByDay(changes, ({ occurred_at }) => occurred_at, useToday()).map(({ key, label, items }) => (
     <section
       key={key}
@@ -108,14 +111,14 @@ const ChangeDays = ({ changes }: { changes: OfferWatchChange[] }) =>
       className="[contain-intrinsic-size:auto_20rem] [content-visibility:auto]"
     >
       <h4 className={`${LABEL_STYLE} border-rule border-t bg-band px-panel py-1.5`}>{label}</h4>
-      <ol ref={steppedRows}>
+      <ol ref={enableRowNavigation}>
         <RowsInView as="li" rows={items} rowKey={({ id }) => id}>
-          {(change, marks) => (
+          {(change, rowProps) => (
             <li
-              {...marks}
+              {...rowProps}
               className="flex items-start justify-between gap-4 border-rule border-t px-panel py-2.5"
             >
-              <Change change={change} />
+              <ChangeEntry change={change} />
             </li>
           )}
         </RowsInView>
@@ -123,7 +126,7 @@ const ChangeDays = ({ changes }: { changes: OfferWatchChange[] }) =>
     </section>
   ));
 
-function Change({ change }: { change: OfferWatchChange }) {
+function ChangeEntry({ change }: { change: OfferWatchChange }) {
   const { kind, asin, title, competitor_name, notified, occurred_at } = change;
   const badge = OFFER_CHANGE_BADGES[kind];
   return (
@@ -139,7 +142,7 @@ function Change({ change }: { change: OfferWatchChange }) {
           {!notified && " · Not alerted yet"}
         </p>
       </div>
-      <RelativeTime at={occurred_at} className="shrink-0 text-ink-3 text-label" />
+      <RelativeTime timestamp={occurred_at} className="shrink-0 text-ink-3 text-label" />
     </>
   );
 }

@@ -2,7 +2,7 @@ import { ArrowRight } from "lucide-react";
 import type { ReactNode } from "react";
 import type { OfferWatchSeller, OfferWatchStatus } from "#core/api/records/alerts.ts";
 import type { SellerActivityView } from "#features/seller-tracking/links.ts";
-import { sumOf } from "#shared/arithmetic.ts";
+import { sumBy } from "#shared/arithmetic.ts";
 import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
@@ -10,17 +10,17 @@ import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
 import { ExplainText } from "#ui/overlay/explain.tsx";
 import { Panel, PanelBody } from "#ui/page/panel.tsx";
-import { Answered } from "#ui/status/answered.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import { LoadingBlock, TableSkeleton } from "#ui/status/loading.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
+import { QueryContent } from "#ui/status/query-content.tsx";
 import { OfferWatchChangesFeed } from "./changes-feed.tsx";
-import type { SellerChoice } from "./parts.tsx";
+import type { SellerFilterProps } from "./parts.tsx";
 import { OfferWatchProductsList } from "./products-list.tsx";
 import { OfferWatchSellersList } from "./sellers-list.tsx";
 import { useOfferChecks } from "./use-offer-checks.ts";
 
-interface ChecksPanelProps extends Omit<SellerChoice, "sellers"> {
+interface ChecksPanelProps extends Omit<SellerFilterProps, "sellers"> {
   view: Exclude<SellerActivityView, "products" | "runs">;
   onViewProducts: (id: string) => void;
   onOpenSettings: () => void;
@@ -31,7 +31,7 @@ export function OfferWatchChecksPanel(props: ChecksPanelProps) {
   return (
     <>
       <div className="flex flex-wrap gap-3 *:flex-auto">
-        <Strip title="Checks" why={ABOUT_CHECKS}>
+        <OneLinePanel title="Checks" explanation={CHECKS_EXPLANATION}>
           <Button
             type="button"
             variant="amazon"
@@ -42,10 +42,10 @@ export function OfferWatchChecksPanel(props: ChecksPanelProps) {
           >
             Check again now
           </Button>
-        </Strip>
-        <Answered query={status} thing="the coverage" loading={<LoadingBlock className="h-20" />}>
-          {(answer) => <OfferWatchCoverage status={answer} />}
-        </Answered>
+        </OneLinePanel>
+        <QueryContent query={status} dataName="the coverage" loading={<LoadingBlock className="h-20" />}>
+          {(data) => <OfferWatchCoverage status={data} />}
+        </QueryContent>
       </div>
       {status.data?.reason && (
         <Callout
@@ -61,28 +61,36 @@ export function OfferWatchChecksPanel(props: ChecksPanelProps) {
           )}
         </Callout>
       )}
-      <Answered query={sellers} thing="the sellers" loading={<TableSkeleton rows={5} />}>
-        {(answer) => <ViewContent key={props.view} {...props} sellers={answer} />}
-      </Answered>
+      <QueryContent query={sellers} dataName="the sellers" loading={<TableSkeleton rows={5} />}>
+        {(data) => <ViewContent key={props.view} {...props} sellers={data} />}
+      </QueryContent>
     </>
   );
 }
 
-function ViewContent({ view, onViewProducts, onOpenSettings, ...given }: ChecksPanelProps & SellerChoice) {
+function ViewContent({
+  view,
+  onViewProducts,
+  onOpenSettings,
+  ...filterProps
+}: ChecksPanelProps & SellerFilterProps) {
   // Ignore the selected seller if it has since been removed.
-  const choice = { ...given, sellerId: given.sellers.find(({ id }) => id === given.sellerId)?.id ?? null };
+  const sellerFilter = {
+    ...filterProps,
+    sellerId: filterProps.sellers.find(({ id }) => id === filterProps.sellerId)?.id ?? null,
+  };
   if (view === "sellers") {
     return (
       <>
-        <OfferWatchFigures sellers={choice.sellers} />
-        <OfferWatchSellersList sellers={choice.sellers} onViewProducts={onViewProducts} />
+        <OfferWatchFigures sellers={sellerFilter.sellers} />
+        <OfferWatchSellersList sellers={sellerFilter.sellers} onViewProducts={onViewProducts} />
       </>
     );
   }
   if (view === "observed") {
     return (
       <>
-        <OfferWatchProductsList mode="observed" {...choice} />
+        <OfferWatchProductsList mode="observed" {...sellerFilter} />
         <Button type="button" variant="plain" size="sm" className="w-fit" onClick={onOpenSettings}>
           Choose the products this alert watches
           <ArrowRight aria-hidden="true" />
@@ -92,17 +100,17 @@ function ViewContent({ view, onViewProducts, onOpenSettings, ...given }: ChecksP
   }
   return (
     <>
-      <OfferWatchChangesFeed view={view} {...choice} />
+      <OfferWatchChangesFeed view={view} {...sellerFilter} />
       {view === "new" && (
         <div id="newly-observed">
-          <OfferWatchProductsList mode="new" {...choice} />
+          <OfferWatchProductsList mode="new" {...sellerFilter} />
         </div>
       )}
     </>
   );
 }
 
-const ABOUT_CHECKS = (
+const CHECKS_EXPLANATION = (
   <>
     Requires an authorized Amazon connection.
     <span className="my-2 block">
@@ -114,11 +122,19 @@ const ABOUT_CHECKS = (
 );
 
 /** A one-line panel, to leave more room for the list below it. */
-const Strip = ({ title, why, children }: { title: string; why: ReactNode; children: ReactNode }) => (
+const OneLinePanel = ({
+  title,
+  explanation,
+  children,
+}: {
+  title: string;
+  explanation: ReactNode;
+  children: ReactNode;
+}) => (
   <Panel aria-label={title}>
     <div className="flex flex-1 flex-wrap items-center justify-between gap-x-5 gap-y-2 px-panel py-2">
       <h3 className="font-semibold text-ink text-section">
-        <ExplainText why={why}>{title}</ExplainText>
+        <ExplainText why={explanation}>{title}</ExplainText>
       </h3>
       {children}
     </div>
@@ -130,12 +146,14 @@ function OfferWatchCoverage({ status }: { status: OfferWatchStatus }) {
     "Products monitored": `${formatInteger(status.monitored_asins)} of ${formatInteger(status.max_asins)}`,
     "Daily checks used": `${formatInteger(status.checks_last_24h)} of ${formatInteger(status.daily_budget)}`,
     "Each product checked": `every ${status.interval_hours} hours`,
-    "Last run": <RelativeTime at={status.last_check?.started_at} fallback={<Muted>Not run yet</Muted>} />,
+    "Last run": (
+      <RelativeTime timestamp={status.last_check?.started_at} fallback={<MutedText>Not run yet</MutedText>} />
+    ),
   };
   return (
-    <Strip
+    <OneLinePanel
       title="Coverage"
-      why={`Data source: ${status.data_source}. A check of the products this alert watches, not a complete storefront snapshot.`}
+      explanation={`Data source: ${status.data_source}. A check of the products this alert watches, not a complete storefront snapshot.`}
     >
       <dl className="flex flex-wrap gap-x-5 gap-y-1 text-label">
         {Object.entries(figures).map(([label, value]) => (
@@ -148,29 +166,29 @@ function OfferWatchCoverage({ status }: { status: OfferWatchStatus }) {
       {status.missing_capability && (
         <p className="basis-full text-copy text-ink-2">{status.missing_capability}</p>
       )}
-    </Strip>
+    </OneLinePanel>
   );
 }
 
 function OfferWatchFigures({ sellers }: { sellers: readonly OfferWatchSeller[] }) {
-  const sum = (figure: "observed" | "new_7d" | "removed_7d") =>
-    formatInteger(sumOf(sellers, (seller) => seller[figure]));
-  const active = sellers.filter(({ status }) => status === "active").length;
+  const formatSum = (field: "observed" | "new_7d" | "removed_7d") =>
+    formatInteger(sumBy(sellers, (seller) => seller[field]));
+  const activeCount = sellers.filter(({ status }) => status === "active").length;
   return (
     <Panel aria-label="Seller activity figures">
       <PanelBody className="py-2 aura:py-2.5">
         <StatGrid cols={4}>
-          <StatCell size="sm" label="Tracked sellers" detail={`${active} active`}>
+          <StatCell size="sm" label="Tracked sellers" detail={`${activeCount} active`}>
             {formatInteger(sellers.length)}
           </StatCell>
           <StatCell size="sm" label="Products observed" detail="Across tracked sellers">
-            {sum("observed")}
+            {formatSum("observed")}
           </StatCell>
           <StatCell size="sm" label="Newly observed" detail="Last 7 days, after the baseline">
-            {sum("new_7d")}
+            {formatSum("new_7d")}
           </StatCell>
           <StatCell size="sm" label="No longer observed" detail="Last 7 days, confirmed">
-            {sum("removed_7d")}
+            {formatSum("removed_7d")}
           </StatCell>
         </StatGrid>
       </PanelBody>

@@ -1,21 +1,27 @@
 import type { OfferWatchObservation, OfferWatchProduct, OfferWatchRun } from "#core/api/records/alerts.ts";
-import { dotted } from "#shared/format.ts";
+import { joinWithDots } from "#shared/format.ts";
 import { offerFulfillmentLabel, offerPriceText } from "../../offer-change-text.ts";
 import { OFFER_CHANGE_BADGES } from "../vocabulary.ts";
 
-export const runChangesText = ({ events }: Pick<OfferWatchRun, "events">) =>
+export const describeRunChanges = ({ events }: Pick<OfferWatchRun, "events">) =>
   Object.entries(events)
     .filter(([, count]) => count > 0)
     .map(([kind, count]) => `${count} ${OFFER_CHANGE_BADGES[kind]?.label.toLowerCase() ?? kind}`)
     .join(", ") || "None";
 
-export const productLine = ({ asin, brand, category }: OfferWatchProduct) => dotted(asin, brand, category);
+export const describeProduct = ({ asin, brand, category }: OfferWatchProduct) =>
+  joinWithDots(asin, brand, category);
 
-export const shippingText = ({ listing_price, shipping }: OfferWatchProduct) =>
+export const formatShipping = ({ listing_price, shipping }: OfferWatchProduct) =>
   `${offerPriceText(listing_price)} + ${offerPriceText(shipping)} shipping`;
 
-export const observationText = ({ price, fulfillment, is_buy_box, total_offers }: OfferWatchObservation) =>
-  dotted(
+export const describeObservation = ({
+  price,
+  fulfillment,
+  is_buy_box,
+  total_offers,
+}: OfferWatchObservation) =>
+  joinWithDots(
     offerPriceText(price),
     offerFulfillmentLabel(fulfillment),
     is_buy_box && "Buy Box",

@@ -26,13 +26,13 @@ export const FilterSelect = ({ label, value, options, onChange }: FilterSelectPr
 );
 
 /** The seller filter that the views share. `sellerId` is the id of the seller's record, not the Amazon seller ID. */
-export interface SellerChoice {
+export interface SellerFilterProps {
   sellers: readonly OfferWatchSeller[];
   sellerId: string | null;
   onSellerChange: (id: string | null) => void;
 }
 
-export const SellerSelect = ({ sellers, sellerId, onSellerChange }: SellerChoice) => (
+export const SellerSelect = ({ sellers, sellerId, onSellerChange }: SellerFilterProps) => (
   <FilterSelect
     label="Seller"
     value={sellerId ?? ""}
@@ -45,7 +45,7 @@ export const SellerSelect = ({ sellers, sellerId, onSellerChange }: SellerChoice
 );
 
 /** The small second line in a table cell. */
-export const SECOND_LINE = "block font-normal text-ink-3 text-meta";
+export const SECOND_LINE_STYLE = "block font-normal text-ink-3 text-meta";
 
 export function WatchedOfferStateText({ state }: Pick<OfferWatchProduct, "state">) {
   const { label, tone, hint } = WATCHED_OFFER_STATES[state] ?? WATCHED_OFFER_STATES.observed;
@@ -56,7 +56,7 @@ export function WatchedOfferStateText({ state }: Pick<OfferWatchProduct, "state"
   );
 }
 
-const SOURCES: Partial<Record<string, string>> = {
+const SOURCE_LABELS: Partial<Record<string, string>> = {
   sighting: "Seen in your research",
   notification: "Amazon offer notification",
 };
@@ -66,7 +66,7 @@ export const ObservationSourceText = ({
 }: {
   product: OfferWatchProduct;
 }) => (
-  <span className={SECOND_LINE}>
-    {in_baseline ? "Baseline (first check)" : (SOURCES[source ?? ""] ?? "Scheduled check")}
+  <span className={SECOND_LINE_STYLE}>
+    {in_baseline ? "Baseline (first check)" : (SOURCE_LABELS[source ?? ""] ?? "Scheduled check")}
   </span>
 );

@@ -2,28 +2,28 @@ import { useQuery } from "@tanstack/react-query";
 import type { ReactNode } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { OfferWatchProduct } from "#core/api/records/alerts.ts";
-import { dotted, formatDateTime, formatInteger, humanizeLabel, yesNo } from "#shared/format.ts";
+import { formatDateTime, formatInteger, humanizeLabel, joinWithDots, yesNo } from "#shared/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { FIGURE_STYLE } from "#ui/display/text-styles.ts";
 import { useAge } from "#ui/hooks/use-age.ts";
 import { PanelSubhead } from "#ui/page/panel.tsx";
-import { Answered } from "#ui/status/answered.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
+import { QueryContent } from "#ui/status/query-content.tsx";
 import { offerFulfillmentLabel, offerPriceText } from "../../offer-change-text.ts";
-import { observationText, productLine, shippingText } from "./offer-texts.ts";
+import { describeObservation, describeProduct, formatShipping } from "./offer-texts.ts";
 import { ObservationSourceText, WatchedOfferStateText } from "./parts.tsx";
 import { ProductResearch } from "./product-research.tsx";
 
-const OBSERVATIONS_SHOWN = 30;
+const MAX_OBSERVATIONS = 30;
 
-const yesNoUnknown = (answer: boolean | null) => yesNo(answer) ?? "Unknown";
+const yesNoUnknown = (value: boolean | null) => yesNo(value) ?? "Unknown";
 
-interface OfProduct {
+interface ProductProps {
   product: OfferWatchProduct;
 }
 
-export const OfferWatchProductDetail = ({ product }: OfProduct) => (
+export const OfferWatchProductDetail = ({ product }: ProductProps) => (
   <>
     <div className="grid gap-1">
       <p className="flex items-baseline gap-2">
@@ -31,27 +31,29 @@ export const OfferWatchProductDetail = ({ product }: OfProduct) => (
         <ObservationSourceText product={product} />
       </p>
       <h3 className="font-semibold text-ink text-subhead">{product.title || product.asin}</h3>
-      <p className="text-ink-3 text-label">{productLine(product)}</p>
+      <p className="text-ink-3 text-label">{describeProduct(product)}</p>
     </div>
     <ProductResearch product={product} />
-    <TheirOffer product={product} />
+    <SellerOffer product={product} />
     <Competition product={product} />
-    <History product={product} />
+    <ObservationHistory product={product} />
   </>
 );
 
-const Part = ({ title, children }: { title: string; children: ReactNode }) => (
+const DetailSection = ({ title, children }: { title: string; children: ReactNode }) => (
   <div>
     <PanelSubhead as="h4">{title}</PanelSubhead>
     {children}
   </div>
 );
 
-const TheirOffer = ({ product }: OfProduct) => (
-  <Part title={`${product.competitor_name}'s offer`}>
+const SellerOffer = ({ product }: ProductProps) => (
+  <DetailSection title={`${product.competitor_name}'s offer`}>
     <p className="flex flex-wrap items-baseline gap-x-2">
       <span className={`${FIGURE_STYLE} text-stat`}>{offerPriceText(product.price)}</span>
-      {Number(product.shipping) > 0 && <span className="text-ink-3 text-label">{shippingText(product)}</span>}
+      {Number(product.shipping) > 0 && (
+        <span className="text-ink-3 text-label">{formatShipping(product)}</span>
+      )}
     </p>
     <KeyValueList>
       <KeyValueRow label="Fulfillment">{offerFulfillmentLabel(product.fulfillment)}</KeyValueRow>
@@ -65,14 +67,14 @@ const TheirOffer = ({ product }: OfProduct) => (
         <KeyValueRow label="No longer observed since">{formatDateTime(product.removed_at)}</KeyValueRow>
       )}
     </KeyValueList>
-  </Part>
+  </DetailSection>
 );
 
-function Competition({ product }: OfProduct) {
+function Competition({ product }: ProductProps) {
   const { total_offers, fba_offers, fbm_offers, research } = product;
-  const checkedWhen = useAge(research.eligibility_checked_at);
+  const eligibilityAge = useAge(research.eligibility_checked_at);
   return (
-    <Part title="Competition on this listing">
+    <DetailSection title="Competition on this listing">
       <KeyValueList>
         <KeyValueRow label="Buy Box price">{offerPriceText(product.buy_box_price)}</KeyValueRow>
         <KeyValueRow label="New offers">
@@ -87,45 +89,47 @@ function Competition({ product }: OfProduct) {
             product.last_check_status === "partial" && "More than 20 offers: Amazon returned the lowest 20"
           }
         >
-          <RelativeTime at={product.last_checked_at} fallback="Not yet" />
+          <RelativeTime timestamp={product.last_checked_at} fallback="Not yet" />
         </KeyValueRow>
         <KeyValueRow label="In your leads">
           {research.lead_status ? humanizeLabel(research.lead_status) : "No"}
         </KeyValueRow>
         <KeyValueRow label="On a watchlist">{yesNoUnknown(research.in_watchlist)}</KeyValueRow>
         <KeyValueRow label="Your last eligibility check">
-          {research.eligibility ? dotted(humanizeLabel(research.eligibility), checkedWhen) : "Not checked"}
+          {research.eligibility
+            ? joinWithDots(humanizeLabel(research.eligibility), eligibilityAge)
+            : "Not checked"}
         </KeyValueRow>
       </KeyValueList>
       <p className="mt-1 text-ink-3 text-label">
         Zanquill doesn't estimate competitors' sales, revenue or stock; Amazon doesn't publish them.
       </p>
-    </Part>
+    </DetailSection>
   );
 }
 
-function History({ product: { competitor_id, asin } }: OfProduct) {
-  const read = useQuery({
+function ObservationHistory({ product: { competitor_id, asin } }: ProductProps) {
+  const query = useQuery({
     queryKey: qk.competitorHistory(competitor_id, asin),
     queryFn: () => endpoints.competitorHistory(competitor_id, asin),
   });
   return (
-    <Part title="Observation history">
-      <Answered query={read} thing="the observations" loading={<TableSkeleton rows={3} />}>
+    <DetailSection title="Observation history">
+      <QueryContent query={query} dataName="the observations" loading={<TableSkeleton rows={3} />}>
         {(observations) =>
           observations.length === 0 ? (
             <p className="text-ink-3">No observations stored yet. They build up with each check.</p>
           ) : (
             <KeyValueList className="text-label *:min-h-8">
-              {observations.slice(0, OBSERVATIONS_SHOWN).map((seen) => (
-                <KeyValueRow key={seen.observed_at} label={formatDateTime(seen.observed_at)}>
-                  {observationText(seen)}
+              {observations.slice(0, MAX_OBSERVATIONS).map((observation) => (
+                <KeyValueRow key={observation.observed_at} label={formatDateTime(observation.observed_at)}>
+                  {describeObservation(observation)}
                 </KeyValueRow>
               ))}
             </KeyValueList>
           )
         }
-      </Answered>
-    </Part>
+      </QueryContent>
+    </DetailSection>
   );
 }

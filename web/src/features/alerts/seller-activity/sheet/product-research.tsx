@@ -1,11 +1,11 @@
 import { Check, Plus } from "lucide-react";
-import { after, endpoints, qk } from "#core/api/endpoints.ts";
+import { affectedBy, endpoints, qk } from "#core/api/endpoints.ts";
 import type { OfferWatchProduct } from "#core/api/records/alerts.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import type { NewLead } from "#core/api/records/sourcing.ts";
 import { maxCostNoneReason, maxCostState, maxCostTargetHint } from "#features/profit/max-cost.ts";
 import { AddToWatchlistPopover } from "#features/sourcing/add-to-watchlist.tsx";
-import { useSaveLead } from "#features/sourcing/lead-saved.ts";
+import { useSaveLead } from "#features/sourcing/use-save-lead.ts";
 import { researchLink } from "#frame/navigation/page-links.ts";
 import { formatCurrency, humanizeLabel } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
@@ -28,13 +28,13 @@ export function ProductResearch({ product }: { product: OfferWatchProduct }) {
     queryKey: qk.product(asin),
     read: () => endpoints.product(asin),
     run: (input: object) => endpoints.analyze(asin, input),
-    refreshes: after.analysis,
+    invalidates: affectedBy.analysis,
     runKey: [...qk.productAll(asin), "analyze"],
     runOnOpen: { vars: {} },
   });
   const isBusy = loading || running;
   const analysis = runError ? (
-    <ErrorState thing="the analysis" error={runError} />
+    <ErrorState dataName="the analysis" error={runError} />
   ) : data ? (
     <Analysis analysis={data} />
   ) : (
@@ -70,7 +70,7 @@ export function ProductResearch({ product }: { product: OfferWatchProduct }) {
   );
 }
 
-const leadOf = (product: OfferWatchProduct): NewLead => ({
+const toNewLead = (product: OfferWatchProduct): NewLead => ({
   asin: product.asin,
   title: product.title,
   brand: product.brand,
@@ -84,9 +84,9 @@ const leadOf = (product: OfferWatchProduct): NewLead => ({
 
 function SaveLeadButton({ product }: { product: OfferWatchProduct }) {
   const save = useSaveLead();
-  const Icon = save.answer ? Check : Plus;
+  const Icon = save.data ? Check : Plus;
   return (
-    <Button type="button" disabled={save.pending} onClick={() => save.run(leadOf(product))}>
+    <Button type="button" disabled={save.pending} onClick={() => save.run(toNewLead(product))}>
       <Icon aria-hidden="true" />
       Save to leads
     </Button>

@@ -2,20 +2,20 @@ import { useEffect, useRef, useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { OfferWatchProduct } from "#core/api/records/alerts.ts";
 import { researchLink } from "#frame/navigation/page-links.ts";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";
-import { useListAnswer, useListFilters } from "#ui/hooks/use-list.ts";
+import { useListFilters, useListQuery } from "#ui/hooks/use-list.ts";
 import { useWindowKeys } from "#ui/keyboard/page-keys.ts";
 import { isCovered } from "#ui/overlay/overlays.ts";
-import { rowSteps, SplitView } from "#ui/page/split-view.tsx";
+import { getRowNavigation, SplitView } from "#ui/page/split-view.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { FilteredPanel } from "./filtered-panel.tsx";
-import { FilterSelect, type SellerChoice, SellerSelect } from "./parts.tsx";
+import { FilterSelect, type SellerFilterProps, SellerSelect } from "./parts.tsx";
 import { OfferWatchProductDetail } from "./product-detail.tsx";
-import { offerKey, ProductsTable } from "./products-table.tsx";
+import { getOfferKey, ProductsTable } from "./products-table.tsx";
 
 const MODES = {
   new: {
@@ -36,14 +36,14 @@ const MODES = {
   },
 };
 const NO_MATCH = ["No products match these filters", "Clear the filters to see every product."];
-const STATES = Object.entries({
+const STATE_OPTIONS = Object.entries({
   current: "Observed or confirming",
   observed: "Observed",
   missing: "Confirming",
   not_observed: "No longer observed",
   all: "All",
 });
-const SORTS = Object.entries({
+const SORT_OPTIONS = Object.entries({
   last_observed: "Last observed",
   first_observed: "First observed",
   price: "Lowest price",
@@ -51,46 +51,53 @@ const SORTS = Object.entries({
   title: "Title",
 });
 
-export function OfferWatchProductsList({ mode, ...choice }: SellerChoice & { mode: keyof typeof MODES }) {
-  const { values, asked, set } = useListFilters(
+export function OfferWatchProductsList({
+  mode,
+  ...sellerFilter
+}: SellerFilterProps & { mode: keyof typeof MODES }) {
+  const {
+    values,
+    debouncedValues,
+    set: setFilters,
+  } = useListFilters(
     { search: "", state: "current", sort: MODES[mode].sort },
-    { typed: ["search"], waitMs: 250 },
+    { typedFilters: ["search"], delayMs: 250 },
   );
   const query = {
-    competitor_id: choice.sellerId,
-    state: mode === "new" ? "all" : asked.state,
+    competitor_id: sellerFilter.sellerId,
+    state: mode === "new" ? "all" : debouncedValues.state,
     newly_observed_days: mode === "new" ? 30 : null,
-    q: blankToNull(asked.search),
-    sort: asked.sort,
+    q: blankToNull(debouncedValues.search),
+    sort: debouncedValues.sort,
     limit: 500,
   };
-  const list = useListAnswer(query, {
+  const list = useListQuery(query, {
     queryKey: qk.competitorProducts(query),
     queryFn: () => endpoints.competitorProducts(query),
   });
-  const rows = list.answer ?? [];
-  const isFiltered = values.search !== "" || choice.sellerId !== null || values.state !== "current";
+  const rows = list.data ?? [];
+  const isFiltered = values.search !== "" || sellerFilter.sellerId !== null || values.state !== "current";
   const [emptyTitle, emptyBody] = isFiltered ? NO_MATCH : MODES[mode].empty;
 
   // Keep the selected product open, even if the filters no longer include it.
-  const [chosen, choose] = useState<OfferWatchProduct | null>(null);
-  const selectedKey = chosen && offerKey(chosen);
-  const rowOf = (key: string | null) => rows.find((row) => offerKey(row) === key);
-  const selected = rows.length > 0 ? (rowOf(selectedKey) ?? chosen) : null;
+  const [lastSelected, selectProduct] = useState<OfferWatchProduct | null>(null);
+  const selectedKey = lastSelected && getOfferKey(lastSelected);
+  const findRow = (key: string | null) => rows.find((row) => getOfferKey(row) === key);
+  const selected = rows.length > 0 ? (findRow(selectedKey) ?? lastSelected) : null;
 
-  const place = useRef<HTMLDivElement>(null);
+  const containerRef = useRef<HTMLDivElement>(null);
   const isOpen = selected !== null;
   // Scroll past the checks panel to make room for the details.
   useEffect(() => {
-    if (isOpen && place.current && place.current.getBoundingClientRect().top > 0)
-      place.current.scrollIntoView();
+    if (isOpen && containerRef.current && containerRef.current.getBoundingClientRect().top > 0)
+      containerRef.current.scrollIntoView();
   }, [isOpen]);
   // Escape closes the details first, then the sheet around them.
   useWindowKeys(
     (event) => {
-      if (event.key !== "Escape" || !selected || isCovered(place.current)) return;
+      if (event.key !== "Escape" || !selected || isCovered(containerRef.current)) return;
       event.preventDefault();
-      choose(null);
+      selectProduct(null);
     },
     { first: true },
   );
@@ -101,30 +108,30 @@ export function OfferWatchProductsList({ mode, ...choice }: SellerChoice & { mod
         label="Search products"
         placeholder="Search ASIN, title or brand"
         value={values.search}
-        onChange={(search) => set({ search })}
+        onChange={(search) => setFilters({ search })}
       />
-      <SellerSelect {...choice} />
+      <SellerSelect {...sellerFilter} />
       {mode === "observed" && (
         <FilterSelect
           label="Status"
           value={values.state}
-          options={STATES}
-          onChange={(state) => set({ state })}
+          options={STATE_OPTIONS}
+          onChange={(state) => setFilters({ state })}
         />
       )}
       <FilterSelect
         label="Sort products"
         value={values.sort}
-        options={SORTS}
-        onChange={(sort) => set({ sort })}
+        options={SORT_OPTIONS}
+        onChange={(sort) => setFilters({ sort })}
       />
       {isFiltered && (
         <Button
           type="button"
           variant="ghost"
           onClick={() => {
-            set({ search: "", state: "current" });
-            choice.onSellerChange(null);
+            setFilters({ search: "", state: "current" });
+            sellerFilter.onSellerChange(null);
           }}
         >
           Clear
@@ -133,33 +140,37 @@ export function OfferWatchProductsList({ mode, ...choice }: SellerChoice & { mod
     </>
   );
 
-  function content() {
-    if (list.error) return <ErrorState thing="the products" error={list.error} onRetry={list.retry} />;
-    if (!list.answer) return <TableSkeleton rows={5} />;
+  function renderContent() {
+    if (list.error) return <ErrorState dataName="the products" error={list.error} onRetry={list.retry} />;
+    if (!list.data) return <TableSkeleton rows={5} />;
     if (rows.length === 0) return <EmptyState title={emptyTitle}>{emptyBody}</EmptyState>;
-    return <ProductsTable rows={rows} mode={mode} selected={selectedKey} onSelect={choose} />;
+    return <ProductsTable rows={rows} mode={mode} selectedKey={selectedKey} onSelect={selectProduct} />;
   }
 
   return (
-    <div ref={place} className="scroll-mt-32 aura:scroll-mt-24">
+    <div ref={containerRef} className="scroll-mt-32 aura:scroll-mt-24">
       <SplitView
         storageKey="known-asin-products"
         defaultWidth={380}
         inspectorLabel={selected?.title || selected?.asin || "Product"}
         caption={selected?.asin}
         fullPageHref={selected ? researchLink(selected.asin, "amazon_research") : undefined}
-        onClose={() => choose(null)}
-        {...rowSteps(rows.map(offerKey), selectedKey, (key) => choose(rowOf(key) ?? null))}
+        onClose={() => selectProduct(null)}
+        {...getRowNavigation(rows.map(getOfferKey), selectedKey, (key) =>
+          selectProduct(findRow(key) ?? null),
+        )}
         inspector={selected && <OfferWatchProductDetail key={selectedKey} product={selected} />}
         list={
           <FilteredPanel
             title={MODES[mode].title}
             count={
-              rows.length > 0 ? `${countOf(rows.length, "product")} · select one for its detail` : undefined
+              rows.length > 0
+                ? `${formatCount(rows.length, "product")} · select one for its detail`
+                : undefined
             }
             filters={filters}
           >
-            {content()}
+            {renderContent()}
           </FilteredPanel>
         }
       />

@@ -4,27 +4,27 @@ import { formatInteger } from "#shared/format.ts";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { OpenOnAmazonMenuItem } from "#ui/product/product-links.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { type RowActionSet, RowActions } from "#ui/table/row-actions.tsx";
 import { Table, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
 import { offerFulfillmentLabel, offerPriceText } from "../../offer-change-text.ts";
-import { productLine, shippingText } from "./offer-texts.ts";
-import { ObservationSourceText, SECOND_LINE, WatchedOfferStateText } from "./parts.tsx";
+import { describeProduct, formatShipping } from "./offer-texts.ts";
+import { ObservationSourceText, SECOND_LINE_STYLE, WatchedOfferStateText } from "./parts.tsx";
 
 /** A product has one row per seller, so the key contains both. */
-export const offerKey = ({ competitor_id, asin }: OfferWatchProduct) => `${competitor_id} ${asin}`;
+export const getOfferKey = ({ competitor_id, asin }: OfferWatchProduct) => `${competitor_id} ${asin}`;
 
 interface ProductsTableProps {
   rows: OfferWatchProduct[];
   mode: "new" | "observed";
-  selected: string | null;
+  selectedKey: string | null;
   onSelect: (product: OfferWatchProduct) => void;
 }
 
-export function ProductsTable({ rows, mode, selected, onSelect }: ProductsTableProps) {
-  const isWide = selected === null;
-  const actionsOf = (product: OfferWatchProduct): RowActionSet => ({
+export function ProductsTable({ rows, mode, selectedKey, onSelect }: ProductsTableProps) {
+  const isWide = selectedKey === null;
+  const getActions = (product: OfferWatchProduct): RowActionSet => ({
     heading: product.asin,
     menu: [
       { label: "Show details", onSelect: () => onSelect(product) },
@@ -47,10 +47,10 @@ export function ProductsTable({ rows, mode, selected, onSelect }: ProductsTableP
           {isWide && <TableHead>{mode === "new" ? "First" : "Last"} observed</TableHead>}
         </TableRow>
       </TableHeader>
-      <TableRows rows={rows} rowKey={offerKey} onRowOpen={onSelect}>
-        {(product, marks) => (
-          <RowActions actions={actionsOf(product)}>
-            <TableRow {...marks} aria-current={offerKey(product) === selected || undefined}>
+      <TableRows rows={rows} rowKey={getOfferKey} onRowOpen={onSelect}>
+        {(product, rowProps) => (
+          <RowActions actions={getActions(product)}>
+            <TableRow {...rowProps} aria-current={getOfferKey(product) === selectedKey || undefined}>
               <TableCell className="w-full min-w-32 max-w-0 pl-panel">
                 <button
                   type="button"
@@ -60,7 +60,7 @@ export function ProductsTable({ rows, mode, selected, onSelect }: ProductsTableP
                 >
                   {product.title || product.asin}
                 </button>
-                <span className={`${SECOND_LINE} truncate`}>{productLine(product)}</span>
+                <span className={`${SECOND_LINE_STYLE} truncate`}>{describeProduct(product)}</span>
               </TableCell>
               <TableCell className={`*:truncate ${isWide ? "*:max-w-48" : "*:max-w-30"}`}>
                 <span title={product.competitor_name} className="block max-w-name truncate">
@@ -68,7 +68,7 @@ export function ProductsTable({ rows, mode, selected, onSelect }: ProductsTableP
                 </span>
                 <ObservationSourceText product={product} />
               </TableCell>
-              <TableCell numeric title={product.shipping == null ? undefined : shippingText(product)}>
+              <TableCell numeric title={product.shipping == null ? undefined : formatShipping(product)}>
                 {offerPriceText(product.price)}
               </TableCell>
               {isWide && (
@@ -93,7 +93,9 @@ export function ProductsTable({ rows, mode, selected, onSelect }: ProductsTableP
               </TableCell>
               {isWide && (
                 <TableCell className="text-ink-2">
-                  <RelativeTime at={mode === "new" ? product.first_observed_at : product.last_observed_at} />
+                  <RelativeTime
+                    timestamp={mode === "new" ? product.first_observed_at : product.last_observed_at}
+                  />
                 </TableCell>
               )}
             </TableRow>
@@ -110,11 +112,11 @@ const OfferCounts = ({
   product: OfferWatchProduct;
 }) =>
   total_offers == null ? (
-    <Muted>Unknown</Muted>
+    <MutedText>Unknown</MutedText>
   ) : (
     <>
       {formatInteger(total_offers)}
-      <span className={SECOND_LINE}>
+      <span className={SECOND_LINE_STYLE}>
         {formatInteger(fba_offers ?? 0)} FBA · {formatInteger(fbm_offers ?? 0)} FBM
       </span>
     </>

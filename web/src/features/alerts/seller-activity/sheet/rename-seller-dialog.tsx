@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { Button } from "#ui/controls/button.tsx";
-import { Locked } from "#ui/controls/use-disabled.ts";
+import { LockedContext } from "#ui/controls/use-disabled.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
@@ -17,17 +17,17 @@ const schema = z.object({ name: z.string().trim() });
 
 interface RenameSellerDialogProps {
   name: string;
-  busy: boolean;
+  isSaving: boolean;
   onSave: (name: string | null) => void;
   onClose: () => void;
 }
 
-export function RenameSellerDialog({ name, busy, onSave, onClose }: RenameSellerDialogProps) {
+export function RenameSellerDialog({ name, isSaving, onSave, onClose }: RenameSellerDialogProps) {
   const form = useForm({
-    unsaved: "this seller's name",
+    unsavedName: "this seller's name",
     schema,
     defaults: { name },
-    onSubmit: (values) => busy || onSave(values.name || null),
+    onSubmit: (values) => isSaving || onSave(values.name || null),
   });
   return (
     <Dialog open onOpenChange={onClose}>
@@ -37,14 +37,14 @@ export function RenameSellerDialog({ name, busy, onSave, onClose }: RenameSeller
           <DialogDescription>The name is only shown in Zanquill.</DialogDescription>
         </DialogHeader>
         <Form form={form} className="contents">
-          <Locked value={busy}>
+          <LockedContext value={isSaving}>
             <TextField form={form} name="name" label="Name" maxLength={120} />
-          </Locked>
+          </LockedContext>
           <DialogFooter>
             <Button type="button" variant="quiet" onClick={onClose}>
               Cancel
             </Button>
-            <SubmitButton form={form} disabled={busy}>
+            <SubmitButton form={form} disabled={isSaving}>
               Save
             </SubmitButton>
           </DialogFooter>

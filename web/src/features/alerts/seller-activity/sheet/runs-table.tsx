@@ -3,29 +3,29 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { OfferWatchRun } from "#core/api/records/alerts.ts";
 import { sum } from "#shared/arithmetic.ts";
 import { MINUTE_MS } from "#shared/durations.ts";
-import { countOf, formatInteger, humanizeLabel } from "#shared/format.ts";
+import { formatCount, formatInteger, humanizeLabel } from "#shared/format.ts";
 import { Badge } from "#ui/display/badge.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { Panel } from "#ui/page/panel.tsx";
-import { Answered } from "#ui/status/answered.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
+import { QueryContent } from "#ui/status/query-content.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { OFFER_WATCH_RUN_BADGES } from "../vocabulary.ts";
-import { runChangesText } from "./offer-texts.ts";
-import { SECOND_LINE } from "./parts.tsx";
+import { describeRunChanges } from "./offer-texts.ts";
+import { SECOND_LINE_STYLE } from "./parts.tsx";
 
 export function OfferWatchRunsTable() {
-  const read = useQuery({
+  const query = useQuery({
     queryKey: qk.competitorChecks,
     queryFn: () => endpoints.competitorChecks(),
     refetchInterval: MINUTE_MS,
   });
   return (
-    <Answered query={read} thing="the check runs" loading={<TableSkeleton rows={4} />}>
+    <QueryContent query={query} dataName="the check runs" loading={<TableSkeleton rows={4} />}>
       {(runs) =>
         runs.length > 0 ? (
-          <Runs runs={runs} />
+          <RunsPanel runs={runs} />
         ) : (
           <EmptyState title="No checks yet">
             Checks run on the 6-hourly schedule once your seller activity alert has a seller, or when you
@@ -33,15 +33,15 @@ export function OfferWatchRunsTable() {
           </EmptyState>
         )
       }
-    </Answered>
+    </QueryContent>
   );
 }
 
-const Runs = ({ runs }: { runs: OfferWatchRun[] }) => (
+const RunsPanel = ({ runs }: { runs: OfferWatchRun[] }) => (
   <Panel
     title="Check runs"
     headingAs="h3"
-    actions={<span className="text-ink-3 text-label sleek:hidden">{countOf(runs.length, "run")}</span>}
+    actions={<span className="text-ink-3 text-label sleek:hidden">{formatCount(runs.length, "run")}</span>}
     footer="Partial = more than 20 new offers, so Amazon returned only the lowest 20; a seller missing from a partial list is never treated as removed."
     flush
   >
@@ -61,13 +61,13 @@ const Runs = ({ runs }: { runs: OfferWatchRun[] }) => (
         {runs.map((run) => (
           <TableRow key={run.id}>
             <TableCell className="pl-panel">
-              <RelativeTime at={run.started_at} />
+              <RelativeTime timestamp={run.started_at} />
             </TableCell>
             <TableCell>{run.trigger === "manual" ? "Check now" : "Scheduled"}</TableCell>
             <TableCell className="whitespace-normal">
               <Badge variant={OFFER_WATCH_RUN_BADGES[run.status]}>{humanizeLabel(run.status)}</Badge>
               {run.notes.map((note) => (
-                <span key={note} className={`${SECOND_LINE} min-w-32`}>
+                <span key={note} className={`${SECOND_LINE_STYLE} min-w-32`}>
                   {note}
                 </span>
               ))}
@@ -79,7 +79,7 @@ const Runs = ({ runs }: { runs: OfferWatchRun[] }) => (
             <TableCell numeric title={JSON.stringify(run.api_calls)}>
               {formatInteger(sum(Object.values(run.api_calls)))}
             </TableCell>
-            <TableCell className="w-2/5 whitespace-normal text-ink-2">{runChangesText(run)}</TableCell>
+            <TableCell className="w-2/5 whitespace-normal text-ink-2">{describeRunChanges(run)}</TableCell>
           </TableRow>
         ))}
       </TableBody>

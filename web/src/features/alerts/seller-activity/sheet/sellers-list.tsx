@@ -6,17 +6,17 @@ import { FilterSearch } from "#ui/filter/filter-search.tsx";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
-import { useOfferWatchRights, useOfferWatchWrite } from "../use-offer-watch.ts";
+import { useOfferWatchPermissions, useOfferWatchWrite } from "../use-offer-watch.ts";
 import { offerWatchSellerName } from "../vocabulary.ts";
 import { FilteredPanel } from "./filtered-panel.tsx";
 import { FilterSelect } from "./parts.tsx";
 import { RenameSellerDialog } from "./rename-seller-dialog.tsx";
-import { findSellers, SELLER_ORDERS } from "./seller-orders.ts";
+import { findSellers, SELLER_SORT_ORDERS } from "./seller-sort-orders.ts";
 import { SellersTable } from "./sellers-table.tsx";
 
-const ORDERS = Object.entries(SELLER_ORDERS).map(([key, { label }]) => [key, label] as const);
+const SORT_OPTIONS = Object.entries(SELLER_SORT_ORDERS).map(([key, { label }]) => [key, label] as const);
 
-type Update = Pick<OfferWatchSeller, "id"> & Partial<Pick<OfferWatchSeller, "status" | "display_name">>;
+type SellerUpdate = Pick<OfferWatchSeller, "id"> & Partial<Pick<OfferWatchSeller, "status" | "display_name">>;
 
 interface SellersListProps {
   sellers: readonly OfferWatchSeller[];
@@ -24,21 +24,22 @@ interface SellersListProps {
 }
 
 export function OfferWatchSellersList({ sellers, onViewProducts }: SellersListProps) {
-  const { canEdit } = useOfferWatchRights();
+  const { canEdit } = useOfferWatchPermissions();
   const [search, setSearch] = useState("");
-  const [order, setOrder] = useState("name");
-  const [renamed, setRenamed] = useState<OfferWatchSeller | null>(null);
-  const [removed, setRemoved] = useState<OfferWatchSeller | null>(null);
+  const [sortKey, setSortKey] = useState("name");
+  const [sellerToRename, setSellerToRename] = useState<OfferWatchSeller | null>(null);
+  const [sellerToRemove, setSellerToRemove] = useState<OfferWatchSeller | null>(null);
   const update = useOfferWatchWrite({
-    send: ({ id, ...changes }: Update) => endpoints.updateCompetitor(id, changes),
-    says: (seller) => `${seller.status === "paused" ? "Paused" : "Saved"} ${offerWatchSellerName(seller)}`,
+    send: ({ id, ...changes }: SellerUpdate) => endpoints.updateCompetitor(id, changes),
+    successMessage: (seller) =>
+      `${seller.status === "paused" ? "Paused" : "Saved"} ${offerWatchSellerName(seller)}`,
   });
   const removal = useOfferWatchWrite({
     send: ({ id }: OfferWatchSeller) => endpoints.removeCompetitor(id),
-    says: (_, seller) => `Stopped tracking ${offerWatchSellerName(seller)}`,
+    successMessage: (_, seller) => `Stopped tracking ${offerWatchSellerName(seller)}`,
   });
 
-  function actionsOf(seller: OfferWatchSeller): RowActionSet {
+  function getActions(seller: OfferWatchSeller): RowActionSet {
     const { id, seller_id, status } = seller;
     const name = offerWatchSellerName(seller);
     const isPaused = status === "paused";
@@ -51,7 +52,7 @@ export function OfferWatchSellersList({ sellers, onViewProducts }: SellersListPr
           key="save"
           item={{ entity_type: "seller", entity_key: seller_id, label: name, data: {}, shared: false }}
         />,
-        canEdit && { label: "Rename…", onSelect: () => setRenamed(seller) },
+        canEdit && { label: "Rename…", onSelect: () => setSellerToRename(seller) },
         canEdit && {
           label: isPaused ? "Resume tracking" : "Pause tracking",
           disabled: update.pending,
@@ -62,7 +63,7 @@ export function OfferWatchSellersList({ sellers, onViewProducts }: SellersListPr
           label: "Stop tracking…",
           destructive: true,
           disabled: removal.pending,
-          onSelect: () => setRemoved(seller),
+          onSelect: () => setSellerToRemove(seller),
         },
       ],
     };
@@ -85,37 +86,40 @@ export function OfferWatchSellersList({ sellers, onViewProducts }: SellersListPr
         filters={
           <>
             <FilterSearch placeholder="Search sellers" value={search} onChange={setSearch} />
-            <FilterSelect label="Sort sellers" value={order} options={ORDERS} onChange={setOrder} />
+            <FilterSelect label="Sort sellers" value={sortKey} options={SORT_OPTIONS} onChange={setSortKey} />
           </>
         }
       >
         <SellersTable
-          rows={findSellers(sellers, search, order)}
+          rows={findSellers(sellers, search, sortKey)}
           search={search}
-          actionsOf={actionsOf}
+          getActions={getActions}
           onOpen={onViewProducts}
         />
       </FilteredPanel>
-      {renamed && (
+      {sellerToRename && (
         <RenameSellerDialog
-          name={renamed.display_name ?? ""}
-          busy={update.pending}
+          name={sellerToRename.display_name ?? ""}
+          isSaving={update.pending}
           onSave={(display_name) =>
             update.run(
-              { id: renamed.id, display_name },
-              { onSuccess: () => setRenamed((open) => (open === renamed ? null : open)) },
+              { id: sellerToRename.id, display_name },
+              {
+                onSuccess: () =>
+                  setSellerToRename((current) => (current === sellerToRename ? null : current)),
+              },
             )
           }
-          onClose={() => setRenamed(null)}
+          onClose={() => setSellerToRename(null)}
         />
       )}
-      {removed && (
+      {sellerToRemove && (
         <ConfirmDialog
-          title={`Stop tracking ${offerWatchSellerName(removed)}?`}
+          title={`Stop tracking ${offerWatchSellerName(sellerToRemove)}?`}
           description="Its observed products, history and alerts are deleted from Zanquill. Your monitored products stay."
           confirmLabel="Stop tracking"
-          onConfirm={() => removal.runAsync(removed)}
-          onClose={() => setRemoved(null)}
+          onConfirm={() => removal.runAsync(sellerToRemove)}
+          onClose={() => setSellerToRemove(null)}
         />
       )}
     </>

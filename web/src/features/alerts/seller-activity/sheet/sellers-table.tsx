@@ -1,23 +1,23 @@
 import type { OfferWatchSeller } from "#core/api/records/alerts.ts";
-import { dotted, formatInteger } from "#shared/format.ts";
+import { formatInteger, joinWithDots } from "#shared/format.ts";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { type RowActionSet, RowActions, RowButtons } from "#ui/table/row-actions.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
-import { SECOND_LINE } from "./parts.tsx";
+import { SECOND_LINE_STYLE } from "./parts.tsx";
 
 interface SellersTableProps {
   rows: OfferWatchSeller[];
   search: string;
-  actionsOf: (seller: OfferWatchSeller) => RowActionSet;
+  getActions: (seller: OfferWatchSeller) => RowActionSet;
   onOpen: (id: string) => void;
 }
 
-const WEEK = <span className="whitespace-nowrap">(7 days)</span>;
+const SEVEN_DAYS = <span className="whitespace-nowrap">(7 days)</span>;
 
-export const SellersTable = ({ rows, search, actionsOf, onOpen }: SellersTableProps) => (
+export const SellersTable = ({ rows, search, getActions, onOpen }: SellersTableProps) => (
   <Table density="compact" aria-label="Sellers in the alert">
     <TableHeader>
       <TableRow className="*:whitespace-normal">
@@ -27,8 +27,8 @@ export const SellersTable = ({ rows, search, actionsOf, onOpen }: SellersTablePr
           Reviews
         </TableHead>
         <TableHead numeric>Observed</TableHead>
-        <TableHead numeric>New {WEEK}</TableHead>
-        <TableHead numeric>No longer observed {WEEK}</TableHead>
+        <TableHead numeric>New {SEVEN_DAYS}</TableHead>
+        <TableHead numeric>No longer observed {SEVEN_DAYS}</TableHead>
         <TableHead>Last successful check</TableHead>
         <TableHead>Data</TableHead>
         <TableHead sticky="end" resizable={false}>
@@ -46,9 +46,9 @@ export const SellersTable = ({ rows, search, actionsOf, onOpen }: SellersTablePr
       </TableBody>
     ) : (
       <TableRows rows={rows} rowKey={({ id }) => id}>
-        {(seller, marks) => (
-          <RowActions actions={actionsOf(seller)}>
-            <TableRow {...marks}>
+        {(seller, rowProps) => (
+          <RowActions actions={getActions(seller)}>
+            <TableRow {...rowProps}>
               <SellerCells seller={seller} onOpen={() => onOpen(seller.id)} />
             </TableRow>
           </RowActions>
@@ -76,8 +76,8 @@ function SellerCells({ seller, onOpen }: { seller: OfferWatchSeller; onOpen: () 
         >
           {display_name || "Name not available from Amazon"}
         </button>
-        <span title={dotted(...facts)} className="block truncate text-ink-3 text-meta">
-          {dotted(...facts)}
+        <span title={joinWithDots(...facts)} className="block truncate text-ink-3 text-meta">
+          {joinWithDots(...facts)}
         </span>
       </TableCell>
       <TableCell numeric>{feedback_pct == null ? <UnknownValue /> : `${feedback_pct}%`}</TableCell>
@@ -89,7 +89,7 @@ function SellerCells({ seller, onOpen }: { seller: OfferWatchSeller; onOpen: () 
       <TableCell numeric>{formatInteger(seller.new_7d)}</TableCell>
       <TableCell numeric>{formatInteger(seller.removed_7d)}</TableCell>
       <TableCell>
-        <RelativeTime at={seller.last_success_at} fallback="Never" />
+        <RelativeTime timestamp={seller.last_success_at} fallback="Never" />
         {last_error && (
           <span title={last_error} className="block max-w-28 truncate text-label text-negative">
             {last_error}
@@ -98,7 +98,7 @@ function SellerCells({ seller, onOpen }: { seller: OfferWatchSeller; onOpen: () 
       </TableCell>
       <TableCell>
         <SellerFreshnessText freshness={seller.freshness} />
-        <span className={SECOND_LINE}>Seller activity check</span>
+        <span className={SECOND_LINE_STYLE}>Seller activity check</span>
       </TableCell>
       <TableCell sticky="end" className="py-0">
         <RowButtons />

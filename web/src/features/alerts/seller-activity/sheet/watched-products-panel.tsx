@@ -5,7 +5,7 @@ import { toast } from "sonner";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { MonitoredProduct } from "#core/api/records/alerts.ts";
 import { parseAsinList } from "#features/seller-tracking/tracked-sellers.ts";
-import { countOf, formatInteger } from "#shared/format.ts";
+import { formatCount, formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Textarea } from "#ui/controls/textarea.tsx";
 import { OneLineTitle } from "#ui/display/one-line-title.tsx";
@@ -14,21 +14,21 @@ import { StatusText } from "#ui/display/tone.tsx";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
 import { Panel } from "#ui/page/panel.tsx";
-import { Answered } from "#ui/status/answered.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
+import { QueryContent } from "#ui/status/query-content.tsx";
 import { EmptyState, NoMatches } from "#ui/status/states.tsx";
 import { Table, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
-import { OFFER_WATCH_READS, useOfferWatchRights, useOfferWatchWrite } from "../use-offer-watch.ts";
-import { isManual, originsText } from "../vocabulary.ts";
-import { SECOND_LINE } from "./parts.tsx";
+import { OFFER_WATCH_QUERIES, useOfferWatchPermissions, useOfferWatchWrite } from "../use-offer-watch.ts";
+import { formatOrigins, isManual } from "../vocabulary.ts";
+import { SECOND_LINE_STYLE } from "./parts.tsx";
 
-const MOST_AT_ONCE = 100;
+const MAX_ASINS_AT_ONCE = 100;
 
 export function WatchedProductsPanel() {
-  const { canEdit } = useOfferWatchRights();
-  const { data: status } = useQuery(OFFER_WATCH_READS.status);
-  const read = useQuery(OFFER_WATCH_READS.products);
+  const { canEdit } = useOfferWatchPermissions();
+  const { data: status } = useQuery(OFFER_WATCH_QUERIES.status);
+  const productsQuery = useQuery(OFFER_WATCH_QUERIES.products);
   return (
     <Panel
       title="Watched products"
@@ -36,7 +36,7 @@ export function WatchedProductsPanel() {
       headingAs="h3"
       actions={
         <span className="text-ink-3 text-label">
-          {formatInteger(status?.monitored_asins ?? read.data?.length ?? 0)} of{" "}
+          {formatInteger(status?.monitored_asins ?? productsQuery.data?.length ?? 0)} of{" "}
           {formatInteger(status?.max_asins ?? 0)}
         </span>
       }
@@ -47,11 +47,15 @@ export function WatchedProductsPanel() {
         you added here, your FBA inventory and leads from supplier scans. Products seen in your research, or
         listed before this rule, aren't checked until you confirm them.
       </p>
-      {canEdit && <AddProducts />}
-      <Answered query={read} thing="the watched products" loading={<TableSkeleton rows={3} />}>
+      {canEdit && <AddProductsField />}
+      <QueryContent
+        query={productsQuery}
+        dataName="the watched products"
+        loading={<TableSkeleton rows={3} />}
+      >
         {(products) =>
           products.length > 0 ? (
-            <WatchedTable products={products} canEdit={canEdit} />
+            <WatchedProductsTable products={products} canEdit={canEdit} />
           ) : (
             <EmptyState title="No products monitored yet">
               Add ASINs above, or save products to a watchlist or your leads. Offer watch checks only cover
@@ -59,24 +63,24 @@ export function WatchedProductsPanel() {
             </EmptyState>
           )
         }
-      </Answered>
+      </QueryContent>
     </Panel>
   );
 }
 
-function AddProducts() {
+function AddProductsField() {
   const [text, setText] = useState("");
-  const pieces = parseAsinList(text);
+  const entries = parseAsinList(text);
   const add = useOfferWatchWrite({
-    send: (typed: string) => endpoints.addMonitoredAsins(parseAsinList(typed)),
-    onSuccess({ added, skipped_over_limit: over, invalid }, typed) {
-      setText((now) => (now === typed ? "" : now));
-      const left = [
-        over.length && `${over.length} over the limit`,
+    send: (input: string) => endpoints.addMonitoredAsins(parseAsinList(input)),
+    onSuccess({ added, skipped_over_limit: overLimit, invalid }, input) {
+      setText((current) => (current === input ? "" : current));
+      const rejections = [
+        overLimit.length && `${overLimit.length} over the limit`,
         invalid.length && `${invalid.length} not ASINs`,
       ];
-      toast.success(`${countOf(added.length, "product")} monitored`, {
-        description: left.filter(Boolean).join(" · ") || undefined,
+      toast.success(`${formatCount(added.length, "product")} monitored`, {
+        description: rejections.filter(Boolean).join(" · ") || undefined,
       });
     },
   });
@@ -86,7 +90,7 @@ function AddProducts() {
         <Textarea
           id="cm-add-asins"
           rows={2}
-          placeholder={`ASINs, one per line or comma-separated (up to ${MOST_AT_ONCE})`}
+          placeholder={`ASINs, one per line or comma-separated (up to ${MAX_ASINS_AT_ONCE})`}
           value={text}
           onChange={({ target }) => setText(target.value)}
         />
@@ -95,25 +99,25 @@ function AddProducts() {
           variant="amazon"
           size="sm"
           loading={add.pending}
-          disabled={add.pending || pieces.length === 0 || pieces.length > MOST_AT_ONCE}
+          disabled={add.pending || entries.length === 0 || entries.length > MAX_ASINS_AT_ONCE}
           onClick={() => add.run(text)}
         >
-          Monitor {pieces.length > 0 && `${formatInteger(pieces.length)} `}on Amazon
+          Monitor {entries.length > 0 && `${formatInteger(entries.length)} `}on Amazon
         </Button>
       </div>
     </FormField>
   );
 }
 
-function WatchedTable({ products, canEdit }: { products: MonitoredProduct[]; canEdit: boolean }) {
+function WatchedProductsTable({ products, canEdit }: { products: MonitoredProduct[]; canEdit: boolean }) {
   const [filter, setFilter] = useState("");
   const confirm = useOfferWatchWrite({
     send: (asin: string) => endpoints.addMonitoredAsins([asin]),
-    says: "Amazon checks confirmed",
+    successMessage: "Amazon checks confirmed",
   });
   const removal = useOfferWatchWrite({
     send: (asin: string) => endpoints.removeMonitoredAsin(asin),
-    waitsForRefresh: true,
+    awaitsRefetch: true,
   });
   const rows = products.filter(
     ({ asin, title }) =>
@@ -141,18 +145,18 @@ function WatchedTable({ products, canEdit }: { products: MonitoredProduct[]; can
           </TableRow>
         </TableHeader>
         <TableRows rows={rows} rowKey={({ asin }) => asin}>
-          {(product, marks) => {
+          {(product, rowProps) => {
             const { asin, title, last_status } = product;
             return (
-              <TableRow {...marks}>
+              <TableRow {...rowProps}>
                 <TableCell className="w-full max-w-0 pl-panel">
                   <OneLineTitle>{title || asin}</OneLineTitle>
-                  {title && <span className={SECOND_LINE}>{asin}</span>}
+                  {title && <span className={SECOND_LINE_STYLE}>{asin}</span>}
                 </TableCell>
-                <TableCell className="text-ink-2">{originsText(product.origins)}</TableCell>
+                <TableCell className="text-ink-2">{formatOrigins(product.origins)}</TableCell>
                 <TableCell>
                   {product.amazon_authorized ? (
-                    <RelativeTime at={product.last_checked_at} fallback="Not yet" />
+                    <RelativeTime timestamp={product.last_checked_at} fallback="Not yet" />
                   ) : (
                     <span className="flex items-center gap-2">
                       <StatusText tone="unknown">Not checked</StatusText>
@@ -170,7 +174,7 @@ function WatchedTable({ products, canEdit }: { products: MonitoredProduct[]; can
                       )}
                     </span>
                   )}
-                  {last_status === "partial" && <span className={SECOND_LINE}>Over 20 offers</span>}
+                  {last_status === "partial" && <span className={SECOND_LINE_STYLE}>Over 20 offers</span>}
                   {last_status === "error" && (
                     <span className="block text-label text-negative">Check failed; retrying</span>
                   )}

@@ -24,7 +24,7 @@ export const BREAKDOWN_DIMENSIONS: readonly Dimension[] = [
   { value: "marketplace", label: "Marketplace", noun: "marketplaces" },
 ];
 
-export const isOfProducts = ({ value }: Dimension) => value === "sku" || value === "asin";
+export const isProductDimension = ({ value }: Dimension) => value === "sku" || value === "asin";
 
 export const dimensionInSentence = (label: string) =>
   /^[A-Z]{2,}$/.test(label) ? label : label.toLowerCase();
@@ -50,18 +50,18 @@ export const BREAKDOWN_FIGURES: readonly BreakdownFigure[] = [
   { key: "cogs_coverage_pct", label: "Cost coverage", kind: "pct" },
 ];
 
-export const figureOf = (figures: ProfitFigures | null, key: keyof ProfitFigures) =>
+export const getFigure = (figures: ProfitFigures | null, key: keyof ProfitFigures) =>
   toNumberOrNull(key === "fees" ? figures?.fees.total : figures?.[key]);
 
 export type BreakdownSort = RowSort<"label" | keyof ProfitFigures>;
 
 /** Account-level amounts always come last, regardless of the sort order. */
 export function sortBreakdownRows(rows: readonly ProfitBreakdownRow[], { key, order }: BreakdownSort) {
-  const named = rows.filter(({ kind }) => kind !== "unattributed");
+  const attributedRows = rows.filter(({ kind }) => kind !== "unattributed");
   return [
     ...sortMissingLast(
-      named,
-      (row) => (key === "label" ? row.label.toLocaleLowerCase() : figureOf(row, key)),
+      attributedRows,
+      (row) => (key === "label" ? row.label.toLocaleLowerCase() : getFigure(row, key)),
       order,
     ),
     ...rows.filter(({ kind }) => kind === "unattributed"),

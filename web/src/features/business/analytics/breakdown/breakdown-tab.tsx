@@ -8,84 +8,85 @@ import { FilterSearch } from "#ui/filter/filter-search.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { MoneyNoData } from "#ui/money/money-no-data.tsx";
 import { Panel } from "#ui/page/panel.tsx";
-import { Answered } from "#ui/status/answered.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
+import { QueryContent } from "#ui/status/query-content.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
 import { ProfitAsOfLine } from "../as-of-line.tsx";
-import type { ProfitChoice } from "../profit-tabs.ts";
+import type { PeriodSelection } from "../profit-tabs.ts";
 import {
   BREAKDOWN_DIMENSIONS,
   type Dimension,
   dimensionInSentence,
-  isOfProducts,
+  isProductDimension,
   MAX_COMPARE_ROWS,
 } from "./breakdown-rows.ts";
 import { BreakdownTable } from "./breakdown-table.tsx";
 import { CompareSheet } from "./compare-sheet.tsx";
 import { useBreakdown } from "./use-breakdown.ts";
 
-interface TabManner {
-  title(dimension: Dimension): string;
-  description(dimension: Dimension, answer?: ProfitBreakdown): string;
-  placeholder(dimension: Dimension): string;
-  cut(counts: string): string;
+interface TabLayoutOptions {
+  getTitle(dimension: Dimension): string;
+  getDescription(dimension: Dimension, data?: ProfitBreakdown): string;
+  getPlaceholder(dimension: Dimension): string;
+  describeTruncation(counts: string): string;
   /** Why the Compare button is disabled. */
-  tooFew?: string;
+  tooFewText?: string;
   skeletonRows: number;
-  countsPicks: boolean;
+  showsSelectedCount: boolean;
   /** Whether to show the notes below the panel even if the table has no rows. */
-  keepsFoot: boolean;
+  keepsNotes: boolean;
 }
 
-const MANNER = byLayout<TabManner>(
+const LAYOUT_OPTIONS = byLayout<TabLayoutOptions>(
   {
-    title: () => "Where the profit comes from",
-    description: ({ label }, answer) =>
-      `${answer?.period.label ?? "This period"} by ${dimensionInSentence(label)}. Pick two to four rows to compare them.`,
-    placeholder: ({ noun }) => `Search ${noun}`,
-    cut: (counts) => `Showing ${counts} by revenue; Export has every row.`,
+    getTitle: () => "Where the profit comes from",
+    getDescription: ({ label }, data) =>
+      `${data?.period.label ?? "This period"} by ${dimensionInSentence(label)}. Pick two to four rows to compare them.`,
+    getPlaceholder: ({ noun }) => `Search ${noun}`,
+    describeTruncation: (counts) => `Showing ${counts} by revenue; Export has every row.`,
     skeletonRows: 6,
-    countsPicks: false,
-    keepsFoot: true,
+    showsSelectedCount: false,
+    keepsNotes: true,
   },
   {
-    title: ({ label }) => `Profit by ${dimensionInSentence(label)}`,
-    description: ({ noun }, answer) =>
-      answer
-        ? `${answer.period.label} · ${formatInteger(answer.total_rows)} ${noun}`
+    getTitle: ({ label }) => `Profit by ${dimensionInSentence(label)}`,
+    getDescription: ({ noun }, data) =>
+      data
+        ? `${data.period.label} · ${formatInteger(data.total_rows)} ${noun}`
         : "Revenue, units, profit, margin, ROI and refunds per row",
-    placeholder: (dimension) => (isOfProducts(dimension) ? "SKU, ASIN or title" : `Search ${dimension.noun}`),
-    cut: (counts) => `Showing the first ${counts}; Export has them all.`,
-    tooFew: "Tick two to four rows to compare them",
+    getPlaceholder: (dimension) =>
+      isProductDimension(dimension) ? "SKU, ASIN or title" : `Search ${dimension.noun}`,
+    describeTruncation: (counts) => `Showing the first ${counts}; Export has them all.`,
+    tooFewText: "Tick two to four rows to compare them",
     skeletonRows: 8,
-    countsPicks: true,
-    keepsFoot: false,
+    showsSelectedCount: true,
+    keepsNotes: false,
   },
 );
 
-export function BreakdownTab({ range }: ProfitChoice) {
+export function BreakdownTab({ range }: PeriodSelection) {
   const breakdown = useBreakdown(range);
-  const { query, rows, dimension, shownDimension, picked, settled } = breakdown;
-  const { data: answer } = query;
+  const { query, rows, dimension, shownDimension, selectedKeys, serverSearch } = breakdown;
+  const { data } = query;
   const [isComparing, setComparing] = useState(false);
-  const canCompare = picked.length >= 2;
+  const canCompare = selectedKeys.length >= 2;
   return (
     <>
       <Panel
         flush
-        title={MANNER.title(dimension)}
+        title={LAYOUT_OPTIONS.getTitle(dimension)}
         titleId="pa-breakdown-title"
         bodyClassName="*:[[role=alert]]:m-panel *:[[role=alert]]:mt-0"
-        description={MANNER.description(answer ? shownDimension : dimension, answer)}
+        description={LAYOUT_OPTIONS.getDescription(data ? shownDimension : dimension, data)}
         actions={
           <Button
             size="sm"
             variant={canCompare ? "primary" : "secondary"}
             disabled={!canCompare}
-            title={canCompare ? undefined : MANNER.tooFew}
+            title={canCompare ? undefined : LAYOUT_OPTIONS.tooFewText}
             onClick={() => setComparing(true)}
           >
-            <Columns3 aria-hidden="true" /> Compare{picked.length > 0 && ` (${picked.length})`}
+            <Columns3 aria-hidden="true" /> Compare{selectedKeys.length > 0 && ` (${selectedKeys.length})`}
           </Button>
         }
       >
@@ -96,14 +97,14 @@ export function BreakdownTab({ range }: ProfitChoice) {
             value={dimension.value}
             onChange={breakdown.chooseDimension}
           />
-          {MANNER.countsPicks && picked.length > 0 && (
+          {LAYOUT_OPTIONS.showsSelectedCount && selectedKeys.length > 0 && (
             <p
               role="status"
               className="flex items-center gap-1 text-ink-2 text-label @max-5xl:order-last @max-5xl:basis-full"
             >
-              {picked.length} of {MAX_COMPARE_ROWS} picked for comparison
+              {selectedKeys.length} of {MAX_COMPARE_ROWS} picked for comparison
               {canCompare ? "." : ": pick at least one more."}
-              <Button size="xs" variant="ghost" onClick={breakdown.clearPicks}>
+              <Button size="xs" variant="ghost" onClick={breakdown.clearSelection}>
                 Clear
               </Button>
             </p>
@@ -111,31 +112,37 @@ export function BreakdownTab({ range }: ProfitChoice) {
           <div className="ml-auto max-w-72 flex-[1_1_10rem]">
             <FilterSearch
               label={`Search ${dimension.noun}`}
-              placeholder={MANNER.placeholder(dimension)}
+              placeholder={LAYOUT_OPTIONS.getPlaceholder(dimension)}
               clearLabel="Clear search"
-              value={breakdown.typed}
-              onChange={breakdown.setTyped}
+              value={breakdown.searchText}
+              onChange={breakdown.setSearchText}
             />
           </div>
         </div>
-        <Answered query={query} thing="the breakdown" loading={<TableSkeleton rows={MANNER.skeletonRows} />}>
-          {(answer) => {
-            if (answer.rows.length > 0) return <BreakdownTable breakdown={breakdown} answer={answer} />;
-            if (!settled) return <MoneyNoData />;
-            return <EmptyState title="No match">{`No ${dimension.noun} match "${settled}".`}</EmptyState>;
+        <QueryContent
+          query={query}
+          dataName="the breakdown"
+          loading={<TableSkeleton rows={LAYOUT_OPTIONS.skeletonRows} />}
+        >
+          {(loadedData) => {
+            if (loadedData.rows.length > 0) return <BreakdownTable breakdown={breakdown} data={loadedData} />;
+            if (!serverSearch) return <MoneyNoData />;
+            return (
+              <EmptyState title="No match">{`No ${dimension.noun} match "${serverSearch}".`}</EmptyState>
+            );
           }}
-        </Answered>
+        </QueryContent>
       </Panel>
-      {answer && (MANNER.keepsFoot || rows.length > 0) && (
+      {data && (LAYOUT_OPTIONS.keepsNotes || rows.length > 0) && (
         <div className="grid gap-1.5 text-ink-3 text-label">
-          {answer.total_rows > answer.rows.length && (
+          {data.total_rows > data.rows.length && (
             <p>
-              {MANNER.cut(
-                `${formatInteger(answer.rows.length)} of ${formatInteger(answer.total_rows)} ${shownDimension.noun}`,
+              {LAYOUT_OPTIONS.describeTruncation(
+                `${formatInteger(data.rows.length)} of ${formatInteger(data.total_rows)} ${shownDimension.noun}`,
               )}
             </p>
           )}
-          <ProfitAsOfLine answer={answer} />
+          <ProfitAsOfLine data={data} />
         </div>
       )}
       <CompareSheet
@@ -143,7 +150,7 @@ export function BreakdownTab({ range }: ProfitChoice) {
         onOpenChange={setComparing}
         range={range}
         dimension={dimension}
-        keys={picked}
+        keys={selectedKeys}
       />
     </>
   );

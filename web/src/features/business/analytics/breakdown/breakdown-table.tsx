@@ -22,7 +22,7 @@ import {
   BREAKDOWN_FIGURES,
   type BreakdownFigure,
   type BreakdownSort,
-  figureOf,
+  getFigure,
   MAX_COMPARE_ROWS,
 } from "./breakdown-rows.ts";
 import { BreakdownRowLabel } from "./row-label.tsx";
@@ -30,24 +30,24 @@ import type { Breakdown } from "./use-breakdown.ts";
 
 type RowKind = ProfitBreakdownRow["kind"];
 
-interface TableManner {
+interface TableLayoutOptions {
   density?: "compact";
-  speaksOrder?: true;
+  announcesOrder?: true;
   /** The kinds of rows that the user can select. All other rows are tinted. */
-  plainKinds: RowKind[];
-  total(noun: string): string;
-  showsLoss(figure: BreakdownFigure): boolean;
+  selectableKinds: RowKind[];
+  getTotalLabel(noun: string): string;
+  highlightsLoss(figure: BreakdownFigure): boolean;
   /** The totals don't have a kind. */
-  unknown(figures: ProfitFigures & { kind?: RowKind }): ReactNode;
+  renderUnknown(figures: ProfitFigures & { kind?: RowKind }): ReactNode;
 }
 
-const MANNER = byLayout<TableManner>(
+const LAYOUT_OPTIONS = byLayout<TableLayoutOptions>(
   {
     density: "compact",
-    plainKinds: ["item", "unknown"],
-    total: (noun) => `All ${noun}`,
-    showsLoss: ({ key }) => ["net_profit", "profit_per_unit", "margin_pct", "roi_pct"].includes(key),
-    unknown: ({ kind, missing_cost_units }) => (
+    selectableKinds: ["item", "unknown"],
+    getTotalLabel: (noun) => `All ${noun}`,
+    highlightsLoss: ({ key }) => ["net_profit", "profit_per_unit", "margin_pct", "roi_pct"].includes(key),
+    renderUnknown: ({ kind, missing_cost_units }) => (
       <span
         title={Number(missing_cost_units) > 0 ? "Unknown: a sold unit has no cost" : "Unknown"}
         className="text-ink-3"
@@ -57,11 +57,11 @@ const MANNER = byLayout<TableManner>(
     ),
   },
   {
-    speaksOrder: true,
-    plainKinds: ["item"],
-    total: () => "Total",
-    showsLoss: ({ key, kind }) => kind === "money" && key !== "revenue",
-    unknown: ({ kind, missing_cost_units }) => (
+    announcesOrder: true,
+    selectableKinds: ["item"],
+    getTotalLabel: () => "Total",
+    highlightsLoss: ({ key, kind }) => kind === "money" && key !== "revenue",
+    renderUnknown: ({ kind, missing_cost_units }) => (
       <UnknownValue
         why={!kind || Number(missing_cost_units) > 0 ? "Some sold units have no cost" : "Not enough data"}
       />
@@ -69,18 +69,18 @@ const MANNER = byLayout<TableManner>(
   },
 );
 
-const keyOf = (row: ProfitBreakdownRow) => row.key;
+const getKey = (row: ProfitBreakdownRow) => row.key;
 
-export function BreakdownTable({ breakdown, answer }: { breakdown: Breakdown; answer: ProfitBreakdown }) {
-  const { rows, shownDimension: dimension, sort, picked, typed, settled } = breakdown;
-  const { currency } = answer.provenance;
-  const sorting = { sort, onSort: breakdown.sortBy };
-  const canPick = picked.length < MAX_COMPARE_ROWS && dimension === breakdown.dimension;
+export function BreakdownTable({ breakdown, data }: { breakdown: Breakdown; data: ProfitBreakdown }) {
+  const { rows, shownDimension: dimension, sort, selectedKeys, searchText, serverSearch } = breakdown;
+  const { currency } = data.provenance;
+  const sortProps = { sort, onSort: breakdown.sortBy };
+  const canSelectMore = selectedKeys.length < MAX_COMPARE_ROWS && dimension === breakdown.dimension;
   return (
     <Table
       stickyHeader
       resizableColumns={false}
-      density={MANNER.density}
+      density={LAYOUT_OPTIONS.density}
       aria-label={`Profit by ${dimension.label}`}
     >
       <TableHeader>
@@ -88,9 +88,9 @@ export function BreakdownTable({ breakdown, answer }: { breakdown: Breakdown; an
           <TableHead>
             <span className="sr-only">Pick to compare</span>
           </TableHead>
-          <SortHeader label={dimension.label} column="label" {...sorting} />
+          <SortHeader label={dimension.label} column="label" {...sortProps} />
           {BREAKDOWN_FIGURES.map(({ key, label, priority }) => (
-            <SortHeader key={key} label={label} column={key} priority={priority} {...sorting} />
+            <SortHeader key={key} label={label} column={key} priority={priority} {...sortProps} />
           ))}
         </TableRow>
       </TableHeader>
@@ -98,30 +98,30 @@ export function BreakdownTable({ breakdown, answer }: { breakdown: Breakdown; an
         <TableBody>
           <TableRow>
             <TableCell colSpan={BREAKDOWN_FIGURES.length + 2} className="py-10 text-center text-ink-2">
-              No {dimension.noun} match “{typed}”.
+              No {dimension.noun} match “{searchText}”.
             </TableCell>
           </TableRow>
         </TableBody>
       ) : (
-        <TableRows rows={rows} rowKey={keyOf}>
-          {(row, marks) => {
-            const isPicked = picked.includes(row.key);
-            const isPlain = MANNER.plainKinds.includes(row.kind);
+        <TableRows rows={rows} rowKey={getKey}>
+          {(row, rowProps) => {
+            const isSelected = selectedKeys.includes(row.key);
+            const isSelectable = LAYOUT_OPTIONS.selectableKinds.includes(row.kind);
             return (
               <TableRow
-                {...marks}
+                {...rowProps}
                 data-testid="breakdown-row"
                 data-kind={row.kind}
-                data-state={isPicked ? "selected" : undefined}
-                className={isPlain ? undefined : "bg-band"}
+                data-state={isSelected ? "selected" : undefined}
+                className={isSelectable ? undefined : "bg-band"}
               >
                 <TableCell>
-                  {isPlain && (
+                  {isSelectable && (
                     <Checkbox
                       aria-label={`Compare ${row.label}`}
-                      checked={isPicked}
-                      disabled={!isPicked && !canPick}
-                      onCheckedChange={() => breakdown.togglePick(row.key)}
+                      checked={isSelected}
+                      disabled={!isSelected && !canSelectMore}
+                      onCheckedChange={() => breakdown.toggleRow(row.key)}
                     />
                   )}
                 </TableCell>
@@ -134,12 +134,12 @@ export function BreakdownTable({ breakdown, answer }: { breakdown: Breakdown; an
           }}
         </TableRows>
       )}
-      {!settled && (
+      {!serverSearch && (
         <TableFooter>
           <TableRow>
             <TableCell />
-            <TableCell>{MANNER.total(dimension.noun)}</TableCell>
-            <FigureCells figures={answer.totals} currency={currency} />
+            <TableCell>{LAYOUT_OPTIONS.getTotalLabel(dimension.noun)}</TableCell>
+            <FigureCells figures={data.totals} currency={currency} />
           </TableRow>
         </TableFooter>
       )}
@@ -155,7 +155,7 @@ interface SortHeaderProps {
   onSort: (column: BreakdownSort["key"]) => void;
 }
 
-const SORTED = { asc: ", sorted ascending", desc: ", sorted descending" };
+const SORT_LABELS = { asc: ", sorted ascending", desc: ", sorted descending" };
 
 function SortHeader({ label, column, priority, sort, onSort }: SortHeaderProps) {
   const order = column === sort.key ? sort.order : null;
@@ -169,17 +169,19 @@ function SortHeader({ label, column, priority, sort, onSort }: SortHeaderProps) 
       className={isLabel ? "w-full in-data-snug:min-w-40 min-w-80" : undefined}
     >
       {label}
-      {MANNER.speaksOrder && <span className="sr-only">{order ? SORTED[order] : ", sort"}</span>}
+      {LAYOUT_OPTIONS.announcesOrder && (
+        <span className="sr-only">{order ? SORT_LABELS[order] : ", sort"}</span>
+      )}
     </TableHead>
   );
 }
 
 const breakdownCellTone = (figure: BreakdownFigure, value: number | null) =>
-  isBelowZero(value) && MANNER.showsLoss(figure) ? "text-negative" : undefined;
+  isBelowZero(value) && LAYOUT_OPTIONS.highlightsLoss(figure) ? "text-negative" : undefined;
 
 const FigureCells = ({ figures, currency }: { figures: ProfitFigures; currency?: string }) =>
   BREAKDOWN_FIGURES.map((figure) => {
-    const value = figureOf(figures, figure.key);
+    const value = getFigure(figures, figure.key);
     return (
       <TableCell
         key={figure.key}
@@ -187,7 +189,7 @@ const FigureCells = ({ figures, currency }: { figures: ProfitFigures; currency?:
         priority={figure.priority}
         className={breakdownCellTone(figure, value)}
       >
-        {formatFigure(figure.kind, value, currency) ?? MANNER.unknown(figures)}
+        {formatFigure(figure.kind, value, currency) ?? LAYOUT_OPTIONS.renderUnknown(figures)}
       </TableCell>
     );
   });

@@ -3,36 +3,36 @@ import { useState } from "react";
 import { profitAnalyticsApi } from "#core/api/operations/business-analytics.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SegmentSwitch } from "#ui/controls/segment-switch.tsx";
-import { Bullets } from "#ui/display/bullets.tsx";
+import { BulletList } from "#ui/display/bullet-list.tsx";
 import { useExport } from "#ui/hooks/use-export.ts";
 import type { ProfitPeriod } from "#ui/money/profit-period.ts";
 import { Sheet, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/overlay/sheet.tsx";
-import { Answered } from "#ui/status/answered.tsx";
+import { QueryContent } from "#ui/status/query-content.tsx";
 import { ProfitAsOfLine } from "../as-of-line.tsx";
-import { exportFailureText } from "../profit-exports.ts";
+import { getExportErrorMessage } from "../profit-exports.ts";
 import { useProfitCompare } from "../use-profit-queries.ts";
 import type { Dimension } from "./breakdown-rows.ts";
-import { COMPARE } from "./compare-manner.tsx";
+import { COMPARE_LAYOUT } from "./compare-layout.tsx";
 import { CompareChart, CompareTable } from "./compare-views.tsx";
 import type { CompareSeries } from "./comparison.ts";
 
-interface Compared {
+interface ComparedRows {
   range: ProfitPeriod;
   dimension: Dimension;
   keys: readonly string[];
 }
 
-interface CompareSheetProps extends Compared {
+interface CompareSheetProps extends ComparedRows {
   open: boolean;
   onOpenChange: (open: boolean) => void;
 }
 
-export function CompareSheet({ open, onOpenChange, ...compared }: CompareSheetProps) {
-  const { range, dimension, keys } = compared;
+export function CompareSheet({ open, onOpenChange, ...comparedRows }: CompareSheetProps) {
+  const { range, dimension, keys } = comparedRows;
   const query = useProfitCompare(range, dimension.value, open ? keys : []);
   const [series, setSeries] = useState<CompareSeries>("revenue");
-  const { isFull, loading } = COMPARE;
-  const download = <CsvDownloadButton {...compared} />;
+  const { isFull, loading } = COMPARE_LAYOUT;
+  const downloadButton = <CsvDownloadButton {...comparedRows} />;
   // When the sheet opens again, the query first returns the previous comparison, which is for other rows.
   const isOutdated = open && query.isPlaceholderData;
   return (
@@ -44,48 +44,48 @@ export function CompareSheet({ open, onOpenChange, ...compared }: CompareSheetPr
             Compare {dimension.noun}
           </SheetTitle>
           <SheetDescription>
-            {COMPARE.description(isOutdated ? undefined : query.data?.period.label)}
+            {COMPARE_LAYOUT.getDescription(isOutdated ? undefined : query.data?.period.label)}
           </SheetDescription>
         </SheetHeader>
         <div className="grid content-start gap-4 overflow-y-auto p-5 aura:p-6 text-ink-3 text-label">
-          <Answered query={query} thing="the comparison" loading={loading}>
-            {(answer) => {
+          <QueryContent query={query} dataName="the comparison" loading={loading}>
+            {(comparison) => {
               if (isOutdated) return loading;
-              if (answer.items.length === 0) return COMPARE.nothing;
+              if (comparison.items.length === 0) return COMPARE_LAYOUT.emptyContent;
               return (
                 <>
-                  {isFull && download}
-                  <CompareTable answer={answer} noun={dimension.noun} />
+                  {isFull && downloadButton}
+                  <CompareTable comparison={comparison} noun={dimension.noun} />
                   <div className="mt-2 flex items-center justify-between gap-4">
                     {isFull && <h3 className="font-semibold text-ink text-subhead">Over the period</h3>}
                     <SegmentSwitch
-                      label={COMPARE.switchLabel}
-                      options={COMPARE.series}
+                      label={COMPARE_LAYOUT.switchLabel}
+                      options={COMPARE_LAYOUT.series}
                       value={series}
                       onChange={setSeries}
                     />
-                    {!isFull && download}
+                    {!isFull && downloadButton}
                   </div>
-                  <CompareChart answer={answer} noun={dimension.noun} series={series} />
-                  {series === "profit" && <p>{COMPARE.profitNote}</p>}
-                  {isFull && <Bullets items={answer.notes.slice(-2)} />}
-                  <ProfitAsOfLine answer={answer} />
+                  <CompareChart comparison={comparison} noun={dimension.noun} series={series} />
+                  {series === "profit" && <p>{COMPARE_LAYOUT.profitNote}</p>}
+                  {isFull && <BulletList items={comparison.notes.slice(-2)} />}
+                  <ProfitAsOfLine data={comparison} />
                 </>
               );
             }}
-          </Answered>
+          </QueryContent>
         </div>
       </SheetContent>
     </Sheet>
   );
 }
 
-function CsvDownloadButton({ range, dimension, keys }: Compared) {
-  const { isFull } = COMPARE;
+function CsvDownloadButton({ range, dimension, keys }: ComparedRows) {
+  const { isFull } = COMPARE_LAYOUT;
   const { run, pending, error } = useExport({
     send: () => profitAnalyticsApi.exportCsv("compare", range, { dimension: dimension.value, keys }),
-    name: () => "profit-compare.csv",
-    fails: (error) => !isFull && exportFailureText(error),
+    getFileName: () => "profit-compare.csv",
+    errorMessage: (error) => !isFull && getExportErrorMessage(error),
   });
   return (
     <div className="flex items-center justify-end gap-2 aura:pt-1">
@@ -101,7 +101,7 @@ function CsvDownloadButton({ range, dimension, keys }: Compared) {
       </Button>
       {isFull && error ? (
         <span role="alert" className="text-negative">
-          {exportFailureText(error, "Download failed")}
+          {getExportErrorMessage(error, "Download failed")}
         </span>
       ) : null}
     </div>

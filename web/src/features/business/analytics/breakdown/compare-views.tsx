@@ -8,16 +8,16 @@ import { Badge } from "#ui/display/badge.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { formatFigure } from "../profit-format.ts";
 import { BucketChart } from "../trend/trend-parts.tsx";
-import { figureOf } from "./breakdown-rows.ts";
-import { COMPARE } from "./compare-manner.tsx";
+import { getFigure } from "./breakdown-rows.ts";
+import { COMPARE_LAYOUT } from "./compare-layout.tsx";
 import { type CompareSeries, compareChartRows } from "./comparison.ts";
 
-interface ViewProps {
-  answer: ProfitComparison;
+interface CompareViewProps {
+  comparison: ProfitComparison;
   noun: string;
 }
 
-export const CompareTable = ({ answer: { items, provenance }, noun }: ViewProps) => (
+export const CompareTable = ({ comparison: { items, provenance }, noun }: CompareViewProps) => (
   <Table
     resizableColumns={false}
     density="compact"
@@ -30,7 +30,7 @@ export const CompareTable = ({ answer: { items, provenance }, noun }: ViewProps)
         {items.map(({ key, label, row }, i) => (
           <TableHead key={key} numeric title={row?.title ?? label}>
             <span className="flex items-center justify-end gap-1.5">
-              <ChartSwatch color={COMPARE.lines[i]?.color} shape="bar" />
+              <ChartSwatch color={COMPARE_LAYOUT.lineStyles[i]?.color} shape="bar" />
               <span className="truncate">{label}</span>
             </span>
           </TableHead>
@@ -38,9 +38,9 @@ export const CompareTable = ({ answer: { items, provenance }, noun }: ViewProps)
       </TableRow>
     </TableHeader>
     <TableBody>
-      {COMPARE.figures.map(({ key, label, kind, lowerIsBetter }) => {
-        const values = items.map(({ row }) => figureOf(row, key));
-        const best = COMPARE.best(values, lowerIsBetter);
+      {COMPARE_LAYOUT.figures.map(({ key, label, kind, lowerIsBetter }) => {
+        const values = items.map(({ row }) => getFigure(row, key));
+        const bestIndex = COMPARE_LAYOUT.findBest(values, lowerIsBetter);
         return (
           <TableRow key={key}>
             <TableCell className="text-ink-2">{label}</TableCell>
@@ -48,11 +48,12 @@ export const CompareTable = ({ answer: { items, provenance }, noun }: ViewProps)
               <TableCell
                 key={item.key}
                 numeric
-                data-best={i === best || undefined}
+                data-best={i === bestIndex || undefined}
                 className="data-best:font-medium data-best:text-positive aura:data-best:font-semibold"
               >
-                {formatFigure(kind, values[i], provenance.currency) ?? COMPARE.missing(Boolean(item.row))}
-                {i === best && COMPARE.isFull && (
+                {formatFigure(kind, values[i], provenance.currency) ??
+                  COMPARE_LAYOUT.renderMissing(Boolean(item.row))}
+                {i === bestIndex && COMPARE_LAYOUT.isFull && (
                   <Badge variant="up" className="ml-1.5">
                     Best
                   </Badge>
@@ -67,22 +68,22 @@ export const CompareTable = ({ answer: { items, provenance }, noun }: ViewProps)
 );
 
 export function CompareChart({
-  answer: { items, provenance },
+  comparison: { items, provenance },
   noun,
   series,
-}: ViewProps & { series: CompareSeries }) {
+}: CompareViewProps & { series: CompareSeries }) {
   const { currency } = provenance;
   const isUnits = series === "units";
-  const lines = items.map(({ key, label }, i) => ({ key, label, ...COMPARE.lines[i] }));
+  const lines = items.map(({ key, label }, i) => ({ key, label, ...COMPARE_LAYOUT.lineStyles[i] }));
   return (
     <>
-      {COMPARE.isFull && <ChartLegend items={lines} />}
-      <div role="img" aria-label={COMPARE.chartLabel(series, noun)}>
-        <BucketChart points={compareChartRows(items, series, COMPARE.countsPartial)} height={260}>
+      {COMPARE_LAYOUT.isFull && <ChartLegend items={lines} />}
+      <div role="img" aria-label={COMPARE_LAYOUT.getChartLabel(series, noun)}>
+        <BucketChart points={compareChartRows(items, series, COMPARE_LAYOUT.includesPartial)} height={260}>
           <ChartYAxis
             width="auto"
             allowDecimals={!isUnits}
-            tickFormatter={isUnits ? undefined : (value) => COMPARE.moneyTick(value, currency)}
+            tickFormatter={isUnits ? undefined : (value) => COMPARE_LAYOUT.formatMoneyTick(value, currency)}
           />
           <ChartTooltip
             content={

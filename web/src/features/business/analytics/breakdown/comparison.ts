@@ -11,21 +11,25 @@ export const COMPARE_FIGURES: readonly BreakdownFigure[] = [
   { key: "fees", label: "Amazon fees", kind: "money" },
 ];
 
-type Ranking = (values: readonly (number | null)[], lowerIsBetter?: boolean) => number | null;
+type FindBestIndex = (values: readonly (number | null)[], lowerIsBetter?: boolean) => number | null;
 
 /**
  * Returns the index of the best value. If there is a tie, returns the first of the tied indexes. Returns null unless at
  * least two values are known.
  */
-export const bestCompareKey: Ranking = (values, lowerIsBetter) => {
-  const known = values.filter((value) => value !== null);
-  return known.length < 2 ? null : values.indexOf(lowerIsBetter ? Math.min(...known) : Math.max(...known));
+export const bestCompareKey: FindBestIndex = (values, lowerIsBetter) => {
+  const knownValues = values.filter((value) => value !== null);
+  return knownValues.length < 2
+    ? null
+    : values.indexOf(lowerIsBetter ? Math.min(...knownValues) : Math.max(...knownValues));
 };
 
 /** Like `bestCompareKey`, but returns null if there is a tie. */
-export const bestCompareIndex: Ranking = (values, lowerIsBetter) => {
-  const first = bestCompareKey(values, lowerIsBetter);
-  return first === values.findLastIndex((value) => first !== null && value === values[first]) ? first : null;
+export const bestCompareIndex: FindBestIndex = (values, lowerIsBetter) => {
+  const bestIndex = bestCompareKey(values, lowerIsBetter);
+  return bestIndex === values.findLastIndex((value) => bestIndex !== null && value === values[bestIndex])
+    ? bestIndex
+    : null;
 };
 
 export type CompareSeries = "revenue" | "profit" | "units";
@@ -34,17 +38,17 @@ export type CompareSeries = "revenue" | "profit" | "units";
 export function compareChartRows(
   items: readonly ProfitComparisonItem[],
   series: CompareSeries,
-  countsPartial: boolean,
+  includesPartial: boolean,
 ) {
-  function pick(point: ProfitComparisonPoint) {
+  function getValue(point: ProfitComparisonPoint) {
     if (series !== "profit") return point[series];
-    if (countsPartial) return point.net_profit ?? point.net_profit_partial;
+    if (includesPartial) return point.net_profit ?? point.net_profit_partial;
     return point.cogs_complete ? point.net_profit : null;
   }
-  return (items[0]?.points ?? []).map(({ label }, at) => ({
+  return (items[0]?.points ?? []).map(({ label }, index) => ({
     label,
     ...Object.fromEntries(
-      items.map(({ points }, i) => [`s${i}`, points[at] ? toNumberOrNull(pick(points[at])) : null]),
+      items.map(({ points }, i) => [`s${i}`, points[index] ? toNumberOrNull(getValue(points[index])) : null]),
     ),
   }));
 }

@@ -1,12 +1,12 @@
 import type { ComponentProps } from "react";
 import type { ProfitBreakdownRow } from "#core/api/records/business-analytics.ts";
-import { countOf, dotted, formatInteger } from "#shared/format.ts";
+import { formatCount, formatInteger, joinWithDots } from "#shared/format.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { ProductLine } from "../../parts/product-line.tsx";
 import { inventoryCostsHref } from "../profit-tabs.ts";
-import { allowedProductImageUrl, type Dimension, isOfProducts } from "./breakdown-rows.ts";
+import { allowedProductImageUrl, type Dimension, isProductDimension } from "./breakdown-rows.ts";
 
 const UNATTRIBUTED_EXPLANATION =
   "Storage, subscription, advertising and other account-level amounts that belong to no single product or order. Shown as its own row so the rows add up to the totals.";
@@ -17,41 +17,45 @@ const ROW_KIND_NOTES = {
     "Charges that belong to no product or order (storage, subscription, account-level fees, reimbursements), so the rows add up to the totals.",
 };
 
-type Line = Partial<ComponentProps<typeof ProductLine>>;
+type RowLabelProps = Partial<ComponentProps<typeof ProductLine>>;
 
-const skusText = (count: ProfitBreakdownRow["sku_count"]) => countOf(Number(count ?? 0), "SKU");
+const formatSkuCount = (count: ProfitBreakdownRow["sku_count"]) => formatCount(Number(count ?? 0), "SKU");
 
-const muted = (label: string) => <span className="text-ink-2 aura:italic">{label}</span>;
+const renderMuted = (label: string) => <span className="text-ink-2 aura:italic">{label}</span>;
 
-const lineOf = byLayout<(row: ProfitBreakdownRow, dimension: Dimension) => Line>(
+const getLabelProps = byLayout<(row: ProfitBreakdownRow, dimension: Dimension) => RowLabelProps>(
   ({ kind, label, title, sku, asin, brand, image_url, sku_count }, dimension) => {
     if (kind === "unattributed") {
       const detail = (
         <span title={UNATTRIBUTED_EXPLANATION}>Account-level amounts (storage, subscription, ads)</span>
       );
-      return { heading: muted(label), detail };
+      return { heading: renderMuted(label), detail };
     }
-    if (isOfProducts(dimension)) {
-      const detail = dotted(dimension.value === "sku" && sku, asin, brand) || label;
+    if (isProductDimension(dimension)) {
+      const detail = joinWithDots(dimension.value === "sku" && sku, asin, brand) || label;
       return { image: image_url ?? null, name: title || label, detail };
     }
     return kind === "unknown"
       ? {
-          heading: muted(label),
-          detail: dotted(skusText(sku_count), "not in your stored catalog data"),
+          heading: renderMuted(label),
+          detail: joinWithDots(formatSkuCount(sku_count), "not in your stored catalog data"),
         }
-      : { detail: skusText(sku_count) };
+      : { detail: formatSkuCount(sku_count) };
   },
   ({ kind, label, title, sku, asin, image_url, sku_count }, dimension) => {
-    if (kind !== "item") return { heading: muted(label), detail: ROW_KIND_NOTES[kind] };
-    return isOfProducts(dimension)
-      ? { image: allowedProductImageUrl(image_url), name: title || label, detail: dotted(sku, asin) || label }
-      : { detail: Number(sku_count) > 0 && skusText(sku_count) };
+    if (kind !== "item") return { heading: renderMuted(label), detail: ROW_KIND_NOTES[kind] };
+    return isProductDimension(dimension)
+      ? {
+          image: allowedProductImageUrl(image_url),
+          name: title || label,
+          detail: joinWithDots(sku, asin) || label,
+        }
+      : { detail: Number(sku_count) > 0 && formatSkuCount(sku_count) };
   },
 );
 
 export const BreakdownRowLabel = ({ row, dimension }: { row: ProfitBreakdownRow; dimension: Dimension }) => (
-  <ProductLine name={row.label} {...lineOf(row, dimension)}>
+  <ProductLine name={row.label} {...getLabelProps(row, dimension)}>
     {Number(row.missing_cost_units) > 0 && (
       <div className="mt-0.5 flex flex-wrap items-center gap-x-2">
         <Badge variant="caution">{formatInteger(row.missing_cost_units)} without a buy cost</Badge>

@@ -19,8 +19,8 @@ const STATEMENT_KPI_KEYS = [
 
 const MAIN_GRID = "grid grid-cols-2 gap-x-6 gap-y-5 @xl:grid-cols-[1.55fr_1.3fr_1fr_1fr] @5xl:gap-x-10";
 
-export function ProfitKeyFigures({ answer }: { answer?: ProfitDashboard }) {
-  if (!answer) {
+export function ProfitKeyFigures({ dashboard }: { dashboard?: ProfitDashboard }) {
+  if (!dashboard) {
     return (
       <Surface as="div" aria-busy="true" className="@container">
         <span className="sr-only">Loading figures…</span>
@@ -33,24 +33,26 @@ export function ProfitKeyFigures({ answer }: { answer?: ProfitDashboard }) {
       </Surface>
     );
   }
-  const { kpis, provenance, totals } = answer;
-  const tile = { currency: provenance.currency, missingCostUnits: Number(totals.missing_cost_units) };
-  const main = KEY_FIGURE_KEYS.flatMap((key) => kpis.find((kpi) => kpi.key === key) ?? []);
-  const more = kpis.filter(({ key }) => !KEY_FIGURE_KEYS.includes(key) && !STATEMENT_KPI_KEYS.includes(key));
+  const { kpis, provenance, totals } = dashboard;
+  const tileProps = { currency: provenance.currency, missingCostUnits: Number(totals.missing_cost_units) };
+  const mainKpis = KEY_FIGURE_KEYS.flatMap((key) => kpis.find((kpi) => kpi.key === key) ?? []);
+  const otherKpis = kpis.filter(
+    ({ key }) => !KEY_FIGURE_KEYS.includes(key) && !STATEMENT_KPI_KEYS.includes(key),
+  );
   return (
     <Surface as="div" className="@container">
       <section aria-label="Key figures" className={MAIN_GRID}>
-        {main.map((kpi) => (
-          <ProfitKpiTile key={kpi.key} kpi={kpi} {...tile} />
+        {mainKpis.map((kpi) => (
+          <ProfitKpiTile key={kpi.key} kpi={kpi} {...tileProps} />
         ))}
       </section>
-      {more.length > 0 && (
+      {otherKpis.length > 0 && (
         <section
           aria-label="More figures"
           className="mt-5 grid grid-cols-2 gap-x-6 gap-y-4 border-rule border-t pt-4 @md:grid-cols-3 @xl:grid-cols-5"
         >
-          {more.map((kpi) => (
-            <ProfitKpiTile key={kpi.key} kpi={kpi} compact {...tile} />
+          {otherKpis.map((kpi) => (
+            <ProfitKpiTile key={kpi.key} kpi={kpi} compact {...tileProps} />
           ))}
         </section>
       )}

@@ -7,7 +7,7 @@ import {
   CHANGE_TONE_CLASS,
   formatKpiDelta,
   formatKpiDeltaPct,
-  hasRoundedAway,
+  isRoundedToZero,
   kpiChangeTone,
 } from "../profit-format.ts";
 
@@ -18,21 +18,21 @@ interface ChangeProps {
 }
 
 /** The arrow shows the direction of the change, and the color shows whether it's good. */
-function Chip({
+function ChangeChip({
   kpi,
   direction,
   children,
-  ...marks
+  ...attributes
 }: ComponentProps<"span"> & { kpi: ProfitKpi; direction: unknown }) {
   const tone = kpiChangeTone(kpi);
-  const change = hasRoundedAway(kpi) ? null : toNumberOrNull(direction);
+  const change = isRoundedToZero(kpi) ? null : toNumberOrNull(direction);
   const Arrow = change && (change > 0 ? ArrowUp : ArrowDown);
   return (
     <span
       data-tone={tone}
       title="Change against the comparison period"
       className={`inline-flex items-baseline gap-0.5 font-medium text-label ${CHANGE_TONE_CLASS[tone]}`}
-      {...marks}
+      {...attributes}
     >
       {Arrow ? <Arrow aria-hidden="true" className="size-3 shrink-0 translate-y-0.5" /> : null}
       {children}
@@ -47,43 +47,43 @@ function SleekChange({ kpi, currency, compact }: ChangeProps) {
   const id = `kpi-${kpi.key}-delta`;
   if (compact) {
     return (
-      <Chip kpi={kpi} direction={kpi.delta_abs} data-testid={id}>
+      <ChangeChip kpi={kpi} direction={kpi.delta_abs} data-testid={id}>
         {[absolute, percent && `(${percent})`].filter(Boolean).join(" ")}
-      </Chip>
+      </ChangeChip>
     );
   }
   return (
     <div className="flex flex-wrap gap-x-2.5">
       {percent && (
-        <Chip kpi={kpi} direction={kpi.delta_abs} data-testid={`${id}-pct`}>
+        <ChangeChip kpi={kpi} direction={kpi.delta_abs} data-testid={`${id}-pct`}>
           {percent}
-        </Chip>
+        </ChangeChip>
       )}
       {absolute && (
-        <Chip kpi={kpi} direction={null} data-testid={id}>
+        <ChangeChip kpi={kpi} direction={null} data-testid={id}>
           {absolute}
-        </Chip>
+        </ChangeChip>
       )}
     </div>
   );
 }
 
-const VERDICTS = { good: " (better)", bad: " (worse)", neutral: "" };
+const TONE_TEXTS = { good: " (better)", bad: " (worse)", neutral: "" };
 
 function AuraChange({ kpi, currency }: ChangeProps) {
   const absolute = formatKpiDelta(kpi, currency);
   const text = formatKpiDeltaPct(kpi.delta_pct) ?? absolute;
   if (!text) return null;
   return (
-    <Chip
+    <ChangeChip
       kpi={kpi}
       direction={kpi.delta_pct ?? kpi.delta_abs}
       data-testid={`delta-${kpi.key}`}
       title={absolute ? `${absolute} against the comparison period` : undefined}
     >
       {text}
-      <span className="sr-only">{VERDICTS[kpiChangeTone(kpi)]} against the comparison period</span>
-    </Chip>
+      <span className="sr-only">{TONE_TEXTS[kpiChangeTone(kpi)]} against the comparison period</span>
+    </ChangeChip>
   );
 }
 

@@ -1,5 +1,5 @@
 import type { ProfitKpi } from "#core/api/records/business-analytics.ts";
-import { countOf, toNumberOrNull } from "#shared/format.ts";
+import { formatCount, toNumberOrNull } from "#shared/format.ts";
 import { Badge } from "#ui/display/badge.tsx";
 import { LABEL_STYLE } from "#ui/display/text-styles.ts";
 import { StatusText } from "#ui/display/tone.tsx";
@@ -21,37 +21,37 @@ const SPARK_COLORS: Partial<Record<string, string>> = {
   refund_rate_pct: "text-chart-4",
 };
 
-interface TileManner {
-  comparison(kpi: ProfitKpi, previous: string | null): string | null;
-  spark(kpi: ProfitKpi): { label: string; className: string };
+interface TileLayoutOptions {
+  describeComparison(kpi: ProfitKpi, previous: string | null): string | null;
+  getSparklineProps(kpi: ProfitKpi): { label: string; className: string };
   /**
    * Whether partial figures are marked with a badge below them. Otherwise, they get a note, and a mark next to their
    * label.
    */
   hasBadge: boolean;
-  title(kpi: ProfitKpi): string | undefined;
+  getTitle(kpi: ProfitKpi): string | undefined;
 }
 
-const MANNER = byLayout<TileManner>(
+const LAYOUT_OPTIONS = byLayout<TileLayoutOptions>(
   {
-    comparison: ({ previous_status }, previous) =>
+    describeComparison: ({ previous_status }, previous) =>
       previous_status === "unknown" ? "Nothing to compare with" : previous && `vs ${previous}`,
-    spark: ({ key, label, value }) => ({
+    getSparklineProps: ({ key, label, value }) => ({
       label: `${label} by day`,
       className: key === "net_profit" && isBelowZero(value) ? "text-negative" : "text-chart-1",
     }),
     hasBadge: true,
-    title: ({ source, note }) => `Source: ${moneySourceLabel(source)}${note ? `. ${note}` : ""}`,
+    getTitle: ({ source, note }) => `Source: ${moneySourceLabel(source)}${note ? `. ${note}` : ""}`,
   },
   {
-    comparison: ({ previous_status }, previous) =>
+    describeComparison: ({ previous_status }, previous) =>
       previous_status && (previous ? `Comparison ${previous}` : "Comparison: unknown"),
-    spark: ({ key, label }) => ({
+    getSparklineProps: ({ key, label }) => ({
       label: `${label} over the period`,
       className: SPARK_COLORS[key] ?? "text-chart-1",
     }),
     hasBadge: false,
-    title: () => undefined,
+    getTitle: () => undefined,
   },
 );
 
@@ -74,12 +74,12 @@ export function ProfitKpiTile({ kpi, currency, missingCostUnits, compact = false
       data-testid={`kpi-${key}`}
       data-status={kpi.status}
       data-hero={isHero || undefined}
-      title={MANNER.title(kpi)}
+      title={LAYOUT_OPTIONS.getTitle(kpi)}
       className="flex min-w-0 flex-col gap-1"
     >
       <div className="flex flex-wrap items-baseline gap-x-2">
         <ProfitKpiLabel kpi={kpi} />
-        {isPartial && !MANNER.hasBadge && (
+        {isPartial && !LAYOUT_OPTIONS.hasBadge && (
           <StatusText tone="warn" title={KPI_STATUS_LABELS[kpi.status]} className="text-meta">
             Partial
           </StatusText>
@@ -102,24 +102,26 @@ export function ProfitKpiTile({ kpi, currency, missingCostUnits, compact = false
       {text && <ProfitKpiChange kpi={kpi} currency={currency} compact={compact} />}
       {!compact && (
         <p title={text ? undefined : reason} className="text-ink-3 text-label">
-          {text ? MANNER.comparison(kpi, formatFigure(kpi.unit, kpi.previous, currency)) : reason}
+          {text
+            ? LAYOUT_OPTIONS.describeComparison(kpi, formatFigure(kpi.unit, kpi.previous, currency))
+            : reason}
         </p>
       )}
       {isPartial &&
-        (MANNER.hasBadge ? (
+        (LAYOUT_OPTIONS.hasBadge ? (
           <Badge
             variant="caution"
             title={note ?? undefined}
             className="h-auto min-h-5 max-w-full whitespace-normal"
           >
-            Partial{missingCostUnits > 0 && `: ${countOf(missingCostUnits, "unit")} without a buy cost`}
+            Partial{missingCostUnits > 0 && `: ${formatCount(missingCostUnits, "unit")} without a buy cost`}
           </Badge>
         ) : (
           text && note && <p className="text-meta text-warning">{note}</p>
         ))}
       {!compact && spark && spark.length > 1 && (
         <div className="mt-auto pt-2">
-          <ProfitSparkline values={spark.map(toNumberOrNull)} {...MANNER.spark(kpi)} />
+          <ProfitSparkline values={spark.map(toNumberOrNull)} {...LAYOUT_OPTIONS.getSparklineProps(kpi)} />
         </div>
       )}
     </div>

@@ -17,26 +17,27 @@ import { useMoneyContext } from "#ui/money/use-money-context.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { VerdictFigure } from "#ui/product/verdict-figure.tsx";
 
-function headlineOf({ kpis, has_data, period, comparison, compare, provenance }: ProfitDashboard) {
+function getHeadline({ kpis, has_data, period, comparison, compare, provenance }: ProfitDashboard) {
   const kpi = kpis.find(({ key }) => key === "net_profit");
-  const partial = kpi?.status === "partial";
+  const isPartial = kpi?.status === "partial";
   const value = kpi?.status === "unknown" ? null : kpi?.value;
   const verdict = verdictOf(value, has_data);
-  const against = compare === "last_year" ? "the same period last year" : "the previous period";
+  const comparisonName = compare === "last_year" ? "the same period last year" : "the previous period";
   return {
     caption: `Net profit, ${formatDayRange(period.start, period.end)}`,
     amount: formatCurrency(value, provenance.currency),
     reason: kpi?.note || "Needs a buy cost for every unit sold in the period.",
     verdict,
-    signal: partial ? "caution" : verdict,
-    tone: toneOf(partial ? "caution" : hasVerdict(verdict) ? verdict : "idle"),
-    sentence: verdictSentence(verdict, { posted: has_data, partial }),
-    compared: comparison && `Compared with ${against}, ${formatDayRange(comparison.start, comparison.end)}`,
+    displayedVerdict: isPartial ? "caution" : verdict,
+    tone: toneOf(isPartial ? "caution" : hasVerdict(verdict) ? verdict : "idle"),
+    sentence: verdictSentence(verdict, { posted: has_data, partial: isPartial }),
+    comparisonText:
+      comparison && `Compared with ${comparisonName}, ${formatDayRange(comparison.start, comparison.end)}`,
   };
 }
 
-function SleekHeadline({ answer }: { answer: ProfitDashboard }) {
-  const { caption, amount, reason, verdict, tone, sentence, compared } = headlineOf(answer);
+function SleekHeadline({ dashboard }: { dashboard: ProfitDashboard }) {
+  const { caption, amount, reason, verdict, tone, sentence, comparisonText } = getHeadline(dashboard);
   return (
     <div>
       <VerdictFigure
@@ -47,7 +48,7 @@ function SleekHeadline({ answer }: { answer: ProfitDashboard }) {
         tone={hasVerdict(verdict) ? verdict : undefined}
         verdict={tone}
         verdictText={sentence}
-        footnote={compared}
+        footnote={comparisonText}
         className="gap-1.5 text-copy"
       />
       <p className="mt-1.5 text-ink-3 text-label">{METRIC_DEFINITIONS.net_profit.definition}</p>
@@ -55,14 +56,15 @@ function SleekHeadline({ answer }: { answer: ProfitDashboard }) {
   );
 }
 
-function AuraHeadline({ answer }: { answer: ProfitDashboard }) {
-  const { caption, amount, reason, verdict, signal, tone, sentence, compared } = headlineOf(answer);
+function AuraHeadline({ dashboard }: { dashboard: ProfitDashboard }) {
+  const { caption, amount, reason, verdict, displayedVerdict, tone, sentence, comparisonText } =
+    getHeadline(dashboard);
   const { demo } = useMoneyContext();
   return (
     <div
       role="group"
       aria-label="Net profit"
-      title={profitSourceInfo(answer.provenance.ledger).explanation}
+      title={profitSourceInfo(dashboard.provenance.ledger).explanation}
       data-testid="pa-headline"
       className="grid gap-1.5 text-label"
     >
@@ -73,10 +75,10 @@ function AuraHeadline({ answer }: { answer: ProfitDashboard }) {
       <p className={mergeClasses(FIGURE_STYLE, "text-stat", verdict === "down" && "text-negative")}>
         {amount ?? <UnknownValue why={reason} />}
       </p>
-      <StatusText as="p" tone={tone} data-verdict={signal}>
+      <StatusText as="p" tone={tone} data-verdict={displayedVerdict}>
         {sentence}
       </StatusText>
-      {compared && <p className="text-ink-3">{compared}</p>}
+      {comparisonText && <p className="text-ink-3">{comparisonText}</p>}
     </div>
   );
 }

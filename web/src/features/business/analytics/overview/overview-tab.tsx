@@ -4,44 +4,44 @@ import { LoadingBlock } from "#ui/status/loading.tsx";
 import { Skeleton } from "#ui/status/skeleton.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 import { ProfitAsOfLine } from "../as-of-line.tsx";
-import type { ProfitChoice } from "../profit-tabs.ts";
+import type { PeriodSelection } from "../profit-tabs.ts";
 import { RevenueProfitTrend } from "../trend/revenue-profit-trend.tsx";
 import { useOverviewDashboard } from "../use-profit-queries.ts";
 import { ProfitKeyFigures } from "./key-figures.tsx";
 import { ProfitStatement } from "./statement.tsx";
 import { NumbersNotes, StockStrip } from "./statement-foot.tsx";
 
-const BAND = byLayout({ spansPage: true }, { spansPage: false });
+const LAYOUT_OPTIONS = byLayout({ spansPage: true }, { spansPage: false });
 
-export function ProfitOverviewTab(choice: ProfitChoice) {
-  const { data: answer, error, refetch } = useOverviewDashboard(choice);
-  if (!answer && error) return <ErrorState error={error} thing="profit figures" onRetry={refetch} />;
-  if (answer && !answer.has_data) {
+export function ProfitOverviewTab(selection: PeriodSelection) {
+  const { data: dashboard, error, refetch } = useOverviewDashboard(selection);
+  if (!dashboard && error) return <ErrorState error={error} dataName="profit figures" onRetry={refetch} />;
+  if (dashboard && !dashboard.has_data) {
     return (
       <>
         <MoneyNoData />
-        <ProfitAsOfLine answer={answer} />
+        <ProfitAsOfLine data={dashboard} />
       </>
     );
   }
-  const band = <ProfitKeyFigures answer={answer} />;
+  const keyFigures = <ProfitKeyFigures dashboard={dashboard} />;
   return (
     <>
-      {answer ? (
-        <ProfitAsOfLine answer={answer} />
+      {dashboard ? (
+        <ProfitAsOfLine data={dashboard} />
       ) : (
         <Skeleton className="h-9 max-w-3xl scale-y-50 @7xl:h-4.25" />
       )}
-      {BAND.spansPage && band}
+      {LAYOUT_OPTIONS.spansPage && keyFigures}
       <div className="grid items-start gap-4 @5xl:grid-cols-[minmax(0,1fr)_22.5rem]">
         <div className="grid gap-4 @5xl:sleek:sticky @5xl:sleek:top-[calc(var(--app-header-h)+var(--bar-room,0px)+1rem)]">
-          {!BAND.spansPage && band}
-          <RevenueProfitTrend {...choice} />
+          {!LAYOUT_OPTIONS.spansPage && keyFigures}
+          <RevenueProfitTrend {...selection} />
         </div>
-        {answer ? (
-          <ProfitStatement answer={answer}>
-            <StockStrip days={answer.period} />
-            <NumbersNotes notes={answer.notes} />
+        {dashboard ? (
+          <ProfitStatement dashboard={dashboard}>
+            <StockStrip period={dashboard.period} />
+            <NumbersNotes notes={dashboard.notes} />
           </ProfitStatement>
         ) : (
           <LoadingBlock className="h-160" />

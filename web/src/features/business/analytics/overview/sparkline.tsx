@@ -1,11 +1,11 @@
-import { extentOf } from "#ui/chart/chart-series.ts";
+import { getExtent } from "#ui/chart/chart-series.ts";
 import { AreaGradient, CHART_COLORS, useChartId } from "#ui/chart/chart-style.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 
 const [WIDTH, HEIGHT] = [120, 32];
 
 /** In aura, the scale always includes zero, and the area under the line is filled. */
-const MANNER = byLayout({ grounded: false }, { grounded: true });
+const LAYOUT_OPTIONS = byLayout({ includesZero: false }, { includesZero: true });
 
 type Run = { x: string; y: string }[];
 
@@ -13,22 +13,22 @@ type Run = { x: string; y: string }[];
  * Returns the parts of the line between gaps. `zero` is the y-coordinate of zero if the line crosses it, and null
  * otherwise.
  */
-export function placeSpark(values: readonly (number | null)[], fromZero: boolean) {
-  const known = values.filter((value) => value !== null);
-  const [low, high] = extentOf(fromZero ? [0, ...known] : known);
-  const first = values.findIndex((value) => value !== null);
-  const length = Math.max(1, values.findLastIndex((value) => value !== null) - first);
-  const yOf = (value: number) => (30 - ((value - low) / (high - low || 1)) * 28).toFixed(1);
+export function calculateSparkline(values: readonly (number | null)[], includesZero: boolean) {
+  const knownValues = values.filter((value) => value !== null);
+  const [low, high] = getExtent(includesZero ? [0, ...knownValues] : knownValues);
+  const firstIndex = values.findIndex((value) => value !== null);
+  const length = Math.max(1, values.findLastIndex((value) => value !== null) - firstIndex);
+  const getY = (value: number) => (30 - ((value - low) / (high - low || 1)) * 28).toFixed(1);
   const runs: Run[] = [];
   values.forEach((value, index) => {
     if (value === null) return;
     if ((values[index - 1] ?? null) === null) runs.push([]);
-    runs.at(-1)!.push({ x: (((index - first) / length) * WIDTH).toFixed(1), y: yOf(value) });
+    runs.at(-1)!.push({ x: (((index - firstIndex) / length) * WIDTH).toFixed(1), y: getY(value) });
   });
-  return { runs, count: known.length, zero: low < 0 && high > 0 ? yOf(0) : null };
+  return { runs, count: knownValues.length, zero: low < 0 && high > 0 ? getY(0) : null };
 }
 
-const pathOf = (run: Run) => `M${run.map(({ x, y }) => `${x},${y}`).join(" L")}`;
+const toPath = (run: Run) => `M${run.map(({ x, y }) => `${x},${y}`).join(" L")}`;
 
 interface ProfitSparklineProps {
   values: readonly (number | null)[];
@@ -39,10 +39,10 @@ interface ProfitSparklineProps {
 
 /** Unlike the sparkline of the UI kit, this one breaks at gaps and marks zero. */
 export function ProfitSparkline({ values, label, className }: ProfitSparklineProps) {
-  const gradient = useChartId("spark");
-  const { grounded } = MANNER;
-  const { runs, count, zero } = placeSpark(values, grounded);
-  if (count < (grounded ? 1 : 2)) return <div className="h-8" />;
+  const gradientId = useChartId("spark");
+  const { includesZero } = LAYOUT_OPTIONS;
+  const { runs, count, zero } = calculateSparkline(values, includesZero);
+  if (count < (includesZero ? 1 : 2)) return <div className="h-8" />;
   return (
     <svg
       role="img"
@@ -54,20 +54,22 @@ export function ProfitSparkline({ values, label, className }: ProfitSparklinePro
       strokeLinejoin="round"
       className={`block h-8 w-full overflow-visible **:[vector-effect:non-scaling-stroke] ${className}`}
     >
-      {grounded && <AreaGradient id={gradient} color="currentColor" />}
+      {includesZero && <AreaGradient id={gradientId} color="currentColor" />}
       {zero && (
         <path
           d={`M0,${zero} H${WIDTH}`}
-          stroke={grounded ? CHART_COLORS.grid : CHART_COLORS.ink4}
-          strokeDasharray={grounded ? undefined : "2 3"}
+          stroke={includesZero ? CHART_COLORS.grid : CHART_COLORS.ink4}
+          strokeDasharray={includesZero ? undefined : "2 3"}
         />
       )}
       {runs.map((run) => (
         <g key={run[0]!.x}>
-          {grounded && <path d={`${pathOf(run)} V${HEIGHT} H${run[0]!.x} Z`} fill={`url(#${gradient})`} />}
+          {includesZero && (
+            <path d={`${toPath(run)} V${HEIGHT} H${run[0]!.x} Z`} fill={`url(#${gradientId})`} />
+          )}
           {/* Draws a single value as a zero-length line. It appears as a round dot, even though the SVG is stretched. */}
           <path
-            d={`${pathOf(run)}${count === 1 ? "h0" : ""}`}
+            d={`${toPath(run)}${count === 1 ? "h0" : ""}`}
             stroke="currentColor"
             strokeWidth={count === 1 ? 5 : 1.5}
           />

@@ -1,22 +1,25 @@
 import { useQuery } from "@tanstack/react-query";
 import { businessOverviewQuery } from "#core/api/queries.ts";
-import type { LabelledDays } from "#core/api/records/business-analytics.ts";
+import type { LabelledPeriod } from "#core/api/records/business-analytics.ts";
 import { formatCurrency, formatInteger } from "#shared/format.ts";
 import { Disclosure } from "#ui/controls/disclosure.tsx";
 import { METRIC_DEFINITIONS, moneySourceLabel } from "#ui/money/money.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { ArrowLink } from "../../parts/arrow-link.tsx";
-import { FACTS_LINE, NextFact } from "../as-of-line.tsx";
+import { FACTS_STYLE, FactItem } from "../as-of-line.tsx";
 
-export function StockStrip({ days: { start, end } }: { days: LabelledDays }) {
-  const period = { period: "custom", start, end };
-  const { data } = useQuery(businessOverviewQuery(period));
-  const [stock, inStock, low] = ["inventory_value", "in_stock", "low_stock"].map((key) =>
-    data?.metrics.find((metric) => metric.key === key),
+export function StockStrip({ period: { start, end } }: { period: LabelledPeriod }) {
+  const periodQuery = { period: "custom", start, end };
+  const { data } = useQuery(businessOverviewQuery(periodQuery));
+  const [stockValueMetric, inStockMetric, lowStockMetric] = ["inventory_value", "in_stock", "low_stock"].map(
+    (key) => data?.metrics.find((metric) => metric.key === key),
   );
-  if (!stock) return null;
+  if (!stockValueMetric) return null;
   const { label, definition } = METRIC_DEFINITIONS.stock_at_cost;
-  const amount = stock.available === false ? null : formatCurrency(stock.value, stock.currency);
+  const amount =
+    stockValueMetric.available === false
+      ? null
+      : formatCurrency(stockValueMetric.value, stockValueMetric.currency);
   return (
     <section
       aria-label="Stock"
@@ -25,12 +28,14 @@ export function StockStrip({ days: { start, end } }: { days: LabelledDays }) {
     >
       <div className="text-ink-3 text-label">
         <p title={definition}>{label} today</p>
-        <p className={FACTS_LINE}>
-          <span title={stock.note ?? undefined} className="font-semibold text-copy text-ink">
-            {amount ?? <UnknownValue why={stock.note} />}
+        <p className={FACTS_STYLE}>
+          <span title={stockValueMetric.note ?? undefined} className="font-semibold text-copy text-ink">
+            {amount ?? <UnknownValue why={stockValueMetric.note} />}
           </span>
-          {inStock && <NextFact>{formatInteger(inStock.value) ?? "Unknown"} SKUs in stock</NextFact>}
-          {low && <NextFact>{formatInteger(low.value) ?? "Unknown"} low</NextFact>}
+          {inStockMetric && (
+            <FactItem>{formatInteger(inStockMetric.value) ?? "Unknown"} SKUs in stock</FactItem>
+          )}
+          {lowStockMetric && <FactItem>{formatInteger(lowStockMetric.value) ?? "Unknown"} low</FactItem>}
         </p>
       </div>
       <ArrowLink href="/inventory">Open Inventory</ArrowLink>

@@ -3,73 +3,73 @@ import { formatInteger, toNumberOrNull } from "#shared/format.ts";
 
 type Cents = number | null;
 
-function cents(amount: unknown): Cents {
+function toCents(amount: unknown): Cents {
   const number = toNumberOrNull(amount);
   return number === null ? null : Math.round(number * 100);
 }
 
 /** Returns null if any part is unknown. */
-function knownSum(...parts: Cents[]): Cents {
+function sumOrNull(...parts: Cents[]): Cents {
   return parts.reduce((sum, part) => (sum === null || part === null ? null : sum + part), 0);
 }
 
-const negated = (amount: Cents) => amount && -amount;
-const textOf = (amount: Cents) => (amount === null ? null : (amount / 100).toFixed(2));
+const negate = (amount: Cents) => amount && -amount;
+const formatCents = (amount: Cents) => (amount === null ? null : (amount / 100).toFixed(2));
 
 interface LineDefinition {
   id: string;
   label: string;
   kind: "income" | "cost" | "detail" | "subtotal";
-  value: (figures: ProfitFigures) => Cents;
-  remark?: (figures: ProfitFigures) => { note: string; partial?: true } | false;
+  getValue: (figures: ProfitFigures) => Cents;
+  getRemark?: (figures: ProfitFigures) => { note: string; partial?: true } | false;
   /** Hides the line if its amount is zero or unknown in both periods. */
   optional?: true;
 }
 
-const bySubtype: LineDefinition["remark"] = ({ fees }) =>
+const getSubtypeRemark: LineDefinition["getRemark"] = ({ fees }) =>
   fees.subtypes_complete === false && {
     partial: true,
     note: "Some fees came without a subtype; the subtype lines may be understated.",
   };
 
 const STATEMENT_LINES: LineDefinition[] = [
-  { id: "revenue", label: "Revenue", kind: "income", value: (it) => cents(it.revenue) },
-  { id: "refunds", label: "Refunds", kind: "cost", value: (it) => cents(it.refunds) },
-  { id: "fees_total", label: "Amazon fees", kind: "cost", value: (it) => cents(it.fees.total) },
+  { id: "revenue", label: "Revenue", kind: "income", getValue: (it) => toCents(it.revenue) },
+  { id: "refunds", label: "Refunds", kind: "cost", getValue: (it) => toCents(it.refunds) },
+  { id: "fees_total", label: "Amazon fees", kind: "cost", getValue: (it) => toCents(it.fees.total) },
   {
     id: "fees_referral",
     label: "Referral",
     kind: "detail",
-    value: (it) => cents(it.fees.referral),
-    remark: bySubtype,
+    getValue: (it) => toCents(it.fees.referral),
+    getRemark: getSubtypeRemark,
   },
   {
     id: "fees_fba",
     label: "FBA fulfillment",
     kind: "detail",
-    value: (it) => cents(it.fees.fba_fulfillment),
-    remark: bySubtype,
+    getValue: (it) => toCents(it.fees.fba_fulfillment),
+    getRemark: getSubtypeRemark,
   },
   {
     id: "fees_storage",
     label: "Storage",
     kind: "detail",
-    value: (it) => cents(it.fees.storage),
-    remark: bySubtype,
+    getValue: (it) => toCents(it.fees.storage),
+    getRemark: getSubtypeRemark,
   },
   {
     id: "fees_other",
     label: "Other Amazon fees",
     kind: "detail",
-    value: ({ fees }) => knownSum(cents(fees.closing), cents(fees.other), cents(fees.unclassified)),
-    remark: () => ({ note: "Closing fees, subscription, other Amazon fees and fees without a subtype." }),
+    getValue: ({ fees }) => sumOrNull(toCents(fees.closing), toCents(fees.other), toCents(fees.unclassified)),
+    getRemark: () => ({ note: "Closing fees, subscription, other Amazon fees and fees without a subtype." }),
   },
   {
     id: "ad_spend",
     label: "Ad spend",
     kind: "cost",
-    value: (it) => (it.ad_spend == null ? null : cents(it.fees.advertising)),
-    remark: (it) =>
+    getValue: (it) => (it.ad_spend == null ? null : toCents(it.fees.advertising)),
+    getRemark: (it) =>
       it.ad_spend == null && {
         note: "Unknown: no advertising charges reported (Amazon Ads isn't connected).",
       },
@@ -78,35 +78,35 @@ const STATEMENT_LINES: LineDefinition[] = [
     id: "promotions",
     label: "Promotions",
     kind: "cost",
-    value: (it) => cents(it.promotions),
+    getValue: (it) => toCents(it.promotions),
     optional: true,
   },
   {
     id: "reimbursements",
     label: "Reimbursements",
     kind: "income",
-    value: (it) => cents(it.reimbursements),
+    getValue: (it) => toCents(it.reimbursements),
     optional: true,
   },
   {
     id: "other",
     label: "Other posted amounts",
     kind: "income",
-    value: (it) => cents(it.other),
+    getValue: (it) => toCents(it.other),
     optional: true,
   },
   {
     id: "profit_before_cogs",
     label: "Profit before cost of goods",
     kind: "subtotal",
-    value: (it) => cents(it.profit_before_cogs),
+    getValue: (it) => toCents(it.profit_before_cogs),
   },
   {
     id: "cogs",
     label: "Cost of goods",
     kind: "cost",
-    value: (it) => negated(cents(it.cogs)),
-    remark: ({ cogs_complete, missing_cost_units: units }) =>
+    getValue: (it) => negate(toCents(it.cogs)),
+    getRemark: ({ cogs_complete, missing_cost_units: units }) =>
       cogs_complete === false && {
         partial: true,
         note: `${formatInteger(units) ?? "Some"} sold ${Number(units) === 1 ? "unit has" : "units have"} no buy cost, so cost of goods is understated.`,
@@ -123,18 +123,21 @@ export interface StatementLine extends Pick<LineDefinition, "id" | "label" | "ki
   note?: string;
 }
 
-export function buildStatementLines(totals: ProfitFigures, before: ProfitFigures | null): StatementLine[] {
-  const revenue = cents(totals.revenue);
-  return STATEMENT_LINES.flatMap(({ value: pick, remark, optional, ...line }) => {
-    const value = pick(totals);
-    const previous = before ? pick(before) : null;
+export function buildStatementLines(
+  totals: ProfitFigures,
+  previousTotals: ProfitFigures | null,
+): StatementLine[] {
+  const revenue = toCents(totals.revenue);
+  return STATEMENT_LINES.flatMap(({ getValue, getRemark, optional, ...line }) => {
+    const value = getValue(totals);
+    const previous = previousTotals ? getValue(previousTotals) : null;
     if (optional && !value && !previous) return [];
     return {
       ...line,
-      value: textOf(value),
-      change: textOf(knownSum(value, negated(previous))),
+      value: formatCents(value),
+      change: formatCents(sumOrNull(value, negate(previous))),
       share: value === null || !revenue ? null : Math.abs(value / revenue) * 100,
-      ...remark?.(totals),
+      ...getRemark?.(totals),
     };
   });
 }

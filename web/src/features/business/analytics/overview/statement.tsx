@@ -11,21 +11,27 @@ import { CHANGE_TONE_CLASS, changeTone, formatKpiDelta, isBelowZero } from "../p
 import { NetProfitHeadline } from "./net-profit-headline.tsx";
 import { buildStatementLines, type StatementLine } from "./statement-lines.ts";
 
-export function ProfitStatement({ answer, children }: { answer: ProfitDashboard; children: ReactNode }) {
-  const { period, comparison, totals, previous_totals, provenance } = answer;
+export function ProfitStatement({
+  dashboard,
+  children,
+}: {
+  dashboard: ProfitDashboard;
+  children: ReactNode;
+}) {
+  const { period, comparison, totals, previous_totals, provenance } = dashboard;
   const isComparing = Boolean(comparison && previous_totals);
-  const days = formatDayRange(period.start, period.end);
+  const dateRange = formatDayRange(period.start, period.end);
   return (
     <Panel
       title="Profit and loss"
       titleId="pa-statement-title"
       data-testid="pa-statement"
-      actions={<span className="text-ink-3 text-label">{days}</span>}
+      actions={<span className="text-ink-3 text-label">{dateRange}</span>}
       bodyClassName="grid content-start gap-4 *:not-first:border-rule *:not-first:border-t *:not-first:pt-4"
     >
       <table className="w-full text-copy">
         <caption className="sr-only">
-          Profit and loss for {days}
+          Profit and loss for {dateRange}
           {isComparing && ", with the change against the comparison period"}
         </caption>
         <thead className="text-ink-3 text-meta">
@@ -49,7 +55,7 @@ export function ProfitStatement({ answer, children }: { answer: ProfitDashboard;
           ))}
         </tbody>
       </table>
-      <NetProfitHeadline answer={answer} />
+      <NetProfitHeadline dashboard={dashboard} />
       {children}
     </Panel>
   );

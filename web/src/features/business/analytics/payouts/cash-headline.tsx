@@ -1,7 +1,7 @@
 import { useId } from "react";
 import type { ProfitAndLoss } from "#core/api/records/business.ts";
-import type { LabelledDays, ProfitKpi } from "#core/api/records/business-analytics.ts";
-import { countOf, formatCurrency, formatInteger } from "#shared/format.ts";
+import type { LabelledPeriod, ProfitKpi } from "#core/api/records/business-analytics.ts";
+import { formatCount, formatCurrency, formatInteger } from "#shared/format.ts";
 import { Figure } from "#ui/display/figure.tsx";
 import { signTone } from "#ui/money/metric.tsx";
 import { MetricLine } from "#ui/money/metric-line.tsx";
@@ -14,9 +14,9 @@ import { LedgerBadge } from "./ledger-badge.tsx";
 
 interface CashHeadlineProps {
   pnl: ProfitAndLoss;
-  comparison: LabelledDays | null;
+  comparison: LabelledPeriod | null;
   /** The figures of the comparison period. `isComparing` is set while they load. */
-  earlier?: { has_data: boolean } & Record<
+  previousFigures?: { has_data: boolean } & Record<
     "revenue" | "accrual_profit" | "units_sold",
     ProfitKpi["previous"]
   >;
@@ -27,18 +27,24 @@ interface CashHeadlineProps {
   isIncomplete: boolean;
 }
 
-export function CashHeadline({ pnl, comparison, earlier, isComparing, isIncomplete }: CashHeadlineProps) {
+export function CashHeadline({
+  pnl,
+  comparison,
+  previousFigures,
+  isComparing,
+  isIncomplete,
+}: CashHeadlineProps) {
   const id = useId();
   const { cash_flow, revenue, net_profit, units } = METRIC_DEFINITIONS;
-  const cash = formatCurrency(pnl.cash_flow, pnl.currency);
+  const cashFlowText = formatCurrency(pnl.cash_flow, pnl.currency);
   const profit = pnl.ledger && pnl.ledger !== "none" ? pnl.accrual_profit : null;
 
-  function compared(field: "revenue" | "accrual_profit" | "units_sold") {
+  function getComparison(field: "revenue" | "accrual_profit" | "units_sold") {
     if (!comparison) return { caption: "No comparison selected" };
     if (isComparing) return { caption: "Comparing…" };
     const days = formatDayRange(comparison.start, comparison.end);
-    if (!earlier?.has_data) return { caption: `Nothing posted in ${days}` };
-    const delta = pctChange(pnl[field], earlier[field]);
+    if (!previousFigures?.has_data) return { caption: `Nothing posted in ${days}` };
+    const delta = pctChange(pnl[field], previousFigures[field]);
     return { delta, caption: delta === null ? `No change to compare vs ${days}` : `vs ${days}` };
   }
 
@@ -52,8 +58,12 @@ export function CashHeadline({ pnl, comparison, earlier, isComparing, isIncomple
       </div>
       <div className="grid items-start gap-x-12 gap-y-5 @5xl:grid-cols-[minmax(0,2fr)_minmax(0,3.4fr)]">
         <div>
-          {cash ? (
-            <SplitFigure text={cash} size="hero" tone={isBelowZero(pnl.cash_flow) ? "negative" : "neutral"} />
+          {cashFlowText ? (
+            <SplitFigure
+              text={cashFlowText}
+              size="hero"
+              tone={isBelowZero(pnl.cash_flow) ? "negative" : "neutral"}
+            />
           ) : (
             <Figure value={null} size="hero" />
           )}
@@ -72,19 +82,19 @@ export function CashHeadline({ pnl, comparison, earlier, isComparing, isIncomple
             {
               label: revenue.label,
               value: formatCurrency(pnl.revenue, pnl.currency),
-              ...compared("revenue"),
+              ...getComparison("revenue"),
             },
             {
               label: net_profit.label,
               value: formatCurrency(profit, pnl.currency),
               unknownReason: "Not reported",
               tone: signTone(profit),
-              ...compared("accrual_profit"),
+              ...getComparison("accrual_profit"),
               ...(pnl.cogs_missing_units > 0 && {
-                caption: `${countOf(pnl.cogs_missing_units, "sold unit")} without a buy cost`,
+                caption: `${formatCount(pnl.cogs_missing_units, "sold unit")} without a buy cost`,
               }),
             },
-            { label: units.label, value: formatInteger(pnl.units_sold), ...compared("units_sold") },
+            { label: units.label, value: formatInteger(pnl.units_sold), ...getComparison("units_sold") },
           ]}
         />
       </div>

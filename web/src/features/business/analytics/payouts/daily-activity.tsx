@@ -1,8 +1,8 @@
 import type { UseQueryResult } from "@tanstack/react-query";
 import type { ReactNode } from "react";
 import { Bar, Line } from "recharts";
-import type { LabelledDays, ProfitTrend } from "#core/api/records/business-analytics.ts";
-import { sumOf } from "#shared/arithmetic.ts";
+import type { LabelledPeriod, ProfitTrend } from "#core/api/records/business-analytics.ts";
+import { sumBy } from "#shared/arithmetic.ts";
 import { formatCurrency, formatInteger, toNumberOrNull } from "#shared/format.ts";
 import { ChartLegend } from "#ui/chart/chart-legend.tsx";
 import { ChartTooltip, ChartYAxis } from "#ui/chart/chart-parts.tsx";
@@ -11,8 +11,8 @@ import { ChartTip } from "#ui/chart/chart-tip.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { formatDayRange } from "#ui/money/money.ts";
 import { Panel } from "#ui/page/panel.tsx";
-import { Answered } from "#ui/status/answered.tsx";
 import { LoadingBlock } from "#ui/status/loading.tsx";
+import { QueryContent } from "#ui/status/query-content.tsx";
 import { NotEnoughData } from "#ui/status/states.tsx";
 import { MoneyAxis } from "../../parts/money-axis.tsx";
 import { isAfterLatestPostedDay, latestPostedDay } from "../provenance.ts";
@@ -20,40 +20,47 @@ import { BucketChart } from "../trend/trend-parts.tsx";
 
 export const DailyActivity = ({
   query,
-  days,
+  period,
 }: {
   query: UseQueryResult<ProfitTrend>;
-  days: LabelledDays;
+  period: LabelledPeriod;
 }) => (
   <Panel
     title="Daily activity"
-    description={`Sales, Amazon fees and units per day, ${formatDayRange(days.start, days.end)}.`}
+    description={`Sales, Amazon fees and units per day, ${formatDayRange(period.start, period.end)}.`}
   >
-    <Answered query={query} thing="daily activity" loading={<LoadingBlock className="h-64" />}>
+    <QueryContent query={query} dataName="daily activity" loading={<LoadingBlock className="h-64" />}>
       {(trend) => {
-        const posted = trend.points.filter(({ revenue, fees, units }) =>
+        const postedCount = trend.points.filter(({ revenue, fees, units }) =>
           [revenue, fees, units].some(Number),
         ).length;
-        return posted >= 2 ? (
+        return postedCount >= 2 ? (
           <DailyActivityCharts trend={trend} />
         ) : (
           <NotEnoughData title="Not enough days to chart">
-            {posted === 0
+            {postedCount === 0
               ? "No day in this period has posted activity yet."
               : "Only one day has posted activity."}
           </NotEnoughData>
         );
       }}
-    </Answered>
+    </QueryContent>
   </Panel>
 );
 
 /** Days that aren't posted yet have no figures, so the chart has a gap instead of days without sales. */
 function trendExportRows({ points, provenance }: ProfitTrend) {
-  const latest = latestPostedDay(provenance);
+  const latestDay = latestPostedDay(provenance);
   return points.map(({ bucket_start: day, label, revenue, fees, units }) => {
-    const posted = (value: unknown) => (isAfterLatestPostedDay(day, latest) ? null : toNumberOrNull(value));
-    return { day, label, revenue: posted(revenue), fees: posted(fees), units: posted(units) };
+    const getPostedValue = (value: unknown) =>
+      isAfterLatestPostedDay(day, latestDay) ? null : toNumberOrNull(value);
+    return {
+      day,
+      label,
+      revenue: getPostedValue(revenue),
+      fees: getPostedValue(fees),
+      units: getPostedValue(units),
+    };
   });
 }
 
@@ -61,7 +68,7 @@ function trendExportRows({ points, provenance }: ProfitTrend) {
 const dailyActivityRows = (trend: ProfitTrend) =>
   trendExportRows(trend).map((row) => ({ ...row, fees: row.fees && Math.abs(row.fees) }));
 
-const headingOf = byLayout<(label: string, row: { day: string }) => string>(
+const formatHeading = byLayout<(label: string, row: { day: string }) => string>(
   (label) => label,
   (_, { day }) =>
     new Date(`${day}T00:00`).toLocaleDateString(undefined, {
@@ -74,10 +81,14 @@ const headingOf = byLayout<(label: string, row: { day: string }) => string>(
 function DailyActivityCharts({ trend }: { trend: ProfitTrend }) {
   const { currency } = trend.provenance;
   const rows = dailyActivityRows(trend);
-  const money = (amount: number) => formatCurrency(amount, currency);
-  const total = (field: "revenue" | "fees" | "units") =>
-    sumOf(trend.points, (point) => Number(point[field] ?? 0));
-  const [sales, fees, units] = [money(total("revenue")), money(total("fees")), total("units")];
+  const formatMoney = (amount: number) => formatCurrency(amount, currency);
+  const getTotal = (field: "revenue" | "fees" | "units") =>
+    sumBy(trend.points, (point) => Number(point[field] ?? 0));
+  const [sales, fees, units] = [
+    formatMoney(getTotal("revenue")),
+    formatMoney(getTotal("fees")),
+    getTotal("units"),
+  ];
   const summary = `${rows.length} days. Sales ${sales}, Amazon fees ${fees}, ${units} units.`;
   return (
     <div className="grid gap-x-10 gap-y-6 @4xl:grid-cols-[3fr_2fr]">
@@ -96,7 +107,7 @@ function DailyActivityCharts({ trend }: { trend: ProfitTrend }) {
       >
         <BucketChart points={rows} height={220}>
           <MoneyAxis width={48} currency={currency} values={rows.flatMap((row) => [row.revenue, row.fees])} />
-          <ChartTooltip content={<ChartTip format={money} chip={headingOf} />} />
+          <ChartTooltip content={<ChartTip format={formatMoney} renderHeading={formatHeading} />} />
           <Line name="Sales" dataKey="revenue" type="monotone" {...chartLineProps()} strokeWidth={2} />
           <Line name="Amazon fees" dataKey="fees" type="monotone" {...chartLineProps(CHART_COLORS.ink2)} />
         </BucketChart>
@@ -112,7 +123,10 @@ function DailyActivityCharts({ trend }: { trend: ProfitTrend }) {
       >
         <BucketChart points={rows} height={220}>
           <ChartYAxis width={40} allowDecimals={false} />
-          <ChartTooltip bars content={<ChartTip format={formatInteger} chip={headingOf} />} />
+          <ChartTooltip
+            isBarChart
+            content={<ChartTip format={formatInteger} renderHeading={formatHeading} />}
+          />
           <Bar
             name="Units"
             dataKey="units"

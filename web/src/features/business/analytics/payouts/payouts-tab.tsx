@@ -1,28 +1,28 @@
 import { useQuery } from "@tanstack/react-query";
 import { Coins, RefreshCw } from "lucide-react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import type { LabelledDays, ProfitKpi } from "#core/api/records/business-analytics.ts";
+import type { LabelledPeriod, ProfitKpi } from "#core/api/records/business-analytics.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { MoneyNoData } from "#ui/money/money-no-data.tsx";
 import { AMAZON_DATA_HREF, COSTS_HREF, useMoneyContext } from "#ui/money/use-money-context.ts";
 import { Panel, PanelGrid } from "#ui/page/panel.tsx";
-import { Answered } from "#ui/status/answered.tsx";
 import { LoadingBlock } from "#ui/status/loading.tsx";
-import type { ProfitChoice } from "../profit-tabs.ts";
+import { QueryContent } from "#ui/status/query-content.tsx";
+import type { PeriodSelection } from "../profit-tabs.ts";
 import { useProfitDashboard, useProfitTrend } from "../use-profit-queries.ts";
 import { CashHeadline } from "./cash-headline.tsx";
 import { DailyActivity } from "./daily-activity.tsx";
 import { ProfitAndCashView } from "./profit-and-cash.tsx";
 
 /** Loads the profit and loss statement once the period's dates are known. */
-function useStatement(days?: LabelledDays | null) {
-  const dates = { start: days?.start, end: days?.end };
-  return useQuery({ queryKey: qk.pnl(dates), queryFn: () => endpoints.pnl(dates), enabled: Boolean(days) });
+function useStatement(period?: LabelledPeriod | null) {
+  const dates = { start: period?.start, end: period?.end };
+  return useQuery({ queryKey: qk.pnl(dates), queryFn: () => endpoints.pnl(dates), enabled: Boolean(period) });
 }
 
 /** Returns the comparison period's figure from the dashboard, or null if the two periods can't be compared. */
-const before = (kpis: readonly ProfitKpi[], name: string) =>
-  kpis.find(({ key }) => key === name)?.previous ?? null;
+const getPreviousValue = (kpis: readonly ProfitKpi[], kpiKey: string) =>
+  kpis.find(({ key }) => key === kpiKey)?.previous ?? null;
 
 const LOADING = (
   <PanelGrid cols={2}>
@@ -31,30 +31,30 @@ const LOADING = (
   </PanelGrid>
 );
 
-export function PayoutsTab({ range, compare }: ProfitChoice) {
+export function PayoutsTab({ range, compare }: PeriodSelection) {
   const dashboard = useProfitDashboard(range, compare);
   const statement = useStatement(dashboard.data?.period);
-  const earlier = useStatement(statement.data?.has_data ? dashboard.data?.comparison : null);
+  const previousStatement = useStatement(statement.data?.has_data ? dashboard.data?.comparison : null);
   const trend = useProfitTrend(range, "day", "none");
   return (
-    <Answered query={dashboard} thing="profit figures" loading={LOADING}>
+    <QueryContent query={dashboard} dataName="profit figures" loading={LOADING}>
       {({ period, comparison, kpis }) => (
-        <Answered query={statement} thing="profit and cash" loading={LOADING}>
+        <QueryContent query={statement} dataName="profit and cash" loading={LOADING}>
           {(pnl) =>
             pnl.has_data ? (
               <>
                 <CashHeadline
                   pnl={pnl}
                   comparison={comparison}
-                  earlier={
-                    earlier.data && {
-                      has_data: earlier.data.has_data,
-                      revenue: before(kpis, "revenue"),
-                      accrual_profit: before(kpis, "net_profit"),
-                      units_sold: before(kpis, "units"),
+                  previousFigures={
+                    previousStatement.data && {
+                      has_data: previousStatement.data.has_data,
+                      revenue: getPreviousValue(kpis, "revenue"),
+                      accrual_profit: getPreviousValue(kpis, "net_profit"),
+                      units_sold: getPreviousValue(kpis, "units"),
                     }
                   }
-                  isComparing={earlier.isLoading}
+                  isComparing={previousStatement.isLoading}
                   isIncomplete={period.data_incomplete}
                 />
                 <Panel
@@ -65,7 +65,7 @@ export function PayoutsTab({ range, compare }: ProfitChoice) {
                 >
                   <ProfitAndCashView pnl={pnl} />
                 </Panel>
-                <DailyActivity query={trend} days={period} />
+                <DailyActivity query={trend} period={period} />
               </>
             ) : (
               <>
@@ -74,9 +74,9 @@ export function PayoutsTab({ range, compare }: ProfitChoice) {
               </>
             )
           }
-        </Answered>
+        </QueryContent>
       )}
-    </Answered>
+    </QueryContent>
   );
 }
 

@@ -2,38 +2,38 @@ import { Info } from "lucide-react";
 import type { ReactNode } from "react";
 import type { ProfitAndLoss } from "#core/api/records/business.ts";
 import { PriceRibbon } from "#features/profit/price-ribbon.tsx";
-import { formatCurrency, formatPercent, plural } from "#shared/format.ts";
+import { formatCurrency, formatPercent, pluralize } from "#shared/format.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { MetricValue, signTone } from "#ui/money/metric.tsx";
 import {
   formatDayRange,
+  getVatNote,
   METRIC_DEFINITIONS,
   marketplaceDaysLabel,
   moneySourceLabel,
-  vatNote,
 } from "#ui/money/money.ts";
 import { CurrencyProvider, useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { COSTS_HREF } from "#ui/money/use-money-context.ts";
 import { ExplainText } from "#ui/overlay/explain.tsx";
 import { Callout } from "#ui/status/callout.tsx";
-import { FACTS_LINE, NextFact } from "../as-of-line.tsx";
+import { FACTS_STYLE, FactItem } from "../as-of-line.tsx";
 import { LedgerBadge } from "./ledger-badge.tsx";
 
 const { revenue, amazon_fees, ad_spend, net_profit, cash_flow } = METRIC_DEFINITIONS;
 
-const size = (amount: unknown) => Math.abs(Number(amount ?? 0));
+const toAbsolute = (amount: unknown) => Math.abs(Number(amount ?? 0));
 
-const Ribbon = byLayout<(props: { pnl: ProfitAndLoss }) => ReactNode>(
+const ProfitRibbon = byLayout<(props: { pnl: ProfitAndLoss }) => ReactNode>(
   () => null,
   ({ pnl }) =>
     Number(pnl.revenue) > 0 && (
       <PriceRibbon
         price={pnl.revenue}
-        cost={size(pnl.cogs)}
-        fees={size(pnl.amazon_fees)}
-        other={size(pnl.refunds) + size(pnl.promotions) || undefined}
+        cost={toAbsolute(pnl.cogs)}
+        fees={toAbsolute(pnl.amazon_fees)}
+        other={toAbsolute(pnl.refunds) + toAbsolute(pnl.promotions) || undefined}
         profit={pnl.accrual_profit}
         currency={pnl.currency}
       />
@@ -42,20 +42,20 @@ const Ribbon = byLayout<(props: { pnl: ProfitAndLoss }) => ReactNode>(
 
 export const ProfitAndCashView = ({ pnl }: { pnl: ProfitAndLoss }) => (
   <CurrencyProvider currency={pnl.currency}>
-    <p className={FACTS_LINE}>
+    <p className={FACTS_STYLE}>
       {formatDayRange(pnl.period_start, pnl.period_end)}
-      <NextFact>{`${pnl.units_sold} sold, ${pnl.units_refunded} refunded`}</NextFact>
-      <NextFact>{pnl.timezone && marketplaceDaysLabel(pnl.timezone)}</NextFact>
-      <NextFact>
+      <FactItem>{`${pnl.units_sold} sold, ${pnl.units_refunded} refunded`}</FactItem>
+      <FactItem>{pnl.timezone && marketplaceDaysLabel(pnl.timezone)}</FactItem>
+      <FactItem>
         <LedgerBadge ledger={pnl.ledger} />
-      </NextFact>
+      </FactItem>
     </p>
     {pnl.cogs_missing_units > 0 && (
       <Callout variant="caution" role="status">
         <p>
           <b className="font-semibold text-warning">{pnl.cogs_missing_units}</b>{" "}
-          {plural(pnl.cogs_missing_units, "unit")} sold without a buy cost, so cost of goods is incomplete and
-          profit looks higher than it is.{" "}
+          {pluralize(pnl.cogs_missing_units, "unit")} sold without a buy cost, so cost of goods is incomplete
+          and profit looks higher than it is.{" "}
           <Link href={COSTS_HREF} className="font-medium underline underline-offset-3">
             Add buy costs in Inventory
           </Link>
@@ -63,13 +63,13 @@ export const ProfitAndCashView = ({ pnl }: { pnl: ProfitAndLoss }) => (
         </p>
       </Callout>
     )}
-    <Ribbon pnl={pnl} />
+    <ProfitRibbon pnl={pnl} />
     <div className="grid items-start gap-x-12 gap-y-6 @2xl:grid-cols-2">
       <PnlSection
         id="accrual-heading"
         title="Net profit"
-        question="Sales in this period minus Amazon's cut and what those units cost you."
-        foot={
+        description="Sales in this period minus Amazon's cut and what those units cost you."
+        footer={
           <>
             Margin
             <span className="ml-auto text-right font-medium text-ink">
@@ -95,11 +95,11 @@ export const ProfitAndCashView = ({ pnl }: { pnl: ProfitAndLoss }) => (
       <PnlSection
         id="cash-heading"
         title="Cash flow"
-        question="What Amazon posted for you minus what you spent on stock. It can dip below zero in a profitable month when you buy ahead."
-        foot={
+        description="What Amazon posted for you minus what you spent on stock. It can dip below zero in a profitable month when you buy ahead."
+        footer={
           <>
             <Info aria-hidden="true" className="mt-0.5 size-3.5 shrink-0" />
-            {vatNote(pnl.currency) ?? (
+            {getVatNote(pnl.currency) ?? (
               <>
                 Excluded: marketplace-facilitator tax of{" "}
                 {formatCurrency(pnl.tax_collected_excluded, pnl.currency) ?? "Unknown"}, which Amazon collects
@@ -146,19 +146,19 @@ export const ProfitAndCashView = ({ pnl }: { pnl: ProfitAndLoss }) => (
 interface PnlSectionProps {
   id: string;
   title: string;
-  question: string;
-  foot: ReactNode;
+  description: string;
+  footer: ReactNode;
   children: ReactNode;
 }
 
-const PnlSection = ({ id, title, question, foot, children }: PnlSectionProps) => (
+const PnlSection = ({ id, title, description, footer, children }: PnlSectionProps) => (
   <section aria-labelledby={id}>
     <h3 id={id} className="font-semibold text-subhead">
       {title}
     </h3>
-    <p className="text-ink-3 text-label">{question}</p>
+    <p className="text-ink-3 text-label">{description}</p>
     <dl className="mt-2 text-copy">{children}</dl>
-    <div className="flex gap-2 border-rule border-t pt-2 text-ink-3 text-label">{foot}</div>
+    <div className="flex gap-2 border-rule border-t pt-2 text-ink-3 text-label">{footer}</div>
   </section>
 );
 

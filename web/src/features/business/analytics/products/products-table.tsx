@@ -1,10 +1,10 @@
 import { Copy, Search } from "lucide-react";
 import { useDeferredValue, useMemo, useState } from "react";
 import type { ProductProfitRow } from "#core/api/records/business.ts";
-import { productPageLink } from "#frame/navigation/page-links.ts";
-import { countOf, dotted, formatInteger, toNumberOrNull } from "#shared/format.ts";
+import { getProductPageLink } from "#frame/navigation/page-links.ts";
+import { formatCount, formatInteger, joinWithDots, toNumberOrNull } from "#shared/format.ts";
 import { copyToClipboard } from "#ui/clipboard.ts";
-import { matching } from "#ui/controls/typed-text.ts";
+import { filterByText } from "#ui/controls/typed-text.ts";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { OpenOnAmazonMenuItem } from "#ui/product/product-links.tsx";
@@ -18,7 +18,7 @@ import { nextSort, type RowSort } from "../../parts/row-order.ts";
 import { formatFigure, isBelowZero } from "../profit-format.ts";
 import { PRODUCT_PROFIT_COLUMNS, type ProductColumn } from "./product-columns.ts";
 
-const skuOf = (row: ProductProfitRow) => row.seller_sku;
+const getSku = (row: ProductProfitRow) => row.seller_sku;
 
 export function ProductProfitTable({
   rows,
@@ -27,14 +27,14 @@ export function ProductProfitTable({
   rows: readonly ProductProfitRow[];
   isOutdated: boolean;
 }) {
-  const [typed, setTyped] = useState("");
+  const [searchText, setSearchText] = useState("");
   const [sort, setSort] = useState<RowSort<ProductColumn["key"]>>({ key: "net_profit", order: "desc" });
-  const search = useDeferredValue(typed);
-  const shown = useMemo(() => {
-    const found = matching(rows, search, (row) => [row.seller_sku, row.asin, row.title]);
-    return sortMissingLast(found, (row) => toNumberOrNull(row[sort.key]), sort.order);
-  }, [rows, search, sort]);
-  const body = useMemo(() => <ProductRows rows={shown} />, [shown]);
+  const deferredSearch = useDeferredValue(searchText);
+  const visibleRows = useMemo(() => {
+    const matchingRows = filterByText(rows, deferredSearch, (row) => [row.seller_sku, row.asin, row.title]);
+    return sortMissingLast(matchingRows, (row) => toNumberOrNull(row[sort.key]), sort.order);
+  }, [rows, deferredSearch, sort]);
+  const tableBody = useMemo(() => <ProductRows rows={visibleRows} />, [visibleRows]);
 
   return (
     <Panel
@@ -46,14 +46,14 @@ export function ProductProfitTable({
       actions={
         <>
           <span className="text-ink-3 text-label sleek:hidden">
-            {formatInteger(shown.length)} of {countOf(rows.length, "SKU")}
+            {formatInteger(visibleRows.length)} of {formatCount(rows.length, "SKU")}
           </span>
           <div className="w-72 @max-3xl:w-58">
             <FilterSearch
               label="Search products"
               placeholder="Search SKU, ASIN or title"
-              value={typed}
-              onChange={setTyped}
+              value={searchText}
+              onChange={setSearchText}
             />
           </div>
         </>
@@ -79,8 +79,8 @@ export function ProductProfitTable({
             </TableHead>
           </TableRow>
         </TableHeader>
-        {shown.length > 0 ? (
-          body
+        {visibleRows.length > 0 ? (
+          tableBody
         ) : (
           <TableBody>
             <TableRow>
@@ -90,7 +90,7 @@ export function ProductProfitTable({
               >
                 {rows.length === 0
                   ? "No products with posted sales in this period. Sync your Amazon account or pick a longer period."
-                  : `No products match “${search}”. Search by seller SKU, ASIN or a word from the title.`}
+                  : `No products match “${deferredSearch}”. Search by seller SKU, ASIN or a word from the title.`}
               </TableCell>
             </TableRow>
           </TableBody>
@@ -100,8 +100,8 @@ export function ProductProfitTable({
   );
 }
 
-function actionsOf({ seller_sku: sku, asin }: ProductProfitRow): RowActionSet {
-  const href = productPageLink(asin ?? "");
+function getActions({ seller_sku: sku, asin }: ProductProfitRow): RowActionSet {
+  const href = getProductPageLink(asin ?? "");
   return {
     heading: sku,
     menuLabel: `Actions for ${sku}`,
@@ -127,15 +127,15 @@ function actionsOf({ seller_sku: sku, asin }: ProductProfitRow): RowActionSet {
 }
 
 const ProductRows = ({ rows }: { rows: readonly ProductProfitRow[] }) => (
-  <TableRows rows={rows} rowKey={skuOf}>
-    {(row, marks) => (
-      <RowActions actions={actionsOf(row)}>
-        <TableRow {...marks}>
+  <TableRows rows={rows} rowKey={getSku}>
+    {(row, rowProps) => (
+      <RowActions actions={getActions(row)}>
+        <TableRow {...rowProps}>
           <TableCell className="max-w-0 py-1.5">
             <ProductLine
               image={row.image ?? null}
               name={row.title ?? row.seller_sku}
-              detail={dotted(row.asin, row.seller_sku, row.brand)}
+              detail={joinWithDots(row.asin, row.seller_sku, row.brand)}
               className="aura:**:data-[slot=product-thumbnail]:size-10"
             />
           </TableCell>

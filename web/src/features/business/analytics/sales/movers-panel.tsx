@@ -1,11 +1,11 @@
 import { ArrowDown, ArrowUp } from "lucide-react";
 import type { MoverMetric, ProfitMover, ProfitSales } from "#core/api/records/business-analytics.ts";
-import { dotted, formatInteger } from "#shared/format.ts";
+import { formatInteger, joinWithDots } from "#shared/format.ts";
 import { SegmentSwitch } from "#ui/controls/segment-switch.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { formatFigure, formatKpiDeltaPct } from "../profit-format.ts";
-import { SALES_LIST, SalesRow } from "./sales-row.tsx";
+import { SALES_LIST_STYLE, SalesRow } from "./sales-row.tsx";
 
 const MOVER_METRICS = [
   { value: "revenue", label: "Revenue" },
@@ -13,73 +13,74 @@ const MOVER_METRICS = [
   { value: "units", label: "Units" },
 ] as const;
 
-const WORDS = byLayout(
+const TEXTS = byLayout(
   {
     descriptionEnd: ", by product.",
-    gainers: { title: "Biggest gains", none: "Nothing grew against the comparison." },
-    decliners: { title: "Biggest drops", none: "Nothing fell against the comparison." },
-    leftOut: (_count: number): string =>
+    gainers: { title: "Biggest gains", emptyMessage: "Nothing grew against the comparison." },
+    decliners: { title: "Biggest drops", emptyMessage: "Nothing fell against the comparison." },
+    describeExcluded: (_count: number): string =>
       "products are left out because their profit is unknown (a sold unit has no cost).",
   },
   {
     descriptionEnd: "",
-    gainers: { title: "Biggest gains", none: "Nothing grew against the comparison period." },
-    decliners: { title: "Biggest declines", none: "Nothing declined against the comparison period." },
-    leftOut: (count) =>
+    gainers: { title: "Biggest gains", emptyMessage: "Nothing grew against the comparison period." },
+    decliners: { title: "Biggest declines", emptyMessage: "Nothing declined against the comparison period." },
+    describeExcluded: (count) =>
       `${count === 1 ? "product is" : "products are"} left out because their profit is unknown (a sold unit without a cost).`,
   },
 );
 
-const SIDES = {
+const SIDE_STYLES = {
   gainers: { Arrow: ArrowUp, color: "text-positive" },
   decliners: { Arrow: ArrowDown, color: "text-negative" },
 };
-type Side = keyof typeof SIDES;
+type Side = keyof typeof SIDE_STYLES;
 
 interface MoversPanelProps {
-  answer: ProfitSales;
+  sales: ProfitSales;
   metric: MoverMetric;
-  onMetric: (metric: MoverMetric) => void;
+  onMetricChange: (metric: MoverMetric) => void;
 }
 
-export const MoversPanel = ({ answer, metric, onMetric }: MoversPanelProps) => (
+export const MoversPanel = ({ sales, metric, onMetricChange }: MoversPanelProps) => (
   <Panel
     title="Top movers"
     titleId="pa-sales-movers"
-    description={`${answer.period.label} against ${answer.comparison.label}${WORDS.descriptionEnd}`}
-    actions={<SegmentSwitch label="Movers by" options={MOVER_METRICS} value={metric} onChange={onMetric} />}
+    description={`${sales.period.label} against ${sales.comparison.label}${TEXTS.descriptionEnd}`}
+    actions={
+      <SegmentSwitch label="Movers by" options={MOVER_METRICS} value={metric} onChange={onMetricChange} />
+    }
   >
     <div className="grid gap-x-10 gap-y-5 @4xl:grid-cols-2">
-      <MoversList answer={answer} side="gainers" />
-      <MoversList answer={answer} side="decliners" />
+      <MoversList sales={sales} side="gainers" />
+      <MoversList sales={sales} side="decliners" />
     </div>
-    {answer.movers_excluded > 0 && (
+    {sales.movers_excluded > 0 && (
       <p className="mt-3 text-ink-3 text-label">
-        {formatInteger(answer.movers_excluded)} {WORDS.leftOut(answer.movers_excluded)}
+        {formatInteger(sales.movers_excluded)} {TEXTS.describeExcluded(sales.movers_excluded)}
       </p>
     )}
   </Panel>
 );
 
-function MoversList({ answer, side }: { answer: ProfitSales; side: Side }) {
-  const { title, none } = WORDS[side];
-  const { Arrow, color } = SIDES[side];
+function MoversList({ sales, side }: { sales: ProfitSales; side: Side }) {
+  const { title, emptyMessage } = TEXTS[side];
+  const { Arrow, color } = SIDE_STYLES[side];
   // Use the metric of the loaded data, because the newly selected one may still be loading.
   const format = (value: unknown) =>
-    formatFigure(answer.metric === "units" ? "count" : "money", value, answer.provenance.currency) ??
-    "Unknown";
+    formatFigure(sales.metric === "units" ? "count" : "money", value, sales.provenance.currency) ?? "Unknown";
   return (
     <div>
       <h3 className={`mb-1 flex items-center gap-1.5 font-medium text-label ${color}`}>
         <Arrow aria-hidden="true" className="size-3.5" />
         {title}
       </h3>
-      {answer[side].length === 0 ? (
-        <p className="py-2 text-copy text-ink-3">{none}</p>
+      {sales[side].length === 0 ? (
+        <p className="py-2 text-copy text-ink-3">{emptyMessage}</p>
       ) : (
-        <ol aria-label={title} data-testid={side} className={SALES_LIST}>
-          {answer[side].map((mover) => (
-            <Mover key={mover.key} mover={mover} side={side} format={format} />
+        <ol aria-label={title} data-testid={side} className={SALES_LIST_STYLE}>
+          {sales[side].map((mover) => (
+            <MoverRow key={mover.key} mover={mover} side={side} format={format} />
           ))}
         </ol>
       )}
@@ -93,18 +94,18 @@ interface MoverProps {
   format: (value: unknown) => string;
 }
 
-const rowOf = ({ image_url, title, label, sku, asin }: ProfitMover, values: string) => ({
+const getRowProps = ({ image_url, title, label, sku, asin }: ProfitMover, valuesText: string) => ({
   testId: "mover",
   image: image_url,
   name: title ?? label,
-  detail: dotted(sku, asin, values),
+  detail: joinWithDots(sku, asin, valuesText),
 });
 
 function SleekMover({ mover, format }: MoverProps) {
   const change = Number(mover.delta_abs ?? 0);
   const percent = formatKpiDeltaPct(mover.delta_pct);
   return (
-    <SalesRow {...rowOf(mover, `was ${format(mover.previous)}`)}>
+    <SalesRow {...getRowProps(mover, `was ${format(mover.previous)}`)}>
       <span className="font-medium">{format(mover.current)}</span>
       <span className={`text-meta ${change < 0 ? "text-negative" : "text-positive"}`}>
         {change < 0 ? "−" : "+"}
@@ -116,10 +117,10 @@ function SleekMover({ mover, format }: MoverProps) {
 }
 
 function AuraMover({ mover, side, format }: MoverProps) {
-  const { Arrow, color } = SIDES[side];
+  const { Arrow, color } = SIDE_STYLES[side];
   const percent = formatKpiDeltaPct(mover.delta_pct);
   return (
-    <SalesRow {...rowOf(mover, `${format(mover.previous)}\u00a0→\u00a0${format(mover.current)}`)}>
+    <SalesRow {...getRowProps(mover, `${format(mover.previous)}\u00a0→\u00a0${format(mover.current)}`)}>
       <span className={`flex items-center gap-1 font-medium text-label ${color}`}>
         <Arrow aria-hidden="true" className="size-3" />
         {Number(mover.delta_abs) > 0 && "+"}
@@ -130,4 +131,4 @@ function AuraMover({ mover, side, format }: MoverProps) {
   );
 }
 
-const Mover = byLayout(SleekMover, AuraMover);
+const MoverRow = byLayout(SleekMover, AuraMover);

@@ -12,51 +12,52 @@ import { hasPostedActivity } from "../../posted-activity.ts";
 import { isBelowZero } from "../profit-format.ts";
 
 const TITLE = "Sales and profit by period";
-const FIGURES = ["Revenue", "Units", "Orders", "Net profit", "Margin"];
-const OVERSTATED = "Some units sold in this period have no cost: counting costed units only (overstated)";
+const COLUMN_LABELS = ["Revenue", "Units", "Orders", "Net profit", "Margin"];
+const OVERSTATED_NOTE =
+  "Some units sold in this period have no cost: counting costed units only (overstated)";
 
-interface PeriodsManner {
+interface PeriodsLayoutOptions {
   description: string;
-  noRevenue: string;
-  partialMark(period: ProfitSalesPeriod): ReactNode;
-  whyNoMargin(period: ProfitSalesPeriod): string | undefined;
+  noRevenueText: string;
+  renderPartialMark(period: ProfitSalesPeriod): ReactNode;
+  explainMissingMargin(period: ProfitSalesPeriod): string | undefined;
 }
 
-const MANNER = byLayout<PeriodsManner>(
+const LAYOUT_OPTIONS = byLayout<PeriodsLayoutOptions>(
   {
     description: "The standard windows side by side, in the marketplace's calendar.",
-    noRevenue: "Unknown",
-    partialMark: ({ net_profit }) =>
+    noRevenueText: "Unknown",
+    renderPartialMark: ({ net_profit }) =>
       net_profit == null && (
-        <Badge variant="caution" title={OVERSTATED} className="ml-auto block w-fit">
+        <Badge variant="caution" title={OVERSTATED_NOTE} className="ml-auto block w-fit">
           partial
         </Badge>
       ),
-    whyNoMargin: () => undefined,
+    explainMissingMargin: () => undefined,
   },
   {
     description: "Standard periods in the marketplace's calendar, whatever range is selected above.",
-    noRevenue: "",
-    partialMark: ({ cogs_complete }) =>
+    noRevenueText: "",
+    renderPartialMark: ({ cogs_complete }) =>
       !cogs_complete && (
-        <StatusText tone="warn" title={OVERSTATED} className="block text-meta">
+        <StatusText tone="warn" title={OVERSTATED_NOTE} className="block text-meta">
           Partial
         </StatusText>
       ),
-    whyNoMargin({ cogs_complete, revenue }) {
+    explainMissingMargin({ cogs_complete, revenue }) {
       if (!cogs_complete) return "Needs a buy cost for every unit sold";
       return Number(revenue) ? "Not enough data for a margin" : "No sales in this period, so no margin";
     },
   },
 );
 
-export const PeriodsPanel = ({ answer: { periods, provenance } }: { answer: ProfitSales }) => (
-  <Panel flush title={TITLE} titleId="pa-sales-periods" description={MANNER.description}>
+export const PeriodsPanel = ({ sales: { periods, provenance } }: { sales: ProfitSales }) => (
+  <Panel flush title={TITLE} titleId="pa-sales-periods" description={LAYOUT_OPTIONS.description}>
     <Table density="regular" resizableColumns={false} aria-label={TITLE}>
       <TableHeader>
         <TableRow>
           <TableHead>Period</TableHead>
-          {FIGURES.map((label) => (
+          {COLUMN_LABELS.map((label) => (
             <TableHead key={label} numeric>
               {label}
             </TableHead>
@@ -73,7 +74,7 @@ export const PeriodsPanel = ({ answer: { periods, provenance } }: { answer: Prof
             {hasPostedActivity(period) ? (
               <FigureCells period={period} currency={provenance.currency} />
             ) : (
-              <TableCell numeric colSpan={FIGURES.length} className="text-ink-3">
+              <TableCell numeric colSpan={COLUMN_LABELS.length} className="text-ink-3">
                 {NOTHING_POSTED}
               </TableCell>
             )}
@@ -88,16 +89,18 @@ function FigureCells({ period, currency }: { period: ProfitSalesPeriod; currency
   const profit = period.net_profit ?? period.net_profit_partial;
   return (
     <>
-      <TableCell numeric>{formatCurrency(period.revenue, currency) ?? MANNER.noRevenue}</TableCell>
+      <TableCell numeric>
+        {formatCurrency(period.revenue, currency) ?? LAYOUT_OPTIONS.noRevenueText}
+      </TableCell>
       <TableCell numeric>{formatInteger(period.units)}</TableCell>
       <TableCell numeric>{formatInteger(period.orders)}</TableCell>
       <TableCell numeric className={isBelowZero(profit) ? "py-1 text-negative" : "py-1"}>
         {formatCurrency(profit, currency) ?? "Unknown"}
-        {MANNER.partialMark(period)}
+        {LAYOUT_OPTIONS.renderPartialMark(period)}
       </TableCell>
       <TableCell numeric>
         {formatPercent(period.margin_pct) ?? (
-          <UnknownValue why={MANNER.whyNoMargin(period)} className="font-normal" />
+          <UnknownValue why={LAYOUT_OPTIONS.explainMissingMargin(period)} className="font-normal" />
         )}
       </TableCell>
     </>

@@ -2,9 +2,9 @@ import type { ReactNode } from "react";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { ProductLine } from "../../parts/product-line.tsx";
 
-export const SALES_LIST = "divide-y divide-rule text-copy";
+export const SALES_LIST_STYLE = "divide-y divide-rule text-copy";
 
-const ROWS = byLayout({ haveImages: true }, { haveImages: false });
+const LAYOUT_OPTIONS = byLayout({ hasImages: true }, { hasImages: false });
 
 interface SalesRowProps {
   testId: string;
@@ -17,7 +17,7 @@ interface SalesRowProps {
 
 export const SalesRow = ({ testId, image, name, detail, children }: SalesRowProps) => (
   <li data-testid={testId} className="flex items-center gap-4 py-2">
-    <ProductLine image={ROWS.haveImages ? (image ?? null) : undefined} name={name}>
+    <ProductLine image={LAYOUT_OPTIONS.hasImages ? (image ?? null) : undefined} name={name}>
       <div className="text-ink-3 text-meta">{detail}</div>
     </ProductLine>
     <div className="grid shrink-0 justify-items-end">{children}</div>

@@ -7,53 +7,53 @@ import { ChartTip } from "#ui/chart/chart-tip.tsx";
 import { SeriesSwatch } from "#ui/chart/series-legend.tsx";
 import { SegmentSwitch } from "#ui/controls/segment-switch.tsx";
 import { formatCompactMoney } from "#ui/money/money-currency.tsx";
-import { scalesOnOneZero } from "../../parts/money-axis.tsx";
+import { createAlignedScales } from "../../parts/money-axis.tsx";
 import { formatFigure } from "../profit-format.ts";
-import type { ProfitChoice } from "../profit-tabs.ts";
+import type { PeriodSelection } from "../profit-tabs.ts";
 import { useProfitTrend } from "../use-profit-queries.ts";
 import { TrendPanel, TrendPlot } from "./trend-parts.tsx";
-import { amountsOf, percentTick, readoutOf, type TrendChartPoint } from "./trend-points.ts";
+import { describePoint, formatPercentTick, getAmounts, type TrendChartPoint } from "./trend-points.ts";
 
 const { ink, ink3, positive, caution, revenue, axis, ring } = CHART_COLORS;
 
 /** Styles for the thin, dashed lines. The legend uses them too. */
-const MARGIN = { color: "var(--ink-2)", width: 1.25, dash: "1.5 2.5", opacity: 1 };
-const COMPARISON = {
+const MARGIN_LINE = { color: "var(--ink-2)", width: 1.25, dash: "1.5 2.5", opacity: 1 };
+const COMPARISON_LINE = {
   color: `color-mix(in srgb, ${revenue} 55%, transparent)`,
   width: 1.25,
   dash: "5 4",
   opacity: 1,
 };
 
-const MEASURES = [
+const MEASURE_OPTIONS = [
   { value: "money", label: "Revenue & profit" },
   { value: "units", label: "Units" },
 ] as const;
 
-const lacksCosts = ({ costedOnly, units, revenue }: TrendChartPoint) =>
+const isMissingCosts = ({ costedOnly, units, revenue }: TrendChartPoint) =>
   costedOnly !== null && Boolean(units || revenue);
 
-function headingOf(_: string, point: TrendChartPoint): string {
-  const notes = [point.partial && "partial", lacksCosts(point) && "costs missing"].filter(Boolean);
+function formatHeading(_: string, point: TrendChartPoint): string {
+  const notes = [point.partial && "partial", isMissingCosts(point) && "costs missing"].filter(Boolean);
   return notes.length > 0 ? `${point.range} (${notes.join(", ")})` : point.range;
 }
 
-const kindOf = (series: string) =>
-  series.includes("Margin") ? "pct" : /^Units$|n units$/.test(series) ? "count" : "money";
+const getFigureKind = (seriesName: string) =>
+  seriesName.includes("Margin") ? "pct" : /^Units$|n units$/.test(seriesName) ? "count" : "money";
 
-interface Shown {
+interface VisibleSeries {
   isComparing: boolean;
   isCostMissing: boolean;
 }
 
-function legendOf(isMoney: boolean, { isComparing, isCostMissing }: Shown) {
+function getLegendItems(isMoney: boolean, { isComparing, isCostMissing }: VisibleSeries) {
   const items: (ComponentProps<typeof ChartLegend>["items"][number] | false)[] = isMoney
     ? [
         { label: "Revenue", color: revenue },
         { label: "Net profit", color: positive },
         isCostMissing && { label: "Profit, costed units only", color: caution },
-        { label: "Margin % (right axis)", swatch: <SeriesSwatch style={MARGIN} /> },
-        isComparing && { label: "Comparison revenue", swatch: <SeriesSwatch style={COMPARISON} /> },
+        { label: "Margin % (right axis)", swatch: <SeriesSwatch style={MARGIN_LINE} /> },
+        isComparing && { label: "Comparison revenue", swatch: <SeriesSwatch style={COMPARISON_LINE} /> },
       ]
     : [
         { label: "Units", color: ink, shape: "bar" },
@@ -62,7 +62,7 @@ function legendOf(isMoney: boolean, { isComparing, isCostMissing }: Shown) {
   return items.filter((item) => item !== false);
 }
 
-export function AuraTrend({ range, step, compare }: ProfitChoice) {
+export function AuraTrend({ range, step, compare }: PeriodSelection) {
   const query = useProfitTrend(range, step, compare);
   const [measure, setMeasure] = useState<"money" | "units">("money");
   const { period, comparison, comparison_points, provenance } = query.data ?? {};
@@ -74,42 +74,44 @@ export function AuraTrend({ range, step, compare }: ProfitChoice) {
       query={query}
       partialMark=" *"
       description={comparison ? `${periodText} · ${comparison.label}` : periodText}
-      actions={<SegmentSwitch label="Measure" options={MEASURES} value={measure} onChange={setMeasure} />}
+      actions={
+        <SegmentSwitch label="Measure" options={MEASURE_OPTIONS} value={measure} onChange={setMeasure} />
+      }
     >
       {(points) => {
-        const shown = {
+        const visibleSeries = {
           isComparing: Boolean(comparison_points?.length),
-          isCostMissing: points.some(lacksCosts),
+          isCostMissing: points.some(isMissingCosts),
         };
         return (
           <>
-            <ChartLegend items={legendOf(isMoney, shown)} />
+            <ChartLegend items={getLegendItems(isMoney, visibleSeries)} />
             <TrendPlot
               key={measure}
               points={points}
               height={380}
               tickGap={24}
               label={`${isMoney ? "Revenue and profit" : "Units"} by ${step}, ${points.length} points.`}
-              readout={(point) => readoutOf(point.range, point, currency)}
+              formatReadout={(point) => describePoint(point.range, point, currency)}
               marker={{ stroke: axis, strokeDasharray: "3 4" }}
             >
               <ChartTooltip
-                bars={!isMoney}
+                isBarChart={!isMoney}
                 content={
                   <ChartTip
-                    chip={headingOf}
-                    format={(value, name) => formatFigure(kindOf(name), value, currency)}
+                    renderHeading={formatHeading}
+                    format={(value, name) => formatFigure(getFigureKind(name), value, currency)}
                   />
                 }
               />
               {isMoney ? (
-                <MoneySeries points={points} currency={currency} {...shown} />
+                <MoneySeries points={points} currency={currency} {...visibleSeries} />
               ) : (
-                <UnitSeries {...shown} />
+                <UnitSeries {...visibleSeries} />
               )}
             </TrendPlot>
             <ul className="grid gap-1 text-ink-3 text-label empty:hidden">
-              {shown.isCostMissing && (
+              {visibleSeries.isCostMissing && (
                 <li>
                   <b className="font-medium text-warning">Honey dots</b>: some units sold in that {step} have
                   no cost, so net profit is unknown; the dot counts costed units only (overstated).
@@ -118,7 +120,9 @@ export function AuraTrend({ range, step, compare }: ProfitChoice) {
               {points.some(({ partial }) => partial) && (
                 <li>* The first or last {step} covers only part of it.</li>
               )}
-              {shown.isComparing && <li>Comparison points are aligned by position (first against first).</li>}
+              {visibleSeries.isComparing && (
+                <li>Comparison points are aligned by position (first against first).</li>
+              )}
             </ul>
           </>
         );
@@ -127,25 +131,28 @@ export function AuraTrend({ range, step, compare }: ProfitChoice) {
   );
 }
 
-const line = (color: string, strokeDasharray?: string) => ({
+const createLineProps = (color: string, strokeDasharray?: string) => ({
   ...chartLineProps(color),
   type: "monotone" as const,
   strokeDasharray,
   ...(strokeDasharray && { activeDot: false }),
 });
 
-const styledLine = ({ color, width, dash }: SeriesStyle) => ({
-  ...line(color, dash),
+const createStyledLineProps = ({ color, width, dash }: SeriesStyle) => ({
+  ...createLineProps(color, dash),
   strokeWidth: width,
 });
 
-interface MoneySeriesProps extends Shown {
+interface MoneySeriesProps extends VisibleSeries {
   points: readonly TrendChartPoint[];
   currency?: string;
 }
 
 function MoneySeries({ points, currency, isComparing, isCostMissing }: MoneySeriesProps) {
-  const [money, percent] = scalesOnOneZero([points.flatMap(amountsOf), points.map(({ margin }) => margin)]);
+  const [money, percent] = createAlignedScales([
+    points.flatMap(getAmounts),
+    points.map(({ margin }) => margin),
+  ]);
   return (
     <>
       <ChartYAxis width={56} tickFormatter={(value) => formatCompactMoney(value, currency)} {...money} />
@@ -153,39 +160,44 @@ function MoneySeries({ points, currency, isComparing, isCostMissing }: MoneySeri
         yAxisId="percent"
         orientation="right"
         width={44}
-        tickFormatter={percentTick}
+        tickFormatter={formatPercentTick}
         allowDataOverflow
         {...percent}
       />
       {isComparing && (
-        <Line name="Comparison revenue" dataKey="prevRevenue" {...styledLine(COMPARISON)} connectNulls />
+        <Line
+          name="Comparison revenue"
+          dataKey="prevRevenue"
+          {...createStyledLineProps(COMPARISON_LINE)}
+          connectNulls
+        />
       )}
-      <Line name="Revenue" dataKey="revenue" {...line(revenue)} strokeWidth={2} />
+      <Line name="Revenue" dataKey="revenue" {...createLineProps(revenue)} strokeWidth={2} />
       {isCostMissing && (
         <>
-          <Line name="Profit, costed units only" dataKey="profitAll" {...line(caution, "2 4")} />
+          <Line name="Profit, costed units only" dataKey="profitAll" {...createLineProps(caution, "2 4")} />
           <Line
             name="Profit (costs missing)"
             dataKey="costedOnly"
-            {...line(caution)}
+            {...createLineProps(caution)}
             strokeWidth={0}
             dot={{ r: 3.5, fill: caution, stroke: ring, strokeWidth: 1.5 }}
             activeDot={false}
           />
         </>
       )}
-      <Line name="Net profit" dataKey="profit" {...line(positive)} />
-      <Line name="Margin %" dataKey="margin" yAxisId="percent" {...styledLine(MARGIN)} />
+      <Line name="Net profit" dataKey="profit" {...createLineProps(positive)} />
+      <Line name="Margin %" dataKey="margin" yAxisId="percent" {...createStyledLineProps(MARGIN_LINE)} />
     </>
   );
 }
 
-const BARS = { radius: BAR_RADIUS_TOP, maxBarSize: 28, isAnimationActive: false };
+const BAR_PROPS = { radius: BAR_RADIUS_TOP, maxBarSize: 28, isAnimationActive: false };
 
-const UnitSeries = ({ isComparing }: Shown) => (
+const UnitSeries = ({ isComparing }: VisibleSeries) => (
   <>
     <ChartYAxis width={44} allowDecimals={false} />
-    <Bar name="Units" dataKey="units" fill={ink} {...BARS} />
-    {isComparing && <Bar name="Comparison units" dataKey="prevUnits" fill={ink3} {...BARS} />}
+    <Bar name="Units" dataKey="units" fill={ink} {...BAR_PROPS} />
+    {isComparing && <Bar name="Comparison units" dataKey="prevUnits" fill={ink3} {...BAR_PROPS} />}
   </>
 );

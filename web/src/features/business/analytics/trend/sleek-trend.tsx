@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { Area, Bar, type DotItemDotProps, Line, ReferenceLine } from "recharts";
-import { sumOf } from "#shared/arithmetic.ts";
+import { sumBy } from "#shared/arithmetic.ts";
 import { formatCurrency, formatInteger, formatPercent } from "#shared/format.ts";
 import { ChartLegend } from "#ui/chart/chart-legend.tsx";
 import { ChartTooltip, ChartYAxis } from "#ui/chart/chart-parts.tsx";
@@ -14,28 +14,34 @@ import {
   useChartId,
   zeroSplitStroke,
 } from "#ui/chart/chart-style.tsx";
-import { ChartTip, TipBody } from "#ui/chart/chart-tip.tsx";
-import { labelIn } from "#ui/controls/choices.ts";
+import { ChartTip, TooltipBody } from "#ui/chart/chart-tip.tsx";
 import { SegmentSwitch } from "#ui/controls/segment-switch.tsx";
+import { findOptionLabel } from "#ui/controls/select-options.ts";
 import { CHART_STEPS, type ChartStep } from "#ui/money/profit-period.ts";
 import { MoneyAxis } from "../../parts/money-axis.tsx";
-import type { ProfitChoice } from "../profit-tabs.ts";
+import type { PeriodSelection } from "../profit-tabs.ts";
 import { useProfitTrend } from "../use-profit-queries.ts";
 import { BucketChart, TrendPanel, TrendPlot } from "./trend-parts.tsx";
-import { amountsOf, costedOnlyMark, percentTick, readoutOf, type TrendChartPoint } from "./trend-points.ts";
+import {
+  describePoint,
+  formatPercentTick,
+  getAmounts,
+  getCostedOnlySuffix,
+  type TrendChartPoint,
+} from "./trend-points.ts";
 
 const { ink, ink2, ink3, ink4, positive, caution, ring, bar } = CHART_COLORS;
 
-export function SleekTrend({ range, step, compare }: ProfitChoice) {
+export function SleekTrend({ range, step, compare }: PeriodSelection) {
   const query = useProfitTrend(range, step, compare);
   const { period, comparison, comparison_points, provenance } = query.data ?? {};
   const isComparing = compare !== "none" && Boolean(comparison_points?.length);
-  const stepWord = labelIn(CHART_STEPS, step)?.toLowerCase();
-  const dashed = isComparing && comparison ? `, dashed: ${comparison.label}` : "";
+  const stepLabel = findOptionLabel(CHART_STEPS, step)?.toLowerCase();
+  const comparisonNote = isComparing && comparison ? `, dashed: ${comparison.label}` : "";
   return (
     <TrendPanel
       query={query}
-      description={period ? `${period.label}, ${stepWord}${dashed}` : "Over the period"}
+      description={period ? `${period.label}, ${stepLabel}${comparisonNote}` : "Over the period"}
     >
       {(points) => (
         <>
@@ -47,15 +53,15 @@ export function SleekTrend({ range, step, compare }: ProfitChoice) {
   );
 }
 
-const nameOf = ({ label, partial }: TrendChartPoint) => (partial ? `${label} (partial)` : label);
+const formatPointLabel = ({ label, partial }: TrendChartPoint) => (partial ? `${label} (partial)` : label);
 
-const ringWhere =
-  (isRinged: (point: TrendChartPoint) => boolean, color: string) =>
+const createRingDot =
+  (hasRing: (point: TrendChartPoint) => boolean, color: string) =>
   ({ cx, cy, payload }: DotItemDotProps) =>
-    isRinged(payload) && <circle cx={cx} cy={cy} r={3} fill={ring} stroke={color} strokeWidth={1.5} />;
+    hasRing(payload) && <circle cx={cx} cy={cy} r={3} fill={ring} stroke={color} strokeWidth={1.5} />;
 
-const PARTIAL_RING = ringWhere(({ partial, revenue }) => partial && revenue !== null, ink);
-const COSTED_RING = ringWhere(({ costedOnly }) => costedOnly !== null, caution);
+const PARTIAL_RING = createRingDot(({ partial, revenue }) => partial && revenue !== null, ink);
+const COSTED_RING = createRingDot(({ costedOnly }) => costedOnly !== null, caution);
 
 interface MoneyChartProps {
   points: TrendChartPoint[];
@@ -66,7 +72,7 @@ interface MoneyChartProps {
 
 function MoneyChart({ points, step, currency, isComparing }: MoneyChartProps) {
   const total = formatCurrency(
-    sumOf(points, ({ revenue }) => revenue ?? 0),
+    sumBy(points, ({ revenue }) => revenue ?? 0),
     currency,
   );
   const profitLine = zeroSplitStroke(
@@ -80,7 +86,7 @@ function MoneyChart({ points, step, currency, isComparing }: MoneyChartProps) {
           { label: "Revenue", color: ink, value: total },
           { label: "Net profit", color: positive },
           ...(isComparing ? [{ label: "Comparison revenue", color: ink3, shape: "dashed" as const }] : []),
-          ...(points.some(costedOnlyMark)
+          ...(points.some(getCostedOnlySuffix)
             ? [{ label: "Profit, costed units only (ringed)", color: caution }]
             : []),
         ]}
@@ -89,11 +95,11 @@ function MoneyChart({ points, step, currency, isComparing }: MoneyChartProps) {
         points={points}
         height={360}
         label={`Revenue and net profit per ${step}, ${points.length} points, revenue ${total} in total.`}
-        readout={(point) => readoutOf(nameOf(point), point, currency)}
+        formatReadout={(point) => describePoint(formatPointLabel(point), point, currency)}
         marker={CHART_CURSOR_PROPS}
       >
         {profitLine.defs}
-        <MoneyAxis width={52} currency={currency} values={points.flatMap(amountsOf)} />
+        <MoneyAxis width={52} currency={currency} values={points.flatMap(getAmounts)} />
         <ReferenceLine y={0} stroke={ink4} />
         <ChartTooltip
           content={({ active, payload: [first] }) =>
@@ -132,7 +138,7 @@ function MoneyChart({ points, step, currency, isComparing }: MoneyChartProps) {
 }
 
 function TrendTooltip({ point, currency }: { point: TrendChartPoint; currency?: string }) {
-  const row = (name: string, text: string | null) => ({
+  const createRow = (name: string, text: string | null) => ({
     key: name,
     swatch: null,
     name,
@@ -140,15 +146,15 @@ function TrendTooltip({ point, currency }: { point: TrendChartPoint; currency?: 
     isMissing: text === null,
   });
   return (
-    <TipBody
-      label={nameOf(point)}
+    <TooltipBody
+      label={formatPointLabel(point)}
       rows={[
-        row("Revenue", formatCurrency(point.revenue, currency)),
-        row(`Profit${costedOnlyMark(point)}`, formatCurrency(point.profitAll, currency)),
-        row("Margin", formatPercent(point.margin)),
-        row("Units", formatInteger(point.units)),
+        createRow("Revenue", formatCurrency(point.revenue, currency)),
+        createRow(`Profit${getCostedOnlySuffix(point)}`, formatCurrency(point.profitAll, currency)),
+        createRow("Margin", formatPercent(point.margin)),
+        createRow("Units", formatInteger(point.units)),
         ...(point.prevLabel
-          ? [row(`${point.prevLabel} revenue`, formatCurrency(point.prevRevenue, currency))]
+          ? [createRow(`${point.prevLabel} revenue`, formatCurrency(point.prevRevenue, currency))]
           : []),
       ]}
     />
@@ -161,37 +167,37 @@ const LOWER_CHARTS = [
 ] as const;
 
 function LowerChart({ points }: { points: TrendChartPoint[] }) {
-  const [shown, show] = useState<"margin" | "units">("margin");
-  const gradient = useChartId("margin");
-  const isMargin = shown === "margin";
+  const [metric, setMetric] = useState<"margin" | "units">("margin");
+  const gradientId = useChartId("margin");
+  const isMargin = metric === "margin";
   return (
     <>
       <div className="mt-2 flex flex-wrap items-center gap-x-4 gap-y-2 text-ink-3 text-label">
-        <SegmentSwitch label="Lower chart" options={LOWER_CHARTS} value={shown} onChange={show} />
+        <SegmentSwitch label="Lower chart" options={LOWER_CHARTS} value={metric} onChange={setMetric} />
         {points.some(({ partial }) => partial) && (
           <p>Ringed points on the revenue line cover only part of a week or month.</p>
         )}
       </div>
       <div role="img" aria-label={isMargin ? "Margin per bucket" : "Units sold per bucket"}>
-        <BucketChart key={shown} points={points} height={170}>
+        <BucketChart key={metric} points={points} height={170}>
           <ChartYAxis
             width={52}
             tickCount={4}
             interval={0}
             allowDecimals={false}
-            tickFormatter={isMargin ? percentTick : undefined}
+            tickFormatter={isMargin ? formatPercentTick : undefined}
           />
           <ChartTooltip
-            bars={!isMargin}
+            isBarChart={!isMargin}
             content={
               <ChartTip format={(value) => (isMargin ? formatPercent(value) : formatInteger(value))} />
             }
           />
           {isMargin ? (
             <>
-              <AreaGradient id={gradient} color={ink2} />
+              <AreaGradient id={gradientId} color={ink2} />
               <ReferenceLine y={0} stroke={ink4} />
-              <Area name="Margin" dataKey="margin" type="monotone" {...chartAreaProps(gradient, ink2)} />
+              <Area name="Margin" dataKey="margin" type="monotone" {...chartAreaProps(gradientId, ink2)} />
             </>
           ) : (
             <Bar

@@ -7,11 +7,11 @@ import type { ProfitTrend } from "#core/api/records/business-analytics.ts";
 import { ChartGrid, ChartXAxis } from "#ui/chart/chart-parts.tsx";
 import { NOTHING_POSTED_IN_PERIOD } from "#ui/money/money.ts";
 import { Panel } from "#ui/page/panel.tsx";
-import { Answered } from "#ui/status/answered.tsx";
 import { LoadingBlock } from "#ui/status/loading.tsx";
+import { QueryContent } from "#ui/status/query-content.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
 import { NotPostedBand } from "../../parts/not-posted-band.tsx";
-import { hasSomethingToDraw, type TrendChartPoint, trendChartPoints } from "./trend-points.ts";
+import { hasChartData, type TrendChartPoint, trendChartPoints } from "./trend-points.ts";
 import { CHART_KEYS_HINT, useChartKeyboardReading } from "./use-chart-keyboard-reading.ts";
 
 interface TrendPanelProps {
@@ -22,14 +22,14 @@ interface TrendPanelProps {
   children: (points: TrendChartPoint[]) => ReactNode;
 }
 
-export function TrendPanel({ query, partialMark, children, ...head }: TrendPanelProps) {
+export function TrendPanel({ query, partialMark, children, ...panelProps }: TrendPanelProps) {
   const { data } = query;
   const points = useMemo(() => (data ? trendChartPoints(data, partialMark) : []), [data, partialMark]);
   return (
-    <Panel title="Revenue and profit" titleId="pa-trend-title" bodyClassName="grid gap-2" {...head}>
-      <Answered query={query} thing="the trend" loading={<LoadingBlock className="h-100" />}>
+    <Panel title="Revenue and profit" titleId="pa-trend-title" bodyClassName="grid gap-2" {...panelProps}>
+      <QueryContent query={query} dataName="the trend" loading={<LoadingBlock className="h-100" />}>
         {() =>
-          hasSomethingToDraw(points) ? (
+          hasChartData(points) ? (
             children(points)
           ) : (
             <EmptyState title={NOTHING_POSTED_IN_PERIOD}>
@@ -37,7 +37,7 @@ export function TrendPanel({ query, partialMark, children, ...head }: TrendPanel
             </EmptyState>
           )
         }
-      </Answered>
+      </QueryContent>
     </Panel>
   );
 }
@@ -68,20 +68,20 @@ export const BucketChart = ({ points, height, tickGap = 28, children }: BucketCh
 interface TrendPlotProps extends BucketChartProps {
   points: readonly TrendChartPoint[];
   label: string;
-  readout: (point: TrendChartPoint) => string;
+  formatReadout: (point: TrendChartPoint) => string;
   /** The style of the line at the selected point. */
   marker: Pick<ComponentProps<"line">, "stroke" | "strokeDasharray">;
 }
 
 /** The main chart. The user can read it point by point with the arrow keys. */
-export function TrendPlot({ label, readout, marker, children, ...chart }: TrendPlotProps) {
-  const { points } = chart;
+export function TrendPlot({ label, formatReadout, marker, children, ...chartProps }: TrendPlotProps) {
+  const { points } = chartProps;
   const { index, onKeyDown, clear } = useChartKeyboardReading(points.length);
-  const selected = index === null ? undefined : points[index];
+  const selectedPoint = index === null ? undefined : points[index];
   return (
     <div>
       <p aria-live="polite" data-testid="trend-readout" className="min-h-[1lh] text-ink-2 text-label">
-        {selected && readout(selected)}
+        {selectedPoint && formatReadout(selectedPoint)}
       </p>
       <div
         role="group"
@@ -93,9 +93,12 @@ export function TrendPlot({ label, readout, marker, children, ...chart }: TrendP
         onBlur={clear}
         className="rounded-tag"
       >
-        <BucketChart {...chart}>
-          <NotPostedBand places={points.flatMap((it) => (it.notPosted ? it.label : []))} of={points.length} />
-          {selected && <ReferenceLine x={selected.label} {...marker} />}
+        <BucketChart {...chartProps}>
+          <NotPostedBand
+            labels={points.flatMap((it) => (it.notPosted ? it.label : []))}
+            dayCount={points.length}
+          />
+          {selectedPoint && <ReferenceLine x={selectedPoint.label} {...marker} />}
           {children}
         </BucketChart>
       </div>

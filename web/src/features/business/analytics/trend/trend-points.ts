@@ -9,54 +9,54 @@ export type TrendChartPoint = ReturnType<typeof trendChartPoints>[number];
  * labels of partial buckets.
  */
 export function trendChartPoints({ points, comparison_points, provenance }: ProfitTrend, partialMark = "") {
-  const latest = latestPostedDay(provenance);
+  const latestDay = latestPostedDay(provenance);
   return points.map((point, index) => {
     const { bucket_start: start, bucket_end: end } = point;
-    const notPosted = isAfterLatestPostedDay(start, latest);
-    const partial = point.partial || (!notPosted && isAfterLatestPostedDay(end, latest));
-    const posted = (value: unknown) => (notPosted ? null : toNumberOrNull(value));
-    const profit = point.cogs_complete === false ? null : posted(point.net_profit);
-    const costedOnly = profit === null ? posted(point.net_profit_partial) : null;
-    const earlier = comparison_points?.[index];
+    const notPosted = isAfterLatestPostedDay(start, latestDay);
+    const partial = point.partial || (!notPosted && isAfterLatestPostedDay(end, latestDay));
+    const getPostedValue = (value: unknown) => (notPosted ? null : toNumberOrNull(value));
+    const profit = point.cogs_complete === false ? null : getPostedValue(point.net_profit);
+    const costedOnly = profit === null ? getPostedValue(point.net_profit_partial) : null;
+    const comparisonPoint = comparison_points?.[index];
     return {
       label: partial ? `${point.label}${partialMark}` : point.label,
       range: start === end ? start : `${start} – ${end}`,
       partial,
       notPosted,
-      revenue: posted(point.revenue),
-      margin: posted(point.margin_pct),
-      units: posted(point.units),
+      revenue: getPostedValue(point.revenue),
+      margin: getPostedValue(point.margin_pct),
+      units: getPostedValue(point.units),
       profit,
       /** The profit after subtracting only the known buy costs. Null if all buy costs are known. */
       costedOnly,
       profitAll: profit ?? costedOnly,
-      prevLabel: earlier?.label ?? null,
-      prevRevenue: toNumberOrNull(earlier?.revenue),
-      prevUnits: toNumberOrNull(earlier?.units),
+      prevLabel: comparisonPoint?.label ?? null,
+      prevRevenue: toNumberOrNull(comparisonPoint?.revenue),
+      prevUnits: toNumberOrNull(comparisonPoint?.units),
     };
   });
 }
 
-export const hasSomethingToDraw = (points: readonly TrendChartPoint[]) =>
+export const hasChartData = (points: readonly TrendChartPoint[]) =>
   points.some(({ revenue, units, profitAll }) => revenue || units || profitAll);
 
-export const costedOnlyMark = ({ costedOnly }: TrendChartPoint) =>
+export const getCostedOnlySuffix = ({ costedOnly }: TrendChartPoint) =>
   costedOnly === null ? "" : " (costed units only)";
 
-export function readoutOf(name: string, point: TrendChartPoint, currency?: string): string {
-  const money = (amount: number | null) => formatCurrency(amount, currency) ?? "Unknown";
+export function describePoint(name: string, point: TrendChartPoint, currency?: string): string {
+  const formatMoney = (amount: number | null) => formatCurrency(amount, currency) ?? "Unknown";
   return [
-    `${name}: revenue ${money(point.revenue)}`,
-    `net profit ${money(point.profitAll)}${costedOnlyMark(point)}`,
+    `${name}: revenue ${formatMoney(point.revenue)}`,
+    `net profit ${formatMoney(point.profitAll)}${getCostedOnlySuffix(point)}`,
     `margin ${formatPercent(point.margin) ?? "Unknown"}`,
     `${formatInteger(point.units) ?? "unknown"} units`,
   ].join(", ");
 }
 
-export const amountsOf = ({ revenue, prevRevenue, profitAll }: TrendChartPoint) => [
+export const getAmounts = ({ revenue, prevRevenue, profitAll }: TrendChartPoint) => [
   revenue,
   prevRevenue,
   profitAll,
 ];
 
-export const percentTick = (value: number) => `${Math.round(value)}%`;
+export const formatPercentTick = (value: number) => `${Math.round(value)}%`;

@@ -4,24 +4,24 @@ import { hasModifier } from "#ui/keyboard/page-keys.ts";
 export const CHART_KEYS_HINT = "Use the left and right arrow keys to read each point.";
 
 /** Lets the user select the points of a chart with the keyboard. */
-export function useChartKeyboardReading(count: number) {
-  const [chosen, choose] = useState<number | null>(null);
-  const last = count - 1;
-  const index = chosen === null || count === 0 ? null : Math.min(chosen, last);
+export function useChartKeyboardReading(pointCount: number) {
+  const [selectedIndex, setSelectedIndex] = useState<number | null>(null);
+  const lastIndex = pointCount - 1;
+  const index = selectedIndex === null || pointCount === 0 ? null : Math.min(selectedIndex, lastIndex);
 
   function onKeyDown(event: KeyboardEvent) {
-    const targets: Partial<Record<string, number | null>> = {
-      ArrowRight: index === null ? 0 : Math.min(index + 1, last),
-      ArrowLeft: index === null ? last : Math.max(index - 1, 0),
+    const indexByKey: Partial<Record<string, number | null>> = {
+      ArrowRight: index === null ? 0 : Math.min(index + 1, lastIndex),
+      ArrowLeft: index === null ? lastIndex : Math.max(index - 1, 0),
       Home: 0,
-      End: last,
+      End: lastIndex,
       ...(index !== null && { Escape: null }),
     };
-    const target = targets[event.key];
-    if (count === 0 || target === undefined || hasModifier(event)) return;
+    const nextIndex = indexByKey[event.key];
+    if (pointCount === 0 || nextIndex === undefined || hasModifier(event)) return;
     event.preventDefault();
-    choose(target);
+    setSelectedIndex(nextIndex);
   }
 
-  return { index, onKeyDown, clear: () => choose(null) };
+  return { index, onKeyDown, clear: () => setSelectedIndex(null) };
 }

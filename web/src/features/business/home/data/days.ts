@@ -1,5 +1,5 @@
 import type { BusinessSeriesPoint } from "#core/api/records/business.ts";
-import { sumOf } from "#shared/arithmetic.ts";
+import { sumBy } from "#shared/arithmetic.ts";
 import { toNumberOrNull } from "#shared/format.ts";
 import { shortDayLabel } from "#ui/filter/date-range.ts";
 import { pctChange } from "../../parts/change.ts";
@@ -7,7 +7,7 @@ import { pctChange } from "../../parts/change.ts";
 export interface HomeDay {
   date: string;
   label: string;
-  posted: boolean;
+  isPosted: boolean;
   revenue: number;
   /** Null if a sold unit has no buy cost. */
   profit: number | null;
@@ -32,18 +32,18 @@ const hasFigures = ({
  * Returns the figures for each day. Posted days without figures count as 0. If we don't know which days are posted, all
  * days up to the last one with figures count as posted.
  */
-export function homeDaysOf(series: readonly BusinessSeriesPoint[], postedThrough = ""): HomeDay[] {
-  const last = series.findLastIndex((point) => point.bucket <= postedThrough || hasFigures(point));
+export function toHomeDays(series: readonly BusinessSeriesPoint[], postedThrough = ""): HomeDay[] {
+  const lastPostedIndex = series.findLastIndex((point) => point.bucket <= postedThrough || hasFigures(point));
   return series.map((point, i) => {
     const { bucket, revenue, units, profit, profit_partial } = point;
-    const [known, counted] = hasFigures(point) ? [profit, profit ?? profit_partial] : [0, 0];
+    const [knownProfit, countedProfit] = hasFigures(point) ? [profit, profit ?? profit_partial] : [0, 0];
     return {
       date: bucket,
       label: shortDayLabel(bucket),
-      posted: i <= last,
+      isPosted: i <= lastPostedIndex,
       revenue: toNumberOrNull(revenue) ?? 0,
-      profit: toNumberOrNull(known),
-      countedProfit: toNumberOrNull(counted),
+      profit: toNumberOrNull(knownProfit),
+      countedProfit: toNumberOrNull(countedProfit),
       units: toNumberOrNull(units) ?? 0,
     };
   });
@@ -61,8 +61,8 @@ export const periodRangeLabel = (start?: string | null, end?: string | null) =>
   start && end ? dayRangeLabel(start, end) : null;
 
 /** Returns all days after the last posted day. */
-export const pendingRun = (days: readonly HomeDay[]) =>
-  days.slice(days.findLastIndex(({ posted }) => posted) + 1);
+export const getUnpostedDays = (days: readonly HomeDay[]) =>
+  days.slice(days.findLastIndex(({ isPosted }) => isPosted) + 1);
 
 /**
  * Pairs the days of both periods by position. Leaves out days of the current period that aren't posted yet, because
@@ -71,17 +71,17 @@ export const pendingRun = (days: readonly HomeDay[]) =>
 export function comparePostedDays(
   current: readonly HomeDay[],
   previous: readonly HomeDay[],
-  pick: (day: HomeDay) => number | null,
+  getValue: (day: HomeDay) => number | null,
 ) {
   const pairs = current.flatMap((day, i) => {
-    const earlier = previous[i];
-    if (!earlier || !day.posted) return [];
-    const [cur, prev] = [pick(day), earlier.posted ? pick(earlier) : 0];
+    const previousDay = previous[i];
+    if (!previousDay || !day.isPosted) return [];
+    const [cur, prev] = [getValue(day), previousDay.isPosted ? getValue(previousDay) : 0];
     return cur === null || prev === null ? [] : { cur, prev };
   });
   if (pairs.length === 0) return null;
   // Sum in cents: with floats, amounts that cancel out could leave a tiny remainder to divide by.
-  const sum = (side: "cur" | "prev") => sumOf(pairs, (pair) => Math.round(pair[side] * 100)) / 100;
+  const sum = (side: "cur" | "prev") => sumBy(pairs, (pair) => Math.round(pair[side] * 100)) / 100;
   const [cur, prev] = [sum("cur"), sum("prev")];
   return { cur, prev, change: pctChange(cur, prev) };
 }
@@ -94,13 +94,13 @@ type HomeDayStats = Record<"best" | "worst", { profit: number; label: string } |
  * of zero is neither the best nor the worst.
  */
 export function dayStatsOf(days: readonly HomeDay[]): HomeDayStats {
-  const posted = days.filter((day) => day.posted);
-  const earning = posted.flatMap(({ profit, label }) => (profit ? { profit, label } : []));
+  const postedDays = days.filter((day) => day.isPosted);
+  const nonZeroDays = postedDays.flatMap(({ profit, label }) => (profit ? { profit, label } : []));
   return {
-    best: earning.toSorted((a, b) => b.profit - a.profit)[0],
-    worst: earning.toSorted((a, b) => a.profit - b.profit)[0],
-    inProfit: earning.filter(({ profit }) => profit > 0).length,
-    posted: posted.length,
-    unknown: posted.filter(({ profit }) => profit === null).length,
+    best: nonZeroDays.toSorted((a, b) => b.profit - a.profit)[0],
+    worst: nonZeroDays.toSorted((a, b) => a.profit - b.profit)[0],
+    inProfit: nonZeroDays.filter(({ profit }) => profit > 0).length,
+    posted: postedDays.length,
+    unknown: postedDays.filter(({ profit }) => profit === null).length,
   };
 }

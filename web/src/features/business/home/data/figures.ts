@@ -1,7 +1,7 @@
 import type { BusinessOverview, FigureStatus } from "#core/api/records/business.ts";
-import { rounded } from "#shared/arithmetic.ts";
+import { roundTo } from "#shared/arithmetic.ts";
 import { toNumberOrNull } from "#shared/format.ts";
-import { percentOf } from "../../parts/change.ts";
+import { getPercentage } from "../../parts/change.ts";
 import { comparePostedDays, type HomeDay } from "./days.ts";
 
 export interface HomeMetricFigure {
@@ -13,7 +13,7 @@ export interface HomeMetricFigure {
   note: string | null;
 }
 
-export function figureOf(overview: BusinessOverview | undefined, key: string): HomeMetricFigure {
+export function getOverviewFigure(overview: BusinessOverview | undefined, key: string): HomeMetricFigure {
   const metric = overview?.metrics.find((it) => it.key === key);
   const value = metric?.available === false ? null : toNumberOrNull(metric?.value);
   return {
@@ -29,25 +29,25 @@ export function figureOf(overview: BusinessOverview | undefined, key: string): H
  * The changes since the previous period. `netAmount` is an amount, `marginPoints` is in percentage points, and the
  * others are in percent.
  */
-export type Changes = Record<"net" | "revenue" | "units" | "netAmount" | "marginPoints", number | null>;
+export type PeriodChanges = Record<"net" | "revenue" | "units" | "netAmount" | "marginPoints", number | null>;
 
 /**
  * Rounds to two decimals. Otherwise, a tiny floating-point error could make the displayed change differ from the one on
  * other pages.
  */
-const differenceOf = (now: number, before: number) => rounded(now - before, 2);
+const getDifference = (current: number, previous: number) => roundTo(current - previous, 2);
 
-export function wholePeriodChanges(overview: BusinessOverview | undefined): Changes {
-  const difference = (key: string) => {
-    const { value, previous } = figureOf(overview, key);
-    return value === null || previous === null ? null : differenceOf(value, previous);
+export function getPeriodChanges(overview: BusinessOverview | undefined): PeriodChanges {
+  const getAbsoluteChange = (key: string) => {
+    const { value, previous } = getOverviewFigure(overview, key);
+    return value === null || previous === null ? null : getDifference(value, previous);
   };
   return {
-    net: figureOf(overview, "net_profit").change,
-    revenue: figureOf(overview, "revenue").change,
-    units: figureOf(overview, "units").change,
-    netAmount: difference("net_profit"),
-    marginPoints: difference("margin"),
+    net: getOverviewFigure(overview, "net_profit").change,
+    revenue: getOverviewFigure(overview, "revenue").change,
+    units: getOverviewFigure(overview, "units").change,
+    netAmount: getAbsoluteChange("net_profit"),
+    marginPoints: getAbsoluteChange("margin"),
   };
 }
 
@@ -55,22 +55,26 @@ export function wholePeriodChanges(overview: BusinessOverview | undefined): Chan
  * Leaves out the changes in profit if the previous net profit is unknown. In that case, each period is missing
  * different buy costs, so their profits can't be compared.
  */
-export function postedDayChanges(
+export function getPostedDayChanges(
   current: readonly HomeDay[],
   previous: readonly HomeDay[],
-  { previous: netBefore }: Pick<HomeMetricFigure, "previous">,
-): Changes {
-  const compare = (pick: (day: HomeDay) => number | null) => comparePostedDays(current, previous, pick);
-  const profit = netBefore === null ? null : compare((day) => day.countedProfit);
-  const sales = compare((day) => (day.countedProfit === null ? null : day.revenue));
+  { previous: previousProfit }: Pick<HomeMetricFigure, "previous">,
+): PeriodChanges {
+  const compare = (getValue: (day: HomeDay) => number | null) =>
+    comparePostedDays(current, previous, getValue);
+  const profit = previousProfit === null ? null : compare((day) => day.countedProfit);
+  const comparableSales = compare((day) => (day.countedProfit === null ? null : day.revenue));
   return {
     net: profit?.change ?? null,
     revenue: compare((day) => day.revenue)?.change ?? null,
     units: compare((day) => day.units)?.change ?? null,
-    netAmount: profit && profit.change !== null ? differenceOf(profit.cur, profit.prev) : null,
+    netAmount: profit && profit.change !== null ? getDifference(profit.cur, profit.prev) : null,
     marginPoints:
-      profit && sales?.cur && sales.prev
-        ? differenceOf(percentOf(profit.cur, sales.cur), percentOf(profit.prev, sales.prev))
+      profit && comparableSales?.cur && comparableSales.prev
+        ? getDifference(
+            getPercentage(profit.cur, comparableSales.cur),
+            getPercentage(profit.prev, comparableSales.prev),
+          )
         : null,
   };
 }

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import type { Lead } from "#core/api/records/sourcing.ts";
 import { dayRangeLabel, dayStatsOf, type HomeDay } from "./days.ts";
-import { postedDayChanges } from "./figures.ts";
-import { pipelineOf } from "./pipeline.ts";
+import { getPostedDayChanges } from "./figures.ts";
+import { summarizePipeline } from "./pipeline.ts";
 import { feeLinesOf, salesSplitOf } from "./sales-split.ts";
 import { stockHealthOf } from "./stock.ts";
 
@@ -10,39 +10,41 @@ import { stockHealthOf } from "./stock.ts";
  * Each day has its revenue and its profit. If the profit is unknown, the third number is the profit after subtracting
  * only the known buy costs. Use null for a day that isn't posted.
  */
-const days = (...given: ([revenue: number, profit: number | null, counted?: number] | null)[]): HomeDay[] =>
-  given.map((day, i) => {
+const createDays = (
+  ...dayValues: ([revenue: number, profit: number | null, counted?: number] | null)[]
+): HomeDay[] =>
+  dayValues.map((day, i) => {
     const [revenue, profit, countedProfit = profit] = day ?? [0, 0];
-    return { date: "", label: String(i), posted: day !== null, revenue, profit, countedProfit, units: 1 };
+    return { date: "", label: String(i), isPosted: day !== null, revenue, profit, countedProfit, units: 1 };
   });
 
 test.each([
   [
     "ignores days that aren't posted yet",
-    days([100, 20], null),
-    days([100, 20], [100, 20]),
+    createDays([100, 20], null),
+    createDays([100, 20], [100, 20]),
     { net: 0, revenue: 0, marginPoints: 0 },
   ],
   [
     "uses the profit at known costs for a day with a missing buy cost",
-    days([100, 30], [300, null, 60]),
-    days([100, 20], [100, null, 40]),
+    createDays([100, 30], [300, null, 60]),
+    createDays([100, 20], [100, null, 40]),
     { net: 50, netAmount: 30, revenue: 100, marginPoints: expect.closeTo(-7.5) },
   ],
-  ["treats a smaller loss as an increase", days([100, -10]), days([100, -20]), { net: 50 }],
+  ["treats a smaller loss as an increase", createDays([100, -10]), createDays([100, -20]), { net: 50 }],
   [
     "shows no change without earlier figures",
-    days([100, 20]),
-    days(null),
+    createDays([100, 20]),
+    createDays(null),
     { net: null, netAmount: null, marginPoints: null },
   ],
 ])("%s", (_, current, previous, changes) => {
-  expect(postedDayChanges(current, previous, { previous: 20 })).toMatchObject(changes);
+  expect(getPostedDayChanges(current, previous, { previous: 20 })).toMatchObject(changes);
 });
 
 test("shows no change in profit if the previous profit is unknown", () => {
-  const [current, previous] = [days([100, 30]), days([100, 20])];
-  expect(postedDayChanges(current, previous, { previous: null })).toEqual({
+  const [current, previous] = [createDays([100, 30]), createDays([100, 20])];
+  expect(getPostedDayChanges(current, previous, { previous: null })).toEqual({
     net: null,
     netAmount: null,
     marginPoints: null,
@@ -52,7 +54,7 @@ test("shows no change in profit if the previous profit is unknown", () => {
 });
 
 test("chooses the earlier day in a tie, and doesn't count a day with an unknown profit as profitable", () => {
-  const stats = dayStatsOf(days([9, 5], [9, null], [9, 5], [0, 0], null));
+  const stats = dayStatsOf(createDays([9, 5], [9, null], [9, 5], [0, 0], null));
   expect(stats).toMatchObject({
     best: { label: "0" },
     worst: { label: "0" },
@@ -80,7 +82,7 @@ test.each([
     refunds: 0,
     ads: null,
     profit,
-    cogsPartial: false,
+    isCogsPartial: false,
   });
   expect(split).toMatchObject(expected);
   expect(split?.parts.map(({ key }) => key).join(" ")).toBe(keys);
@@ -112,7 +114,7 @@ test("lists approved leads first, and shows no total cost if one of them has no 
     { id: "d", status: "selling", profit: 99, roi_pct: 900 },
   ] as Lead[];
   expect(
-    pipelineOf({ items: leads, stage_counts: { approved: 40, discovered: 9, selling: 1 } }),
+    summarizePipeline({ items: leads, stage_counts: { approved: 40, discovered: 9, selling: 1 } }),
   ).toMatchObject({
     next: [{ id: "c" }, { id: "a" }, { id: "b" }],
     open: 49,

@@ -1,4 +1,4 @@
-import { sumOf } from "#shared/arithmetic.ts";
+import { sumBy } from "#shared/arithmetic.ts";
 import { humanizeLabel, toNumberOrNull } from "#shared/format.ts";
 
 const HALF_CENT = 0.005;
@@ -7,7 +7,7 @@ export interface HomeSplitPart {
   key: "fees" | "cogs" | "refunds" | "ads" | "other" | "profit";
   label: string;
   amount: number;
-  partial?: boolean;
+  isPartial?: boolean;
 }
 
 export interface HomeSalesSplit {
@@ -21,38 +21,39 @@ export interface HomeSalesSplit {
 }
 
 type SplitInputs = Record<"revenue" | "fees" | "cogs" | "refunds" | "ads" | "profit", number | null> & {
-  cogsPartial: boolean;
+  isCogsPartial: boolean;
 };
 
 export function salesSplitOf({
   revenue,
   profit,
-  cogsPartial: partial,
+  isCogsPartial: isPartial,
   ...costs
 }: SplitInputs): HomeSalesSplit | null {
   if (revenue === null || revenue <= 0 || profit === null) return null;
-  const size = (key: keyof typeof costs) => Math.abs(costs[key] ?? 0);
-  const rest = revenue - size("fees") - size("cogs") - size("refunds") - size("ads") - profit;
-  const optional: HomeSplitPart[] = [
-    { key: "refunds", label: "Refunds", amount: size("refunds") },
-    { key: "ads", label: "Advertising", amount: size("ads") },
-    { key: "other", label: "Other costs", amount: rest },
+  const getCost = (key: keyof typeof costs) => Math.abs(costs[key] ?? 0);
+  const remainder =
+    revenue - getCost("fees") - getCost("cogs") - getCost("refunds") - getCost("ads") - profit;
+  const optionalParts: HomeSplitPart[] = [
+    { key: "refunds", label: "Refunds", amount: getCost("refunds") },
+    { key: "ads", label: "Advertising", amount: getCost("ads") },
+    { key: "other", label: "Other costs", amount: remainder },
   ];
   const parts: HomeSplitPart[] = [
-    { key: "fees", label: "Amazon fees", amount: size("fees") },
-    { key: "cogs", label: "Cost of goods", amount: size("cogs"), partial },
-    ...optional.filter(({ amount }) => amount > HALF_CENT),
+    { key: "fees", label: "Amazon fees", amount: getCost("fees") },
+    { key: "cogs", label: "Cost of goods", amount: getCost("cogs"), isPartial },
+    ...optionalParts.filter(({ amount }) => amount > HALF_CENT),
   ];
-  if (profit > 0) parts.push({ key: "profit", label: "Profit", amount: profit, partial });
+  if (profit > 0) parts.push({ key: "profit", label: "Profit", amount: profit, isPartial });
   return {
     revenue,
     parts,
     base: Math.max(
       revenue,
-      sumOf(parts, ({ amount }) => amount),
+      sumBy(parts, ({ amount }) => amount),
     ),
     loss: profit < 0 ? -profit : null,
-    credits: rest < -HALF_CENT ? -rest : 0,
+    credits: remainder < -HALF_CENT ? -remainder : 0,
   };
 }
 

@@ -3,7 +3,7 @@ import type { Lead } from "#core/api/records/sourcing.ts";
 import { clamp } from "#shared/arithmetic.ts";
 import { toNumberOrNull } from "#shared/format.ts";
 
-const within = (count: number | null, most: number) => clamp(count ?? 0, 0, most);
+const clampCount = (count: number | null, max: number) => clamp(count ?? 0, 0, max);
 
 interface HomeStockHealth extends Record<"skus" | "inStock" | "healthy" | "low" | "out", number> {
   daysOfSupply: number | null;
@@ -23,9 +23,9 @@ export function stockHealthOf(
 ): HomeStockHealth | null {
   const { skus, days: daysOfSupply } = counts;
   if (!skus) return null;
-  const inStock = within(counts.inStock, skus);
+  const inStock = clampCount(counts.inStock, skus);
   const out = skus - inStock;
-  const low = within((counts.low ?? 0) - out, inStock);
+  const low = clampCount((counts.low ?? 0) - out, inStock);
   return { skus, inStock, healthy: inStock - low, low, out, daysOfSupply };
 }
 
@@ -34,14 +34,14 @@ export function stockHealthOf(
  * same SKU or ASIN.
  */
 export function lowStockRowsOf(overview: BusinessOverview, leads: readonly Lead[]): HomeLowStockRow[] {
-  const titles = new Map<string | null, string>();
-  for (const { asin, title } of leads.toReversed()) if (title) titles.set(asin, title);
+  const titleByKey = new Map<string | null, string>();
+  for (const { asin, title } of leads.toReversed()) if (title) titleByKey.set(asin, title);
   for (const { seller_sku, asin, title } of [...overview.top_products, ...overview.worst_products]) {
-    if (title) titles.set(seller_sku, title).set(asin ?? seller_sku, title);
+    if (title) titleByKey.set(seller_sku, title).set(asin ?? seller_sku, title);
   }
   return overview.low_stock.map((row) => ({
     sku: row.seller_sku ?? "",
-    title: row.title ?? titles.get(row.seller_sku) ?? titles.get(row.asin) ?? null,
+    title: row.title ?? titleByKey.get(row.seller_sku) ?? titleByKey.get(row.asin) ?? null,
     available: toNumberOrNull(row.available),
     inbound: toNumberOrNull(row.inbound),
     days: toNumberOrNull(row.days_of_supply),

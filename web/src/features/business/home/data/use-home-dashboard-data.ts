@@ -9,9 +9,9 @@ import { useNotificationSummaries, useUnreadNotificationCount } from "#frame/not
 import { formatCurrency } from "#shared/format.ts";
 import { useMoneyContext } from "#ui/money/use-money-context.ts";
 import { mergePlaneLists } from "#ui/product/record-planes.ts";
-import { homeDaysOf, pendingRun } from "./days.ts";
-import { figureOf, type HomeMetricFigure } from "./figures.ts";
-import { pipelineOf } from "./pipeline.ts";
+import { getUnpostedDays, toHomeDays } from "./days.ts";
+import { getOverviewFigure, type HomeMetricFigure } from "./figures.ts";
+import { summarizePipeline } from "./pipeline.ts";
 import { stockHealthOf } from "./stock.ts";
 
 export const HOME_PERIODS = ["7d", "30d", "90d"] as const;
@@ -19,19 +19,19 @@ export type HomePeriod = (typeof HOME_PERIODS)[number];
 
 export const periodWords = (period: HomePeriod) => period.replace("d", " days");
 
-const NEWEST_LEADS = { limit: 500, sort: "-discovered_at" };
+const NEWEST_LEADS_OPTIONS = { limit: 500, sort: "-discovered_at" };
 
 /**
  * Loads the data from Amazon research, or from Keepa research if Amazon research has none. The Leads and Watchlists
  * pages do the same.
  */
-function useFilledPlane<Data, Key extends QueryKey>(
-  queryOf: (plane: DataPlane) => UseQueryOptions<Data, Error, Data, Key>,
-  countOf: (data: Data) => number,
+function useAmazonOrKeepaQuery<Data, Key extends QueryKey>(
+  createQuery: (plane: DataPlane) => UseQueryOptions<Data, Error, Data, Key>,
+  countItems: (data: Data) => number,
 ) {
-  const amazon = useQuery(queryOf("amazon"));
-  const isEmpty = amazon.data !== undefined && countOf(amazon.data) === 0;
-  const keepa = useQuery({ ...queryOf("keepa"), enabled: isEmpty });
+  const amazon = useQuery(createQuery("amazon"));
+  const isEmpty = amazon.data !== undefined && countItems(amazon.data) === 0;
+  const keepa = useQuery({ ...createQuery("keepa"), enabled: isEmpty });
   return isEmpty && (keepa.data || !keepa.isError) ? keepa : amazon;
 }
 
@@ -40,35 +40,39 @@ export type HomeAlert = Notification & { plane: DataPlane };
 /**
  * Returns the alerts of both data sources, newest first. If one request fails, returns only the alerts of the other.
  */
-async function latestAlerts(): Promise<HomeAlert[]> {
+async function fetchLatestAlerts(): Promise<HomeAlert[]> {
   const [amazon, keepa] = await Promise.allSettled([
     endpoints.notifications(50),
     endpoints.notifications(50, {}, "keepa"),
   ]);
   if (amazon.status === "rejected" && keepa.status === "rejected") throw amazon.reason;
-  const itemsOf = (answer: typeof amazon) => (answer.status === "fulfilled" ? answer.value.items : []);
-  return mergePlaneLists({ amazon: itemsOf(amazon), keepa: itemsOf(keepa) }, ({ created_at }) => created_at);
+  const getItems = (result: typeof amazon) => (result.status === "fulfilled" ? result.value.items : []);
+  return mergePlaneLists(
+    { amazon: getItems(amazon), keepa: getItems(keepa) },
+    ({ created_at }) => created_at,
+  );
 }
 
 /** Refetches the alerts when their counts change, so that the two always match. */
 function useLatestAlerts() {
-  const alerts = useQuery({ queryKey: qk.notifications, queryFn: latestAlerts, staleTime: 0 });
+  const alerts = useQuery({ queryKey: qk.notifications, queryFn: fetchLatestAlerts, staleTime: 0 });
   const counts = useNotificationSummaries().map(({ all }) => `${all?.total} ${all?.unread}`);
-  const told = useRef(counts);
+  const previousCounts = useRef(counts);
   useEffect(() => {
     // There's no need to refetch when the counts load for the first time.
-    const isNews = told.current.length === counts.length && told.current.join() !== counts.join();
-    told.current = counts;
-    if (isNews) void alerts.refetch({ cancelRefetch: false });
+    const hasChanged =
+      previousCounts.current.length === counts.length && previousCounts.current.join() !== counts.join();
+    previousCounts.current = counts;
+    if (hasChanged) void alerts.refetch({ cancelRefetch: false });
   });
   return alerts;
 }
 
-const useSeries = (query: BusinessAnalyticsQuery, enabled: boolean, postedThrough?: string) =>
+const useDailySeries = (query: BusinessAnalyticsQuery, enabled: boolean, postedThrough?: string) =>
   useQuery({
     queryKey: qk.businessAnalytics(query),
     queryFn: () => endpoints.businessAnalytics(query),
-    select: ({ series }) => homeDaysOf(series, postedThrough),
+    select: ({ series }) => toHomeDays(series, postedThrough),
     enabled,
   });
 
@@ -76,58 +80,58 @@ export type HomeDashboardData = ReturnType<typeof useHomeDashboardData>;
 
 /** Sends all of the dashboard's requests, and prepares the data that several tiles need. */
 export function useHomeDashboardData(period: HomePeriod) {
-  const leads = useFilledPlane(
-    (plane) => leadsQuery(NEWEST_LEADS, plane),
+  const leads = useAmazonOrKeepaQuery(
+    (plane) => leadsQuery(NEWEST_LEADS_OPTIONS, plane),
     ({ total }) => total,
   );
   const alerts = useLatestAlerts();
-  const watchlists = useFilledPlane(watchlistsQuery, ({ length }) => length);
+  const watchlists = useAmazonOrKeepaQuery(watchlistsQuery, ({ length }) => length);
   const integrations = useQuery(integrationsQuery);
   const business = useQuery(businessOverviewQuery({ period }));
 
   const overview = business.data;
   const { previous_start, end, ledger, posted_through, has_data: hasBusiness = false } = overview ?? {};
   const start = overview?.start ?? "";
-  const posted = Boolean(ledger) && ledger !== "none";
+  const hasPostings = Boolean(ledger) && ledger !== "none";
   // Load the current and the previous period as a single series.
-  const both = previous_start && end ? { period: "custom", start: previous_start, end } : { period };
-  const trend = useSeries({ ...both, group: "day" }, posted, posted_through);
-  const looksBack = hasBusiness && !posted && period === "7d";
-  const lookBack = useSeries({ period: "90d", group: "day" }, looksBack);
+  const trendPeriod = previous_start && end ? { period: "custom", start: previous_start, end } : { period };
+  const trend = useDailySeries({ ...trendPeriod, group: "day" }, hasPostings, posted_through);
+  const shouldLoadLast90Days = hasBusiness && !hasPostings && period === "7d";
+  const last90Days = useDailySeries({ period: "90d", group: "day" }, shouldLoadLast90Days);
 
-  const days = (posted && trend.data) || [];
-  const current = days.filter(({ date }) => date >= start);
-  const hasTrend = current.some((day) => day.posted && (day.profit || day.revenue));
-  const figure = (key: string) => figureOf(overview, key);
+  const days = (hasPostings && trend.data) || [];
+  const currentDays = days.filter(({ date }) => date >= start);
+  const hasTrend = currentDays.some((day) => day.isPosted && (day.profit || day.revenue));
+  const getFigure = (key: string) => getOverviewFigure(overview, key);
   const currency = overview?.metrics.find(({ key }) => key === "net_profit")?.currency || overview?.currency;
 
   return {
     queries: { leads, alerts, watchlists, integrations, business, trend },
-    unread: useUnreadNotificationCount(),
+    unreadCount: useUnreadNotificationCount(),
     period,
-    words: periodWords(period),
+    periodLabel: periodWords(period),
     demo: useMoneyContext().demo,
     currency,
-    money: (amount: number) => formatCurrency(amount, currency) ?? String(amount),
+    formatMoney: (amount: number) => formatCurrency(amount, currency) ?? String(amount),
     hasBusiness,
-    posted,
-    figure,
+    hasPostings,
+    getFigure,
     /** Returns an unknown figure if nothing is posted. */
     moneyFig: (key: string): HomeMetricFigure => ({
-      ...figure(key),
-      ...(!posted && { value: null, status: "unknown" }),
+      ...getFigure(key),
+      ...(!hasPostings && { value: null, status: "unknown" }),
     }),
-    current,
-    previous: days.filter(({ date }) => date < start),
+    currentDays,
+    previousDays: days.filter(({ date }) => date < start),
     hasTrend,
-    partialPeriod: hasTrend && pendingRun(current).length > 0,
-    lastPostedDay: looksBack ? lookBack.data?.findLast((day) => day.posted) : undefined,
-    health: stockHealthOf({
-      skus: figure("active_listings").value,
-      inStock: figure("in_stock").value,
-      low: figure("low_stock").value,
-      days: figure("days_of_supply").value,
+    partialPeriod: hasTrend && getUnpostedDays(currentDays).length > 0,
+    lastPostedDay: shouldLoadLast90Days ? last90Days.data?.findLast((day) => day.isPosted) : undefined,
+    stockHealth: stockHealthOf({
+      skus: getFigure("active_listings").value,
+      inStock: getFigure("in_stock").value,
+      low: getFigure("low_stock").value,
+      days: getFigure("days_of_supply").value,
     }),
-    pipeline: leads.data && pipelineOf(leads.data),
+    pipeline: leads.data && summarizePipeline(leads.data),
   };
 }

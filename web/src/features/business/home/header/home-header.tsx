@@ -3,12 +3,12 @@ import { type FormEvent, useState } from "react";
 import { useAppNavigate } from "#core/page/router-hooks.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { firstNameOf } from "#core/session/display-name.ts";
-import { productPageLink } from "#frame/navigation/page-links.ts";
-import { capitalize, countOf, dotted, isAsin } from "#shared/format.ts";
+import { getProductPageLink } from "#frame/navigation/page-links.ts";
+import { capitalize, formatCount, isAsin, joinWithDots } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { SegmentSwitch } from "#ui/controls/segment-switch.tsx";
-import { useAsTimePasses } from "#ui/hooks/use-age.ts";
+import { useTimeBasedValue } from "#ui/hooks/use-age.ts";
 import { PRODUCT_SEARCH_LIMIT } from "#ui/limits.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import {
@@ -25,12 +25,14 @@ function homeGreeting(): string {
 }
 
 /** Leaves out phrases whose data hasn't loaded yet. */
-function summaryOf({ pipeline, unread, queries: { leads } }: HomeDashboardData): string {
-  const phrases = dotted(
+function formatSummary({ pipeline, unreadCount, queries: { leads } }: HomeDashboardData): string {
+  const phrases = joinWithDots(
     pipeline &&
-      (pipeline.ready > 0 ? `${countOf(pipeline.ready, "lead")} ready to buy` : "no lead ready to buy yet"),
-    leads.data && `${countOf(leads.data.total, "lead")} in your pipeline`,
-    unread !== null && (unread > 0 ? countOf(unread, "unread alert") : "no unread alerts"),
+      (pipeline.ready > 0
+        ? `${formatCount(pipeline.ready, "lead")} ready to buy`
+        : "no lead ready to buy yet"),
+    leads.data && `${formatCount(leads.data.total, "lead")} in your pipeline`,
+    unreadCount !== null && (unreadCount > 0 ? formatCount(unreadCount, "unread alert") : "no unread alerts"),
   );
   // Don't allow a line break between a number and its noun.
   return phrases && `${capitalize(phrases)}.`.replace(/(\d) /g, "$1\u00a0");
@@ -42,29 +44,29 @@ const PERIOD_OPTIONS = HOME_PERIODS.map((value) => ({
   title: `Show the last ${periodWords(value)}`,
 }));
 
-const HomePeriodSwitch = (choice: { value: HomePeriod; onChange: (period: HomePeriod) => void }) => (
-  <SegmentSwitch label="Period" options={PERIOD_OPTIONS} {...choice} />
+const HomePeriodSwitch = (props: { value: HomePeriod; onChange: (period: HomePeriod) => void }) => (
+  <SegmentSwitch label="Period" options={PERIOD_OPTIONS} {...props} />
 );
 
 export function HomeHeader({
-  d,
+  dashboard,
   setPeriod,
 }: {
-  d: HomeDashboardData;
+  dashboard: HomeDashboardData;
   setPeriod: (period: HomePeriod) => void;
 }) {
   const firstName = firstNameOf(useAuth());
-  const greeting = useAsTimePasses(homeGreeting);
+  const greeting = useTimeBasedValue(homeGreeting);
   return (
     <PageHeader
       variant="hero"
       plane={null}
       title={`${greeting}${firstName ? `, ${firstName}` : ""}`}
-      description={summaryOf(d) || <br />}
+      description={formatSummary(dashboard) || <br />}
       className="mb-0 min-h-0"
       actions={
         <>
-          <HomePeriodSwitch value={d.period} onChange={setPeriod} />
+          <HomePeriodSwitch value={dashboard.period} onChange={setPeriod} />
           <HomeSearchBox />
         </>
       }
@@ -73,14 +75,14 @@ export function HomeHeader({
 }
 
 function HomeSearchBox() {
-  const [typed, setTyped] = useState("");
+  const [searchText, setSearchText] = useState("");
   const navigate = useAppNavigate();
   function search(event: FormEvent) {
     event.preventDefault();
-    const text = typed.trim();
+    const text = searchText.trim();
     if (text)
       navigate(
-        isAsin(text) ? productPageLink(text.toUpperCase()) : `/research?q=${encodeURIComponent(text)}`,
+        isAsin(text) ? getProductPageLink(text.toUpperCase()) : `/research?q=${encodeURIComponent(text)}`,
       );
   }
   return (
@@ -92,8 +94,8 @@ function HomeSearchBox() {
         maxLength={PRODUCT_SEARCH_LIMIT}
         autoComplete="off"
         spellCheck={false}
-        value={typed}
-        onChange={(event) => setTyped(event.target.value)}
+        value={searchText}
+        onChange={(event) => setSearchText(event.target.value)}
         className="h-8 w-52 pl-8.5"
       />
       <Button type="submit" variant="primary">

@@ -9,24 +9,24 @@ import { Input } from "#ui/controls/input.tsx";
 import { FormField, fieldA11yProps } from "#ui/form/form-field.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { Surface } from "#ui/page/surface.tsx";
-import { failureText } from "#ui/status/failure-toasts.ts";
+import { getServiceMessage } from "#ui/status/failure-toasts.ts";
 
 export function NamePrompt() {
   const id = useId();
   const { open, dismiss } = useNamePrompt();
-  const save = useWrite({ send: useUpdateDisplayName(), fails: false });
-  const [typed, setTyped] = useState("");
-  const [message, setMessage] = useState<string>();
+  const save = useWrite({ send: useUpdateDisplayName(), errorMessage: false });
+  const [typedName, setTypedName] = useState("");
+  const [errorMessage, setErrorMessage] = useState<string>();
   if (!open) return null;
 
-  function send(event: FormEvent) {
+  function handleSubmit(event: FormEvent) {
     event.preventDefault();
-    const problem = displayNameError(typed) ?? undefined;
-    setMessage(problem);
+    const problem = displayNameError(typedName) ?? undefined;
+    setErrorMessage(problem);
     if (problem || save.pending) return;
-    save.run(typed, {
+    save.run(typedName, {
       onSuccess: (name) => toast.success(name ? `Thanks, ${name.split(" ")[0]}.` : "Name saved."),
-      onError: (error) => setMessage(failureText(error, "Couldn't save your name. Try again.")),
+      onError: (error) => setErrorMessage(getServiceMessage(error, "Couldn't save your name. Try again.")),
     });
   }
 
@@ -45,17 +45,17 @@ export function NamePrompt() {
           Your name appears in greetings and to people in your workspaces.
         </p>
       </div>
-      <form noValidate onSubmit={send} className="flex items-start gap-2">
-        <FormField label="Your name" hideLabel htmlFor={id} error={message} className="w-56">
+      <form noValidate onSubmit={handleSubmit} className="flex items-start gap-2">
+        <FormField label="Your name" hideLabel htmlFor={id} error={errorMessage} className="w-56">
           <Input
-            {...fieldA11yProps(id, message)}
+            {...fieldA11yProps(id, errorMessage)}
             placeholder="Your name"
             autoComplete="name"
             maxLength={100}
-            value={typed}
+            value={typedName}
             onChange={(event) => {
-              setTyped(event.target.value);
-              setMessage(undefined);
+              setTypedName(event.target.value);
+              setErrorMessage(undefined);
             }}
           />
         </FormField>

@@ -8,7 +8,7 @@ import { Link } from "#ui/controls/link.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { HomeTile, StepNumber, type TileProps } from "../tile-kit.tsx";
 
-const KEY = "zq.setup";
+const STORAGE_KEY = "zq.setup";
 
 const HOME_SETUP_STEPS = [
   { id: "amazon", title: "Connect your Amazon seller account", href: "/integrations" },
@@ -17,21 +17,21 @@ const HOME_SETUP_STEPS = [
 ] as const;
 
 /** If one stored field is invalid, the other one is still used. */
-const setupRecord = z
+const setupRecordSchema = z
   .object({ visited: z.array(z.string()).catch([]), dismissed: z.literal(true).optional().catch(undefined) })
   .catch({ visited: [] });
 
-export function SetupChecklist({ d: { queries, demo } }: TileProps) {
+export function SetupChecklist({ dashboard: { queries, demo } }: TileProps) {
   const { integrations, leads } = queries;
   const { me } = useAuth();
-  const [record, setRecord] = useState(() => setupRecord.parse(readStorageJson(KEY)));
-  function keep(changes: Partial<typeof record>) {
+  const [record, setRecord] = useState(() => setupRecordSchema.parse(readStorageJson(STORAGE_KEY)));
+  function updateRecord(changes: Partial<typeof record>) {
     const next = { ...record, ...changes };
     setRecord(next);
-    writeStorage(KEY, JSON.stringify(next));
+    writeStorage(STORAGE_KEY, JSON.stringify(next));
   }
   /** Adds the workspace's ID, because each workspace has its own settings. */
-  const visitTo = (id: string) => `${id} ${me?.organization_id}`;
+  const getVisitKey = (id: string) => `${id} ${me?.organization_id}`;
 
   const progress = {
     amazon: {
@@ -42,7 +42,7 @@ export function SetupChecklist({ d: { queries, demo } }: TileProps) {
         true,
       isPending: integrations.isPending,
     },
-    targets: { done: record.visited.includes(visitTo("targets")), isPending: !me },
+    targets: { done: record.visited.includes(getVisitKey("targets")), isPending: !me },
     research: { done: leads.isPending || Boolean(leads.data?.total), isPending: leads.isPending },
   };
   const steps = HOME_SETUP_STEPS.filter(({ id }) => !(demo && id === "amazon")).map((step) => ({
@@ -66,7 +66,7 @@ export function SetupChecklist({ d: { queries, demo } }: TileProps) {
           size="icon-xs"
           aria-label="Hide setup checklist"
           title="Hide setup checklist"
-          onClick={() => keep({ dismissed: true })}
+          onClick={() => updateRecord({ dismissed: true })}
         >
           <X aria-hidden="true" />
         </Button>
@@ -75,7 +75,7 @@ export function SetupChecklist({ d: { queries, demo } }: TileProps) {
       <ol className="flex gap-x-6 @5xl:gap-x-14">
         {steps.map(({ id, title, href, done }, index) => (
           <li key={id} className={`flex items-center gap-2.5 ${done ? "" : "@3xl:shrink-0"}`}>
-            <StepNumber n={index + 1} state={done ? "done" : "now"} />
+            <StepNumber number={index + 1} state={done ? "done" : "now"} />
             {done ? (
               <span>
                 <s className="mr-1.5 text-ink-3">{title}</s>{" "}
@@ -87,7 +87,9 @@ export function SetupChecklist({ d: { queries, demo } }: TileProps) {
               <>
                 <Link
                   href={href}
-                  onClick={() => keep({ visited: [...new Set([...record.visited, visitTo(id)])] })}
+                  onClick={() =>
+                    updateRecord({ visited: [...new Set([...record.visited, getVisitKey(id)])] })
+                  }
                   className="flex items-center gap-1.5 rounded-tag font-medium hover:underline"
                 >
                   {title}

@@ -7,8 +7,8 @@ import { shortDayLabel } from "#ui/filter/date-range.ts";
 import { useMotionAllowed } from "#ui/hooks/use-motion.ts";
 import { MoneyAxis } from "../../parts/money-axis.tsx";
 import { NotPostedBand } from "../../parts/not-posted-band.tsx";
-import { type HomeDay, pendingRun } from "../data/days.ts";
-import { profitColor } from "../tile-kit.tsx";
+import { getUnpostedDays, type HomeDay } from "../data/days.ts";
+import { getProfitColor } from "../tile-kit.tsx";
 
 export const REVENUE_COLOR = "var(--info)";
 
@@ -18,10 +18,10 @@ const { positive, negative, axis } = CHART_COLORS;
  * Returns about six evenly spaced days for the axis labels. Always includes the last day, and leaves out any day too
  * close to it.
  */
-function dayTicks<Day>(days: readonly Day[]): Day[] {
-  const last = days.length - 1;
+function selectTickDays<Day>(days: readonly Day[]): Day[] {
+  const lastIndex = days.length - 1;
   const step = Math.max(1, Math.ceil(days.length / 6));
-  return days.filter((_, i) => i === last || (i % step === 0 && i < last - step / 2));
+  return days.filter((_, i) => i === lastIndex || (i % step === 0 && i < lastIndex - step / 2));
 }
 
 interface DailyProfitChartProps {
@@ -34,10 +34,10 @@ interface DailyProfitChartProps {
 export function DailyProfitChart({ days, currency, label }: DailyProfitChartProps) {
   const animation = { isAnimationActive: useMotionAllowed(), animationDuration: 600 };
   const points = useMemo(
-    () => days.map((day) => (day.posted ? day : { ...day, profit: null, revenue: null })),
+    () => days.map((day) => (day.isPosted ? day : { ...day, profit: null, revenue: null })),
     [days],
   );
-  const dates = (some: readonly HomeDay[]) => some.map(({ date }) => date);
+  const getDates = (list: readonly HomeDay[]) => list.map(({ date }) => date);
   return (
     <div role="group" aria-label={label} className="relative min-h-62.5 flex-1">
       <ComposedChart
@@ -52,7 +52,7 @@ export function DailyProfitChart({ days, currency, label }: DailyProfitChartProp
         <ChartGrid />
         <ChartXAxis
           dataKey="date"
-          ticks={dayTicks(dates(days))}
+          ticks={selectTickDays(getDates(days))}
           interval={0}
           tickMargin={8}
           tickFormatter={(date) => shortDayLabel(date)}
@@ -65,9 +65,9 @@ export function DailyProfitChart({ days, currency, label }: DailyProfitChartProp
         {days.some(({ profit, revenue }) => Math.min(profit ?? 0, revenue) < 0) && (
           <ReferenceLine y={0} stroke={axis} strokeOpacity={0.6} />
         )}
-        <NotPostedBand places={dates(pendingRun(days))} of={days.length} />
+        <NotPostedBand labels={getDates(getUnpostedDays(days))} dayCount={days.length} />
         <ChartTooltip
-          cursor={<SlotCursor count={days.length} />}
+          cursor={<DayCursor dayCount={days.length} />}
           content={({ active, label: date }) => {
             const day = active && days.find((it) => it.date === date);
             return day && <ChartReadout day={day} currency={currency} />;
@@ -94,8 +94,8 @@ export function DailyProfitChart({ days, currency, label }: DailyProfitChartProp
   );
 }
 
-interface SlotCursorProps {
-  count: number;
+interface DayCursorProps {
+  dayCount: number;
   /** The chart sets these: the plot area, and the position of its own cursor. */
   top?: number;
   width?: number;
@@ -103,21 +103,29 @@ interface SlotCursorProps {
   points?: { x: number }[];
 }
 
-function SlotCursor({ count, top, width = 0, height, points }: SlotCursorProps) {
-  const slot = width / count;
-  const x = (points?.[0]?.x ?? 0) - slot / 2;
+function DayCursor({ dayCount, top, width = 0, height, points }: DayCursorProps) {
+  const dayWidth = width / dayCount;
+  const x = (points?.[0]?.x ?? 0) - dayWidth / 2;
   return (
-    <rect x={x} y={top} width={slot} height={height} fill={axis} fillOpacity={0.08} pointerEvents="none" />
+    <rect
+      x={x}
+      y={top}
+      width={dayWidth}
+      height={height}
+      fill={axis}
+      fillOpacity={0.08}
+      pointerEvents="none"
+    />
   );
 }
 
 const ChartReadout = ({ day, currency }: { day: HomeDay; currency?: string }) => (
   <div data-testid="chart-readout" role="status" style={CHART_TOOLTIP_STYLE} className="w-45 leading-5">
     <p className="font-semibold">{day.label}</p>
-    {day.posted ? (
+    {day.isPosted ? (
       <dl className="grid grid-cols-[1fr_auto] *:odd:text-ink-2 *:even:text-right *:even:font-medium">
         <dt>Net profit</dt>
-        <dd className={day.profit === null ? "text-ink-3" : profitColor(day.profit)}>
+        <dd className={day.profit === null ? "text-ink-3" : getProfitColor(day.profit)}>
           {formatCurrency(day.profit, currency) ?? "Unknown"}
         </dd>
         <dt>Revenue</dt>
@@ -128,7 +136,7 @@ const ChartReadout = ({ day, currency }: { day: HomeDay; currency?: string }) =>
     ) : (
       <p className="text-ink-3">Not posted yet</p>
     )}
-    {day.posted && day.profit === null && (
+    {day.isPosted && day.profit === null && (
       <p className="text-caption text-ink-3">A unit sold without a buy cost</p>
     )}
   </div>

@@ -1,6 +1,6 @@
 import { type ReactNode, useId } from "react";
 import { DAY_MS } from "#shared/durations.ts";
-import { countOf, formatInteger, formatPercent } from "#shared/format.ts";
+import { formatCount, formatInteger, formatPercent } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { LABEL_STYLE } from "#ui/display/text-styles.ts";
@@ -8,7 +8,7 @@ import { useCountUp } from "#ui/hooks/use-motion.ts";
 import { DeltaChip } from "#ui/money/change.tsx";
 import { UnknownStat } from "#ui/money/metric.tsx";
 import { NOTHING_POSTED } from "#ui/money/money.ts";
-import { useInCurrency } from "#ui/money/money-currency.tsx";
+import { useCurrencyLabelFormatter } from "#ui/money/money-currency.tsx";
 import { ExplainText } from "#ui/overlay/explain.tsx";
 import { Surface } from "#ui/page/surface.tsx";
 import { Skeleton } from "#ui/status/skeleton.tsx";
@@ -16,31 +16,31 @@ import { ErrorState } from "#ui/status/states.tsx";
 import { ArrowLink } from "../../parts/arrow-link.tsx";
 import { SplitFigure } from "../../parts/split-figure.tsx";
 import { periodRangeLabel } from "../data/days.ts";
-import { type HomeMetricFigure, postedDayChanges, wholePeriodChanges } from "../data/figures.ts";
+import { getPeriodChanges, getPostedDayChanges, type HomeMetricFigure } from "../data/figures.ts";
 import type { HomeDashboardData, HomePeriod } from "../data/use-home-dashboard-data.ts";
-import { HomeEmptyNote, HomeTile, profitColor } from "../tile-kit.tsx";
+import { getProfitColor, HomeEmptyNote, HomeTile } from "../tile-kit.tsx";
 
 const TITLE = "Net profit, revenue, units and margin";
-const BAND =
+const GRID_STYLE =
   "grid grid-cols-3 gap-x-4 gap-y-2.5 @2xl:grid-cols-[minmax(min-content,1.3fr)_repeat(3,minmax(min-content,1fr))] @max-4xl:gap-x-3";
 /** The minimum height leaves room for two-line notes, so the cards don't grow when their figures arrive. */
-const CARD =
+const CARD_STYLE =
   "flex min-h-34 @max-5xl:sleek:min-h-38 flex-col gap-1 p-4 sm:p-4 first:@max-2xl:col-span-3 aura:min-h-40 @4xl:aura:py-5 @4xl:aura:pl-5 @4xl:aura:pr-3";
 
 interface KeyFiguresProps {
-  d: HomeDashboardData;
+  dashboard: HomeDashboardData;
   setPeriod: (period: HomePeriod) => void;
 }
 
-export function HomeKeyFiguresTile({ d, setPeriod }: KeyFiguresProps) {
-  const { data: overview, error, refetch } = d.queries.business;
+export function HomeKeyFiguresTile({ dashboard, setPeriod }: KeyFiguresProps) {
+  const { data: overview, error, refetch } = dashboard.queries.business;
   if (!overview) {
     return error ? (
       <HomeTile title={TITLE} data-testid="ov-today">
-        <ErrorState error={error} thing="your profit figures" onRetry={refetch} />
+        <ErrorState error={error} dataName="your profit figures" onRetry={refetch} />
       </HomeTile>
     ) : (
-      <div aria-busy="true" className={BAND}>
+      <div aria-busy="true" className={GRID_STYLE}>
         {[1, 2, 3, 4].map((card) => (
           <HomeKpiSkeleton key={card} />
         ))}
@@ -48,74 +48,80 @@ export function HomeKeyFiguresTile({ d, setPeriod }: KeyFiguresProps) {
       </div>
     );
   }
-  if (!d.posted) {
+  if (!dashboard.hasPostings) {
     return (
       <HomeTile
         title={TITLE}
-        description={`The figures that lead this screen, for the last ${d.words}.`}
+        description={`The figures that lead this screen, for the last ${dashboard.periodLabel}.`}
         data-testid="ov-today"
       >
-        <NothingPosted d={d} setPeriod={setPeriod} />
+        <NothingPostedNote dashboard={dashboard} setPeriod={setPeriod} />
       </HomeTile>
     );
   }
-  const days = periodRangeLabel(overview.start, overview.end);
-  const range = days ? `, ${days}` : "";
+  const dateRange = periodRangeLabel(overview.start, overview.end);
+  const rangeSuffix = dateRange ? `, ${dateRange}` : "";
   // Hide the changes until the days have loaded, because we don't know yet whether the whole periods can be compared.
-  const isKnown = !d.queries.trend.isPending;
+  const canShowChanges = !dashboard.queries.trend.isPending;
   return (
-    <div data-testid="ov-band" className={BAND}>
-      <Cards d={d} showsChanges={isKnown} />
+    <div data-testid="ov-band" className={GRID_STYLE}>
+      <KeyFigureCards dashboard={dashboard} canShowChanges={canShowChanges} />
       <p data-testid="ov-today" className="col-span-full flex items-center gap-2 text-ink-3 text-label">
-        {d.demo && <Badge variant="caution">Sample data</Badge>}
-        Last {d.words}
-        {range}.{" "}
-        {isKnown &&
-          (d.partialPeriod
+        {dashboard.demo && <Badge variant="caution">Sample data</Badge>}
+        Last {dashboard.periodLabel}
+        {rangeSuffix}.{" "}
+        {canShowChanges &&
+          (dashboard.partialPeriod
             ? "Changes compare the days posted so far with the same days before."
-            : `Changes compare with the previous ${d.words}.`)}
+            : `Changes compare with the previous ${dashboard.periodLabel}.`)}
       </p>
     </div>
   );
 }
 
 const HomeKpiSkeleton = () => (
-  <Surface as="div" className={`${CARD} justify-between`}>
+  <Surface as="div" className={`${CARD_STYLE} justify-between`}>
     <Skeleton className="h-3 w-20" />
     <Skeleton className="h-8 w-3/4" />
     <Skeleton className="h-3 w-1/2" />
   </Surface>
 );
 
-const noteOf = ({ status }: HomeMetricFigure, usual: string) =>
-  status === "partial" ? "Partial: some units sold have no buy cost" : usual;
+const getFigureNote = ({ status }: HomeMetricFigure, defaultNote: string) =>
+  status === "partial" ? "Partial: some units sold have no buy cost" : defaultNote;
 
-function Cards({ d, showsChanges }: { d: HomeDashboardData; showsChanges: boolean }) {
-  const { money, words, moneyFig } = d;
-  const inCurrency = useInCurrency();
-  const [net, margin] = [moneyFig("net_profit"), moneyFig("margin")];
-  const [orders, aov] = [moneyFig("orders").value, moneyFig("aov").value];
-  const changes = d.partialPeriod
-    ? postedDayChanges(d.current, d.previous, net)
-    : wholePeriodChanges(showsChanges ? d.queries.business.data : undefined);
+function KeyFigureCards({
+  dashboard,
+  canShowChanges,
+}: {
+  dashboard: HomeDashboardData;
+  canShowChanges: boolean;
+}) {
+  const { formatMoney, periodLabel, moneyFig } = dashboard;
+  const formatCurrencyLabel = useCurrencyLabelFormatter();
+  const [netProfit, margin] = [moneyFig("net_profit"), moneyFig("margin")];
+  const [orders, averageOrder] = [moneyFig("orders").value, moneyFig("aov").value];
+  const changes = dashboard.partialPeriod
+    ? getPostedDayChanges(dashboard.currentDays, dashboard.previousDays, netProfit)
+    : getPeriodChanges(canShowChanges ? dashboard.queries.business.data : undefined);
   const { netAmount, marginPoints } = changes;
   return (
     <>
       <HomeKpiCard
         hero
         label="Net profit"
-        hint={`Revenue minus Amazon fees, refunds, advertising and the cost of the units sold, for the last ${words}.`}
-        value={net.value}
-        format={money}
+        hint={`Revenue minus Amazon fees, refunds, advertising and the cost of the units sold, for the last ${periodLabel}.`}
+        value={netProfit.value}
+        format={formatMoney}
         delta={changes.net}
-        sub={netAmount !== null && `${netAmount >= 0 ? "+" : ""}${money(netAmount)}`}
-        note={noteOf(net, "After Amazon fees, refunds and your costs")}
+        detail={netAmount !== null && `${netAmount >= 0 ? "+" : ""}${formatMoney(netAmount)}`}
+        note={getFigureNote(netProfit, "After Amazon fees, refunds and your costs")}
       />
       <HomeKpiCard
         label="Revenue"
-        hint={`Product sales Amazon posted in the last ${words} (settlements or transactions), before fees.`}
+        hint={`Product sales Amazon posted in the last ${periodLabel} (settlements or transactions), before fees.`}
         value={moneyFig("revenue").value}
-        format={money}
+        format={formatMoney}
         delta={changes.revenue}
         note="Posted sales, before fees and refunds"
       />
@@ -128,16 +134,18 @@ function Cards({ d, showsChanges }: { d: HomeDashboardData; showsChanges: boolea
         note={
           orders === null
             ? "Orders not in the posted figures"
-            : `${countOf(orders, "order")}${aov === null ? "" : ` · average order ${money(aov)}`}`
+            : `${formatCount(orders, "order")}${averageOrder === null ? "" : ` · average order ${formatMoney(averageOrder)}`}`
         }
       />
       <HomeKpiCard
         label="Margin"
-        hint={inCurrency("Net profit as a share of revenue: how much of each sales dollar you kept.")}
+        hint={formatCurrencyLabel(
+          "Net profit as a share of revenue: how much of each sales dollar you kept.",
+        )}
         value={margin.value}
         format={formatPercent}
-        sub={marginPoints !== null && <PointsChange points={marginPoints} />}
-        note={noteOf(margin, "Net profit as a share of revenue")}
+        detail={marginPoints !== null && <PointsChange points={marginPoints} />}
+        note={getFigureNote(margin, "Net profit as a share of revenue")}
       />
     </>
   );
@@ -145,12 +153,12 @@ function Cards({ d, showsChanges }: { d: HomeDashboardData; showsChanges: boolea
 
 /** A change of exactly zero is shown as a gain. Any other change that rounds to zero has no sign and no color. */
 function PointsChange({ points }: { points: number }) {
-  const size = Math.abs(points).toFixed(1);
-  const isNone = points !== 0 && size === "0.0";
+  const absolutePoints = Math.abs(points).toFixed(1);
+  const isRoundedToZero = points !== 0 && absolutePoints === "0.0";
   return (
-    <span className={`font-medium ${isNone ? "text-ink-3" : profitColor(points)}`}>
-      {isNone ? "" : points < 0 ? "−" : "+"}
-      {size} pts
+    <span className={`font-medium ${isRoundedToZero ? "text-ink-3" : getProfitColor(points)}`}>
+      {isRoundedToZero ? "" : points < 0 ? "−" : "+"}
+      {absolutePoints} pts
     </span>
   );
 }
@@ -161,18 +169,18 @@ interface HomeKpiCardProps {
   value: number | null;
   format: (value: number) => string | null;
   delta?: number | null;
-  sub?: ReactNode;
+  detail?: ReactNode;
   note: string;
   hero?: boolean;
 }
 
 function HomeFigureNumber({ value, format, hero }: Pick<HomeKpiCardProps, "value" | "format" | "hero">) {
-  const shown = useCountUp(value);
-  return value === null || shown === null ? (
+  const animatedValue = useCountUp(value);
+  return value === null || animatedValue === null ? (
     <UnknownStat reason="Not in the posted figures for this period" />
   ) : (
     <SplitFigure
-      text={format(shown) ?? ""}
+      text={format(animatedValue) ?? ""}
       size={hero ? "hero" : "primary"}
       tone={value < 0 ? "negative" : "neutral"}
       className={hero ? "@max-4xl:text-display" : "@max-4xl:text-headline @4xl:text-display"}
@@ -180,10 +188,17 @@ function HomeFigureNumber({ value, format, hero }: Pick<HomeKpiCardProps, "value
   );
 }
 
-function HomeKpiCard({ label, hint, value, format, delta, sub, note, hero }: HomeKpiCardProps) {
+function HomeKpiCard({ label, hint, value, format, delta, detail, note, hero }: HomeKpiCardProps) {
   const id = useId();
   return (
-    <Surface as="div" role="group" aria-labelledby={id} data-ov-kpi={label} data-hero={hero} className={CARD}>
+    <Surface
+      as="div"
+      role="group"
+      aria-labelledby={id}
+      data-ov-kpi={label}
+      data-hero={hero}
+      className={CARD_STYLE}
+    >
       <div id={id}>
         <ExplainText why={hint} className={LABEL_STYLE}>
           {label}
@@ -194,7 +209,7 @@ function HomeKpiCard({ label, hint, value, format, delta, sub, note, hero }: Hom
       </div>
       <div className="flex min-h-lh flex-wrap items-baseline gap-x-2 text-ink-3 text-label">
         <DeltaChip delta={delta} />
-        {sub}
+        {detail}
       </div>
       <p className="mt-1 max-w-88 text-ink-3 text-meta">{note}</p>
     </Surface>
@@ -204,12 +219,15 @@ function HomeKpiCard({ label, hint, value, format, delta, sub, note, hero }: Hom
 function lastPostedSentence({ lastPostedDay: day, queries }: HomeDashboardData): string {
   if (!day) return "";
   const end = queries.business.data?.end;
-  const ago = Math.max(0, Math.round(((end ? Date.parse(end) : Date.now()) - Date.parse(day.date)) / DAY_MS));
-  return `Last posted day: ${day.label}, ${["today", "yesterday"][ago] ?? `${ago} days ago`}. `;
+  const daysAgo = Math.max(
+    0,
+    Math.round(((end ? Date.parse(end) : Date.now()) - Date.parse(day.date)) / DAY_MS),
+  );
+  return `Last posted day: ${day.label}, ${["today", "yesterday"][daysAgo] ?? `${daysAgo} days ago`}. `;
 }
 
-function NothingPosted({ d, setPeriod }: KeyFiguresProps) {
-  if (!d.hasBusiness) {
+function NothingPostedNote({ dashboard, setPeriod }: KeyFiguresProps) {
+  if (!dashboard.hasBusiness) {
     return (
       <HomeEmptyNote
         title="Unknown"
@@ -228,7 +246,7 @@ function NothingPosted({ d, setPeriod }: KeyFiguresProps) {
       title={NOTHING_POSTED}
       action={
         <>
-          {d.period !== "30d" && (
+          {dashboard.period !== "30d" && (
             <Button size="sm" variant="secondary" onClick={() => setPeriod("30d")}>
               Show the last 30 days
             </Button>
@@ -239,10 +257,10 @@ function NothingPosted({ d, setPeriod }: KeyFiguresProps) {
         </>
       }
     >
-      {lastPostedSentence(d)}
-      {d.demo ? "Nothing was posted in the sample data" : "Amazon hasn't posted sales or fees"} for the last{" "}
-      {d.words}, so there is no profit, revenue or margin to show.
-      {d.period !== "90d" && " A longer period shows the figures."}
+      {lastPostedSentence(dashboard)}
+      {dashboard.demo ? "Nothing was posted in the sample data" : "Amazon hasn't posted sales or fees"} for
+      the last {dashboard.periodLabel}, so there is no profit, revenue or margin to show.
+      {dashboard.period !== "90d" && " A longer period shows the figures."}
     </HomeEmptyNote>
   );
 }

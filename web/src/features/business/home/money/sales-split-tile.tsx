@@ -1,9 +1,9 @@
 import { type ComponentProps, Fragment, useState } from "react";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { NOTHING_POSTED_IN_PERIOD } from "#ui/money/money.ts";
-import { useInCurrency } from "#ui/money/money-currency.tsx";
-import { Answered } from "#ui/status/answered.tsx";
+import { useCurrencyLabelFormatter } from "#ui/money/money-currency.tsx";
 import { LoadingBlock } from "#ui/status/loading.tsx";
+import { QueryContent } from "#ui/status/query-content.tsx";
 import {
   feeLinesOf,
   type HomeFeeLine,
@@ -12,7 +12,7 @@ import {
   salesSplitOf,
 } from "../data/sales-split.ts";
 import type { HomeDashboardData } from "../data/use-home-dashboard-data.ts";
-import { HomePartsBar, HomeSwatch, HomeTile, TILE_ROW, type TileProps } from "../tile-kit.tsx";
+import { HomePartsBar, HomeSwatch, HomeTile, TILE_ROW_STYLE, type TileProps } from "../tile-kit.tsx";
 
 const SALES_SPLIT_COLORS: Record<HomeSplitPart["key"], string> = {
   fees: "bg-info",
@@ -23,42 +23,42 @@ const SALES_SPLIT_COLORS: Record<HomeSplitPart["key"], string> = {
   profit: "bg-positive",
 };
 
-export function SalesSplitTile({ d }: TileProps) {
-  const { moneyFig } = d;
+export function SalesSplitTile({ dashboard }: TileProps) {
+  const { moneyFig } = dashboard;
   const split = salesSplitOf({
     revenue: moneyFig("revenue").value,
     fees: moneyFig("amazon_fees").value,
     cogs: moneyFig("cogs").value,
     refunds: moneyFig("refunds").value,
-    ads: d.figure("advertising").value,
+    ads: dashboard.getFigure("advertising").value,
     profit: moneyFig("net_profit").value,
-    cogsPartial: moneyFig("cogs").status === "partial",
+    isCogsPartial: moneyFig("cogs").status === "partial",
   });
   return (
     <HomeTile
       tier="group"
       title="Where your sales went"
       description="Each cost as a share of sales, and what was left."
-      action={d.posted && { href: "/profit-analytics?tab=breakdown", label: "Breakdown" }}
+      link={dashboard.hasPostings && { href: "/profit-analytics?tab=breakdown", label: "Breakdown" }}
     >
-      <Answered
-        query={d.queries.business}
-        thing="where your sales went"
+      <QueryContent
+        query={dashboard.queries.business}
+        dataName="where your sales went"
         loading={<LoadingBlock className="h-56" />}
       >
         {({ fee_breakdown }) =>
           split ? (
-            <SalesSplitList d={d} split={split} fees={feeLinesOf(fee_breakdown)} />
+            <SalesSplitList dashboard={dashboard} split={split} fees={feeLinesOf(fee_breakdown)} />
           ) : (
-            <EmptySplitBar d={d} />
+            <EmptySplitBar dashboard={dashboard} />
           )
         }
-      </Answered>
+      </QueryContent>
     </HomeTile>
   );
 }
 
-interface RowProps extends ComponentProps<"li"> {
+interface SplitRowProps extends ComponentProps<"li"> {
   color?: string;
   label: string;
   amount: string;
@@ -66,10 +66,10 @@ interface RowProps extends ComponentProps<"li"> {
   amountClass?: string;
 }
 
-const Row = ({ color, label, amount, share, amountClass, className, ...attributes }: RowProps) => (
+const SplitRow = ({ color, label, amount, share, amountClass, className, ...attributes }: SplitRowProps) => (
   <li
     className={mergeClasses(
-      TILE_ROW,
+      TILE_ROW_STYLE,
       "gap-2",
       !attributes["aria-label"] && "hover:bg-transparent",
       className,
@@ -84,39 +84,39 @@ const Row = ({ color, label, amount, share, amountClass, className, ...attribute
 );
 
 function SalesSplitList({
-  d,
+  dashboard,
   split,
   fees,
 }: {
-  d: HomeDashboardData;
+  dashboard: HomeDashboardData;
   split: HomeSalesSplit;
   fees: HomeFeeLine[];
 }) {
-  const { money } = d;
+  const { formatMoney } = dashboard;
   const { revenue, parts, base, loss, credits } = split;
-  const [pointed, point] = useState<string>();
-  const shareOf = (amount: number) => `${Math.round((amount / revenue) * 100)}%`;
-  const advertising = d.figure("advertising");
-  const noteRow = { color: "bg-track", amountClass: "text-ink-3" };
+  const [highlightedKey, setHighlightedKey] = useState<string>();
+  const formatShare = (amount: number) => `${Math.round((amount / revenue) * 100)}%`;
+  const advertising = dashboard.getFigure("advertising");
+  const mutedRowProps = { color: "bg-track", amountClass: "text-ink-3" };
   const footnote = [
-    parts.some(({ partial }) => partial) &&
+    parts.some(({ isPartial }) => isPartial) &&
       "* Some units sold have no buy cost, so cost of goods and profit are partial.",
-    credits > 0 && `Credits such as reimbursements added ${money(credits)}.`,
+    credits > 0 && `Credits such as reimbursements added ${formatMoney(credits)}.`,
   ].filter(Boolean);
 
-  const partRow = ({ key, label, amount, partial }: HomeSplitPart) => (
-    <Row
+  const renderPart = ({ key, label, amount, isPartial }: HomeSplitPart) => (
+    <SplitRow
       tabIndex={0}
-      aria-label={`${label}${partial ? " (partial)" : ""}: ${shareOf(amount)} of sales, ${money(amount)}`}
-      onPointerEnter={() => point(key)}
-      onPointerLeave={() => point(undefined)}
-      onFocus={() => point(key)}
-      onBlur={() => point(undefined)}
+      aria-label={`${label}${isPartial ? " (partial)" : ""}: ${formatShare(amount)} of sales, ${formatMoney(amount)}`}
+      onPointerEnter={() => setHighlightedKey(key)}
+      onPointerLeave={() => setHighlightedKey(undefined)}
+      onFocus={() => setHighlightedKey(key)}
+      onBlur={() => setHighlightedKey(undefined)}
       color={SALES_SPLIT_COLORS[key]}
-      label={`${key === "profit" ? "Left as net profit" : label}${partial ? "*" : ""}`}
-      amount={`${key === "profit" ? "" : "−"}${money(amount)}`}
+      label={`${key === "profit" ? "Left as net profit" : label}${isPartial ? "*" : ""}`}
+      amount={`${key === "profit" ? "" : "−"}${formatMoney(amount)}`}
       amountClass={key === "profit" ? "font-semibold text-positive" : undefined}
-      share={shareOf(amount)}
+      share={formatShare(amount)}
     />
   );
   const profit = parts.find(({ key }) => key === "profit");
@@ -128,7 +128,7 @@ function SalesSplitList({
         parts={parts.map(({ key, amount }) => ({
           key,
           value: amount,
-          color: `${SALES_SPLIT_COLORS[key]} ${pointed && pointed !== key ? "opacity-30" : ""}`,
+          color: `${SALES_SPLIT_COLORS[key]} ${highlightedKey && highlightedKey !== key ? "opacity-30" : ""}`,
         }))}
       >
         {loss !== null && (
@@ -140,7 +140,7 @@ function SalesSplitList({
       </HomePartsBar>
       <div>
         <p className="flex gap-2 border-rule border-b pb-2 font-semibold">
-          <span className="flex-1">Sales</span> {money(revenue)}{" "}
+          <span className="flex-1">Sales</span> {formatMoney(revenue)}{" "}
           <span className="w-10 shrink-0 whitespace-nowrap text-right font-normal text-ink-3">100%</span>
         </p>
         <ul aria-label="Where your sales went" className="mt-1">
@@ -148,39 +148,41 @@ function SalesSplitList({
             .filter((part) => part !== profit)
             .map((part) => (
               <Fragment key={part.key}>
-                {partRow(part)}
+                {renderPart(part)}
                 {part.key === "fees" &&
                   fees.length > 1 &&
                   fees.map(({ key, label, amount }) => (
-                    <Row
+                    <SplitRow
                       key={key}
                       aria-hidden="true"
                       label={label}
-                      amount={money(amount)}
-                      share={shareOf(amount)}
+                      amount={formatMoney(amount)}
+                      share={formatShare(amount)}
                       className="py-0.5 pl-6 text-ink-3 text-meta"
                     />
                   ))}
               </Fragment>
             ))}
-          {d.moneyFig("refunds").value === 0 && <Row {...noteRow} label="Refunds" amount="None" />}
+          {dashboard.moneyFig("refunds").value === 0 && (
+            <SplitRow {...mutedRowProps} label="Refunds" amount="None" />
+          )}
           {advertising.value === null && (
-            <Row
-              {...noteRow}
+            <SplitRow
+              {...mutedRowProps}
               label="Advertising"
               amount="Not tracked"
               title={advertising.note ?? undefined}
             />
           )}
           <li aria-hidden="true" className="my-1 border-rule border-t" />
-          {profit && partRow(profit)}
+          {profit && renderPart(profit)}
           {loss !== null && (
-            <Row
+            <SplitRow
               color="bg-negative"
               label="Net loss"
-              amount={`−${money(loss)}`}
+              amount={`−${formatMoney(loss)}`}
               amountClass="font-semibold text-negative"
-              share={shareOf(loss)}
+              share={formatShare(loss)}
             />
           )}
         </ul>
@@ -190,18 +192,22 @@ function SalesSplitList({
   );
 }
 
-const GHOST_PARTS = [34, 26, 8, 10, 22].map((value) => ({ key: String(value), value, color: "bg-track" }));
+const PLACEHOLDER_PARTS = [34, 26, 8, 10, 22].map((value) => ({
+  key: String(value),
+  value,
+  color: "bg-track",
+}));
 
-function emptyText({ posted, hasBusiness }: HomeDashboardData): string {
-  if (posted) return "Your cost breakdown appears once a sale is posted.";
+function getEmptyMessage({ hasPostings, hasBusiness }: HomeDashboardData): string {
+  if (hasPostings) return "Your cost breakdown appears once a sale is posted.";
   return hasBusiness
     ? `${NOTHING_POSTED_IN_PERIOD}. Amazon fees, cost of goods, refunds and profit show here as shares of each sales dollar.`
     : "Connect Amazon to see how fees, cost of goods and refunds split each sales dollar.";
 }
 
-const EmptySplitBar = ({ d }: TileProps) => (
+const EmptySplitBar = ({ dashboard }: TileProps) => (
   <>
-    <HomePartsBar parts={GHOST_PARTS} className="h-4" />
-    <p className="text-ink-2">{useInCurrency()(emptyText(d))}</p>
+    <HomePartsBar parts={PLACEHOLDER_PARTS} className="h-4" />
+    <p className="text-ink-2">{useCurrencyLabelFormatter()(getEmptyMessage(dashboard))}</p>
   </>
 );

@@ -3,18 +3,24 @@ import { useId } from "react";
 import { Link } from "#ui/controls/link.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { Panel } from "#ui/page/panel.tsx";
-import { TILE_ROW } from "../tile-kit.tsx";
+import { TILE_ROW_STYLE } from "../tile-kit.tsx";
 import { OnboardingStep } from "./onboarding-step.tsx";
-import { amazonSteps, DEMO_WORKSPACE_TEXT, DemoButton, demoStep, templateStep } from "./steps.tsx";
-import { type Onboarding, useForgetFigures, useOnboardingActions } from "./use-onboarding.ts";
+import {
+  createAmazonSteps,
+  createDemoStep,
+  createTemplateStep,
+  DEMO_WORKSPACE_TEXT,
+  DemoButton,
+} from "./steps.tsx";
+import { type Onboarding, useClearCachedFigures, useOnboardingActions } from "./use-onboarding.ts";
 
-const OFFERED = {
+const AMAZON_OFFERED_TEXT = {
   title: "Connect your Amazon seller account",
   description:
     "Zanquill shows prices, fees, selling eligibility, inventory, orders and payouts from your own seller account. Until it's connected, this workspace shows no Amazon figures.",
 };
 
-const NOT_OFFERED = {
+const AMAZON_NOT_OFFERED_TEXT = {
   title: "Get started with Zanquill",
   description:
     "Connecting a seller account isn't offered here yet. Try the Demo Workspace with labelled sample data, or work out profit by hand with your own numbers.",
@@ -29,24 +35,24 @@ const WITHOUT_AMAZON_LINKS = [
   },
 ];
 
-function recommendedStart({ canConnect, demoAvailable }: Onboarding) {
+function recommendedStart({ canConnect, isDemoAvailable }: Onboarding) {
   if (canConnect) return "connect";
-  return demoAvailable ? "demo" : "research";
+  return isDemoAvailable ? "demo" : "research";
 }
 
 /** Guides the user from a new workspace to live figures. */
 export function HomeOnboarding({ mode }: { mode: "setup" | "connecting" }) {
   const id = useId();
   const isConnecting = mode === "connecting";
-  useForgetFigures();
+  useClearCachedFigures();
   const onboarding = useOnboardingActions();
-  const { me, integrations, amazonOffered, demoAvailable, demo, sourcing } = onboarding;
-  const { title, description } = amazonOffered ? OFFERED : NOT_OFFERED;
-  const demoFirst = !isConnecting && !integrations.isPending && recommendedStart(onboarding) === "demo";
+  const { me, integrations, isAmazonOffered, isDemoAvailable, demo, sourcing } = onboarding;
+  const { title, description } = isAmazonOffered ? AMAZON_OFFERED_TEXT : AMAZON_NOT_OFFERED_TEXT;
+  const isDemoFirst = !isConnecting && !integrations.isPending && recommendedStart(onboarding) === "demo";
   const steps = [
-    ...(demoFirst ? [demoStep(onboarding)] : []),
-    ...amazonSteps(onboarding, isConnecting),
-    ...(sourcing.templates.length > 0 && me?.role !== "viewer" ? [templateStep(onboarding)] : []),
+    ...(isDemoFirst ? [createDemoStep(onboarding)] : []),
+    ...createAmazonSteps(onboarding, isConnecting),
+    ...(sourcing.templates.length > 0 && me?.role !== "viewer" ? [createTemplateStep(onboarding)] : []),
   ];
   return (
     <section
@@ -65,14 +71,14 @@ export function HomeOnboarding({ mode }: { mode: "setup" | "connecting" }) {
         <Panel as="div" className="p-6">
           <ol aria-label="Steps to get started">
             {steps.map((step, index) => (
-              <OnboardingStep key={step.title} n={index + 1} {...step} />
+              <OnboardingStep key={step.title} number={index + 1} {...step} />
             ))}
           </ol>
         </Panel>
         <aside aria-label="Other ways to start" className="grid gap-4 text-copy">
           <Panel title="Research without Amazon" titleId="without-amazon">
             {WITHOUT_AMAZON_LINKS.map(({ href, label, text, Icon }) => (
-              <Link key={href} href={href} className={TILE_ROW}>
+              <Link key={href} href={href} className={TILE_ROW_STYLE}>
                 <Icon aria-hidden="true" className="size-8 shrink-0 rounded-ctl bg-well p-2 text-ink-2" />
                 <span className="flex-1">
                   <span className="block font-medium">{label}</span>{" "}
@@ -82,7 +88,7 @@ export function HomeOnboarding({ mode }: { mode: "setup" | "connecting" }) {
               </Link>
             ))}
           </Panel>
-          {!demoFirst && demoAvailable && (
+          {!isDemoFirst && isDemoAvailable && (
             <Panel
               title="Try sample data"
               titleId="demo-heading"

@@ -18,14 +18,14 @@ const ONBOARDING_STEP_STATES: Record<StepState, { label?: string; color?: string
   choice: {},
 };
 
-export function OnboardingStep({ n, title, state, body, action, extra }: Step & { n: number }) {
+export function OnboardingStep({ number, title, state, body, action, extra }: Step & { number: number }) {
   const id = useId();
   const { label, color = "text-ink-3" } = ONBOARDING_STEP_STATES[state];
   const isMuted = (state === "waiting" || state === "unavailable") && !action;
   return (
     <li data-state={state} className="group/step flex gap-4">
       <div className="flex flex-col items-center">
-        <StepNumber n={n} state={state} />
+        <StepNumber number={number} state={state} />
         <span className="my-1.5 w-px flex-1 bg-line group-last/step:hidden" />
       </div>
       <section aria-labelledby={id} className="grid flex-1 gap-1 pb-7 text-copy group-last/step:pb-0">

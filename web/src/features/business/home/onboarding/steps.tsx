@@ -19,7 +19,7 @@ export const DemoButton = ({ demo, variant }: Pick<Onboarding, "demo"> & { varia
   </Button>
 );
 
-export const demoStep = ({ demo }: Onboarding): Step => ({
+export const createDemoStep = ({ demo }: Onboarding): Step => ({
   title: "Try sample data",
   state: "now",
   body: DEMO_WORKSPACE_TEXT,
@@ -28,8 +28,8 @@ export const demoStep = ({ demo }: Onboarding): Step => ({
 
 function ConnectButton({ url }: { url: string | null | undefined }) {
   const connect = useConnectIntegration({
-    fails: "Couldn't start the Amazon connection",
-    invalidLink: "Zanquill sent an authorization link that isn't a valid web address. Try again.",
+    errorMessage: "Couldn't start the Amazon connection",
+    invalidLinkMessage: "Zanquill sent an authorization link that isn't a valid web address. Try again.",
   });
   return (
     <Button
@@ -44,7 +44,7 @@ function ConnectButton({ url }: { url: string | null | undefined }) {
   );
 }
 
-function authorizeText({ integrations, amazon }: Onboarding) {
+function renderAuthorizeBody({ integrations, amazon }: Onboarding) {
   if (integrations.isPending) {
     return (
       <div aria-busy="true" className="grid gap-2 py-1">
@@ -64,10 +64,14 @@ function authorizeText({ integrations, amazon }: Onboarding) {
   );
 }
 
-function authorizeAction({ integrations, amazon, isAdmin }: Onboarding) {
+function renderAuthorizeAction({ integrations, amazon, isAdmin }: Onboarding) {
   if (integrations.isError && !integrations.data) {
     return (
-      <ErrorState error={integrations.error} thing="the Amazon connection" onRetry={integrations.refetch} />
+      <ErrorState
+        error={integrations.error}
+        dataName="the Amazon connection"
+        onRetry={integrations.refetch}
+      />
     );
   }
   if (amazon?.status !== "available") return null;
@@ -79,21 +83,21 @@ function authorizeAction({ integrations, amazon, isAdmin }: Onboarding) {
 }
 
 /** The steps for authorizing Zanquill, and for the checks that follow. */
-export function amazonSteps(onboarding: Onboarding, isConnecting: boolean): Step[] {
-  const { me, amazon, amazonOffered, canConnect, isAdmin } = onboarding;
+export function createAmazonSteps(onboarding: Onboarding, isConnecting: boolean): Step[] {
+  const { me, amazon, isAmazonOffered, canConnect, isAdmin } = onboarding;
   const isAuthorized = isConnecting || amazon?.status === "connected";
-  const notYet = isAuthorized || amazonOffered ? "waiting" : "unavailable";
+  const pendingState = isAuthorized || isAmazonOffered ? "waiting" : "unavailable";
   const missingRoles = me?.missing_amazon_roles ?? [];
   return [
     {
       title: "Authorize Zanquill in Seller Central",
-      state: isAuthorized ? "done" : amazonOffered && canConnect ? "now" : notYet,
-      body: authorizeText(onboarding),
-      action: authorizeAction(onboarding),
+      state: isAuthorized ? "done" : isAmazonOffered && canConnect ? "now" : pendingState,
+      body: renderAuthorizeBody(onboarding),
+      action: renderAuthorizeAction(onboarding),
     },
     {
       title: "Live-data checks",
-      state: isConnecting ? "now" : notYet,
+      state: isConnecting ? "now" : pendingState,
       body: isConnecting ? (
         <span role="status" className="flex items-center gap-2">
           <Spinner />
@@ -122,14 +126,14 @@ const SourcingTemplatePicker = ({ templates, current, apply }: Onboarding["sourc
       options={templates.map(({ id, name }) => ({ value: id, label: name }))}
       value={current}
       busy={apply.pending}
-      onChange={(chosen) => apply.run(templates.find(({ id }) => id === chosen)!)}
+      onChange={(selectedId) => apply.run(templates.find(({ id }) => id === selectedId)!)}
       className="flex-wrap"
     />
     {apply.pending && <Spinner />}
   </div>
 );
 
-export const templateStep = ({ sourcing }: Onboarding): Step => ({
+export const createTemplateStep = ({ sourcing }: Onboarding): Step => ({
   title: "How do you source?",
   state: "choice",
   body: "Profit, ROI and Max Cost start from typical targets and costs for how you source. Change any of them later in Settings › Targets & costs.",

@@ -1,6 +1,6 @@
 import { useQuery, useQueryClient } from "@tanstack/react-query";
 import { useEffect } from "react";
-import { after, endpoints, qk } from "#core/api/endpoints.ts";
+import { affectedBy, endpoints, qk } from "#core/api/endpoints.ts";
 import { profitAnalyticsKeys } from "#core/api/operations/business-analytics.ts";
 import { integrationsQuery, sourcingSettingsQuery } from "#core/api/queries.ts";
 import type { Integration } from "#core/api/records/integrations.ts";
@@ -15,11 +15,11 @@ import { isOwnerOrAdmin } from "#ui/roles.ts";
 /**
  * Removes the empty figures from the cache, so that the dashboard doesn't briefly show them once Amazon is connected.
  */
-export function useForgetFigures(): void {
-  const cache = useQueryClient();
+export function useClearCachedFigures(): void {
+  const queryClient = useQueryClient();
   useEffect(() => {
-    for (const queryKey of [qk.business, profitAnalyticsKeys.all]) cache.removeQueries({ queryKey });
-  }, [cache]);
+    for (const queryKey of [qk.business, profitAnalyticsKeys.all]) queryClient.removeQueries({ queryKey });
+  }, [queryClient]);
 }
 
 /** An integration counts as offered while the list loads, or if it isn't listed. */
@@ -34,7 +34,7 @@ export function useOnboardingActions() {
   const isAdmin = isOwnerOrAdmin(me?.role);
   const demo = useWrite({
     send: endpoints.openDemoWorkspace,
-    fails: "Couldn't open the Demo Workspace",
+    errorMessage: "Couldn't open the Demo Workspace",
     onSuccess: ({ organization_id }) => setOrganization(organization_id),
   });
   return {
@@ -42,9 +42,9 @@ export function useOnboardingActions() {
     integrations,
     amazon,
     isAdmin,
-    amazonOffered: !isAmazonNotOffered(amazon),
+    isAmazonOffered: !isAmazonNotOffered(amazon),
     canConnect: isAdmin && amazon?.status === "available" && Boolean(amazon.connect_url),
-    demoAvailable: me?.demo_workspaces_available === true,
+    isDemoAvailable: me?.demo_workspaces_available === true,
     demo,
     sourcing: useSourcingTemplate(),
   };
@@ -53,7 +53,7 @@ export function useOnboardingActions() {
 function useSourcingTemplate() {
   const { templates = [], fields = [] } = useSettingsTemplates().data ?? {};
   const criteria = useQuery(sourcingSettingsQuery).data;
-  const isTypical = templates.some(({ settings }) =>
+  const hasTemplateValues = templates.some(({ settings }) =>
     fields.every((field) => settings[field] === criteria?.[field]),
   );
   const apply = useWrite({
@@ -62,13 +62,13 @@ function useSourcingTemplate() {
         ...Object.fromEntries(fields.map((field) => [field, settings[field]])),
         settings_template: id,
       }),
-    stores: qk.settings,
-    refreshes: [...after.criteria, qk.settingsWorkspace],
-    says: (_, { name }) => `${name} targets and costs applied. Review them any time in Settings.`,
+    updatesQuery: qk.settings,
+    invalidates: [...affectedBy.criteria, qk.settingsWorkspace],
+    successMessage: (_, { name }) => `${name} targets and costs applied. Review them any time in Settings.`,
   });
   return {
     // If users have entered their own values, don't offer templates, because a single click would replace those values.
-    templates: isTypical ? templates : [],
+    templates: hasTemplateValues ? templates : [],
     current: criteria?.settings_template ?? "oa",
     apply,
   };

@@ -1,21 +1,27 @@
 import { IntegrationStatusChip } from "#features/integrations/integration-status.tsx";
-import { Answered } from "#ui/status/answered.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
+import { QueryContent } from "#ui/status/query-content.tsx";
 import { HomeTile, type TileProps } from "../tile-kit.tsx";
 
-export function DataConnectionsTile({ d: { queries }, className }: TileProps) {
-  const { data: all } = queries.integrations;
-  const inUse = all?.filter(({ status }) => status === "connected" || status === "demo");
+export function DataConnectionsTile({ dashboard: { queries }, className }: TileProps) {
+  const { data: allIntegrations } = queries.integrations;
+  const activeIntegrations = allIntegrations?.filter(
+    ({ status }) => status === "connected" || status === "demo",
+  );
   return (
     <HomeTile
       tier="plain"
       title="Data connections"
-      context={all && `${inUse?.length} of ${all.length} in use`}
+      context={allIntegrations && `${activeIntegrations?.length} of ${allIntegrations.length} in use`}
       description="The accounts and feeds this screen reads from."
-      action={{ href: "/integrations", label: "Manage" }}
+      link={{ href: "/integrations", label: "Manage" }}
       className={className}
     >
-      <Answered query={queries.integrations} thing="your connections" loading={<TableSkeleton rows={2} />}>
+      <QueryContent
+        query={queries.integrations}
+        dataName="your connections"
+        loading={<TableSkeleton rows={2} />}
+      >
         {(integrations) => (
           <ul className="grid gap-x-10 @xl:grid-cols-2 @4xl:grid-cols-3">
             {integrations.slice(0, 6).map(({ key, name, reason, status }) => (
@@ -28,7 +34,7 @@ export function DataConnectionsTile({ d: { queries }, className }: TileProps) {
             ))}
           </ul>
         )}
-      </Answered>
+      </QueryContent>
     </HomeTile>
   );
 }

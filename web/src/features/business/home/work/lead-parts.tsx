@@ -1,9 +1,9 @@
 import type { Lead } from "#core/api/records/sourcing.ts";
-import { stageOf } from "#features/sourcing/lead-stages.ts";
+import { getStage } from "#features/sourcing/lead-stages.ts";
 import { formatCurrency } from "#shared/format.ts";
 import { LEAD_STATUS_LABELS, type LeadStatus } from "#ui/product/lead-status.ts";
 import { ArrowLink } from "../../parts/arrow-link.tsx";
-import { HomeSwatch, profitColor } from "../tile-kit.tsx";
+import { getProfitColor, HomeSwatch } from "../tile-kit.tsx";
 
 export const LEAD_STATUS_COLORS: Record<LeadStatus, string> = {
   discovered: "bg-ink-3/60",
@@ -16,7 +16,7 @@ export const LEAD_STATUS_COLORS: Record<LeadStatus, string> = {
   rejected: "bg-negative",
 };
 
-export const ALL_LEADS = { href: "/leads", label: "All leads" };
+export const ALL_LEADS_LINK = { href: "/leads", label: "All leads" };
 
 export const RESEARCH_LINK = (
   <ArrowLink href="/research" className="-ml-2">
@@ -26,12 +26,12 @@ export const RESEARCH_LINK = (
 
 export const LeadStatusDot = ({ lead }: { lead: Lead }) => (
   <>
-    <HomeSwatch color={`mr-1.5 ${LEAD_STATUS_COLORS[stageOf(lead)]}`} />
-    {LEAD_STATUS_LABELS[stageOf(lead)]}
+    <HomeSwatch color={`mr-1.5 ${LEAD_STATUS_COLORS[getStage(lead)]}`} />
+    {LEAD_STATUS_LABELS[getStage(lead)]}
   </>
 );
 
-export const UnknownBecause = ({ reason }: { reason: string }) => (
+export const UnknownLabel = ({ reason }: { reason: string }) => (
   <span title={reason} className="text-ink-3">
     Unknown
   </span>
@@ -39,6 +39,6 @@ export const UnknownBecause = ({ reason }: { reason: string }) => (
 
 export function LeadPriceCell({ value }: { value: Lead["profit"] }) {
   const text = formatCurrency(value);
-  if (!text) return <UnknownBecause reason="No sale price or buy cost saved for this lead" />;
-  return <span className={`font-medium ${profitColor(Number(value))}`}>{text}</span>;
+  if (!text) return <UnknownLabel reason="No sale price or buy cost saved for this lead" />;
+  return <span className={`font-medium ${getProfitColor(Number(value))}`}>{text}</span>;
 }

@@ -1,9 +1,9 @@
 import { productLinkFor } from "#frame/navigation/page-links.ts";
-import { countOf, formatCurrency, formatInteger, formatPercent } from "#shared/format.ts";
+import { formatCount, formatCurrency, formatInteger, formatPercent } from "#shared/format.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";
-import { Answered } from "#ui/status/answered.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
+import { QueryContent } from "#ui/status/query-content.tsx";
 import { ProductLine } from "../../parts/product-line.tsx";
 import type { HomePipeline } from "../data/pipeline.ts";
 import {
@@ -14,32 +14,38 @@ import {
   HomeSwatch,
   HomeTile,
   RowLink,
-  TILE_ROW,
+  TILE_ROW_STYLE,
   type TileProps,
   TileSection,
 } from "../tile-kit.tsx";
-import { ALL_LEADS, LEAD_STATUS_COLORS, LeadPriceCell, LeadStatusDot, RESEARCH_LINK } from "./lead-parts.tsx";
+import {
+  ALL_LEADS_LINK,
+  LEAD_STATUS_COLORS,
+  LeadPriceCell,
+  LeadStatusDot,
+  RESEARCH_LINK,
+} from "./lead-parts.tsx";
 
-export function LeadPipelineTile({ d: { queries, pipeline } }: TileProps) {
+export function LeadPipelineTile({ dashboard: { queries, pipeline } }: TileProps) {
   const { leads } = queries;
   return (
     <HomeTile
       tier="group"
       title="Lead pipeline"
-      context={leads.data && countOf(leads.data.total, "lead")}
+      context={leads.data && formatCount(leads.data.total, "lead")}
       description="Open leads by stage and the next to act on."
-      action={ALL_LEADS}
+      link={ALL_LEADS_LINK}
     >
-      <Answered query={leads} thing="your leads" loading={<TableSkeleton rows={5} />}>
+      <QueryContent query={leads} dataName="your leads" loading={<TableSkeleton rows={5} />}>
         {({ total: totalLeads, items }) =>
           pipeline && totalLeads > 0 ? (
             <>
               <PipelineFigures pipeline={pipeline} />
-              <StageBar counts={pipeline.counts} />
+              <StageBar stageCounts={pipeline.stageCounts} />
               <NextLeads leads={pipeline.next} />
               {items.length < totalLeads && (
                 <p className="text-ink-3 text-meta">
-                  ROI and next leads: from the newest {countOf(items.length, "lead")}
+                  ROI and next leads: from the newest {formatCount(items.length, "lead")}
                 </p>
               )}
             </>
@@ -50,61 +56,68 @@ export function LeadPipelineTile({ d: { queries, pipeline } }: TileProps) {
             </HomeEmptyNote>
           )
         }
-      </Answered>
+      </QueryContent>
     </HomeTile>
   );
 }
 
 function PipelineFigures({ pipeline }: { pipeline: HomePipeline }) {
-  const { open, ready, readyCost, readyHere, avgRoi, withRoi } = pipeline;
-  const noCost =
+  const { open, ready, readyCost, loadedReadyCount, avgRoi, withRoi } = pipeline;
+  const missingCostProps =
     ready > 0
       ? {
           value: null,
-          sub: readyHere > 0 ? "An approved lead has no buy cost" : "None of the newest leads are approved",
+          detail:
+            loadedReadyCount > 0
+              ? "An approved lead has no buy cost"
+              : "None of the newest leads are approved",
         }
-      : { value: "None", sub: "No lead approved yet" };
+      : { value: "None", detail: "No lead approved yet" };
   return (
     <HomeFigures>
-      <HomeFigure label="Open" value={formatInteger(open)} sub="Not bought yet" />
+      <HomeFigure label="Open" value={formatInteger(open)} detail="Not bought yet" />
       <HomeFigure
         label="Buy cost"
         {...(readyCost === null
-          ? noCost
+          ? missingCostProps
           : {
               // The costs of leads are always in dollars, regardless of the workspace's currency.
               value: formatCurrency(readyCost),
-              sub:
-                readyHere < ready
-                  ? `For ${formatInteger(readyHere)} of ${formatInteger(ready)} approved leads`
+              detail:
+                loadedReadyCount < ready
+                  ? `For ${formatInteger(loadedReadyCount)} of ${formatInteger(ready)} approved leads`
                   : "For one of each approved lead",
             })}
       />
       <HomeFigure
         label="Average ROI"
         value={formatPercent(avgRoi)}
-        sub={withRoi > 0 ? `Across ${withRoi} open` : "No open lead has one"}
+        detail={withRoi > 0 ? `Across ${withRoi} open` : "No open lead has one"}
       />
     </HomeFigures>
   );
 }
 
-const StageBar = ({ counts }: Pick<HomePipeline, "counts">) => (
+const StageBar = ({ stageCounts }: Pick<HomePipeline, "stageCounts">) => (
   <div className="grid gap-2">
     <HomePartsBar
-      parts={counts.map(({ status, n }) => ({ key: status, value: n, color: LEAD_STATUS_COLORS[status] }))}
+      parts={stageCounts.map(({ status, count }) => ({
+        key: status,
+        value: count,
+        color: LEAD_STATUS_COLORS[status],
+      }))}
     />
     <ul aria-label="By stage" className="grid grid-cols-[auto_auto] gap-x-4 text-label">
-      {counts.map(({ status, n }) => (
+      {stageCounts.map(({ status, count }) => (
         <li key={status}>
           <RowLink
             href={`/leads?status=${status}`}
-            name={`${LEAD_STATUS_LABELS[status]}: ${n}`}
+            name={`${LEAD_STATUS_LABELS[status]}: ${count}`}
             className="gap-2 py-1"
           >
             <HomeSwatch color={LEAD_STATUS_COLORS[status]} />
             <span className="flex-1 truncate text-ink-2">{LEAD_STATUS_LABELS[status]}</span>
-            <span className={n === 0 ? "text-ink-3" : "font-medium"}>{n}</span>
+            <span className={count === 0 ? "text-ink-3" : "font-medium"}>{count}</span>
           </RowLink>
         </li>
       ))}
@@ -116,13 +129,13 @@ const NextLeads = ({ leads }: { leads: HomePipeline["next"] }) =>
   leads.length === 0 ? (
     <HomeEmptyNote>No lead is being researched, waiting on approval or ready to buy.</HomeEmptyNote>
   ) : (
-    <TileSection title="Next to act on" end="Profit / unit">
+    <TileSection title="Next to act on" headingNote="Profit / unit">
       <ul aria-label="Next leads to act on">
         {leads.map((lead) => {
           const roi = formatPercent(lead.roi_pct);
           return (
             <li key={lead.id}>
-              <Link href={productLinkFor(lead)} className={TILE_ROW}>
+              <Link href={productLinkFor(lead)} className={TILE_ROW_STYLE}>
                 <ProductLine
                   name={lead.title ?? lead.asin}
                   detail={

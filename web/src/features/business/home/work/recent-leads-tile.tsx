@@ -2,14 +2,14 @@ import type { Lead } from "#core/api/records/sourcing.ts";
 import { EligibilityBadge } from "#features/eligibility/eligibility-badge.tsx";
 import { PRICE_RIBBON_DOTS, PriceRibbon } from "#features/profit/price-ribbon.tsx";
 import { productLinkFor } from "#frame/navigation/page-links.ts";
-import { sumOf } from "#shared/arithmetic.ts";
-import { countOf, formatPercent } from "#shared/format.ts";
+import { sumBy } from "#shared/arithmetic.ts";
+import { formatCount, formatPercent } from "#shared/format.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
-import { Answered } from "#ui/status/answered.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
+import { QueryContent } from "#ui/status/query-content.tsx";
 import {
   Table,
   TableBody,
@@ -21,16 +21,16 @@ import {
 } from "#ui/table/table.tsx";
 import { ProductLine } from "../../parts/product-line.tsx";
 import { HomeEmptyNote, HomeSwatch, HomeTile, type TileProps } from "../tile-kit.tsx";
-import { ALL_LEADS, LeadPriceCell, LeadStatusDot, RESEARCH_LINK, UnknownBecause } from "./lead-parts.tsx";
+import { ALL_LEADS_LINK, LeadPriceCell, LeadStatusDot, RESEARCH_LINK, UnknownLabel } from "./lead-parts.tsx";
 
-const LEADS = byLayout({ showPriceSplit: false }, { showPriceSplit: true });
+const LAYOUT_OPTIONS = byLayout({ showPriceSplit: false }, { showPriceSplit: true });
 
 /** The classes that hide each column if the tile is too narrow for it. */
-const [ELIGIBILITY, ROI, SAVED] = ["@max-2xl:hidden", "@max-md:hidden", "@max-3xl:hidden"];
+const [ELIGIBILITY_CLASS, ROI_CLASS, SAVED_CLASS] = ["@max-2xl:hidden", "@max-md:hidden", "@max-3xl:hidden"];
 
-export function RecentLeadsTile({ d: { queries }, className }: TileProps) {
+export function RecentLeadsTile({ dashboard: { queries }, className }: TileProps) {
   const { leads, watchlists } = queries;
-  const watchCount = watchlists.data && sumOf(watchlists.data, ({ items }) => items.length);
+  const watchCount = watchlists.data && sumBy(watchlists.data, ({ items }) => items.length);
   return (
     <HomeTile
       title="Recent leads"
@@ -38,18 +38,18 @@ export function RecentLeadsTile({ d: { queries }, className }: TileProps) {
         leads.data &&
         watchCount !== undefined && (
           <Link href="/watchlists" className="rounded-tag hover:text-ink hover:underline">
-            {countOf(watchCount, "watched product")}
+            {formatCount(watchCount, "watched product")}
           </Link>
         )
       }
       description="Newest first, with eligibility, profit per unit and ROI."
-      action={ALL_LEADS}
+      link={ALL_LEADS_LINK}
       className={className}
     >
-      <Answered query={leads} thing="your leads" loading={<TableSkeleton rows={6} />}>
+      <QueryContent query={leads} dataName="your leads" loading={<TableSkeleton rows={6} />}>
         {({ items }) =>
           items.length > 0 ? (
-            <LeadsTable leads={items.slice(0, 6)} />
+            <RecentLeadsTable leads={items.slice(0, 6)} />
           ) : (
             <HomeEmptyNote title="No leads yet" action={RESEARCH_LINK}>
               Leads you save from Product Research or Product Finder show here, newest first, with their
@@ -57,7 +57,7 @@ export function RecentLeadsTile({ d: { queries }, className }: TileProps) {
             </HomeEmptyNote>
           )
         }
-      </Answered>
+      </QueryContent>
     </HomeTile>
   );
 }
@@ -74,9 +74,9 @@ const RecentLeadsPriceLegend = () => (
   </p>
 );
 
-const LeadsTable = ({ leads }: { leads: Lead[] }) => (
+const RecentLeadsTable = ({ leads }: { leads: Lead[] }) => (
   <>
-    {LEADS.showPriceSplit && <RecentLeadsPriceLegend />}
+    {LAYOUT_OPTIONS.showPriceSplit && <RecentLeadsPriceLegend />}
     <div className="-mx-3.75 -mb-3.75 overflow-clip rounded-b-panel aura:-mx-4.75 aura:-mb-4.75">
       <Table
         data-testid="recent-leads"
@@ -87,12 +87,12 @@ const LeadsTable = ({ leads }: { leads: Lead[] }) => (
         <TableHeader>
           <TableRow className="*:h-8">
             <TableHead className="w-full">Product</TableHead>
-            <TableHead className={ELIGIBILITY}>Eligibility</TableHead>
+            <TableHead className={ELIGIBILITY_CLASS}>Eligibility</TableHead>
             <TableHead numeric>Profit / unit</TableHead>
-            <TableHead numeric className={ROI}>
+            <TableHead numeric className={ROI_CLASS}>
               ROI
             </TableHead>
-            <TableHead numeric className={SAVED}>
+            <TableHead numeric className={SAVED_CLASS}>
               Saved
             </TableHead>
           </TableRow>
@@ -125,7 +125,7 @@ const LeadRow = ({ lead }: { lead: Lead }) => (
         }
       >
         {/* Leave out the bar if the profit is unknown, because it would show the whole price as profit. */}
-        {LEADS.showPriceSplit && lead.sale_price != null && lead.profit != null && (
+        {LAYOUT_OPTIONS.showPriceSplit && lead.sale_price != null && lead.profit != null && (
           <PriceRibbon
             compact
             price={lead.sale_price}
@@ -136,17 +136,17 @@ const LeadRow = ({ lead }: { lead: Lead }) => (
         )}
       </ProductLine>
     </TableCell>
-    <TableCell className={ELIGIBILITY}>
+    <TableCell className={ELIGIBILITY_CLASS}>
       <EligibilityBadge status={lead.eligibility} />
     </TableCell>
     <TableCell numeric>
       <LeadPriceCell value={lead.profit} />
     </TableCell>
-    <TableCell numeric className={ROI}>
-      {formatPercent(lead.roi_pct) ?? <UnknownBecause reason="No profit figure to work out a return" />}
+    <TableCell numeric className={ROI_CLASS}>
+      {formatPercent(lead.roi_pct) ?? <UnknownLabel reason="No profit figure to work out a return" />}
     </TableCell>
-    <TableCell numeric className={`text-ink-3 ${SAVED}`}>
-      <RelativeTime at={lead.discovered_at} />
+    <TableCell numeric className={`text-ink-3 ${SAVED_CLASS}`}>
+      <RelativeTime timestamp={lead.discovered_at} />
     </TableCell>
   </TableRow>
 );

@@ -1,21 +1,21 @@
 import { ArrowRight } from "lucide-react";
-import { isOwnPath } from "#core/api/safe-redirect.ts";
-import { nameSellers } from "#features/notifications/seller-naming.ts";
+import { isAppPath } from "#core/api/safe-redirect.ts";
+import { addSellerNames } from "#features/notifications/seller-naming.ts";
 import { useSetRead } from "#features/notifications/use-set-read.ts";
 import { formatInteger } from "#shared/format.ts";
 import { buttonVariants } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { StatusText, TONE_TEXT_CLASS, type Tone } from "#ui/display/tone.tsx";
 import { useAge } from "#ui/hooks/use-age.ts";
-import { Answered } from "#ui/status/answered.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
+import { QueryContent } from "#ui/status/query-content.tsx";
 import type { HomeAlert, HomeDashboardData } from "../data/use-home-dashboard-data.ts";
 import { HomeEmptyNote, HomeTile, RowLink, type TileProps, TileSection } from "../tile-kit.tsx";
 
-interface Work {
+interface WorkItem {
   id: string;
   /** Returns null or undefined while the count is unknown. */
-  count(d: HomeDashboardData): number | null | undefined;
+  getCount(dashboard: HomeDashboardData): number | null | undefined;
   titles: [one: string, several: string];
   body: string;
   href: string;
@@ -23,10 +23,10 @@ interface Work {
   tone: Tone;
 }
 
-const WORK: Work[] = [
+const WORK_ITEMS: WorkItem[] = [
   {
     id: "ready",
-    count: ({ pipeline }) => pipeline?.ready,
+    getCount: ({ pipeline }) => pipeline?.ready,
     titles: ["lead ready to buy", "leads ready to buy"],
     body: "Approved leads you haven't bought yet.",
     href: "/leads?status=approved",
@@ -35,7 +35,7 @@ const WORK: Work[] = [
   },
   {
     id: "approval",
-    count: ({ pipeline }) => pipeline?.approval,
+    getCount: ({ pipeline }) => pipeline?.approval,
     titles: ["needs approval first", "need approval first"],
     body: "Leads you'd have to get ungated for before buying.",
     href: "/leads?status=needs_approval",
@@ -44,7 +44,7 @@ const WORK: Work[] = [
   },
   {
     id: "stock",
-    count: ({ figure }) => figure("reorder_now").value,
+    getCount: ({ getFigure }) => getFigure("reorder_now").value,
     titles: ["SKU to reorder now", "SKUs to reorder now"],
     body: "Reorder before you lose sales.",
     href: "/inventory/restock",
@@ -53,7 +53,7 @@ const WORK: Work[] = [
   },
   {
     id: "alerts",
-    count: ({ unread }) => unread,
+    getCount: ({ unreadCount }) => unreadCount,
     titles: ["unread alert", "unread alerts"],
     body: "Prices, stock and sellers you watch.",
     href: "/notifications",
@@ -62,12 +62,12 @@ const WORK: Work[] = [
   },
 ];
 
-export function WorkQueueTile({ d, className }: TileProps) {
-  const { unread, queries } = d;
+export function WorkQueueTile({ dashboard, className }: TileProps) {
+  const { unreadCount, queries } = dashboard;
   const { leads, alerts } = queries;
-  const rows = WORK.flatMap((work) => {
-    const count = work.count(d);
-    return count ? { ...work, count: formatInteger(count), title: work.titles[count === 1 ? 0 : 1] } : [];
+  const rows = WORK_ITEMS.flatMap((item) => {
+    const count = item.getCount(dashboard);
+    return count ? { ...item, count: formatInteger(count), title: item.titles[count === 1 ? 0 : 1] } : [];
   });
   return (
     <HomeTile
@@ -75,12 +75,12 @@ export function WorkQueueTile({ d, className }: TileProps) {
       title="What needs you"
       context={leads.data && (rows.length > 0 ? `${rows.length} waiting` : "All clear")}
       description="Leads to buy or approve, stock to reorder, the latest alerts."
-      action={{ href: "/notifications", label: "All alerts" }}
+      link={{ href: "/notifications", label: "All alerts" }}
       className={className}
     >
       <div className="grid items-start gap-x-10 gap-y-3 @2xl:grid-cols-2 @2xl:*:last:border-0 @2xl:*:last:pt-0">
         <div data-testid="action-queue">
-          <Answered query={leads} thing="your leads" loading={<TableSkeleton rows={3} />}>
+          <QueryContent query={leads} dataName="your leads" loading={<TableSkeleton rows={3} />}>
             {() =>
               rows.length === 0 ? (
                 <HomeEmptyNote title="Nothing needs you right now">
@@ -90,15 +90,18 @@ export function WorkQueueTile({ d, className }: TileProps) {
                 <WorkQueueList rows={rows} />
               )
             }
-          </Answered>
+          </QueryContent>
         </div>
         <TileSection
           title="Latest alerts"
-          end={unread !== null && (unread > 0 ? `${formatInteger(unread)} unread` : "Nothing unread")}
+          headingNote={
+            unreadCount !== null &&
+            (unreadCount > 0 ? `${formatInteger(unreadCount)} unread` : "Nothing unread")
+          }
         >
-          <Answered query={alerts} thing="your alerts" loading={<TableSkeleton rows={2} />}>
-            {(latest) =>
-              latest.length === 0 ? (
+          <QueryContent query={alerts} dataName="your alerts" loading={<TableSkeleton rows={2} />}>
+            {(latestAlerts) =>
+              latestAlerts.length === 0 ? (
                 <p className="text-ink-2">
                   No alerts yet. Price drops, stock changes and new sellers on the products you watch land
                   here.{" "}
@@ -108,20 +111,20 @@ export function WorkQueueTile({ d, className }: TileProps) {
                 </p>
               ) : (
                 <ul aria-label="Latest alerts">
-                  {latest.slice(0, 3).map((alert) => (
+                  {latestAlerts.slice(0, 3).map((alert) => (
                     <LatestAlertRow key={alert.id} alert={alert} />
                   ))}
                 </ul>
               )
             }
-          </Answered>
+          </QueryContent>
         </TileSection>
       </div>
     </HomeTile>
   );
 }
 
-type WorkRow = Omit<Work, "count"> & { count: string | null; title: string };
+type WorkRow = Omit<WorkItem, "getCount"> & { count: string | null; title: string };
 
 const WorkQueueList = ({ rows }: { rows: readonly WorkRow[] }) => (
   <ol aria-label="Waiting on you" className="-mt-1.5 grid grid-cols-[auto_minmax(0,1fr)_auto]">
@@ -158,16 +161,16 @@ const ALERT_SEVERITY_BADGES = new Map<string, { label: string; tone: Tone }>([
 function LatestAlertRow({ alert }: { alert: HomeAlert }) {
   const { id, plane, severity, read_at, link, created_at } = alert;
   const setRead = useSetRead();
-  const leadsOn = isOwnPath(link);
-  const { title, body } = nameSellers(alert);
+  const hasAppLink = isAppPath(link);
+  const { title, body } = addSellerNames(alert);
   const badge = ALERT_SEVERITY_BADGES.get(severity ?? "info");
-  const time = useAge(created_at);
+  const age = useAge(created_at);
   return (
     <li>
       <RowLink
-        href={leadsOn ? link : "/notifications"}
-        onClick={() => leadsOn && !read_at && setRead.run({ id, plane, read: true })}
-        name={`${badge?.label ?? "Info"}${read_at ? "" : ", unread"}: ${title}${body ? `. ${body}` : ""}${time ? `, ${time}` : ""}`}
+        href={hasAppLink ? link : "/notifications"}
+        onClick={() => hasAppLink && !read_at && setRead.run({ id, plane, read: true })}
+        name={`${badge?.label ?? "Info"}${read_at ? "" : ", unread"}: ${title}${body ? `. ${body}` : ""}${age ? `, ${age}` : ""}`}
       >
         <span className="min-w-0 flex-1">
           <span title={title} className={`block truncate ${read_at ? "text-ink-2" : "font-medium"}`}>
@@ -177,7 +180,7 @@ function LatestAlertRow({ alert }: { alert: HomeAlert }) {
         </span>
         <span className="grid shrink-0 justify-items-end gap-0.5 self-end text-ink-3 text-meta">
           {badge && <StatusText tone={badge.tone}>{badge.label}</StatusText>}
-          {time}
+          {age}
         </span>
       </RowLink>
     </li>

@@ -7,11 +7,11 @@ import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { RAIL_LABEL } from "../../explorer/explorer-layout.tsx";
+import { FILTER_LABEL_CLASS } from "../../explorer/explorer-layout.tsx";
 import { simpleFilterText } from "../../finder-simple-filters.ts";
 
 const LABEL_ID = "finder-category-label";
-const MOST_HITS = 8;
+const MAX_HITS = 8;
 
 interface FinderCategoryPickerProps {
   sel: KeepaFinderSelection;
@@ -23,7 +23,7 @@ export function FinderCategoryPicker({ sel, names, onPick }: FinderCategoryPicke
   const id = simpleFilterText("category", sel);
   return (
     <div className="grid gap-1.5">
-      <span id={LABEL_ID} className={RAIL_LABEL}>
+      <span id={LABEL_ID} className={FILTER_LABEL_CLASS}>
         Category
       </span>
       {id ? (
@@ -53,8 +53,8 @@ function CategorySearch({ onPick }: Pick<FinderCategoryPickerProps, "onPick">) {
   const [hits, setHits] = useState<KeepaCategoryMatch[]>();
   const search = useWrite({
     send: keepaApi.categories,
-    fails: keepaErrorText,
-    onSuccess: ({ categories }) => setHits(categories.slice(0, MOST_HITS)),
+    errorMessage: keepaErrorText,
+    onSuccess: ({ categories }) => setHits(categories.slice(0, MAX_HITS)),
   });
   const canSearch = text.trim().length >= 2 && !search.pending;
 

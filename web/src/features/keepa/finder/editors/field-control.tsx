@@ -3,7 +3,7 @@ import { InstantSelect } from "#ui/controls/native-select.tsx";
 import { pasteAsList } from "#ui/controls/paste-as-list.ts";
 import { hasInvalidInteger } from "#ui/controls/typed-number.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
-import { FilterInput, FromTo } from "../../explorer/explorer-layout.tsx";
+import { FilterInput, RangeFields } from "../../explorer/explorer-layout.tsx";
 import { parseListField } from "../../finder-simple-filters.ts";
 import { formatKeepaValue, KEEPA_UNIT_SUFFIXES, parseKeepaValue } from "../../keepa-values.ts";
 import type { SetFilter } from "../use-product-finder.ts";
@@ -21,38 +21,43 @@ export interface FinderFieldControlProps extends ControlProps {
   high?: KeepaFinderValue;
 }
 
-export function FinderFieldControl({ low, high, ...control }: FinderFieldControlProps) {
-  const { kind } = control.field;
+export function FinderFieldControl({ low, high, ...controlProps }: FinderFieldControlProps) {
+  const { kind } = controlProps.field;
   if (kind === "range") {
     return (
-      <FromTo
-        from={<Bound {...control} end="min" value={low} />}
-        to={<Bound {...control} end="max" value={high} />}
+      <RangeFields
+        from={<BoundInput {...controlProps} bound="min" value={low} />}
+        to={<BoundInput {...controlProps} bound="max" value={high} />}
       />
     );
   }
-  if (kind === "flag") return <Flag {...control} />;
-  if (kind === "text") return <Text {...control} />;
-  return kind.endsWith("list") ? <List {...control} /> : null;
+  if (kind === "flag") return <FlagSelect {...controlProps} />;
+  if (kind === "text") return <TextInput {...controlProps} />;
+  return kind.endsWith("list") ? <ListInput {...controlProps} /> : null;
 }
 
-function Bound({ field: { name, label, unit }, end, value, set }: ControlProps & { end: "min" | "max" }) {
-  const text = useFilterText(
+function BoundInput({
+  field: { name, label, unit },
+  bound,
+  value,
+  set,
+}: ControlProps & { bound: "min" | "max" }) {
+  const inputProps = useFilterText(
     typeof value === "number" ? formatKeepaValue(unit, value) : "",
-    (typed) => set(`${name}_${end === "min" ? "gte" : "lte"}`, parseKeepaValue(unit, typed)),
-    (typed) => typed.trim() !== "" && parseKeepaValue(unit, typed) === null,
+    (text) => set(`${name}_${bound === "min" ? "gte" : "lte"}`, parseKeepaValue(unit, text)),
+    (text) => text.trim() !== "" && parseKeepaValue(unit, text) === null,
   );
   return (
     <FilterInput
-      {...text}
-      {...(unit === "minutes" && { type: "date", request: "Enter a full date" })}
-      aria-label={`${label} ${end}imum`}
-      placeholder={`${end} ${KEEPA_UNIT_SUFFIXES[unit] ?? ""}`.trim()}
+      {...inputProps}
+      {...(unit === "minutes" && { type: "date", errorMessage: "Enter a full date" })}
+      aria-label={`${label} ${bound}imum`}
+      placeholder={`${bound} ${KEEPA_UNIT_SUFFIXES[unit] ?? ""}`.trim()}
     />
   );
 }
 
-const Flag = ({ field: { name, label }, value, set }: ControlProps) => (
+const FlagSelect = ({ field: { name, label }, value, set }: ControlProps) => (
   <InstantSelect
     aria-label={label}
     value={typeof value === "boolean" ? String(value) : ""}
@@ -64,31 +69,31 @@ const Flag = ({ field: { name, label }, value, set }: ControlProps) => (
   </InstantSelect>
 );
 
-function Text({ field: { name, label }, value = "", set }: ControlProps) {
+function TextInput({ field: { name, label }, value = "", set }: ControlProps) {
   return (
     <FilterInput
-      {...useFilterText(String(value), (typed) => set(name, blankToNull(typed)))}
+      {...useFilterText(String(value), (text) => set(name, blankToNull(text)))}
       inputMode="text"
       aria-label={label}
     />
   );
 }
 
-function List({ field: { name, label, kind }, value = [], set }: ControlProps) {
-  const holdsTexts = kind === "text_list";
-  const text = useFilterText(
+function ListInput({ field: { name, label, kind }, value = [], set }: ControlProps) {
+  const isTextList = kind === "text_list";
+  const inputProps = useFilterText(
     [value].flat().join(", "),
-    (typed) => set(name, parseListField(kind, typed)),
-    holdsTexts ? undefined : hasInvalidInteger,
+    (text) => set(name, parseListField(kind, text)),
+    isTextList ? undefined : hasInvalidInteger,
   );
   return (
     <FilterInput
-      {...text}
-      request="Enter whole numbers, separated by commas"
+      {...inputProps}
+      errorMessage="Enter whole numbers, separated by commas"
       onPaste={pasteAsList}
       inputMode="text"
       aria-label={label}
-      placeholder={holdsTexts ? "comma-separated" : "comma-separated numbers"}
+      placeholder={isTextList ? "comma-separated" : "comma-separated numbers"}
     />
   );
 }

@@ -4,7 +4,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { ChoiceButton } from "../../explorer/choice-button.tsx";
-import { countSetInSection, FINDER_SECTIONS, filterFieldGroups, sectionOfGroup } from "../sections.ts";
+import { countFiltersInSection, FINDER_SECTIONS, filterFieldGroups, sectionOfGroup } from "../sections.ts";
 import type { ProductFinder } from "../use-product-finder.ts";
 import { FinderCategoryPicker } from "./category-picker.tsx";
 import { FinderFieldGroup } from "./field-group.tsx";
@@ -16,9 +16,9 @@ export const MORE_FILTERS_ID = "finder-more-filters";
 export function FinderMoreFilters({ finder }: { finder: ProductFinder }) {
   const { sel, catalogue, formKey } = finder;
   const [section, setSection] = useState(FINDER_SECTIONS[0]!);
-  const [typed, setTyped] = useState("");
+  const [searchText, setSearchText] = useState("");
   // Deferred, because rendering hundreds of fields would slow down typing.
-  const search = useDeferredValue(typed).trim();
+  const search = useDeferredValue(searchText).trim();
 
   return (
     <div
@@ -26,17 +26,17 @@ export function FinderMoreFilters({ finder }: { finder: ProductFinder }) {
       className="grid items-start gap-x-6 gap-y-3 border-rule border-t pt-4 @2xl:grid-cols-[12.5rem_minmax(0,1fr)]"
     >
       <nav aria-label="Filter sections" className="grid gap-0.5">
-        {FINDER_SECTIONS.map((it) => (
+        {FINDER_SECTIONS.map((option) => (
           <ChoiceButton
-            key={it.id}
-            pressed={!search && it === section}
-            count={countSetInSection(sel, catalogue.data?.groups ?? [], it.id)}
+            key={option.id}
+            pressed={!search && option === section}
+            count={countFiltersInSection(sel, catalogue.data?.groups ?? [], option.id)}
             onClick={() => {
-              setTyped("");
-              setSection(it);
+              setSearchText("");
+              setSection(option);
             }}
           >
-            {it.title}
+            {option.title}
           </ChoiceButton>
         ))}
       </nav>
@@ -50,8 +50,8 @@ export function FinderMoreFilters({ finder }: { finder: ProductFinder }) {
               : "Search Keepa filters"
           }
           className="max-w-sm"
-          value={typed}
-          onChange={({ target }) => setTyped(target.value)}
+          value={searchText}
+          onChange={({ target }) => setSearchText(target.value)}
         />
         {!search && (
           <div>
@@ -60,7 +60,7 @@ export function FinderMoreFilters({ finder }: { finder: ProductFinder }) {
           </div>
         )}
         {!search && section.id === "listing" && <ListingFilters key={`listing ${formKey}`} finder={finder} />}
-        <Catalogue key={formKey} finder={finder} section={section.id} search={search} />
+        <FieldCatalogue key={formKey} finder={finder} section={section.id} search={search} />
         <p className="text-ink-3 text-label">
           Every documented Keepa Product Finder field. Prices in $, ratings in stars, dates as dates.
         </p>
@@ -96,7 +96,7 @@ const ListingFilters = ({
   </div>
 );
 
-function Catalogue({
+function FieldCatalogue({
   finder: { catalogue, sel, set },
   section,
   search,

@@ -21,14 +21,14 @@ const TITLE = "Paste Keepa filters";
 export function PasteKeepaFilters({ onApply }: { onApply: (query: KeepaFinderQuery) => void }) {
   const [isOpen, setOpen] = useState(false);
   const [text, setText] = useState("");
-  const [answer, setAnswer] = useState<KeepaParsedFilters>();
-  const read = useWrite({
+  const [parsedFilters, setParsedFilters] = useState<KeepaParsedFilters>();
+  const parse = useWrite({
     send: keepaApi.parseFilters,
-    fails: keepaErrorText,
+    errorMessage: keepaErrorText,
     // Ignore the result if the user has edited the text in the meantime.
-    onSuccess: (parsed, sent) => sent === text && setAnswer(parsed),
+    onSuccess: (response, sentText) => sentText === text && setParsedFilters(response),
   });
-  const usable = answer?.errors.length === 0 && answer.selection;
+  const validSelection = parsedFilters?.errors.length === 0 && parsedFilters.selection;
 
   return (
     <Popover open={isOpen} onOpenChange={setOpen}>
@@ -58,29 +58,29 @@ export function PasteKeepaFilters({ onApply }: { onApply: (query: KeepaFinderQue
           value={text}
           onChange={({ target }) => {
             setText(target.value);
-            setAnswer(undefined);
+            setParsedFilters(undefined);
           }}
         />
         <Button
           size="sm"
-          disabled={read.pending || text.trim().length < 3}
-          loading={read.pending}
-          onClick={() => read.run(text)}
+          disabled={parse.pending || text.trim().length < 3}
+          loading={parse.pending}
+          onClick={() => parse.run(text)}
         >
           Read filters
         </Button>
-        {answer && (
+        {parsedFilters && (
           <div
             role="status"
             className="grid w-full justify-items-start gap-2 border-rule border-t pt-3 text-label"
           >
-            <Reading {...answer} />
-            {usable && (
+            <ParsedFilters {...parsedFilters} />
+            {validSelection && (
               <Button
                 size="sm"
                 variant="primary"
                 onClick={() => {
-                  onApply(usable);
+                  onApply(validSelection);
                   setOpen(false);
                 }}
               >
@@ -94,7 +94,7 @@ export function PasteKeepaFilters({ onApply }: { onApply: (query: KeepaFinderQue
   );
 }
 
-const Reading = ({
+const ParsedFilters = ({
   recognized,
   token_estimate,
   interpretation,

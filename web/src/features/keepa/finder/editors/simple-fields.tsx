@@ -3,22 +3,22 @@ import type { KeepaFinderSelection } from "#core/api/records/keepa.ts";
 import { InstantSelect } from "#ui/controls/native-select.tsx";
 import { pasteAsList } from "#ui/controls/paste-as-list.ts";
 import type { UnitInput } from "#ui/controls/unit-input.tsx";
-import { FilterInput, FromTo, RAIL_LABEL, RailField } from "../../explorer/explorer-layout.tsx";
+import { FILTER_LABEL_CLASS, FilterInput, RailField, RangeFields } from "../../explorer/explorer-layout.tsx";
 import {
   amazonFilterState,
-  isBadSimpleText,
+  isInvalidFilterText,
   type SimpleFilter,
   simpleFilterText,
 } from "../../finder-simple-filters.ts";
 import { useFilterText } from "./use-filter-text.ts";
 
-interface Filters {
+interface FilterProps {
   sel: KeepaFinderSelection;
   onSet: (filter: SimpleFilter, text: string) => void;
 }
 
 interface FinderSimpleFieldProps
-  extends Filters,
+  extends FilterProps,
     Pick<ComponentProps<typeof UnitInput>, "placeholder" | "prefix" | "suffix"> {
   filter: SimpleFilter;
   label: string;
@@ -36,20 +36,20 @@ export function FinderSimpleField({
   hideLabel,
   sel,
   onSet,
-  ...marks
+  ...unitProps
 }: FinderSimpleFieldProps) {
-  const field = useFilterText(
+  const textProps = useFilterText(
     simpleFilterText(filter, sel),
     (text) => onSet(filter, text),
-    (text) => isBadSimpleText(filter, text),
+    (text) => isInvalidFilterText(filter, text),
   );
   const input = (
     <FilterInput
-      {...marks}
-      {...field}
+      {...unitProps}
+      {...textProps}
       aria-label={label}
       {...(filter === "brands" ? { inputMode: "text", onPaste: pasteAsList } : { inputMode: "decimal" })}
-      onKeyDown={(event) => event.key === "Enter" && field.onBlur(event)}
+      onKeyDown={(event) => event.key === "Enter" && textProps.onBlur(event)}
     />
   );
   return hideLabel ? (
@@ -61,14 +61,14 @@ export function FinderSimpleField({
   );
 }
 
-export const CoreFilters = (filters: Filters) => (
+export const CoreFilters = (filterProps: FilterProps) => (
   <div className="grid gap-x-4 gap-y-3 @xl:grid-cols-3 @5xl:grid-cols-[1.4fr_1fr_1fr_1fr_1.1fr]">
     <fieldset className="min-w-0">
-      <legend className={`${RAIL_LABEL} mb-1.5`}>Buy Box price</legend>
-      <FromTo
+      <legend className={`${FILTER_LABEL_CLASS} mb-1.5`}>Buy Box price</legend>
+      <RangeFields
         from={
           <FinderSimpleField
-            {...filters}
+            {...filterProps}
             filter="priceMin"
             label="Lowest price"
             hideLabel
@@ -78,7 +78,7 @@ export const CoreFilters = (filters: Filters) => (
         }
         to={
           <FinderSimpleField
-            {...filters}
+            {...filterProps}
             filter="priceMax"
             label="Highest price"
             hideLabel
@@ -89,7 +89,7 @@ export const CoreFilters = (filters: Filters) => (
       />
     </fieldset>
     <FinderSimpleField
-      {...filters}
+      {...filterProps}
       filter="soldMin"
       label="Bought in past month, at least"
       short="Bought / month, at least"
@@ -97,19 +97,19 @@ export const CoreFilters = (filters: Filters) => (
       suffix="/ mo"
     />
     <FinderSimpleField
-      {...filters}
+      {...filterProps}
       filter="topPctMax"
       label="Sales rank in the top … % of its category"
       short="Top % of its category"
       placeholder="e.g. 2"
       suffix="%"
     />
-    <FinderSimpleField {...filters} filter="fbaMax" label="FBA sellers, at most" placeholder="e.g. 5" />
+    <FinderSimpleField {...filterProps} filter="fbaMax" label="FBA sellers, at most" placeholder="e.g. 5" />
     <RailField label="Amazon on the listing">
       <InstantSelect
         aria-label="Amazon on the listing"
-        value={amazonFilterState(filters.sel)}
-        onChange={({ target }) => filters.onSet("amazon", target.value)}
+        value={amazonFilterState(filterProps.sel)}
+        onChange={({ target }) => filterProps.onSet("amazon", target.value)}
       >
         <option value="">Any</option>
         <option value="no">Amazon not selling</option>

@@ -1,15 +1,15 @@
 import { type ChangeEvent, createContext, type SyntheticEvent, use, useLayoutEffect, useState } from "react";
 
 /** Why a field's text isn't part of the search yet: the user is still typing, or the text is invalid. */
-export type TextState = "typing" | "refused";
+export type PendingTextState = "typing" | "refused";
 
 /** Reports a field whose text isn't part of the search yet. Returns a function that withdraws the report. */
-export const FinderTextContext = createContext<(state: TextState) => () => void>(() => () => {});
+export const PendingTextContext = createContext<(state: PendingTextState) => () => void>(() => () => {});
 
-interface Draft extends Record<TextState, boolean> {
+interface Draft extends Record<PendingTextState, boolean> {
   text: string;
   /** The saved text when the user started typing. */
-  over: string;
+  originalText: string;
 }
 
 /**
@@ -17,28 +17,28 @@ interface Draft extends Record<TextState, boolean> {
  * while the input is on the page.
  */
 export function useFilterText(
-  stored: string,
-  write: (text: string) => void,
-  isBad?: (text: string) => boolean,
+  savedText: string,
+  save: (text: string) => void,
+  isInvalidText?: (text: string) => boolean,
 ) {
   const [draft, setDraft] = useState<Draft | null>(null);
-  if (draft && draft.over !== stored) setDraft(null);
+  if (draft && draft.originalText !== savedText) setDraft(null);
   const { typing = false, refused = false } = draft ?? {};
-  const mark = use(FinderTextContext);
-  useLayoutEffect(() => (typing ? mark("typing") : undefined), [typing, mark]);
-  useLayoutEffect(() => (refused ? mark("refused") : undefined), [refused, mark]);
+  const reportPendingText = use(PendingTextContext);
+  useLayoutEffect(() => (typing ? reportPendingText("typing") : undefined), [typing, reportPendingText]);
+  useLayoutEffect(() => (refused ? reportPendingText("refused") : undefined), [refused, reportPendingText]);
 
   return {
-    value: draft?.text ?? stored,
-    isRefused: refused,
+    value: draft?.text ?? savedText,
+    isInvalid: refused,
     onChange: ({ target }: ChangeEvent<HTMLInputElement>) =>
-      setDraft({ text: target.value, over: stored, typing: true, refused }),
+      setDraft({ text: target.value, originalText: savedText, typing: true, refused }),
     onBlur({ currentTarget: { value: text, validity } }: SyntheticEvent<HTMLInputElement>) {
       // Check `badInput` too, because a half-typed date has an empty value.
-      if (validity.badInput || (draft && isBad?.(text)))
-        return setDraft({ text, over: stored, typing: false, refused: true });
+      if (validity.badInput || (draft && isInvalidText?.(text)))
+        return setDraft({ text, originalText: savedText, typing: false, refused: true });
       setDraft(null);
-      if (text !== stored) write(text);
+      if (text !== savedText) save(text);
     },
   };
 }

@@ -5,58 +5,59 @@ import type { Listing, ListingSubmission } from "#core/api/records/listings.ts";
 import { formatDateTime } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { UnitInput } from "#ui/controls/unit-input.tsx";
-import { useTypedWork } from "#ui/form/cut-off-work.ts";
+import { useDraftGuard } from "#ui/form/draft-recovery.ts";
 import { FormField, fieldA11yProps } from "#ui/form/form-field.tsx";
-import { sendWhole } from "#ui/form/read-then-write.ts";
-import { editsOf, isSame } from "#ui/form/values.ts";
+import { createPartialUpdate } from "#ui/form/read-then-write.ts";
+import { getEdits, isSame } from "#ui/form/values.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { listingsMutations, useListingsMutation } from "../../data/mutations.ts";
 import { useListingPermissions } from "../../data/permissions.ts";
 import { AmazonStatusBadge, BadgeRow, SubmissionStatusBadge } from "../../parts/badges.tsx";
+import { RESPONSE_LOST_MESSAGE } from "../../parts/format.ts";
 import { AmazonIssueList } from "../../parts/issue-list.tsx";
 import { ListingErrorAlert, ListingRoleNotice } from "../../parts/notices.tsx";
 import { ButtonRow } from "../../parts/page-frame.tsx";
+import { showSubmissionResult } from "../../parts/show-submission-result.ts";
 import { isAccepted, issuesOrPreview } from "../../parts/statuses.ts";
-import { tellSent } from "../../parts/tell-sent.ts";
-import { ANSWER_LOST } from "../../parts/words.ts";
 import { useLowPriceConfirm } from "../../use-low-price-confirm.tsx";
-import { DetailSection } from "../chosen-rows.tsx";
-import { type PriceValues, priceAndLimitErrors, priceErrors } from "./price-rules.ts";
+import { DetailSection } from "../rows-with-detail.tsx";
+import { type PriceValues, validatePrice, validatePriceAndLimits } from "./price-rules.ts";
 
-const PANEL = byLayout(
+const PANEL_OPTIONS = byLayout(
   {
     labels: { price: "Price", min: "Minimum", max: "Maximum" },
     marksOptional: true,
-    typed: (text: string) => text,
-    errorsOf: priceErrors,
-    analyst: "Changing the price at Amazon needs an admin or owner. You can validate it.",
-    validated: (_: ListingSubmission) => "Amazon checked the new price. Nothing changed at Amazon.",
-    sent: (answer: ListingSubmission): ReactNode => (
+    normalizeInput: (text: string) => text,
+    validate: validatePrice,
+    analystNotice: "Changing the price at Amazon needs an admin or owner. You can validate it.",
+    getValidatedMessage: (_: ListingSubmission) => "Amazon checked the new price. Nothing changed at Amazon.",
+    renderResult: (submission: ListingSubmission): ReactNode => (
       <>
-        Price change <AmazonStatusBadge value={answer.amazon_status} />{" "}
-        <SubmissionStatusBadge status={answer.status} />
+        Price change <AmazonStatusBadge value={submission.amazon_status} />{" "}
+        <SubmissionStatusBadge status={submission.status} />
       </>
     ),
-    noIssues: "No issues reported.",
+    noIssuesMessage: "No issues reported.",
   },
   {
     labels: { price: "Price", min: "Min", max: "Max" },
     marksOptional: false,
-    typed: (text) => text.trim(),
-    errorsOf: priceAndLimitErrors,
-    analyst: "Analysts can validate a new price with Amazon (nothing changes). Changing it needs an admin.",
-    validated: ({ preview_status }) =>
+    normalizeInput: (text) => text.trim(),
+    validate: validatePriceAndLimits,
+    analystNotice:
+      "Analysts can validate a new price with Amazon (nothing changes). Changing it needs an admin.",
+    getValidatedMessage: ({ preview_status }) =>
       `Amazon checked the new price: ${preview_status ?? "no status"}. Nothing changed.`,
-    sent: (answer) => (
+    renderResult: (submission) => (
       <>
-        Amazon answered <AmazonStatusBadge value={answer.amazon_status} />
+        Amazon answered <AmazonStatusBadge value={submission.amazon_status} />
       </>
     ),
-    noIssues: "Amazon reported no issues.",
+    noIssuesMessage: "Amazon reported no issues.",
   },
 );
 
-const storedValues = ({ price, min_price, max_price }: Listing): PriceValues => ({
+const toPriceValues = ({ price, min_price, max_price }: Listing): PriceValues => ({
   price: String(price ?? ""),
   min: String(min_price ?? ""),
   max: String(max_price ?? ""),
@@ -65,35 +66,35 @@ const storedValues = ({ price, min_price, max_price }: Listing): PriceValues => 
 export function ChangePricePanel({ listing }: { listing: Listing }) {
   const { canDraft, canSubmit } = useListingPermissions();
   const id = useId();
-  const [typed, setTyped] = useState<Partial<PriceValues>>({});
-  const values: PriceValues = { ...storedValues(listing), ...typed };
-  const isUnsent = !isSame(values, storedValues(listing));
-  useTypedWork("this listing's price", isUnsent ? typed : undefined, setTyped, listing.id);
-  const errors = PANEL.errorsOf(values);
-  const bodyOf = ({ price, min, max }: PriceValues) => ({
+  const [edits, setEdits] = useState<Partial<PriceValues>>({});
+  const values: PriceValues = { ...toPriceValues(listing), ...edits };
+  const hasChanges = !isSame(values, toPriceValues(listing));
+  useDraftGuard("this listing's price", hasChanges ? edits : undefined, setEdits, listing.id);
+  const errors = PANEL_OPTIONS.validate(values);
+  const toPriceChange = ({ price, min, max }: PriceValues) => ({
     price,
     min_price: min || null,
     max_price: max || null,
   });
   const { changePrice } = listingsMutations;
   // All three prices are always sent, so refetch those that weren't edited. The repricer may have changed them.
-  const send = (input: Parameters<typeof changePrice.send>[0]) =>
-    sendWhole(
+  const sendWithLatestPrices = (input: Parameters<typeof changePrice.send>[0]) =>
+    createPartialUpdate(
       listing.id,
-      async () => storedValues(await listingsApi.listing(listing.id)),
-      (whole) => changePrice.send({ ...input, ...bodyOf(whole) }),
-    )(typed);
-  const change = useListingsMutation(
-    { ...changePrice, send },
+      async () => toPriceValues(await listingsApi.listing(listing.id)),
+      (latestValues) => changePrice.send({ ...input, ...toPriceChange(latestValues) }),
+    )(edits);
+  const priceMutation = useListingsMutation(
+    { ...changePrice, send: sendWithLatestPrices },
     {
       key: ["listings", "price", listing.id],
-      fallback: "Price change failed",
-      waitsForRefresh: true,
-      onSuccess(answer, { validate_only }) {
-        if (validate_only) toast.success(PANEL.validated(answer));
+      fallbackMessage: "Price change failed",
+      awaitsRefetch: true,
+      onSuccess(submission, { validate_only }) {
+        if (validate_only) toast.success(PANEL_OPTIONS.getValidatedMessage(submission));
         else
-          tellSent(
-            answer,
+          showSubmissionResult(
+            submission,
             `Amazon accepted the new price for ${listing.sku}.`,
             "Amazon didn't accept the price change. See the issues.",
           );
@@ -101,22 +102,24 @@ export function ChangePricePanel({ listing }: { listing: Listing }) {
     },
   );
 
-  const lowPrice = useLowPriceConfirm("current price", listing.currency);
-  const run = (validate_only: boolean) =>
-    change.run(
-      { id: listing.id, ...bodyOf(values), validate_only },
+  const lowPriceConfirm = useLowPriceConfirm("current price", listing.currency);
+  const sendPrice = (validate_only: boolean) =>
+    priceMutation.run(
+      { id: listing.id, ...toPriceChange(values), validate_only },
       // Forget the values that Amazon has accepted, so that they aren't sent again. Keep any later edits.
       {
-        onSuccess(answer) {
-          if (!validate_only && isAccepted(answer)) setTyped((now) => editsOf(now, typed));
+        onSuccess(submission) {
+          if (!validate_only && isAccepted(submission)) setEdits((current) => getEdits(current, edits));
         },
       },
     );
-  const sending = (validate_only: boolean) => ({
-    disabled: change.pending || !values.price || Object.keys(errors).length > 0,
-    loading: change.running.some((input) => input.validate_only === validate_only),
+  const getButtonProps = (validate_only: boolean) => ({
+    disabled: priceMutation.pending || !values.price || Object.keys(errors).length > 0,
+    loading: priceMutation.running.some((input) => input.validate_only === validate_only),
     onClick: () =>
-      validate_only ? run(true) : lowPrice.confirm(values.price, listing.price, () => run(false)),
+      validate_only
+        ? sendPrice(true)
+        : lowPriceConfirm.confirm(values.price, listing.price, () => sendPrice(false)),
   });
 
   if (!canDraft) {
@@ -132,15 +135,17 @@ export function ChangePricePanel({ listing }: { listing: Listing }) {
         {(["price", "min", "max"] as const).map((name) => (
           <FormField
             key={name}
-            label={PANEL.labels[name]}
+            label={PANEL_OPTIONS.labels[name]}
             htmlFor={id + name}
-            optional={PANEL.marksOptional && name !== "price"}
+            optional={PANEL_OPTIONS.marksOptional && name !== "price"}
             error={errors[name]}
           >
             <UnitInput
               {...fieldA11yProps(id + name, errors[name])}
               value={values[name]}
-              onChange={({ target }) => setTyped({ ...typed, [name]: PANEL.typed(target.value) })}
+              onChange={({ target }) =>
+                setEdits({ ...edits, [name]: PANEL_OPTIONS.normalizeInput(target.value) })
+              }
             />
           </FormField>
         ))}
@@ -159,41 +164,49 @@ export function ChangePricePanel({ listing }: { listing: Listing }) {
         </p>
       )}
       <ButtonRow>
-        <Button variant="amazon" {...sending(true)}>
+        <Button variant="amazon" {...getButtonProps(true)}>
           Validate price
         </Button>
         {canSubmit && (
-          <Button variant="primary" {...sending(false)}>
+          <Button variant="primary" {...getButtonProps(false)}>
             Change price on Amazon
           </Button>
         )}
       </ButtonRow>
-      {lowPrice.dialog}
-      {!canSubmit && <ListingRoleNotice>{PANEL.analyst}</ListingRoleNotice>}
-      <ListingErrorAlert error={change.error} />
-      {change.answer && <PriceAnswer answer={change.answer} isValidation={change.input?.validate_only} />}
+      {lowPriceConfirm.dialog}
+      {!canSubmit && <ListingRoleNotice>{PANEL_OPTIONS.analystNotice}</ListingRoleNotice>}
+      <ListingErrorAlert error={priceMutation.error} />
+      {priceMutation.data && (
+        <PriceResult submission={priceMutation.data} isValidation={priceMutation.input?.validate_only} />
+      )}
     </DetailSection>
   );
 }
 
-const PriceAnswer = ({ answer, isValidation }: { answer: ListingSubmission; isValidation?: boolean }) => (
+const PriceResult = ({
+  submission,
+  isValidation,
+}: {
+  submission: ListingSubmission;
+  isValidation?: boolean;
+}) => (
   <div role="status" className="grid gap-2">
-    {answer.status === "unknown" ? (
+    {submission.status === "unknown" ? (
       <BadgeRow>
-        <SubmissionStatusBadge status={answer.status} /> {ANSWER_LOST}
+        <SubmissionStatusBadge status={submission.status} /> {RESPONSE_LOST_MESSAGE}
       </BadgeRow>
     ) : (
       <>
         <BadgeRow>
           {isValidation ? (
             <>
-              Validation <AmazonStatusBadge value={answer.preview_status} preview />
+              Validation <AmazonStatusBadge value={submission.preview_status} isPreview />
             </>
           ) : (
-            PANEL.sent(answer)
+            PANEL_OPTIONS.renderResult(submission)
           )}
         </BadgeRow>
-        <AmazonIssueList issues={issuesOrPreview(answer)} empty={PANEL.noIssues} />
+        <AmazonIssueList issues={issuesOrPreview(submission)} empty={PANEL_OPTIONS.noIssuesMessage} />
       </>
     )}
   </div>

@@ -8,16 +8,16 @@ import { byLayout } from "#ui/layout/by-layout.tsx";
 import { listingsMutations, useListingsMutation } from "../../data/mutations.ts";
 import { DEMO_WORKSPACE_NOTICE, useIsDemoWorkspace, useListingPermissions } from "../../data/permissions.ts";
 import { ListingErrorAlert, ListingRoleNotice } from "../../parts/notices.tsx";
+import { showSubmissionResult } from "../../parts/show-submission-result.ts";
 import { isAccepted } from "../../parts/statuses.ts";
-import { tellSent } from "../../parts/tell-sent.ts";
-import { DetailSection } from "../chosen-rows.tsx";
+import { DetailSection } from "../rows-with-detail.tsx";
 
-type Words = Record<"about" | "field" | "button" | "accepted", string> & {
+type PanelTexts = Record<"about" | "field" | "button" | "accepted", string> & {
   placeholder?: string;
-  trims?: boolean;
+  trimsInput?: boolean;
 };
 
-const wordsFor = byLayout<(sku: string) => Words>(
+const getTexts = byLayout<(sku: string) => PanelTexts>(
   (sku) => ({
     about: `Removes the offer ${sku} from Amazon. Amazon keeps the product page; your stock and sales history stay. This can't be undone here.`,
     field: `Type ${sku} to confirm`,
@@ -29,7 +29,7 @@ const wordsFor = byLayout<(sku: string) => Words>(
       "Removes this SKU's offer at Amazon. The product stays in Amazon's catalog. Type the SKU to confirm.",
     field: "SKU",
     placeholder: sku,
-    trims: true,
+    trimsInput: true,
     button: "Delete from Amazon",
     accepted: `Amazon accepted the deletion of ${sku}.`,
   }),
@@ -39,47 +39,47 @@ export function DeleteListingPanel({ listing, onDeleted }: { listing: Listing; o
   const { canSubmit } = useListingPermissions();
   const isDemo = useIsDemoWorkspace();
   const id = useId();
-  const words = wordsFor(listing.sku);
-  const [typed, setTyped] = useState("");
-  const confirmSku = words.trims ? typed.trim() : typed;
-  const removal = useListingsMutation(listingsMutations.deleteListing, {
+  const texts = getTexts(listing.sku);
+  const [input, setInput] = useState("");
+  const confirmSku = texts.trimsInput ? input.trim() : input;
+  const deleteMutation = useListingsMutation(listingsMutations.deleteListing, {
     key: ["listings", "delete", listing.id],
-    fallback: "Delete failed",
-    onSuccess: (answer) => tellSent(answer, words.accepted),
+    fallbackMessage: "Delete failed",
+    onSuccess: (submission) => showSubmissionResult(submission, texts.accepted),
   });
 
   return (
     <DetailSection title="Delete listing">
       {canSubmit ? (
         <PlainForm className="wrap-anywhere contents">
-          <p className="text-ink-2">{words.about}</p>
-          <FormField label={words.field} htmlFor={id}>
+          <p className="text-ink-2">{texts.about}</p>
+          <FormField label={texts.field} htmlFor={id}>
             <Input
               id={id}
               autoComplete="off"
               spellCheck={false}
-              placeholder={words.placeholder}
-              value={typed}
-              onChange={({ target }) => setTyped(target.value)}
+              placeholder={texts.placeholder}
+              value={input}
+              onChange={({ target }) => setInput(target.value)}
             />
           </FormField>
           <Button
             type="submit"
             variant="danger"
-            disabled={confirmSku !== listing.sku || removal.pending || isDemo}
-            loading={removal.pending}
+            disabled={confirmSku !== listing.sku || deleteMutation.pending || isDemo}
+            loading={deleteMutation.pending}
             title={isDemo ? DEMO_WORKSPACE_NOTICE : undefined}
             onClick={() =>
-              removal.run(
+              deleteMutation.run(
                 { id: listing.id, confirmSku },
-                { onSuccess: (answer) => isAccepted(answer) && onDeleted() },
+                { onSuccess: (submission) => isAccepted(submission) && onDeleted() },
               )
             }
             className="w-fit"
           >
-            {words.button}
+            {texts.button}
           </Button>
-          <ListingErrorAlert error={removal.error} />
+          <ListingErrorAlert error={deleteMutation.error} />
         </PlainForm>
       ) : (
         <ListingRoleNotice>Deleting a listing needs an admin or owner.</ListingRoleNotice>

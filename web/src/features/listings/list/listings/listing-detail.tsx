@@ -7,14 +7,20 @@ import { TEXT_LINK } from "#ui/display/text-styles.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 import { useListingPermissions } from "../../data/permissions.ts";
-import { skuSubmissionsLink } from "../../listing-links.ts";
+import { getSkuSubmissionsUrl } from "../../listing-links.ts";
 import { conditionLabel } from "../../offer-terms.ts";
 import { BadgeRow, Code, ListingStatusBadge, NotReported } from "../../parts/badges.tsx";
 import { type Fact, ListingFactsList } from "../../parts/facts.tsx";
+import {
+  formatLimits,
+  formatOptionalMoney,
+  formatPrep,
+  humanizeCodes,
+  moneyText,
+} from "../../parts/format.ts";
 import { AmazonIssueList } from "../../parts/issue-list.tsx";
 import { ListingRoleNotice, Note } from "../../parts/notices.tsx";
-import { humanizeCodes, limitsText, moneyText, optionalMoney, prepText } from "../../parts/words.ts";
-import { DetailSection } from "../chosen-rows.tsx";
+import { DetailSection } from "../rows-with-detail.tsx";
 import { ChangePricePanel } from "./change-price-panel.tsx";
 import { DeleteListingPanel } from "./delete-listing-panel.tsx";
 import { ListingQuantityCell, listingFulfillment, SyncLine } from "./listings-table.tsx";
@@ -24,14 +30,14 @@ interface DetailProps {
   onClose: () => void;
 }
 
-type PartProps = { listing: Listing; children?: ReactNode };
+type SectionProps = { listing: Listing; children?: ReactNode };
 
-const quantityOf = byLayout<(listing: Listing) => string | null | undefined>(
+const formatQuantity = byLayout<(listing: Listing) => string | null | undefined>(
   ({ quantity }) => formatInteger(quantity),
   ({ quantity }) => quantity?.toString(),
 );
 
-const Hero = ({ listing, image, children }: PartProps & { image?: ReactNode }) => (
+const ListingHeader = ({ listing, image, children }: SectionProps & { image?: ReactNode }) => (
   <>
     <div className="flex gap-3">
       {image}
@@ -55,7 +61,7 @@ const Hero = ({ listing, image, children }: PartProps & { image?: ReactNode }) =
         }
         className="sm:pr-0"
       />
-      <Metric label="Quantity" value={quantityOf(listing) ?? <ListingQuantityCell listing={listing} />} />
+      <Metric label="Quantity" value={formatQuantity(listing) ?? <ListingQuantityCell listing={listing} />} />
       <Metric
         label="Issues"
         value={formatInteger(listing.issues.length)}
@@ -65,15 +71,15 @@ const Hero = ({ listing, image, children }: PartProps & { image?: ReactNode }) =
   </>
 );
 
-const TITLE = "font-semibold text-ink text-section";
+const TITLE_CLASS = "font-semibold text-ink text-section";
 
-const Issues = ({ listing }: PartProps) => (
+const IssuesSection = ({ listing }: SectionProps) => (
   <DetailSection title="Issues">
     <AmazonIssueList issues={listing.issues} empty="Amazon reported no issues at the last sync." />
   </DetailSection>
 );
 
-const Details = ({ listing, rows, children }: PartProps & { rows: (Fact | false)[] }) => (
+const DetailsSection = ({ listing, rows, children }: SectionProps & { rows: (Fact | false)[] }) => (
   <DetailSection title="Details">
     <ListingFactsList rows={rows} />
     {listing.prep_category && (
@@ -84,11 +90,11 @@ const Details = ({ listing, rows, children }: PartProps & { rows: (Fact | false)
 );
 
 /** The rows that both layouts show. */
-const factsOf = (listing: Listing) =>
+const getFacts = (listing: Listing) =>
   ({
     condition: ["Condition", listing.condition_type && conditionLabel(listing.condition_type)],
-    limits: ["Min / max", limitsText(listing)],
-    map: ["MAP", optionalMoney(listing.map_price, listing.currency)],
+    limits: ["Min / max", formatLimits(listing)],
+    map: ["MAP", formatOptionalMoney(listing.map_price, listing.currency)],
     handling: ["Handling time", listing.handling_time_days ? `${listing.handling_time_days} days` : null],
     type: ["Product type", listing.product_type],
     fnsku: ["FNSKU", listing.fnsku],
@@ -98,14 +104,14 @@ const factsOf = (listing: Listing) =>
   }) satisfies Record<string, Fact | false>;
 
 function SleekDetail({ listing, onClose }: DetailProps) {
-  const facts = factsOf(listing);
+  const facts = getFacts(listing);
   return (
     <>
-      <Hero listing={listing}>
-        <h3 className={TITLE}>{listing.item_name ?? listing.sku}</h3>
-      </Hero>
-      <Issues listing={listing} />
-      <Details
+      <ListingHeader listing={listing}>
+        <h3 className={TITLE_CLASS}>{listing.item_name ?? listing.sku}</h3>
+      </ListingHeader>
+      <IssuesSection listing={listing} />
+      <DetailsSection
         listing={listing}
         rows={[
           facts.condition,
@@ -116,17 +122,17 @@ function SleekDetail({ listing, onClose }: DetailProps) {
           facts.type,
           facts.fnsku,
           facts.statuses,
-          ["FBA prep", prepText(listing.prep_category, [])],
+          ["FBA prep", formatPrep(listing.prep_category, [])],
           ["Prep types", humanizeCodes(listing.prep_types)],
           ["Created at Amazon", formatDateTime(listing.created_at_amazon)],
           facts.updated,
           facts.removed,
         ]}
       >
-        <Link href={skuSubmissionsLink(listing.sku)} className={`${TEXT_LINK} w-fit`}>
+        <Link href={getSkuSubmissionsUrl(listing.sku)} className={`${TEXT_LINK} w-fit`}>
           Submissions for this SKU
         </Link>
-      </Details>
+      </DetailsSection>
       {!listing.removed_at && (
         <>
           <ChangePricePanel listing={listing} />
@@ -139,16 +145,16 @@ function SleekDetail({ listing, onClose }: DetailProps) {
 
 function AuraDetail({ listing, onClose }: DetailProps) {
   const { canDraft, canSubmit } = useListingPermissions();
-  const facts = factsOf(listing);
+  const facts = getFacts(listing);
   return (
     <>
-      <Hero listing={listing} image={<ProductThumbnail src={listing.image_url} size="lg" />}>
-        <h3 className={TITLE}>{listing.item_name ?? "Title not reported"}</h3>
+      <ListingHeader listing={listing} image={<ProductThumbnail src={listing.image_url} size="lg" />}>
+        <h3 className={TITLE_CLASS}>{listing.item_name ?? "Title not reported"}</h3>
         <Note>
           <Code>{listing.sku}</Code> · {listing.asin ?? "No ASIN"}
         </Note>
-      </Hero>
-      <Details
+      </ListingHeader>
+      <DetailsSection
         listing={listing}
         rows={[
           facts.condition,
@@ -158,13 +164,13 @@ function AuraDetail({ listing, onClose }: DetailProps) {
           listing.fulfillment !== "FBA" && facts.handling,
           facts.type,
           facts.fnsku,
-          ["FBA prep", prepText(listing.prep_category, listing.prep_types)],
+          ["FBA prep", formatPrep(listing.prep_category, listing.prep_types)],
           facts.statuses,
           facts.updated,
           facts.removed,
         ]}
       />
-      <Issues listing={listing} />
+      <IssuesSection listing={listing} />
       {!listing.removed_at && (
         <>
           {canDraft ? (

@@ -5,7 +5,7 @@ import type {
   ListingStatusFilter,
   OfferFulfillment,
 } from "#core/api/records/listings.ts";
-import { sumOf } from "#shared/arithmetic.ts";
+import { sumBy } from "#shared/arithmetic.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { FilterBar } from "#ui/filter/filter-bar.tsx";
@@ -17,7 +17,12 @@ import { EmptyState, ErrorState, NoMatches } from "#ui/status/states.tsx";
 import { useListingPermissions } from "../../data/permissions.ts";
 import { useListing, useListings } from "../../data/queries.ts";
 import { LISTING_STATUSES } from "../../parts/statuses.ts";
-import { type Choosing, pageQuery, RowsWithDetail, useChosenRows } from "../chosen-rows.tsx";
+import {
+  getPageQuery,
+  RowsWithDetail,
+  type SelectionProps,
+  useSelectableRows,
+} from "../rows-with-detail.tsx";
 import { ListingDetail } from "./listing-detail.tsx";
 import { LISTINGS_TABLE } from "./listings-table.tsx";
 
@@ -29,13 +34,16 @@ interface Filters {
 
 const NO_FILTERS: Filters = { status: null, fulfillment: null, search: "" };
 const LISTING_STATUS_FILTERS = ["buyable", "discoverable", "inactive", "unknown"] as const;
-const FULFILLMENTS = ([null, "FBA", "FBM"] as const).map((value) => ({ value, label: value ?? "All" }));
+const FULFILLMENT_OPTIONS = ([null, "FBA", "FBM"] as const).map((value) => ({
+  value,
+  label: value ?? "All",
+}));
 
 /** Listings that need attention also have one of the other statuses, so "All" doesn't count them again. */
-function statusChoices(counts: ListingList["counts"] = {}) {
-  const all = sumOf(LISTING_STATUS_FILTERS, (status) => counts[status] ?? Number.NaN);
+function getStatusOptions(counts: ListingList["counts"] = {}) {
+  const total = sumBy(LISTING_STATUS_FILTERS, (status) => counts[status] ?? Number.NaN);
   return [
-    { value: null, label: "All", count: Number.isNaN(all) ? undefined : all },
+    { value: null, label: "All", count: Number.isNaN(total) ? undefined : total },
     ...LISTING_STATUS_FILTERS.map((value) => ({
       value,
       label: LISTING_STATUSES[value].label,
@@ -46,34 +54,34 @@ function statusChoices(counts: ListingList["counts"] = {}) {
 }
 
 export function ListingsTab({
-  onLastImport,
-  ...choosing
-}: Choosing & { onLastImport: (last: ListingImport | null) => void }) {
+  onLastImportChange,
+  ...selection
+}: SelectionProps & { onLastImportChange: (last: ListingImport | null) => void }) {
   const { canDraft } = useListingPermissions();
-  const { values, asked, set, setPage, clear } = useListFilters(NO_FILTERS, {
-    typed: ["search"],
-    waitMs: 350,
+  const { values, debouncedValues, set, setPage, clear } = useListFilters(NO_FILTERS, {
+    typedFilters: ["search"],
+    delayMs: 350,
   });
   const list = useListings({
-    status: asked.status,
-    fulfillment: asked.fulfillment,
-    q: blankToNull(asked.search),
-    ...pageQuery(asked.page),
+    status: debouncedValues.status,
+    fulfillment: debouncedValues.fulfillment,
+    q: blankToNull(debouncedValues.search),
+    ...getPageQuery(debouncedValues.page),
   });
-  const state = useChosenRows({ list, page: values.page, onPage: setPage, ...choosing }, useListing);
-  const { shown } = state;
+  const state = useSelectableRows({ list, page: values.page, onPage: setPage, ...selection }, useListing);
+  const { selectedRow } = state;
   const isFiltered =
-    [list.shown, asked].some(({ status, fulfillment }) => status || fulfillment) ||
-    Boolean(list.shown.q || values.search);
+    [list.shownFilters, debouncedValues].some(({ status, fulfillment }) => status || fulfillment) ||
+    Boolean(list.shownFilters.q || values.search);
 
-  const lastImport = list.answer?.last_import;
+  const lastImport = list.data?.last_import;
   useEffect(() => {
-    if (lastImport !== undefined) onLastImport(lastImport);
-  }, [lastImport, onLastImport]);
+    if (lastImport !== undefined) onLastImportChange(lastImport);
+  }, [lastImport, onLastImportChange]);
 
   return (
     <div className="grid gap-3">
-      {(isFiltered || list.answer?.total !== 0) && (
+      {(isFiltered || list.data?.total !== 0) && (
         <FilterBar
           label="Listing filters"
           search={{
@@ -86,7 +94,7 @@ export function ListingsTab({
           segments={
             <SegmentedFilter
               label="Status"
-              items={statusChoices(list.answer?.counts)}
+              items={getStatusOptions(list.data?.counts)}
               value={values.status}
               onChange={(status) => set({ status })}
             />
@@ -94,16 +102,16 @@ export function ListingsTab({
         >
           <SegmentedFilter
             label="Fulfillment"
-            items={FULFILLMENTS}
+            items={FULFILLMENT_OPTIONS}
             value={values.fulfillment}
             onChange={(fulfillment) => set({ fulfillment })}
           />
         </FilterBar>
       )}
-      {state.loading ? (
+      {state.isLoading ? (
         <TableSkeleton rows={8} />
       ) : list.error ? (
-        <ErrorState error={list.error} thing="your listings" onRetry={list.retry} />
+        <ErrorState error={list.error} dataName="your listings" onRetry={list.retry} />
       ) : !state.isEmpty ? (
         <RowsWithDetail
           id="listings"
@@ -111,10 +119,16 @@ export function ListingsTab({
           table={LISTINGS_TABLE}
           state={state}
           detail={
-            shown && <ListingDetail key={shown.id} listing={shown} onClose={() => choosing.onChoose(null)} />
+            selectedRow && (
+              <ListingDetail
+                key={selectedRow.id}
+                listing={selectedRow}
+                onClose={() => selection.onSelect(null)}
+              />
+            )
           }
-          detailLabel={shown ? `Listing ${shown.sku}` : "Listing detail"}
-          caption={shown && `SKU ${shown.sku} · ASIN ${shown.asin ?? "unknown"}`}
+          detailLabel={selectedRow ? `Listing ${selectedRow.sku}` : "Listing detail"}
+          caption={selectedRow && `SKU ${selectedRow.sku} · ASIN ${selectedRow.asin ?? "unknown"}`}
         />
       ) : isFiltered ? (
         <Panel>

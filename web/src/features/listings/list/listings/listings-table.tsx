@@ -1,26 +1,26 @@
 import type { ReactNode } from "react";
 import type { Listing } from "#core/api/records/listings.ts";
-import { countOf, formatInteger } from "#shared/format.ts";
+import { formatCount, formatInteger } from "#shared/format.ts";
 import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { conditionLabel } from "../../offer-terms.ts";
 import { Code, ListingStatusBadge, NotReported } from "../../parts/badges.tsx";
 import { ListingSourceLine } from "../../parts/facts.tsx";
+import { formatLimits, moneyText } from "../../parts/format.ts";
 import { Note } from "../../parts/notices.tsx";
-import { limitsText, moneyText } from "../../parts/words.ts";
-import { RowName, type TableLook } from "../chosen-rows.tsx";
+import { SelectRowButton, type TableDefinition } from "../rows-with-detail.tsx";
 
 type Column = DataTableColumn<Listing>;
-type OfListing = { listing: Listing };
+type ListingProps = { listing: Listing };
 
 export const listingFulfillment = ({ fulfillment, fulfillment_channel: channel }: Listing) =>
   fulfillment ?? (channel ? (channel === "DEFAULT" ? "FBM" : "FBA") : null);
 
-const noQuantity = byLayout<(listing: Listing) => ReactNode>(
+const renderNoQuantity = byLayout<(listing: Listing) => ReactNode>(
   (listing) =>
     listingFulfillment(listing) === "FBA" ? (
       <span title="Amazon holds FBA stock: see Inventory for quantities" className="font-normal text-ink-3">
@@ -34,15 +34,15 @@ const noQuantity = byLayout<(listing: Listing) => ReactNode>(
   ),
 );
 
-export const ListingQuantityCell = ({ listing }: OfListing) =>
-  formatInteger(listing.quantity) ?? noQuantity(listing);
+export const ListingQuantityCell = ({ listing }: ListingProps) =>
+  formatInteger(listing.quantity) ?? renderNoQuantity(listing);
 
-export const SyncLine = ({ listing }: OfListing) => (
+export const SyncLine = ({ listing }: ListingProps) => (
   <ListingSourceLine source={listing.source} operation={listing.synced_operation} at={listing.synced_at} />
 );
 
 /** Shows the SKU next to the ASIN if the table is too narrow for a SKU column. */
-const Names = ({ asin, sku }: { asin: string; sku: string }) => (
+const AsinAndSku = ({ asin, sku }: { asin: string; sku: string }) => (
   <Note className="flex gap-1">
     {asin}
     <span data-fold="medium" className="truncate">
@@ -51,37 +51,42 @@ const Names = ({ asin, sku }: { asin: string; sku: string }) => (
   </Note>
 );
 
-const PRODUCT = {
+const PRODUCT_COLUMN = {
   id: "product",
   header: "Product",
   className: "w-full min-w-52 max-w-0 in-data-snug:min-w-32",
 };
-const SKU = { id: "sku", header: "SKU", priority: "medium" } as const;
+const SKU_COLUMN = { id: "sku", header: "SKU", priority: "medium" } as const;
 
-const condition = (why?: string): Column => ({
+const createConditionColumn = (missingReason?: string): Column => ({
   id: "condition",
   header: "Condition",
   className: "whitespace-normal",
   priority: "medium",
-  cell: ({ condition_type }) => (condition_type ? conditionLabel(condition_type) : <NotReported why={why} />),
+  cell: ({ condition_type }) =>
+    condition_type ? conditionLabel(condition_type) : <NotReported why={missingReason} />,
 });
 
 /** Hides the last column in a narrow table, before any other column. */
-const WHILE_ROOMY = "@max-[66rem]/table:hidden";
+const HIDDEN_IF_NARROW = "@max-[66rem]/table:hidden";
 
 /** The price column and all columns after it. */
-const figures = (words: { noPrice: string; between: string; source: string }): Column[] => [
+const createFigureColumns = (texts: {
+  noPriceReason: string;
+  separator: string;
+  sourceHeader: string;
+}): Column[] => [
   {
     id: "price",
     header: "Price",
     numeric: true,
     cell: (listing) =>
       listing.price === null ? (
-        <NotReported why={words.noPrice} />
+        <NotReported why={texts.noPriceReason} />
       ) : (
         <>
           {moneyText(listing.price, listing.currency)}
-          <Note className="@max-lg/table:hidden">{limitsText(listing, " – ")}</Note>
+          <Note className="@max-lg/table:hidden">{formatLimits(listing, " – ")}</Note>
         </>
       ),
   },
@@ -100,58 +105,58 @@ const figures = (words: { noPrice: string; between: string; source: string }): C
     cell: ({ error_count: errors, warning_count: warnings }) =>
       errors + warnings > 0 ? (
         <StatusText tone={errors > 0 ? "fail" : "warn"}>
-          {[errors > 0 && countOf(errors, "error"), warnings > 0 && countOf(warnings, "warning")]
+          {[errors > 0 && formatCount(errors, "error"), warnings > 0 && formatCount(warnings, "warning")]
             .filter(Boolean)
-            .join(words.between)}
+            .join(texts.separator)}
         </StatusText>
       ) : (
-        <Muted>None</Muted>
+        <MutedText>None</MutedText>
       ),
   },
   {
     id: "synced",
-    header: words.source,
+    header: texts.sourceHeader,
     priority: "medium",
-    className: `${WHILE_ROOMY} min-w-34 whitespace-normal`,
-    headerClassName: WHILE_ROOMY,
+    className: `${HIDDEN_IF_NARROW} min-w-34 whitespace-normal`,
+    headerClassName: HIDDEN_IF_NARROW,
     cell: (listing) => <SyncLine listing={listing} />,
   },
 ];
 
-export const LISTINGS_TABLE = byLayout<TableLook<Listing>>(
+export const LISTINGS_TABLE = byLayout<TableDefinition<Listing>>(
   {
     caption: "Your listings. Choose one for its issues and details.",
     columns: [
       {
-        ...PRODUCT,
+        ...PRODUCT_COLUMN,
         cell: ({ image_url, item_name, sku, asin }) => (
           <div className="flex items-center gap-2.5">
             <ProductThumbnail src={image_url} />
             <div className="min-w-0">
-              <RowName>
+              <SelectRowButton>
                 <OneLineTitle>{item_name ?? sku}</OneLineTitle>
-              </RowName>
-              <Names asin={asin ?? "ASIN unknown"} sku={sku} />
+              </SelectRowButton>
+              <AsinAndSku asin={asin ?? "ASIN unknown"} sku={sku} />
             </div>
           </div>
         ),
       },
       {
-        ...SKU,
+        ...SKU_COLUMN,
         cell: ({ sku }) => (
           <span title={sku} className="block max-w-name truncate">
             {sku}
           </span>
         ),
       },
-      condition("Amazon didn't report a condition"),
+      createConditionColumn("Amazon didn't report a condition"),
       {
         id: "channel",
         header: "Channel",
         priority: "medium",
         cell: (listing) => listingFulfillment(listing) ?? <NotReported why="Not reported yet" />,
       },
-      ...figures({ noPrice: "No price stored", between: ", ", source: "Synced" }),
+      ...createFigureColumns({ noPriceReason: "No price stored", separator: ", ", sourceHeader: "Synced" }),
     ],
   },
   {
@@ -165,32 +170,36 @@ export const LISTINGS_TABLE = byLayout<TableLook<Listing>>(
         cell: ({ image_url }) => <ProductThumbnail src={image_url} />,
       },
       {
-        ...PRODUCT,
+        ...PRODUCT_COLUMN,
         cell: ({ item_name, asin, sku }) => (
           <>
             <p className="font-medium text-ink">
               <OneLineTitle>{item_name ?? "Title not reported"}</OneLineTitle>
             </p>
-            <Names asin={asin ?? "No ASIN"} sku={sku} />
+            <AsinAndSku asin={asin ?? "No ASIN"} sku={sku} />
           </>
         ),
       },
       {
-        ...SKU,
+        ...SKU_COLUMN,
         cell: ({ sku }) => (
           <Code title={sku} className="block max-w-name truncate">
             {sku}
           </Code>
         ),
       },
-      condition(),
+      createConditionColumn(),
       {
         id: "channel",
         header: "Fulfillment",
         priority: "medium",
         cell: ({ fulfillment }) => fulfillment ?? <NotReported />,
       },
-      ...figures({ noPrice: "Amazon reported no price", between: " · ", source: "Source" }),
+      ...createFigureColumns({
+        noPriceReason: "Amazon reported no price",
+        separator: " · ",
+        sourceHeader: "Source",
+      }),
     ],
   },
 );

@@ -3,81 +3,84 @@ import type { ListingSubmission } from "#core/api/records/listings.ts";
 import { Button, type ButtonVariant } from "#ui/controls/button.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { useCurrency } from "#ui/money/money-currency.tsx";
-import { clearFailures, firstFailure } from "../../data/mutations.ts";
+import { clearErrors, findFirstError } from "../../data/mutations.ts";
 import { useListingPermissions } from "../../data/permissions.ts";
-import { readBuyBoxPrice } from "../../data/queries.ts";
+import { fetchBuyBoxPrice } from "../../data/queries.ts";
 import { ListingErrorAlert, ListingRoleNotice } from "../../parts/notices.tsx";
 import { ButtonRow } from "../../parts/page-frame.tsx";
 import { useLowPriceConfirm } from "../../use-low-price-confirm.tsx";
 import { isResendableOffer, isSentSubmission } from "./submission-facts.ts";
-import { useSubmissionSteps } from "./use-submission-steps.ts";
+import { useSubmissionActions } from "./use-submission-actions.ts";
 
-interface ActionsLook {
-  viewer?: string;
-  validate: string;
-  validates: string[];
-  submitDraft: string;
-  submitAgain: string;
-  confirm: ButtonVariant;
+interface ActionsOptions {
+  viewerNotice?: string;
+  validateLabel: string;
+  validatableStatuses: string[];
+  submitDraftLabel: string;
+  submitAgainLabel: string;
+  confirmVariant: ButtonVariant;
   /** Whether a running step disables all buttons instead of just its own. */
-  oneAtATime: boolean;
+  runsOneAtATime: boolean;
 }
 
-const ACTIONS = byLayout<ActionsLook>(
+const ACTION_OPTIONS = byLayout<ActionsOptions>(
   {
-    validate: "Validate",
-    validates: ["draft"],
-    submitDraft: "Submit",
-    submitAgain: "Submit",
-    confirm: "quiet",
-    oneAtATime: true,
+    validateLabel: "Validate",
+    validatableStatuses: ["draft"],
+    submitDraftLabel: "Submit",
+    submitAgainLabel: "Submit",
+    confirmVariant: "quiet",
+    runsOneAtATime: true,
   },
   {
-    viewer: "Viewers can follow submissions. Sending or checking them needs an analyst or admin.",
-    validate: "Validate with Amazon",
-    validates: ["draft", "failed", "not_sent", "needs_attention"],
-    submitDraft: "Submit draft",
-    submitAgain: "Submit again",
-    confirm: "danger",
-    oneAtATime: false,
+    viewerNotice: "Viewers can follow submissions. Sending or checking them needs an analyst or admin.",
+    validateLabel: "Validate with Amazon",
+    validatableStatuses: ["draft", "failed", "not_sent", "needs_attention"],
+    submitDraftLabel: "Submit draft",
+    submitAgainLabel: "Submit again",
+    confirmVariant: "danger",
+    runsOneAtATime: false,
   },
 );
 
 interface ActionsProps {
   submission: ListingSubmission;
   /** Whether the actions are in a table row, where no button is highlighted. */
-  inRow?: boolean;
+  isInRow?: boolean;
   onDeleted?: () => void;
 }
 
-export function SubmissionActions({ submission, inRow, onDeleted }: ActionsProps) {
+export function SubmissionActions({ submission, isInRow, onDeleted }: ActionsProps) {
   const { canDraft, canSubmit } = useListingPermissions();
-  const steps = useSubmissionSteps(submission);
-  const [isAsking, setAsking] = useState(false);
-  const lowPrice = useLowPriceConfirm("Buy Box price", useCurrency());
-  if (!canDraft) return ACTIONS.viewer && <ListingRoleNotice>{ACTIONS.viewer}</ListingRoleNotice>;
+  const actions = useSubmissionActions(submission);
+  const [isConfirming, setConfirming] = useState(false);
+  const lowPriceConfirm = useLowPriceConfirm("Buy Box price", useCurrency());
+  if (!canDraft)
+    return (
+      ACTION_OPTIONS.viewerNotice && <ListingRoleNotice>{ACTION_OPTIONS.viewerNotice}</ListingRoleNotice>
+    );
 
   const { id, sku, asin, kind, status, payload } = submission;
-  const size = inRow ? "xs" : "sm";
-  const all = Object.values(steps);
-  const isBusy = ACTIONS.oneAtATime && all.some(({ pending }) => pending);
+  const size = isInRow ? "xs" : "sm";
+  const allActions = Object.values(actions);
+  const isBusy = ACTION_OPTIONS.runsOneAtATime && allActions.some(({ pending }) => pending);
   const isDeletable = status === "draft" && !submission.submitted_at;
-  function step(name: keyof typeof steps, onSuccess?: () => void) {
-    const isPending = steps[name].pending || (name === "submit" && lowPrice.isReading);
+  function getButtonProps(name: keyof typeof actions, onSuccess?: () => void) {
+    const isPending = actions[name].pending || (name === "submit" && lowPriceConfirm.isReading);
     return {
       size,
       disabled: isBusy || isPending,
       loading: isPending,
-      onClick: () => run(name, onSuccess),
+      onClick: () => runAction(name, onSuccess),
     } as const;
   }
-  function run(name: keyof typeof steps, onSuccess?: () => void) {
-    clearFailures(...all);
-    steps[name].run(id, { onSuccess });
+  function runAction(name: keyof typeof actions, onSuccess?: () => void) {
+    clearErrors(...allActions);
+    actions[name].run(id, { onSuccess });
   }
   function submit() {
-    const readBuyBox = () => readBuyBoxPrice(asin, payload?.condition);
-    void lowPrice.confirm(payload?.price, readBuyBox, () => run("submit"));
+    const readBuyBox = () => fetchBuyBoxPrice(asin, payload?.condition);
+    void lowPriceConfirm.confirm(payload?.price, readBuyBox, () => runAction("submit"));
   }
 
   return (
@@ -87,41 +90,47 @@ export function SubmissionActions({ submission, inRow, onDeleted }: ActionsProps
     >
       <ButtonRow>
         {isSentSubmission(submission) && (
-          <Button variant="amazon" {...step("check")}>
+          <Button variant="amazon" {...getButtonProps("check")}>
             {status === "unknown" ? "Check outcome" : "Check status"}
           </Button>
         )}
-        {kind === "create_offer" && ACTIONS.validates.includes(status) && (
-          <Button variant="amazon" {...step("validate")}>
-            {ACTIONS.validate}
+        {kind === "create_offer" && ACTION_OPTIONS.validatableStatuses.includes(status) && (
+          <Button variant="amazon" {...getButtonProps("validate")}>
+            {ACTION_OPTIONS.validateLabel}
           </Button>
         )}
         {canSubmit && isResendableOffer(submission) && (
-          <Button variant={inRow ? "quiet" : "primary"} {...step("submit")} onClick={submit}>
-            {status === "draft" ? ACTIONS.submitDraft : ACTIONS.submitAgain}
+          <Button variant={isInRow ? "quiet" : "primary"} {...getButtonProps("submit")} onClick={submit}>
+            {status === "draft" ? ACTION_OPTIONS.submitDraftLabel : ACTION_OPTIONS.submitAgainLabel}
           </Button>
         )}
-        {isDeletable && !isAsking && (
-          <Button variant="ghost" size={size} disabled={isBusy} onClick={() => setAsking(true)}>
+        {isDeletable && !isConfirming && (
+          <Button variant="ghost" size={size} disabled={isBusy} onClick={() => setConfirming(true)}>
             Delete draft
           </Button>
         )}
       </ButtonRow>
-      {isDeletable && isAsking && (
+      {isDeletable && isConfirming && (
         <div role="alert" className="grid gap-2 pb-1">
           <p>Delete the draft {sku}? Its offer details are lost; nothing was sent to Amazon.</p>
           <ButtonRow>
-            <Button variant={ACTIONS.confirm} {...step("remove", onDeleted)}>
+            <Button variant={ACTION_OPTIONS.confirmVariant} {...getButtonProps("remove", onDeleted)}>
               Delete draft
             </Button>
-            <Button autoFocus variant="ghost" size={size} disabled={isBusy} onClick={() => setAsking(false)}>
+            <Button
+              autoFocus
+              variant="ghost"
+              size={size}
+              disabled={isBusy}
+              onClick={() => setConfirming(false)}
+            >
               Keep it
             </Button>
           </ButtonRow>
         </div>
       )}
-      {lowPrice.dialog}
-      <ListingErrorAlert error={firstFailure(...all)} />
+      {lowPriceConfirm.dialog}
+      <ListingErrorAlert error={findFirstError(...allActions)} />
     </div>
   );
 }

@@ -8,48 +8,53 @@ import { Callout, CalloutDescription, CalloutTitle } from "#ui/status/callout.ts
 import { useListingPermissions } from "../../data/permissions.ts";
 import { AmazonStatusBadge, BadgeRow, Code, SubmissionStatusBadge } from "../../parts/badges.tsx";
 import { ListingFactsList } from "../../parts/facts.tsx";
+import { humanizeCode } from "../../parts/format.ts";
 import { AmazonIssueList } from "../../parts/issue-list.tsx";
 import { ListingRoleNotice, Note } from "../../parts/notices.tsx";
 import { SUBMISSION_STATUSES } from "../../parts/statuses.ts";
-import { humanizeCode } from "../../parts/words.ts";
-import { DetailSection } from "../chosen-rows.tsx";
+import { DetailSection } from "../rows-with-detail.tsx";
 import { SubmissionActions } from "./submission-actions.tsx";
-import { isResendableOffer, isSentSubmission, kindLabel, submissionRequestRows } from "./submission-facts.ts";
+import {
+  getKindLabel,
+  isResendableOffer,
+  isSentSubmission,
+  submissionRequestRows,
+} from "./submission-facts.ts";
 
-type OfSubmission = { submission: ListingSubmission };
+type SubmissionProps = { submission: ListingSubmission };
 
-const TITLE = "wrap-anywhere font-semibold text-ink text-section";
+const TITLE_CLASS = "wrap-anywhere font-semibold text-ink text-section";
 
-const Statuses = ({ submission: { status, amazon_status } }: OfSubmission) => (
+const StatusBadges = ({ submission: { status, amazon_status } }: SubmissionProps) => (
   <BadgeRow>
     <SubmissionStatusBadge status={status} />
     {amazon_status && <AmazonStatusBadge value={amazon_status} />}
   </BadgeRow>
 );
 
-const SleekTop = ({ submission }: OfSubmission) => (
+const SleekHeader = ({ submission }: SubmissionProps) => (
   <>
-    <h3 className={TITLE}>
-      {kindLabel(submission)} · {submission.sku}
+    <h3 className={TITLE_CLASS}>
+      {getKindLabel(submission)} · {submission.sku}
     </h3>
     <Note>
       ASIN {submission.asin ?? "unknown"} · created {formatDateTime(submission.created_at)}
     </Note>
-    <Statuses submission={submission} />
+    <StatusBadges submission={submission} />
   </>
 );
 
-const AuraTop = ({ submission }: OfSubmission) => (
+const AuraHeader = ({ submission }: SubmissionProps) => (
   <>
-    <h3 className={TITLE}>
+    <h3 className={TITLE_CLASS}>
       <Code>{submission.sku}</Code>
     </h3>
-    <Statuses submission={submission} />
+    <StatusBadges submission={submission} />
     <Note>{SUBMISSION_STATUSES[submission.status]?.help}</Note>
   </>
 );
 
-const SleekFacts = ({ submission }: OfSubmission) => (
+const SleekFacts = ({ submission }: SubmissionProps) => (
   <DetailSection title="Request">
     <ListingFactsList rows={submissionRequestRows(submission, useCurrency())} />
     <ListingFactsList
@@ -65,8 +70,8 @@ const SleekFacts = ({ submission }: OfSubmission) => (
   </DetailSection>
 );
 
-function AuraFacts({ submission }: OfSubmission) {
-  const request = new Map(submissionRequestRows(submission, useCurrency()));
+function AuraFacts({ submission }: SubmissionProps) {
+  const requestValues = new Map(submissionRequestRows(submission, useCurrency()));
   return (
     <DetailSection title="Details">
       <ListingFactsList
@@ -75,8 +80,8 @@ function AuraFacts({ submission }: OfSubmission) {
           ["Kind", humanizeCode(submission.kind)],
           ["Product type", submission.product_type],
           ["Fulfillment", submission.fulfillment],
-          ["Condition", request.get("Condition")],
-          ["Price", request.get("Price")],
+          ["Condition", requestValues.get("Condition")],
+          ["Price", requestValues.get("Price")],
           ["Submitted", formatDateTime(submission.submitted_at) ?? "Not sent"],
           ["Last checked", formatDateTime(submission.checked_at)],
           ["Amazon listing status", submission.listing_statuses.join(", ")],
@@ -87,33 +92,38 @@ function AuraFacts({ submission }: OfSubmission) {
   );
 }
 
-interface DetailLook {
-  Top: (props: OfSubmission) => ReactNode;
-  Facts: (props: OfSubmission) => ReactNode;
-  throttled?: string;
-  when: (time: string | null) => ReactNode;
-  roleNote: "last" | "with the actions";
+interface DetailOptions {
+  Header: (props: SubmissionProps) => ReactNode;
+  Facts: (props: SubmissionProps) => ReactNode;
+  throttledTitle?: string;
+  renderTime: (time: string | null) => ReactNode;
+  roleNotePosition: "last" | "with the actions";
 }
 
-const DETAIL = byLayout<DetailLook>(
-  { Top: SleekTop, Facts: SleekFacts, when: (time) => <Age at={time} />, roleNote: "last" },
+const DETAIL = byLayout<DetailOptions>(
   {
-    Top: AuraTop,
+    Header: SleekHeader,
+    Facts: SleekFacts,
+    renderTime: (time) => <Age timestamp={time} />,
+    roleNotePosition: "last",
+  },
+  {
+    Header: AuraHeader,
     Facts: AuraFacts,
-    throttled: "Throttled by Amazon",
-    when: formatDateTime,
-    roleNote: "with the actions",
+    throttledTitle: "Throttled by Amazon",
+    renderTime: formatDateTime,
+    roleNotePosition: "with the actions",
   },
 );
 
-export function SubmissionDetail({ submission, onClose }: OfSubmission & { onClose: () => void }) {
+export function SubmissionDetail({ submission, onClose }: SubmissionProps & { onClose: () => void }) {
   const { canDraft, canSubmit } = useListingPermissions();
-  const { Top, Facts } = DETAIL;
+  const { Header, Facts } = DETAIL;
   const { error, preview_status, preview_issues } = submission;
   const roleNote = canDraft && !canSubmit && isResendableOffer(submission) && (
-    <ListingRoleNotice need="admin" />
+    <ListingRoleNotice requiredRole="admin" />
   );
-  const noIssues =
+  const noIssuesMessage =
     submission.status === "unknown"
       ? "Amazon's answer never arrived."
       : isSentSubmission(submission)
@@ -123,14 +133,14 @@ export function SubmissionDetail({ submission, onClose }: OfSubmission & { onClo
   return (
     <>
       <div className="grid gap-1">
-        <Top submission={submission} />
+        <Header submission={submission} />
       </div>
       <SubmissionActions submission={submission} onDeleted={onClose} />
-      {DETAIL.roleNote === "with the actions" && roleNote}
+      {DETAIL.roleNotePosition === "with the actions" && roleNote}
       {error && (
         <Callout variant="down">
           <CalloutTitle>
-            {(error.code === "throttled" && DETAIL.throttled) || "The request didn't complete"}
+            {(error.code === "throttled" && DETAIL.throttledTitle) || "The request didn't complete"}
           </CalloutTitle>
           <CalloutDescription>
             {error.reason || error.message || error.code || "Unknown error"}
@@ -139,22 +149,22 @@ export function SubmissionDetail({ submission, onClose }: OfSubmission & { onClo
         </Callout>
       )}
       <DetailSection title="Amazon's issues">
-        <AmazonIssueList issues={submission.issues} empty={noIssues} />
+        <AmazonIssueList issues={submission.issues} empty={noIssuesMessage} />
       </DetailSection>
       {(preview_status || preview_issues.length > 0) && (
         <DetailSection
           title={
             <>
-              Validation preview <AmazonStatusBadge value={preview_status} preview />
+              Validation preview <AmazonStatusBadge value={preview_status} isPreview />
             </>
           }
-          aside={DETAIL.when(submission.previewed_at)}
+          aside={DETAIL.renderTime(submission.previewed_at)}
         >
           <AmazonIssueList issues={preview_issues} empty="The validation found no issues." />
         </DetailSection>
       )}
       <Facts submission={submission} />
-      {DETAIL.roleNote === "last" && roleNote}
+      {DETAIL.roleNotePosition === "last" && roleNote}
     </>
   );
 }

@@ -2,11 +2,12 @@ import type { ListingSubmission } from "#core/api/records/listings.ts";
 import { formatDateTime } from "#shared/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { conditionLabel } from "../../offer-terms.ts";
-import { humanizeCode, humanizeCodes, moneyText } from "../../parts/words.ts";
+import { humanizeCode, humanizeCodes, moneyText } from "../../parts/format.ts";
 
 const SUBMISSION_KIND_LABELS = { create_offer: "New offer", price: "Price change", delete: "Delete" };
 
-export const kindLabel = ({ kind }: ListingSubmission) => SUBMISSION_KIND_LABELS[kind] ?? humanizeCode(kind);
+export const getKindLabel = ({ kind }: ListingSubmission) =>
+  SUBMISSION_KIND_LABELS[kind] ?? humanizeCode(kind);
 
 export const isSentSubmission = byLayout<(submission: ListingSubmission) => boolean>(
   ({ submitted_at, amazon_status }) => Boolean(submitted_at || amazon_status),
@@ -25,7 +26,7 @@ const FIELD_LABELS = new Map([
   ["template_id", "SKU format"],
 ]);
 
-function fieldText(name: string, value: unknown, currency?: string | null): string | null {
+function formatField(name: string, value: unknown, currency?: string | null): string | null {
   if (Array.isArray(value)) return humanizeCodes(value.map(String));
   if (value === undefined || value === "" || typeof value === "object") return null;
   const text = String(value);
@@ -38,9 +39,9 @@ function fieldText(name: string, value: unknown, currency?: string | null): stri
 /** The fields of a request, in their original order. */
 export const submissionRequestRows = (
   { payload, currency }: ListingSubmission,
-  usualCurrency?: string | null,
+  defaultCurrency?: string | null,
 ) =>
   Object.entries(payload ?? {}).flatMap(([name, value]) => {
-    const text = fieldText(name, value, currency ?? usualCurrency);
+    const text = formatField(name, value, currency ?? defaultCurrency);
     return text ? [[FIELD_LABELS.get(name) ?? humanizeCode(name), text] as const] : [];
   });

@@ -8,7 +8,12 @@ import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { useListingSubmission, useListingSubmissions } from "../../data/queries.ts";
 import { Note } from "../../parts/notices.tsx";
 import { SUBMISSION_STATUSES } from "../../parts/statuses.ts";
-import { type Choosing, pageQuery, RowsWithDetail, useChosenRows } from "../chosen-rows.tsx";
+import {
+  getPageQuery,
+  RowsWithDetail,
+  type SelectionProps,
+  useSelectableRows,
+} from "../rows-with-detail.tsx";
 import { SubmissionDetail } from "./submission-detail.tsx";
 import { SUBMISSIONS_TABLE } from "./submissions-table.tsx";
 
@@ -22,23 +27,23 @@ const SUBMISSION_STATUS_FILTERS = [
   "not_sent",
 ] as const;
 
-interface TabProps extends Choosing {
+interface TabProps extends SelectionProps {
   sku: string | null;
-  onEverySku: () => void;
+  onShowAllSkus: () => void;
 }
 
-export function SubmissionsTab({ sku, onEverySku, ...choosing }: TabProps) {
+export function SubmissionsTab({ sku, onShowAllSkus, ...selection }: TabProps) {
   const { values, set, setPage } = useListFilters<{ status: SubmissionStatus | null }>({ status: null });
-  const list = useListingSubmissions({ status: values.status, sku, ...pageQuery(values.page) });
-  const state = useChosenRows(
-    { list, page: values.page, onPage: setPage, ...choosing },
+  const list = useListingSubmissions({ status: values.status, sku, ...getPageQuery(values.page) });
+  const state = useSelectableRows(
+    { list, page: values.page, onPage: setPage, ...selection },
     useListingSubmission,
   );
-  const { shown } = state;
-  const choices = SUBMISSION_STATUS_FILTERS.map((value) => ({
+  const { selectedRow } = state;
+  const statusOptions = SUBMISSION_STATUS_FILTERS.map((value) => ({
     value,
     label: value ? SUBMISSION_STATUSES[value].label : "All",
-    count: list.answer?.counts?.[value ?? "all"],
+    count: list.data?.counts?.[value ?? "all"],
   }));
 
   return (
@@ -46,25 +51,27 @@ export function SubmissionsTab({ sku, onEverySku, ...choosing }: TabProps) {
       <div className="flex flex-wrap items-center gap-x-3 gap-y-2">
         <SegmentedFilter
           label="Submission status"
-          items={choices}
+          items={statusOptions}
           value={values.status}
           onChange={(status) => set({ status })}
         />
         {sku && (
-          <Button size="sm" aria-label={`Show every SKU (now SKU ${sku})`} onClick={onEverySku}>
+          <Button size="sm" aria-label={`Show every SKU (now SKU ${sku})`} onClick={onShowAllSkus}>
             SKU {sku}
             <X aria-hidden="true" />
           </Button>
         )}
         <Note>Every offer, price change and delete you sent or saved, with Amazon's answer.</Note>
       </div>
-      {state.loading ? (
+      {state.isLoading ? (
         <TableSkeleton rows={6} />
       ) : list.error ? (
-        <ErrorState error={list.error} thing="your submissions" onRetry={list.retry} />
+        <ErrorState error={list.error} dataName="your submissions" onRetry={list.retry} />
       ) : state.isEmpty ? (
         <EmptyState
-          title={list.shown.status || list.shown.sku ? "No submissions match" : "No submissions yet"}
+          title={
+            list.shownFilters.status || list.shownFilters.sku ? "No submissions match" : "No submissions yet"
+          }
         >
           Offers you save, validate or submit appear here with Amazon's answer.
         </EmptyState>
@@ -75,11 +82,15 @@ export function SubmissionsTab({ sku, onEverySku, ...choosing }: TabProps) {
           table={SUBMISSIONS_TABLE}
           state={state}
           detail={
-            shown && (
-              <SubmissionDetail key={shown.id} submission={shown} onClose={() => choosing.onChoose(null)} />
+            selectedRow && (
+              <SubmissionDetail
+                key={selectedRow.id}
+                submission={selectedRow}
+                onClose={() => selection.onSelect(null)}
+              />
             )
           }
-          detailLabel={shown ? `Submission ${shown.sku}` : "Submission detail"}
+          detailLabel={selectedRow ? `Submission ${selectedRow.sku}` : "Submission detail"}
         />
       )}
     </div>

@@ -1,43 +1,43 @@
 import type { ListingSubmission } from "#core/api/records/listings.ts";
-import { countOf, dotted } from "#shared/format.ts";
+import { formatCount, joinWithDots } from "#shared/format.ts";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { AmazonStatusBadge, Code, NotReported, SubmissionStatusBadge } from "../../parts/badges.tsx";
+import { humanizeCode } from "../../parts/format.ts";
 import { Note } from "../../parts/notices.tsx";
 import { issueCounts, issuesOrPreview } from "../../parts/statuses.ts";
-import { humanizeCode } from "../../parts/words.ts";
-import { RowName, type TableLook } from "../chosen-rows.tsx";
+import { SelectRowButton, type TableDefinition } from "../rows-with-detail.tsx";
 import { SubmissionActions } from "./submission-actions.tsx";
-import { kindLabel } from "./submission-facts.ts";
+import { getKindLabel } from "./submission-facts.ts";
 
 type Column = DataTableColumn<ListingSubmission>;
 
-const NONE = <Muted>None</Muted>;
-const AMAZON = { id: "amazon", header: "Amazon", priority: "medium" } as const;
-const ISSUES = { id: "issues", header: "Issues", numeric: true, priority: "medium" } as const;
-const STATUS: Column = {
+const NO_ISSUES = <MutedText>None</MutedText>;
+const AMAZON_COLUMN = { id: "amazon", header: "Amazon", priority: "medium" } as const;
+const ISSUES_COLUMN = { id: "issues", header: "Issues", numeric: true, priority: "medium" } as const;
+const STATUS_COLUMN: Column = {
   id: "status",
   header: "Status",
   cell: ({ status }) => <SubmissionStatusBadge status={status} />,
 };
-const UPDATED: Column = {
+const UPDATED_COLUMN: Column = {
   id: "updated",
   header: "Updated",
   priority: "medium",
   className: "text-ink-2",
-  cell: ({ updated_at }) => <RelativeTime at={updated_at} fallback="Unknown" />,
+  cell: ({ updated_at }) => <RelativeTime timestamp={updated_at} fallback="Unknown" />,
 };
 
-function mostSevereIssues(submission: ListingSubmission) {
+function renderIssueCount(submission: ListingSubmission) {
   const { errors, warnings } = issueCounts(issuesOrPreview(submission));
-  if (errors > 0) return <StatusText tone="fail">{countOf(errors, "error")}</StatusText>;
-  return warnings > 0 ? <StatusText tone="warn">{countOf(warnings, "warning")}</StatusText> : NONE;
+  if (errors > 0) return <StatusText tone="fail">{formatCount(errors, "error")}</StatusText>;
+  return warnings > 0 ? <StatusText tone="warn">{formatCount(warnings, "warning")}</StatusText> : NO_ISSUES;
 }
 
-export const SUBMISSIONS_TABLE = byLayout<TableLook<ListingSubmission>>(
+export const SUBMISSIONS_TABLE = byLayout<TableDefinition<ListingSubmission>>(
   {
     caption: "Recent submissions. Choose one for its issues and request.",
     columns: [
@@ -46,7 +46,7 @@ export const SUBMISSIONS_TABLE = byLayout<TableLook<ListingSubmission>>(
         header: "SKU",
         cell: ({ sku, asin }) => (
           <div className="max-w-name">
-            <RowName title={sku}>{sku}</RowName>
+            <SelectRowButton title={sku}>{sku}</SelectRowButton>
             <Note>{asin ?? "No ASIN"}</Note>
           </div>
         ),
@@ -55,24 +55,25 @@ export const SUBMISSIONS_TABLE = byLayout<TableLook<ListingSubmission>>(
         id: "kind",
         header: "What",
         className: "whitespace-normal",
-        cell: (it) => dotted(kindLabel(it), it.fulfillment, it.batch_row !== null && `row ${it.batch_row}`),
+        cell: (it) =>
+          joinWithDots(getKindLabel(it), it.fulfillment, it.batch_row !== null && `row ${it.batch_row}`),
       },
-      STATUS,
+      STATUS_COLUMN,
       {
-        ...AMAZON,
+        ...AMAZON_COLUMN,
         cell: ({ amazon_status, preview_status, submitted_at }) =>
           amazon_status || preview_status || submitted_at ? (
-            <AmazonStatusBadge value={amazon_status ?? preview_status} preview={!amazon_status} />
+            <AmazonStatusBadge value={amazon_status ?? preview_status} isPreview={!amazon_status} />
           ) : (
             <NotReported why="Not sent to Amazon" />
           ),
       },
-      { ...ISSUES, cell: mostSevereIssues },
-      UPDATED,
+      { ...ISSUES_COLUMN, cell: renderIssueCount },
+      UPDATED_COLUMN,
       {
         id: "actions",
         header: "Actions",
-        cell: (submission) => <SubmissionActions submission={submission} inRow />,
+        cell: (submission) => <SubmissionActions submission={submission} isInRow />,
       },
     ],
   },
@@ -90,14 +91,14 @@ export const SUBMISSIONS_TABLE = byLayout<TableLook<ListingSubmission>>(
       },
       { id: "asin", header: "ASIN", priority: "medium", cell: ({ asin }) => asin ?? "No ASIN" },
       { id: "kind", header: "Kind", cell: ({ kind }) => humanizeCode(kind) },
-      STATUS,
+      STATUS_COLUMN,
       {
-        ...AMAZON,
+        ...AMAZON_COLUMN,
         cell: ({ amazon_status, preview_status }) =>
           amazon_status ?? (preview_status ? `${preview_status} (preview)` : "No answer yet"),
       },
-      { ...ISSUES, cell: (submission) => issuesOrPreview(submission).length || NONE },
-      UPDATED,
+      { ...ISSUES_COLUMN, cell: (submission) => issuesOrPreview(submission).length || NO_ISSUES },
+      UPDATED_COLUMN,
     ],
   },
 );

@@ -1,6 +1,6 @@
 import { Search } from "lucide-react";
 import type { ReactNode } from "react";
-import { dotted } from "#shared/format.ts";
+import { joinWithDots } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { PlaneMark } from "#ui/product/data-plane.tsx";
@@ -34,7 +34,7 @@ const AsinField = (props: SectionProps & { hint?: string; maxLength?: number; cl
     label="ASIN"
     placeholder="B0…"
     spellCheck={false}
-    clean={(text) => text.toUpperCase()}
+    normalize={(text) => text.toUpperCase()}
     {...props}
   />
 );
@@ -42,8 +42,8 @@ const AsinField = (props: SectionProps & { hint?: string; maxLength?: number; cl
 const LookupButton = ({ flow, lookup, className }: ProductProps & { className?: string }) => (
   <Button
     variant="amazon"
-    disabled={!flow.asin || lookup.running}
-    loading={lookup.running}
+    disabled={!flow.asin || lookup.isLookingUp}
+    loading={lookup.isLookingUp}
     onClick={lookup.lookUp}
     className={className}
   >
@@ -52,49 +52,57 @@ const LookupButton = ({ flow, lookup, className }: ProductProps & { className?: 
   </Button>
 );
 
-const Card = ({ image, end, children }: { image?: string | null; end: ReactNode; children: ReactNode }) => (
+const ProductCard = ({
+  image,
+  action,
+  children,
+}: {
+  image?: string | null;
+  action: ReactNode;
+  children: ReactNode;
+}) => (
   <div className="flex min-h-20 flex-wrap items-center gap-3 rounded-card p-3 inset-ring inset-ring-line">
     {image !== undefined && <ProductThumbnail src={image} size="lg" />}
     <div aria-live="polite" className="grid min-w-0 flex-1 basis-56 gap-0.5 text-ink-2">
       {children}
     </div>
-    {end}
+    {action}
   </div>
 );
 
 function SleekProduct({ flow, lookup }: ProductProps) {
   const { canDraft } = useListingPermissions();
   const { asin } = flow;
-  const { record, reading, running, readError } = lookup;
+  const { record, isLoading, isLookingUp, loadError } = lookup;
   const action = canDraft ? (
     <LookupButton flow={flow} lookup={lookup} />
   ) : (
     <ListingRoleNotice>Looking up on Amazon needs an analyst, admin or owner.</ListingRoleNotice>
   );
-  const waiting = running
+  const statusText = isLookingUp
     ? `Looking up ${asin} on Amazon…`
-    : reading
+    : isLoading
       ? `Reading what's stored about ${asin}…`
       : `Nothing is stored about ${asin} yet.`;
   return (
     <>
       <AsinField flow={flow} hint="The product's ASIN on Amazon (10 characters)." className="max-w-80" />
       {asin && (
-        <Card image={record?.image_url} end={action}>
+        <ProductCard image={record?.image_url} action={action}>
           {record ? (
             <>
               <p className="font-medium text-ink">{record.item_name ?? "Title not stored yet"}</p>
               <p className="text-label">
-                {dotted(record.brand, `Product type ${record.product_type ?? "not stored yet"}`)}
+                {joinWithDots(record.brand, `Product type ${record.product_type ?? "not stored yet"}`)}
               </p>
-              <ListingProvenanceLine p={record.product_type_provenance ?? record.title_provenance} />
+              <ListingProvenanceLine provenance={record.product_type_provenance ?? record.title_provenance} />
             </>
-          ) : readError ? (
-            <ListingErrorAlert error={readError} />
+          ) : loadError ? (
+            <ListingErrorAlert error={loadError} />
           ) : (
-            waiting
+            statusText
           )}
-        </Card>
+        </ProductCard>
       )}
       <Note>A complete ASIN is looked up on Amazon by itself; Look up again asks Amazon again.</Note>
     </>
@@ -104,8 +112,8 @@ function SleekProduct({ flow, lookup }: ProductProps) {
 function AuraProduct({ flow, lookup }: ProductProps) {
   const { canDraft } = useListingPermissions();
   const { asin } = flow;
-  const { record, reading, running } = lookup;
-  const noFacts = `No catalog facts stored for this ASIN yet.${canDraft ? " Look up again asks Amazon for its title, image and product type." : ""}`;
+  const { record, isLoading, isLookingUp } = lookup;
+  const noDataText = `No catalog facts stored for this ASIN yet.${canDraft ? " Look up again asks Amazon for its title, image and product type." : ""}`;
   return (
     <>
       <div className="flex items-start gap-3">
@@ -113,24 +121,24 @@ function AuraProduct({ flow, lookup }: ProductProps) {
         {canDraft && <LookupButton flow={flow} lookup={lookup} className="mt-6 h-field" />}
       </div>
       {asin && (
-        <Card image={record?.image_url ?? null} end={<PlaneMark plane="amazon" label essential />}>
-          {reading ? (
+        <ProductCard image={record?.image_url ?? null} action={<PlaneMark plane="amazon" label essential />}>
+          {isLoading ? (
             "Reading what's stored…"
           ) : record?.item_name ? (
             <>
               <p className="line-clamp-2 font-medium text-ink">{record.item_name}</p>
-              <p className="text-label">{dotted(record.brand, asin)}</p>
-              <ListingProvenanceLine p={record.title_provenance} />
+              <p className="text-label">{joinWithDots(record.brand, asin)}</p>
+              <ListingProvenanceLine provenance={record.title_provenance} />
             </>
           ) : (
             <>
               <p className="font-medium text-ink">{asin}</p>
               <p className="text-label">
-                {running ? "Looking it up on Amazon for its title, image and product type…" : noFacts}
+                {isLookingUp ? "Looking it up on Amazon for its title, image and product type…" : noDataText}
               </p>
             </>
           )}
-        </Card>
+        </ProductCard>
       )}
     </>
   );

@@ -5,21 +5,25 @@ import { byLayout } from "#ui/layout/by-layout.tsx";
 import { PlaneMark } from "#ui/product/data-plane.tsx";
 import { useListingPermissions } from "../../data/permissions.ts";
 import { ListingProvenanceLine } from "../../parts/facts.tsx";
+import { formatOptionalMoney, moneyText } from "../../parts/format.ts";
 import { Note } from "../../parts/notices.tsx";
 import { ButtonRow } from "../../parts/page-frame.tsx";
-import { moneyText, optionalMoney } from "../../parts/words.ts";
 import type { BuyBox } from "./use-buy-box.ts";
 
-const BLOCK = byLayout<{ needsAsin: boolean; label: ReactNode; origin: (buyBox: BuyBox) => ReactNode }>(
+const BLOCK_OPTIONS = byLayout<{
+  needsAsin: boolean;
+  label: ReactNode;
+  renderSource: (buyBox: BuyBox) => ReactNode;
+}>(
   {
     needsAsin: true,
     label: "Stored Buy Box (New)",
-    origin: ({ record, running }) => (
+    renderSource: ({ record, isFetching }) => (
       <>
-        {!record && running ? (
+        {!record && isFetching ? (
           <Note>Fetching the current Buy Box…</Note>
         ) : (
-          <ListingProvenanceLine p={record?.provenance} />
+          <ListingProvenanceLine provenance={record?.provenance} />
         )}
         {record?.provenance?.note && <Note aria-hidden="true">{record.provenance.note}</Note>}
       </>
@@ -32,9 +36,9 @@ const BLOCK = byLayout<{ needsAsin: boolean; label: ReactNode; origin: (buyBox: 
         Buy Box <PlaneMark plane="amazon" essential />
       </>
     ),
-    origin: ({ record }) =>
-      optionalMoney(record?.price) ? (
-        <ListingProvenanceLine p={record?.provenance} />
+    renderSource: ({ record }) =>
+      formatOptionalMoney(record?.price) ? (
+        <ListingProvenanceLine provenance={record?.provenance} />
       ) : (
         <Note>{record?.provenance?.note || "No Buy Box price stored for this ASIN."}</Note>
       ),
@@ -43,23 +47,29 @@ const BLOCK = byLayout<{ needsAsin: boolean; label: ReactNode; origin: (buyBox: 
 
 export function BuyBoxBlock({ buyBox, hasAsin }: { buyBox: BuyBox; hasAsin: boolean }) {
   const { canDraft } = useListingPermissions();
-  const { record, running } = buyBox;
-  if (BLOCK.needsAsin && !hasAsin) return null;
+  const { record, isFetching } = buyBox;
+  if (BLOCK_OPTIONS.needsAsin && !hasAsin) return null;
   return (
     <div className="grid content-start gap-2.5 rounded-card p-3 inset-ring inset-ring-line">
       <div className="grid gap-0.5">
         <div className="flex items-baseline justify-between gap-3">
-          <span className="flex items-center gap-1.5 text-ink-2 text-label">{BLOCK.label}</span>
+          <span className="flex items-center gap-1.5 text-ink-2 text-label">{BLOCK_OPTIONS.label}</span>
           <Figure value={moneyText(record?.price, record?.currency)} />
         </div>
-        {BLOCK.origin(buyBox)}
+        {BLOCK_OPTIONS.renderSource(buyBox)}
       </div>
       <ButtonRow>
-        <Button size="sm" disabled={!optionalMoney(record?.price)} onClick={buyBox.takePrice}>
+        <Button size="sm" disabled={!formatOptionalMoney(record?.price)} onClick={buyBox.applyPrice}>
           Use Buy Box price
         </Button>
         {canDraft && hasAsin && (
-          <Button size="sm" variant="amazon" disabled={running} loading={running} onClick={buyBox.fetch}>
+          <Button
+            size="sm"
+            variant="amazon"
+            disabled={isFetching}
+            loading={isFetching}
+            onClick={buyBox.fetch}
+          >
             {record ? "Fetch again" : "Fetch current Buy Box"}
           </Button>
         )}

@@ -4,9 +4,9 @@ import { StatusText } from "#ui/display/tone.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { BadgeRow } from "../../parts/badges.tsx";
 import { type Fact, ListingFactsList, ListingProvenanceLine } from "../../parts/facts.tsx";
-import { humanizeCode } from "../../parts/words.ts";
+import { humanizeCode } from "../../parts/format.ts";
 
-const factsOf = ({ version, requirements, summary }: ProductTypeDefinition) => ({
+const getFacts = ({ version, requirements, summary }: ProductTypeDefinition) => ({
   version,
   requirements: requirements && humanizeCode(requirements),
   required: summary.required.join(", "),
@@ -15,17 +15,17 @@ const factsOf = ({ version, requirements, summary }: ProductTypeDefinition) => (
 });
 
 const CARD = byLayout<{
-  mark: (verified?: boolean | null) => ReactNode;
-  rows: (facts: ReturnType<typeof factsOf>) => Fact[];
+  renderChecksum: (verified?: boolean | null) => ReactNode;
+  getRows: (facts: ReturnType<typeof getFacts>) => Fact[];
 }>(
   {
-    mark: (verified) =>
+    renderChecksum: (verified) =>
       typeof verified === "boolean" && (
         <StatusText tone={verified ? "pass" : "warn"}>
           {verified ? "Checksum verified" : "Checksum didn't match"}
         </StatusText>
       ),
-    rows: (facts) => [
+    getRows: (facts) => [
       ["Version", facts.version],
       ["Requirements", facts.requirements],
       ["Required attributes", facts.required],
@@ -34,12 +34,12 @@ const CARD = byLayout<{
     ],
   },
   {
-    mark: (verified) => (
+    renderChecksum: (verified) => (
       <StatusText tone={verified ? "pass" : "unknown"}>
         {verified ? "Schema checksum verified" : "Checksum not verified"}
       </StatusText>
     ),
-    rows: (facts) => [
+    getRows: (facts) => [
       ["Version", facts.version || "Not reported"],
       ["Requirements", facts.requirements],
       ["Attributes", facts.attributes ?? "Not reported"],
@@ -53,9 +53,9 @@ export const ProductTypeDefinitionCard = ({ definition }: { definition: ProductT
   <div className="grid gap-1 rounded-card p-3 inset-ring inset-ring-line">
     <BadgeRow className="justify-between">
       <h3 className="font-semibold text-ink">{definition.display_name ?? definition.product_type}</h3>
-      {CARD.mark(definition.checksum_verified)}
+      {CARD.renderChecksum(definition.checksum_verified)}
     </BadgeRow>
-    <ListingFactsList rows={CARD.rows(factsOf(definition))} />
-    <ListingProvenanceLine p={definition.provenance} />
+    <ListingFactsList rows={CARD.getRows(getFacts(definition))} />
+    <ListingProvenanceLine provenance={definition.provenance} />
   </div>
 );

@@ -1,9 +1,9 @@
 import { type ComponentProps, type ReactNode, useId } from "react";
 import type { FieldPathByValue } from "react-hook-form";
-import { currencySign } from "#shared/format.ts";
+import { getCurrencySymbol } from "#shared/format.ts";
 import { UnitInput } from "#ui/controls/unit-input.tsx";
+import { useFieldElementRef } from "#ui/form/field-elements.ts";
 import { FormField, fieldA11yProps } from "#ui/form/form-field.tsx";
-import { usePlace } from "#ui/form/places.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { useCurrency } from "#ui/money/money-currency.tsx";
 import type { OfferDraft } from "../../offer-draft.ts";
@@ -14,7 +14,10 @@ export interface SectionProps {
 }
 
 /** Sleek keeps spaces and shows errors when a field loses focus. Aura removes spaces and shows errors on submit. */
-const TYPING = byLayout({ trims: false, revealsOnLeave: true }, { trims: true, revealsOnLeave: false });
+const INPUT_BEHAVIOR = byLayout(
+  { trimsInput: false, showsErrorsOnBlur: true },
+  { trimsInput: true, showsErrorsOnBlur: false },
+);
 
 interface OfferFieldProps
   extends SectionProps,
@@ -24,8 +27,8 @@ interface OfferFieldProps
   hint?: ReactNode;
   optional?: boolean;
   /** Whether the field can contain several words. If so, spaces aren't trimmed while the user types. */
-  words?: boolean;
-  clean?: (text: string) => string;
+  allowsSpaces?: boolean;
+  normalize?: (text: string) => string;
 }
 
 export function OfferField({
@@ -34,14 +37,14 @@ export function OfferField({
   label,
   hint,
   optional,
-  words,
-  clean = (text) => text,
+  allowsSpaces,
+  normalize = (text) => text,
   className,
   ...attributes
 }: OfferFieldProps) {
   const id = useId();
   const error = flow.shown[name];
-  const ref = usePlace(flow.places, name);
+  const ref = useFieldElementRef(flow.places, name);
   return (
     <FormField label={label} htmlFor={id} hint={hint} error={error} optional={optional} className={className}>
       <UnitInput
@@ -51,22 +54,22 @@ export function OfferField({
         {...fieldA11yProps(id, error, hint)}
         value={flow.form[name]}
         onChange={({ target: { value } }) =>
-          flow.set({ [name]: clean(TYPING.trims && !words ? value.trim() : value) })
+          flow.set({ [name]: normalize(INPUT_BEHAVIOR.trimsInput && !allowsSpaces ? value.trim() : value) })
         }
-        onBlur={() => TYPING.revealsOnLeave && flow.reveal([name])}
+        onBlur={() => INPUT_BEHAVIOR.showsErrorsOnBlur && flow.reveal([name])}
       />
     </FormField>
   );
 }
 
-const AMOUNT = byLayout<{ placeholder?: string }>({ placeholder: "0.00" }, {});
+const AMOUNT_PROPS = byLayout<{ placeholder?: string }>({ placeholder: "0.00" }, {});
 
 export const AmountField = (props: OfferFieldProps) => (
   <OfferField
-    prefix={currencySign(useCurrency())}
+    prefix={getCurrencySymbol(useCurrency())}
     inputMode="decimal"
     optional
-    placeholder={AMOUNT.placeholder}
+    placeholder={AMOUNT_PROPS.placeholder}
     {...props}
   />
 );

@@ -1,17 +1,17 @@
 import type { Listing } from "#core/api/records/listings.ts";
-import { countOf, dotted } from "#shared/format.ts";
+import { formatCount, joinWithDots } from "#shared/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Callout, CalloutDescription, CalloutTitle } from "#ui/status/callout.tsx";
 import { conditionLabel } from "../../offer-terms.ts";
 import { Code, ListingStatusBadge } from "../../parts/badges.tsx";
-import { moneyText } from "../../parts/words.ts";
+import { moneyText } from "../../parts/format.ts";
 
-const OWN = byLayout(
+const TEXTS = byLayout(
   {
-    heading: (count: number) => `You already list this ASIN (${countOf(count, "SKU")})`,
-    line: ({ sku, condition_type, fulfillment, price, currency }: Listing) => (
+    getHeading: (count: number) => `You already list this ASIN (${formatCount(count, "SKU")})`,
+    renderListing: ({ sku, condition_type, fulfillment, price, currency }: Listing) => (
       <>
-        {dotted(
+        {joinWithDots(
           sku,
           conditionLabel(condition_type),
           fulfillment ?? "Unknown channel",
@@ -21,11 +21,11 @@ const OWN = byLayout(
     ),
   },
   {
-    heading: (count) => `You already have ${countOf(count, "listing")} on this ASIN.`,
-    line: (listing) => (
+    getHeading: (count) => `You already have ${formatCount(count, "listing")} on this ASIN.`,
+    renderListing: (listing) => (
       <>
         <Code>{listing.sku}</Code>
-        {dotted(
+        {joinWithDots(
           conditionLabel(listing.condition_type),
           listing.fulfillment ?? "Fulfillment unknown",
           moneyText(listing.price, listing.currency),
@@ -41,11 +41,11 @@ export function OwnListings({ listings }: { listings: readonly Listing[] }) {
   if (listings.length === 0) return null;
   return (
     <Callout variant="caution" role="note" className="gap-1">
-      <CalloutTitle>{OWN.heading(listings.length)}</CalloutTitle>
+      <CalloutTitle>{TEXTS.getHeading(listings.length)}</CalloutTitle>
       <ul>
         {listings.map((listing) => (
           <li key={listing.id} className="flex flex-wrap items-baseline gap-x-3">
-            {OWN.line(listing)}
+            {TEXTS.renderListing(listing)}
           </li>
         ))}
       </ul>

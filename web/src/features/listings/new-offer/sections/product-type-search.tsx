@@ -7,25 +7,25 @@ import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Code } from "../../parts/badges.tsx";
 import { Note } from "../../parts/notices.tsx";
 
-const SEARCH = byLayout<{
-  usesTitle: "as start" | "for blank";
-  button: string;
+const SEARCH_OPTIONS = byLayout<{
+  titleUse: "as start" | "for blank";
+  buttonLabel: string;
   placeholder: string;
-  lead?: string;
-  none: string;
+  suggestionsLabel?: string;
+  noSuggestionsText: string;
 }>(
   {
-    usesTitle: "as start",
-    button: "Search",
+    titleUse: "as start",
+    buttonLabel: "Search",
     placeholder: "e.g. water bottle",
-    lead: "Amazon suggests (choose one):",
-    none: "Amazon suggested no product type for these words.",
+    suggestionsLabel: "Amazon suggests (choose one):",
+    noSuggestionsText: "Amazon suggested no product type for these words.",
   },
   {
-    usesTitle: "for blank",
-    button: "Search on Amazon",
+    titleUse: "for blank",
+    buttonLabel: "Search on Amazon",
     placeholder: "Keywords, e.g. water bottle",
-    none: "Amazon suggested no product types.",
+    noSuggestionsText: "Amazon suggested no product types.",
   },
 );
 
@@ -33,30 +33,30 @@ interface SearchProps {
   /** The product's stored title. */
   title: string | null;
   /** Why the search is disabled. */
-  blockedBy: string | undefined;
-  searching: boolean;
+  disabledReason: string | undefined;
+  isSearching: boolean;
   suggestions: ProductTypeSuggestions["items"] | undefined;
   onSearch: (search: Search) => void;
-  chosen: string;
-  onChoose: (name: string) => void;
+  selectedName: string;
+  onSelect: (name: string) => void;
 }
 
 export function ProductTypeSearch({
   title,
-  blockedBy,
-  searching,
+  disabledReason,
+  isSearching,
   suggestions,
   onSearch,
-  chosen,
-  onChoose,
+  selectedName,
+  onSelect,
 }: SearchProps) {
   const id = useId();
   const [text, setText] = useState(
-    SEARCH.usesTitle === "as start" && title ? title.split(/\s+/, 4).join(" ") : "",
+    SEARCH_OPTIONS.titleUse === "as start" && title ? title.split(/\s+/, 4).join(" ") : "",
   );
-  const forBlank = SEARCH.usesTitle === "for blank" && title ? { item_name: title } : null;
-  const search = text.trim() ? { keywords: text.trim() } : forBlank;
-  const canSearch = search !== null && !searching && !blockedBy;
+  const titleSearch = SEARCH_OPTIONS.titleUse === "for blank" && title ? { item_name: title } : null;
+  const search = text.trim() ? { keywords: text.trim() } : titleSearch;
+  const canSearch = search !== null && !isSearching && !disabledReason;
 
   return (
     <form
@@ -72,32 +72,34 @@ export function ProductTypeSearch({
             id={id}
             value={text}
             onChange={({ target }) => setText(target.value)}
-            placeholder={forBlank ? "Keywords, or leave blank to use the title" : SEARCH.placeholder}
+            placeholder={
+              titleSearch ? "Keywords, or leave blank to use the title" : SEARCH_OPTIONS.placeholder
+            }
           />
           <Button
             type="submit"
             variant="amazon"
-            title={blockedBy}
+            title={disabledReason}
             disabled={!canSearch}
-            loading={searching}
+            loading={isSearching}
             className="h-field"
           >
-            {SEARCH.button}
+            {SEARCH_OPTIONS.buttonLabel}
           </Button>
         </div>
       </FormField>
-      {suggestions?.length === 0 && <Note role="status">{SEARCH.none}</Note>}
+      {suggestions?.length === 0 && <Note role="status">{SEARCH_OPTIONS.noSuggestionsText}</Note>}
       {suggestions && suggestions.length > 0 && (
         <>
-          {SEARCH.lead && <Note>{SEARCH.lead}</Note>}
+          {SEARCH_OPTIONS.suggestionsLabel && <Note>{SEARCH_OPTIONS.suggestionsLabel}</Note>}
           <ul aria-label="Product type suggestions" className="flex flex-wrap gap-2">
             {suggestions.map(({ name, display_name }) => (
               <li key={name}>
                 <Button
                   type="button"
                   size="sm"
-                  aria-pressed={name === chosen}
-                  onClick={() => onChoose(name)}
+                  aria-pressed={name === selectedName}
+                  onClick={() => onSelect(name)}
                   className="aria-pressed:bg-accent-soft aria-pressed:text-accent-text"
                 >
                   {display_name} <Code className="font-normal text-ink-2">{name}</Code>

@@ -3,7 +3,7 @@ import type { CatalogRecord } from "#core/api/records/listings.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
-import { clearFailures, firstFailure, listingsMutations, useListingsMutation } from "../../data/mutations.ts";
+import { clearErrors, findFirstError, listingsMutations, useListingsMutation } from "../../data/mutations.ts";
 import { DEMO_WORKSPACE_NOTICE, useIsDemoWorkspace, useListingPermissions } from "../../data/permissions.ts";
 import { useCatalogItem, useProductType } from "../../data/queries.ts";
 import { Code } from "../../parts/badges.tsx";
@@ -14,20 +14,27 @@ import { ProductTypeDefinitionCard } from "./definition-card.tsx";
 import { OfferField, type SectionProps } from "./offer-field.tsx";
 import { ProductTypeSearch } from "./product-type-search.tsx";
 
-const TYPES = byLayout({ readsStored: true, blocksDemo: false }, { readsStored: false, blocksDemo: true });
+const TYPE_OPTIONS = byLayout(
+  { loadsStored: true, blocksDemo: false },
+  { loadsStored: false, blocksDemo: true },
+);
 
 export function ProductTypeSection({ flow }: SectionProps) {
   const { canDraft } = useListingPermissions();
-  const blockedBy = useIsDemoWorkspace() && TYPES.blocksDemo ? DEMO_WORKSPACE_NOTICE : undefined;
+  const disabledReason = useIsDemoWorkspace() && TYPE_OPTIONS.blocksDemo ? DEMO_WORKSPACE_NOTICE : undefined;
   const catalog = useCatalogItem(flow.asin).data;
   const name = flow.form.product_type;
-  const search = useListingsMutation(listingsMutations.searchProductTypes, { fallback: "Search failed" });
-  const load = useListingsMutation(listingsMutations.fetchProductType, {
-    fallback: "Couldn't load the definition",
+  const searchMutation = useListingsMutation(listingsMutations.searchProductTypes, {
+    fallbackMessage: "Search failed",
   });
-  const rested = useDebouncedValue(name, 500);
-  const stored = useProductType(TYPES.readsStored && /^[A-Z0-9_]{2,100}$/.test(rested) ? rested : null).data;
-  const definition = [load.answer, stored].find((it) => it?.product_type === name);
+  const definitionMutation = useListingsMutation(listingsMutations.fetchProductType, {
+    fallbackMessage: "Couldn't load the definition",
+  });
+  const debouncedName = useDebouncedValue(name, 500);
+  const storedDefinition = useProductType(
+    TYPE_OPTIONS.loadsStored && /^[A-Z0-9_]{2,100}$/.test(debouncedName) ? debouncedName : null,
+  ).data;
+  const definition = [definitionMutation.data, storedDefinition].find((it) => it?.product_type === name);
 
   return (
     <>
@@ -35,15 +42,15 @@ export function ProductTypeSection({ flow }: SectionProps) {
       {canDraft ? (
         <ProductTypeSearch
           title={catalog?.item_name ?? null}
-          blockedBy={blockedBy}
-          searching={search.pending}
-          suggestions={search.answer?.items}
-          onSearch={(words) => {
-            clearFailures(load);
-            search.run(words);
+          disabledReason={disabledReason}
+          isSearching={searchMutation.pending}
+          suggestions={searchMutation.data?.items}
+          onSearch={(request) => {
+            clearErrors(definitionMutation);
+            searchMutation.run(request);
           }}
-          chosen={name}
-          onChoose={(product_type) => flow.set({ product_type })}
+          selectedName={name}
+          onSelect={(product_type) => flow.set({ product_type })}
         />
       ) : (
         <ListingRoleNotice>
@@ -55,19 +62,19 @@ export function ProductTypeSection({ flow }: SectionProps) {
           <Button
             variant="amazon"
             size="sm"
-            title={blockedBy}
-            disabled={load.pending || Boolean(blockedBy)}
-            loading={load.pending}
+            title={disabledReason}
+            disabled={definitionMutation.pending || Boolean(disabledReason)}
+            loading={definitionMutation.pending}
             onClick={() => {
-              clearFailures(search);
-              load.run(name);
+              clearErrors(searchMutation);
+              definitionMutation.run(name);
             }}
           >
             Load definition
           </Button>
         </ButtonRow>
       )}
-      <ListingErrorAlert error={firstFailure(search, load)} />
+      <ListingErrorAlert error={findFirstError(searchMutation, definitionMutation)} />
       {definition && <ProductTypeDefinitionCard definition={definition} />}
     </>
   );
@@ -77,29 +84,34 @@ interface TypeFieldProps extends SectionProps {
   catalog: CatalogRecord | undefined;
 }
 
-const FIELD = { name: "product_type", label: "Product type", optional: true, spellCheck: false } as const;
+const FIELD_PROPS = {
+  name: "product_type",
+  label: "Product type",
+  optional: true,
+  spellCheck: false,
+} as const;
 
 function SleekTypeField({ flow, catalog }: TypeFieldProps) {
   const name = flow.form.product_type;
-  const type = catalog?.product_type;
+  const catalogType = catalog?.product_type;
   return (
     <div className="grid gap-2">
       <OfferField
         flow={flow}
-        {...FIELD}
-        placeholder={type ?? "PRODUCT"}
+        {...FIELD_PROPS}
+        placeholder={catalogType ?? "PRODUCT"}
         hint={
-          type
-            ? `Blank uses the catalog's product type, ${type}.`
+          catalogType
+            ? `Blank uses the catalog's product type, ${catalogType}.`
             : "Blank uses Amazon's generic PRODUCT type, which Amazon accepts for an offer on an existing ASIN."
         }
-        clean={(text) => text.toUpperCase().replace(/[^A-Z0-9_]/g, "")}
+        normalize={(text) => text.toUpperCase().replace(/[^A-Z0-9_]/g, "")}
       />
-      {(type || name) && (
+      {(catalogType || name) && (
         <ButtonRow>
-          {type && type !== name && (
-            <Button size="sm" onClick={() => flow.fill(catalog.asin, { product_type: type })}>
-              Use {type} from the catalog
+          {catalogType && catalogType !== name && (
+            <Button size="sm" onClick={() => flow.fill(catalog.asin, { product_type: catalogType })}>
+              Use {catalogType} from the catalog
             </Button>
           )}
           {name && (
@@ -114,8 +126,8 @@ function SleekTypeField({ flow, catalog }: TypeFieldProps) {
 }
 
 function AuraTypeField({ flow, catalog }: TypeFieldProps) {
-  const type = catalog?.product_type;
-  const isInUse = type === flow.form.product_type;
+  const catalogType = catalog?.product_type;
+  const isInUse = catalogType === flow.form.product_type;
   return (
     <>
       <p className="text-ink-2">
@@ -123,17 +135,17 @@ function AuraTypeField({ flow, catalog }: TypeFieldProps) {
         the right one. Leave it blank and the offer uses the catalog's stored type, or Amazon's generic{" "}
         <Code>PRODUCT</Code> when none is stored; Amazon accepts that for offers on an existing ASIN.
       </p>
-      {type && (
+      {catalogType && (
         <div className="flex items-center justify-between gap-3 rounded-card p-3 inset-ring inset-ring-line">
           <div className="grid gap-0.5">
             <Note>From the catalog</Note>
-            <Code>{type}</Code>
-            <ListingProvenanceLine p={catalog.product_type_provenance} />
+            <Code>{catalogType}</Code>
+            <ListingProvenanceLine provenance={catalog.product_type_provenance} />
           </div>
           <Button
             size="sm"
             disabled={isInUse}
-            onClick={() => flow.fill(catalog.asin, { product_type: type })}
+            onClick={() => flow.fill(catalog.asin, { product_type: catalogType })}
           >
             {isInUse && <Check aria-hidden="true" />}
             {isInUse ? "In use" : "Use this type"}
@@ -142,7 +154,7 @@ function AuraTypeField({ flow, catalog }: TypeFieldProps) {
       )}
       <OfferField
         flow={flow}
-        {...FIELD}
+        {...FIELD_PROPS}
         placeholder="PRODUCT"
         hint="Amazon's name, e.g. HOME_BED_AND_BATH. Optional."
       />

@@ -1,6 +1,6 @@
 import { useId } from "react";
-import { useLeadOf } from "#features/sourcing/use-lead-of.ts";
-import { currencyCode, formatCurrency, toNumberOrNull } from "#shared/format.ts";
+import { useProductLead } from "#features/sourcing/use-product-lead.ts";
+import { formatCurrency, toCurrencyCode, toNumberOrNull } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Textarea } from "#ui/controls/textarea.tsx";
 import { ToggleGroup, ToggleGroupItem } from "#ui/controls/toggle-group.tsx";
@@ -12,8 +12,8 @@ import { prepTypeLabel } from "../../amazon-names.ts";
 import { useCatalogItem } from "../../data/queries.ts";
 import { OFFER_CONDITIONS, PREP_CATEGORIES, PREP_TYPES } from "../../offer-terms.ts";
 import { ChoiceField } from "../../parts/choice-field.tsx";
+import { FULFILLMENT_LABELS, humanizeCode } from "../../parts/format.ts";
 import { ListingErrorAlert, Note } from "../../parts/notices.tsx";
-import { FULFILLMENT_LABELS, humanizeCode } from "../../parts/words.ts";
 import { BuyBoxBlock } from "./buy-box-block.tsx";
 import { AmountField, OfferField, type SectionProps } from "./offer-field.tsx";
 import { useBuyBox } from "./use-buy-box.ts";
@@ -30,26 +30,29 @@ const HINTS = byLayout<Partial<Record<"template" | "max" | "cost" | "supplier", 
     cost: "What one unit cost you; used for {COST} in SKU formats and your profit.",
   },
 );
-const priceHint = byLayout<(currency: string) => string | undefined>(
+const getPriceHint = byLayout<(currency: string) => string | undefined>(
   () => undefined,
   (currency) => `Your selling price in ${currency}.`,
 );
-const NOTE = byLayout({ rows: 3 }, { rows: 2 });
+const NOTE_PROPS = byLayout({ rows: 3 }, { rows: 2 });
 
-const FULFILLMENTS = (["FBA", "FBM"] as const).map((value) => ({ value, label: FULFILLMENT_LABELS[value] }));
-const PAIR = "grid items-start gap-4 @lg:grid-cols-2";
-const TRIO = "grid items-start gap-4 @lg:grid-cols-3";
+const FULFILLMENT_OPTIONS = (["FBA", "FBM"] as const).map((value) => ({
+  value,
+  label: FULFILLMENT_LABELS[value],
+}));
+const TWO_COLUMNS = "grid items-start gap-4 @lg:grid-cols-2";
+const THREE_COLUMNS = "grid items-start gap-4 @lg:grid-cols-3";
 
-interface InLeadProps {
+interface LeadValueProps {
   value: string;
-  isUsed: boolean;
+  isApplied: boolean;
   onUse: () => void;
 }
 
-const InLead = ({ value, isUsed, onUse }: InLeadProps) => (
+const LeadValueHint = ({ value, isApplied, onUse }: LeadValueProps) => (
   <>
     In its lead: {value}
-    {!isUsed && (
+    {!isApplied && (
       <>
         {" · "}
         <Button
@@ -68,27 +71,27 @@ const InLead = ({ value, isUsed, onUse }: InLeadProps) => (
 export function OfferTermsSection({ flow }: SectionProps) {
   const { form, set } = flow;
   const buyBox = useBuyBox(flow);
-  const { data: lead } = useLeadOf(flow.asin);
-  const currency = currencyCode(useCurrency());
+  const { data: lead } = useProductLead(flow.asin);
+  const currency = toCurrencyCode(useCurrency());
   const { data: product } = useCatalogItem(flow.asin);
   const isSoldAsNew = product?.own_listings.some((it) => it.condition_type === "new_new");
-  const mayBeReturned = form.condition !== "new_new" && isSoldAsNew;
+  const isPossiblyReturned = form.condition !== "new_new" && isSoldAsNew;
   const leadCost = toNumberOrNull(lead?.acquisition_cost)?.toFixed(2);
   const leadSupplier = lead?.supplier_name;
   const noteId = useId();
   return (
     <div className="@container grid gap-4">
-      <div className={PAIR}>
+      <div className={TWO_COLUMNS}>
         <ChoiceField
           label="Condition"
-          choices={OFFER_CONDITIONS}
+          options={OFFER_CONDITIONS}
           value={form.condition}
           onChange={(condition) => set({ condition })}
         />
         <FormField label="Fulfillment">
           <SegmentedFilter
             label="Fulfillment"
-            items={FULFILLMENTS}
+            items={FULFILLMENT_OPTIONS}
             value={form.fulfillment}
             onChange={(fulfillment) => set({ fulfillment })}
             className="min-h-field"
@@ -100,13 +103,13 @@ export function OfferTermsSection({ flow }: SectionProps) {
           label="Price"
           optional={false}
           placeholder="0.00"
-          hint={buyBox.priceNote ?? priceHint(currency)}
+          hint={buyBox.priceNote ?? getPriceHint(currency)}
         />
         <BuyBoxBlock buyBox={buyBox} hasAsin={flow.asin !== null} />
       </div>
       <ListingErrorAlert error={buyBox.error} />
       {form.fulfillment === "FBM" && (
-        <div className={TRIO}>
+        <div className={THREE_COLUMNS}>
           <OfferField
             flow={flow}
             name="quantity"
@@ -125,12 +128,12 @@ export function OfferTermsSection({ flow }: SectionProps) {
             name="merchant_shipping_group"
             label="Shipping template"
             optional
-            words
+            allowsSpaces
             hint={HINTS.template}
           />
         </div>
       )}
-      <div className={TRIO}>
+      <div className={THREE_COLUMNS}>
         <AmountField
           flow={flow}
           name="min_price"
@@ -154,7 +157,7 @@ export function OfferTermsSection({ flow }: SectionProps) {
         >
           <Textarea
             id={noteId}
-            rows={NOTE.rows}
+            rows={NOTE_PROPS.rows}
             maxLength={1000}
             value={form.condition_note}
             onChange={({ target }) => set({ condition_note: target.value })}
@@ -162,18 +165,18 @@ export function OfferTermsSection({ flow }: SectionProps) {
         </FormField>
       )}
       {form.fulfillment === "FBA" && <PrepFields flow={flow} />}
-      <div className={PAIR}>
+      <div className={TWO_COLUMNS}>
         <AmountField
           flow={flow}
           name="cost"
           label="Unit cost"
           hint={
-            mayBeReturned ? (
+            isPossiblyReturned ? (
               "For a returned unit, enter 0. Its cost was counted when it first sold."
             ) : leadCost ? (
-              <InLead
+              <LeadValueHint
                 value={formatCurrency(leadCost, currency) ?? leadCost}
-                isUsed={form.cost === leadCost}
+                isApplied={form.cost === leadCost}
                 onUse={() => set({ cost: leadCost })}
               />
             ) : (
@@ -186,13 +189,13 @@ export function OfferTermsSection({ flow }: SectionProps) {
           name="supplier"
           label="Supplier"
           optional
-          words
+          allowsSpaces
           maxLength={120}
           hint={
             leadSupplier ? (
-              <InLead
+              <LeadValueHint
                 value={leadSupplier}
-                isUsed={form.supplier === leadSupplier}
+                isApplied={form.supplier === leadSupplier}
                 onUse={() => set({ supplier: leadSupplier })}
               />
             ) : (
@@ -205,13 +208,13 @@ export function OfferTermsSection({ flow }: SectionProps) {
   );
 }
 
-const PREP = byLayout<{ heading?: string; category: string; types: string; mostTypes: number }>(
-  { category: "FBA prep category", types: "FBA prep types", mostTypes: PREP_TYPES.length },
-  { heading: "FBA prep", category: "Prep category", types: "Prep types", mostTypes: 8 },
+const PREP = byLayout<{ heading?: string; category: string; types: string; maxTypes: number }>(
+  { category: "FBA prep category", types: "FBA prep types", maxTypes: PREP_TYPES.length },
+  { heading: "FBA prep", category: "Prep category", types: "Prep types", maxTypes: 8 },
 );
 const PREP_NOTE =
   "Stored with the listing and applied when you create the inbound shipment. Zanquill doesn't send it with the listing.";
-const PREP_CHOICES = PREP_CATEGORIES.map((value) => ({ value, label: humanizeCode(value) }));
+const PREP_CATEGORY_OPTIONS = PREP_CATEGORIES.map((value) => ({ value, label: humanizeCode(value) }));
 
 const PrepFields = ({ flow: { form, set } }: SectionProps) => (
   <div className="grid gap-4 border-rule border-y py-4">
@@ -225,8 +228,8 @@ const PrepFields = ({ flow: { form, set } }: SectionProps) => (
       label={PREP.category}
       optional
       hint={!PREP.heading && PREP_NOTE}
-      none="Not set"
-      choices={PREP_CHOICES}
+      emptyLabel="Not set"
+      options={PREP_CATEGORY_OPTIONS}
       value={form.prep_category}
       onChange={(prep_category) => set({ prep_category })}
       className="*:[select]:max-w-80"
@@ -239,7 +242,7 @@ const PrepFields = ({ flow: { form, set } }: SectionProps) => (
         spacing={1.5}
         aria-label={PREP.types}
         value={form.prep_types}
-        onValueChange={(prep_types) => prep_types.length <= PREP.mostTypes && set({ prep_types })}
+        onValueChange={(prep_types) => prep_types.length <= PREP.maxTypes && set({ prep_types })}
         className="flex-wrap"
       >
         {PREP_TYPES.map((type) => (

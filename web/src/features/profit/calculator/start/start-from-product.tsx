@@ -7,81 +7,83 @@ import { Label } from "#ui/controls/label.tsx";
 import { FieldNote, fieldA11yProps } from "#ui/form/form-field.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { MENU_ITEM, MENU_PANEL } from "#ui/overlay/menu-styles.ts";
-import { RAISED_BLOCK } from "#ui/page/surface.tsx";
+import { CARD_STYLE } from "#ui/page/surface.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";
 import { useProductLookup } from "./use-product-lookup.ts";
 
 interface StartFromProductProps {
   /** The ASIN of the product that the form was filled from. */
-  loaded: string | null;
+  loadedAsin: string | null;
   onLoad: (analysis: ProductAnalysis) => void;
   onClear: () => void;
 }
 
-const STEPS: Record<string, number> = { ArrowDown: 1, ArrowUp: -1 };
+const KEY_STEPS: Record<string, number> = { ArrowDown: 1, ArrowUp: -1 };
 
-export function StartFromProduct({ loaded, onLoad, onClear }: StartFromProductProps) {
+export function StartFromProduct({ loadedAsin, onLoad, onClear }: StartFromProductProps) {
   const id = useId();
-  const box = useRef<HTMLInputElement>(null);
-  const lookup = useProductLookup(loaded, onLoad);
+  const inputRef = useRef<HTMLInputElement>(null);
+  const lookup = useProductLookup(loadedAsin, onLoad);
   const [isOpen, setOpen] = useState(false);
-  const [active, setActive] = useState<string>();
+  const [activeAsin, setActiveAsin] = useState<string>();
   const suggestions = isOpen ? lookup.suggestions : [];
-  const place = suggestions.findIndex(({ asin }) => asin === active);
-  const { error, hint } = notesOf(lookup, loaded);
-  const described = fieldA11yProps(id, error, hint);
+  const activeIndex = suggestions.findIndex(({ asin }) => asin === activeAsin);
+  const { error, hint } = getFieldNote(lookup, loadedAsin);
+  const inputProps = fieldA11yProps(id, error, hint);
 
-  function enter(text: string, offersMore: boolean): void {
+  function changeText(text: string, showsSuggestions: boolean): void {
     lookup.setText(text);
-    setOpen(offersMore);
-    setActive(undefined);
+    setOpen(showsSuggestions);
+    setActiveAsin(undefined);
   }
 
   function onKeyDown(event: KeyboardEvent): void {
-    const step = STEPS[event.key];
+    const step = KEY_STEPS[event.key];
     if (step) {
       event.preventDefault();
       setOpen(true);
-      setActive(suggestions.at(place < 0 && step < 0 ? -1 : (place + step) % suggestions.length)?.asin);
+      setActiveAsin(
+        suggestions.at(activeIndex < 0 && step < 0 ? -1 : (activeIndex + step) % suggestions.length)?.asin,
+      );
     } else if (event.key === "Escape") setOpen(false);
     else if (event.key === "Enter") {
-      if (active && place >= 0) enter(active, false);
-      else lookup.lookAgain();
+      if (activeAsin && activeIndex >= 0) changeText(activeAsin, false);
+      else lookup.retry();
     }
   }
 
-  function clear(): void {
+  function clearProduct(): void {
     lookup.setText("");
     onClear();
     // The button disappears along with the product, so move the focus to the field.
-    box.current?.focus();
+    inputRef.current?.focus();
     setOpen(false);
   }
 
   return (
-    <search aria-label="Start from a product" className={`${RAISED_BLOCK} grid gap-1.5 px-panel py-3`}>
+    <search aria-label="Start from a product" className={`${CARD_STYLE} grid gap-1.5 px-panel py-3`}>
       <div className="flex items-center justify-between">
         <Label htmlFor={id}>Start from a product</Label>
-        {loaded && (
-          <Button type="button" variant="link" className="text-label aura:text-label" onClick={clear}>
+        {loadedAsin && (
+          <Button type="button" variant="link" className="text-label aura:text-label" onClick={clearProduct}>
             Clear product
           </Button>
         )}
       </div>
       <div className="relative">
         <Input
-          {...described}
-          ref={box}
+          {...inputProps}
+          ref={inputRef}
           role="combobox"
           autoComplete="off"
           spellCheck={false}
           aria-invalid={lookup.isInvalid || undefined}
           aria-expanded={suggestions.length > 0}
           aria-controls={`${id}-list`}
-          aria-activedescendant={place < 0 ? undefined : `${id}-${active}`}
-          placeholder={lookup.hasSaved ? "ASIN, or a product you saved" : "ASIN, for example B0…"}
+          aria-activedescendant={activeIndex < 0 ? undefined : `${id}-${activeAsin}`}
+          placeholder={lookup.hasSavedProducts ? "ASIN, or a product you saved" : "ASIN, for example B0…"}
           value={lookup.text}
-          onChange={({ target }) => enter(target.value, true)}
+          onChange={({ target }) => changeText(target.value, true)}
           onFocus={() => setOpen(true)}
           onBlur={() => setOpen(false)}
           onKeyDown={onKeyDown}
@@ -107,11 +109,11 @@ export function StartFromProduct({ loaded, onLoad, onClear }: StartFromProductPr
                 type="button"
                 role="option"
                 tabIndex={-1}
-                aria-selected={asin === active}
-                data-highlighted={asin === active || undefined}
+                aria-selected={asin === activeAsin}
+                data-highlighted={asin === activeAsin || undefined}
                 className={mergeClasses(MENU_ITEM, "w-full")}
-                onPointerMove={() => setActive(asin)}
-                onClick={() => enter(asin, false)}
+                onPointerMove={() => setActiveAsin(asin)}
+                onClick={() => changeText(asin, false)}
               >
                 <span className="mr-auto truncate">{label}</span>
                 <span className="shrink-0 font-mono text-ink-3 text-label">{asin}</span>
@@ -120,20 +122,20 @@ export function StartFromProduct({ loaded, onLoad, onClear }: StartFromProductPr
           </div>
         )}
       </div>
-      <FieldNote id={described["aria-describedby"]} error={error} hint={hint} />
+      <FieldNote id={inputProps["aria-describedby"]} error={error} hint={hint} />
     </search>
   );
 }
 
-function notesOf(
+function getFieldNote(
   { isInvalid, error, isLoading }: ReturnType<typeof useProductLookup>,
-  loaded: string | null,
+  loadedAsin: string | null,
 ) {
   if (isInvalid) return { error: "An ASIN is 10 letters and digits." };
   if (isNotRun(error))
     return { error: "You haven't analysed that product yet: open it in Product Research first." };
   if (error) return { error: "Couldn't load that product's saved analysis." };
   if (isLoading) return { hint: "Loading its saved analysis…" };
-  if (loaded) return { hint: `Filled from ${loaded}'s saved analysis. Change anything below.` };
+  if (loadedAsin) return { hint: `Filled from ${loadedAsin}'s saved analysis. Change anything below.` };
   return { hint: "Uses a product's saved analysis and sends nothing to Amazon." };
 }

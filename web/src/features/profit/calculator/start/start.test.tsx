@@ -1,7 +1,7 @@
 import { screen } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
-import { EXAMPLE } from "#service/world/products.ts";
+import { EXAMPLE_PRODUCT } from "#service/world/products.ts";
 import { MINUTE_MS } from "#shared/durations.ts";
 import { openPage } from "#testing/open-page.tsx";
 import { prefillFromSettings } from "./prefill.ts";
@@ -21,9 +21,9 @@ test.each([
   [{ inbound_placement: "minimal" }, "inbound_placement_fee", undefined, undefined],
   [{ storage_months: 0 }, "storage_fee", "0", ": no storage time"],
   [{ storage_months: 2 }, "storage_fee", undefined, undefined],
-] as const)("%j fills %s with %s", (settings, name, value, more) => {
+] as const)("%j fills %s with %s", (settings, name, value, noteSuffix) => {
   const { values, notes } = prefillFromSettings(settings);
-  expect([values[name], notes[name]?.note.replace("From your settings", "")]).toEqual([value, more]);
+  expect([values[name], notes[name]?.note.replace("From your settings", "")]).toEqual([value, noteSuffix]);
 });
 
 test("a product's fulfillment method overrides the one in the settings", () => {
@@ -31,46 +31,47 @@ test("a product's fulfillment method overrides the one in the settings", () => {
   expect(prefillFromSettings(FBM, "FBA").values.custom_costs).toBeUndefined();
 });
 
-const box = () => screen.getByRole("combobox", { name: "Start from a product" });
-const field = (name: string) => screen.getByLabelText<HTMLInputElement>(name);
+const getProductField = () => screen.getByRole("combobox", { name: "Start from a product" });
+const getField = (name: string) => screen.getByLabelText<HTMLInputElement>(name);
 
 test("a saved analysis fills the form, which then shows the same profit", async () => {
   const page = await openPage("/calculator");
-  await page.user.type(box(), EXAMPLE.asin.toLowerCase());
-  await page.pass(300);
+  await page.user.type(getProductField(), EXAMPLE_PRODUCT.asin.toLowerCase());
+  await page.advanceTime(300);
   page.main.getByText(/You haven't analysed that product yet/);
 
   // These fees are quoted for a different price than the one in the form.
-  await page.ask(`POST /products/${EXAMPLE.asin}/analyze`, { cost: "4", sale_price: "99" });
+  await page.callService(`POST /products/${EXAMPLE_PRODUCT.asin}/analyze`, { cost: "4", sale_price: "99" });
   page.control.advance(5000);
-  const { profit } = await page.ask<ProductAnalysis>(`GET /products/${EXAMPLE.asin}`);
+  const { profit } = await page.callService<ProductAnalysis>(`GET /products/${EXAMPLE_PRODUCT.asin}`);
   await page.user.keyboard("{Enter}");
-  await page.settled();
-  await page.pass(400);
-  const shown = page.main.getByRole("figure", { name: /^Net profit/ }).getAttribute("aria-label");
-  expect(shown).toContain(String(profit.net_profit).replace("-", ""));
+  await page.waitUntilSettled();
+  await page.advanceTime(400);
+  const profitLabel = page.main.getByRole("figure", { name: /^Net profit/ }).getAttribute("aria-label");
+  expect(profitLabel).toContain(String(profit.net_profit).replace("-", ""));
 
   await page.user.click(page.main.getByRole("button", { name: "Clear product" }));
-  expect(field("Cost price").value).toBe("");
-  await page.user.type(box(), EXAMPLE.asin);
-  await page.pass(300);
-  expect(field("Cost price").value).toBe("4");
+  expect(getField("Cost price").value).toBe("");
+  await page.user.type(getProductField(), EXAMPLE_PRODUCT.asin);
+  await page.advanceTime(300);
+  expect(getField("Cost price").value).toBe("4");
 });
 
 test("a newer analysis of the product updates the form, except for the fields that the user has changed", async () => {
-  const analyse = (cost: string) => page.ask(`POST /products/${EXAMPLE.asin}/analyze`, { cost });
-  const shown = () => [field("Cost price").value, field("Sale price").value];
+  const analyse = (cost: string) =>
+    page.callService(`POST /products/${EXAMPLE_PRODUCT.asin}/analyze`, { cost });
+  const getShownValues = () => [getField("Cost price").value, getField("Sale price").value];
   const page = await openPage("/calculator");
   await analyse("4");
-  await page.user.type(box(), EXAMPLE.asin);
-  await page.pass(300);
+  await page.user.type(getProductField(), EXAMPLE_PRODUCT.asin);
+  await page.advanceTime(300);
   page.main.getByRole("textbox", { name: "Sale price", description: "The price on Mar 11, 2026" });
-  await page.user.tripleClick(field("Sale price"));
+  await page.user.tripleClick(getField("Sale price"));
   await page.user.keyboard("33.33");
 
   await analyse("5");
-  await page.pass(11 * MINUTE_MS);
-  expect(shown()).toEqual(["5", "33.33"]);
+  await page.advanceTime(11 * MINUTE_MS);
+  expect(getShownValues()).toEqual(["5", "33.33"]);
   page.main.getByText(
     /^The referral fee is a fixed amount\. If you change the sale price, update the fee too/,
   );
@@ -78,13 +79,13 @@ test("a newer analysis of the product updates the form, except for the fields th
   await page.go("/settings/about");
   await analyse("6");
   await page.go("/calculator");
-  expect(shown()).toEqual(["6", "33.33"]);
+  expect(getShownValues()).toEqual(["6", "33.33"]);
 });
 
 test("starts with a blank form, and says so, if the settings can't be loaded", async () => {
   const page = await openPage("/calculator", {
-    before: ({ control }) => control.fault({ path: "/settings/sourcing", status: 500 }),
+    beforeRender: ({ control }) => control.fault({ path: "/settings/sourcing", status: 500 }),
   });
   page.main.getByText("Saved targets didn't load");
-  expect(field("Prep & labeling").value).toBe("");
+  expect(getField("Prep & labeling").value).toBe("");
 });

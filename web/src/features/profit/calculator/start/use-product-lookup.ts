@@ -7,10 +7,10 @@ import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 import { isValidAsin } from "#ui/product/product-links.tsx";
 
 const LOOKUP_PAUSE_MS = 300;
-const MOST_SUGGESTIONS = 6;
+const MAX_SUGGESTIONS = 6;
 const SAVED_PRODUCTS = { entity_type: "asin" } as const;
 
-const storedAnalysis = (asin: string) =>
+const savedAnalysisQuery = (asin: string) =>
   queryOptions({
     queryKey: ["calculator", "start-from", asin],
     queryFn: () => endpoints.product(asin),
@@ -23,41 +23,45 @@ const storedAnalysis = (asin: string) =>
  * Loads the saved analysis if the user types an ASIN. For any other text, suggests matching products that the user has
  * saved.
  */
-export function useProductLookup(loaded: string | null, onLoad: (analysis: ProductAnalysis) => void) {
+export function useProductLookup(loadedAsin: string | null, onLoad: (analysis: ProductAnalysis) => void) {
   const [text, setText] = useState("");
-  const typed = text.trim().toUpperCase();
-  const isAsin = isValidAsin(typed);
-  const isSettled = useDebouncedValue(typed, LOOKUP_PAUSE_MS) === typed;
-  const isAsked = isAsin && isSettled;
-  const lookup = useQuery({ ...storedAnalysis(typed), enabled: isAsked });
+  const searchText = text.trim().toUpperCase();
+  const isAsin = isValidAsin(searchText);
+  const isSettled = useDebouncedValue(searchText, LOOKUP_PAUSE_MS) === searchText;
+  const shouldLookUp = isAsin && isSettled;
+  const lookup = useQuery({ ...savedAnalysisQuery(searchText), enabled: shouldLookUp });
   /** The latest saved analysis of the form's product. The form is updated when this changes. */
-  const newer = useQuery({ ...storedAnalysis(loaded ?? ""), enabled: loaded !== null }).data;
+  const latestAnalysis = useQuery({
+    ...savedAnalysisQuery(loadedAsin ?? ""),
+    enabled: loadedAsin !== null,
+  }).data;
 
-  const load = useEffectEvent(onLoad);
+  const handleLoad = useEffectEvent(onLoad);
   useEffect(() => {
-    if (lookup.data) load(lookup.data);
+    if (lookup.data) handleLoad(lookup.data);
   }, [lookup.data]);
   useEffect(() => {
-    if (newer) load(newer);
-  }, [newer]);
+    if (latestAnalysis) handleLoad(latestAnalysis);
+  }, [latestAnalysis]);
 
-  const { data: saved = [] } = useQuery({ ...savedItemsQuery(SAVED_PRODUCTS), staleTime: 60_000 });
+  const { data: savedItems = [] } = useQuery({ ...savedItemsQuery(SAVED_PRODUCTS), staleTime: 60_000 });
   // The map removes duplicates, because a product can be saved in several folders.
-  const products = new Map(saved.map(({ entity_key, label }) => [entity_key.toUpperCase(), label]));
-  const matches = [...products]
+  const labelByAsin = new Map(savedItems.map(({ entity_key, label }) => [entity_key.toUpperCase(), label]));
+  const matches = [...labelByAsin]
     .map(([asin, label]) => ({ asin, label: label || asin }))
     .filter(
-      ({ asin, label }) => asin !== loaded && (asin.includes(typed) || label.toUpperCase().includes(typed)),
+      ({ asin, label }) =>
+        asin !== loadedAsin && (asin.includes(searchText) || label.toUpperCase().includes(searchText)),
     );
 
   return {
     text,
     setText,
-    isInvalid: typed.length >= 10 && !isAsin,
+    isInvalid: searchText.length >= 10 && !isAsin,
     isLoading: lookup.isFetching,
     error: lookup.isFetching ? null : lookup.error,
-    hasSaved: products.size > 0,
-    suggestions: isAsked ? [] : matches.slice(0, MOST_SUGGESTIONS),
-    lookAgain: () => void (isAsin && lookup.refetch()),
+    hasSavedProducts: labelByAsin.size > 0,
+    suggestions: shouldLookUp ? [] : matches.slice(0, MAX_SUGGESTIONS),
+    retry: () => void (isAsin && lookup.refetch()),
   };
 }

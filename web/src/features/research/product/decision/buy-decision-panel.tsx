@@ -9,14 +9,14 @@ import { Panel } from "#ui/page/panel.tsx";
 import { Eyebrow } from "#ui/page/surface.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";
 import { FLAG_STATUSES, type ProductFlag } from "../flags/flag-model.ts";
-import type { ProductState } from "../use-product-analysis.ts";
+import type { ProductPageState } from "../use-product-analysis.ts";
 import { DecisionFields } from "./decision-fields.tsx";
 import { MaxCostBlock, UnitFigures } from "./decision-figures.tsx";
-import { buyVerdict, VERDICT_WORDS } from "./verdict.ts";
+import { buyVerdict, VERDICT_LABELS } from "./verdict.ts";
 import { YourTargets } from "./your-targets.tsx";
 
 interface BuyDecisionPanelProps {
-  product: ProductState;
+  pageState: ProductPageState;
   analysis: ProductAnalysis;
   flags: readonly ProductFlag[];
   /** The text in the cost field. `lastUsed` is set if it comes from the last analysis. */
@@ -28,7 +28,7 @@ interface BuyDecisionPanelProps {
 
 /** Says in one word whether to buy the product at this cost, and shows the reasons. */
 export function BuyDecisionPanel({
-  product,
+  pageState,
   analysis,
   flags,
   cost,
@@ -36,47 +36,49 @@ export function BuyDecisionPanel({
   notice,
   footer,
 }: BuyDecisionPanelProps) {
-  const heading = useId();
-  const { updating, quote, research } = product;
-  const { profit, quick_info: quick } = analysis;
+  const headingId = useId();
+  const { isUpdating, quote, research } = pageState;
+  const { profit, quick_info: quickInfo } = analysis;
   const reason = missingInputsText(profit.missing_inputs, cost.value.trim() !== "");
-  const { verdict, text } = buyVerdict(profit, quick.profit, quick.eligibility, reason);
+  const { verdict, text } = buyVerdict(profit, quickInfo.profit, quickInfo.eligibility, reason);
   // If the request failed, the figures don't match the fields either.
-  const isOutdated = updating || (Boolean(research.error) && quote.state !== "exact");
-  const outdated = isOutdated ? "opacity-60 transition-opacity" : "transition-opacity";
+  const isOutdated = isUpdating || (Boolean(research.error) && quote.state !== "exact");
+  const outdatedStyle = isOutdated ? "opacity-60 transition-opacity" : "transition-opacity";
 
   return (
-    <Panel aria-labelledby={heading} aria-busy={updating} className="@container">
+    <Panel aria-labelledby={headingId} aria-busy={isUpdating} className="@container">
       <div className="grid gap-x-6 p-panel @2xl:grid-cols-[minmax(0,1fr)_auto]">
-        <Eyebrow as="h2" id={heading}>
+        <Eyebrow as="h2" id={headingId}>
           Your buy decision
         </Eyebrow>
-        <div className={`col-span-full mt-1.5 flex flex-wrap items-baseline gap-x-4 gap-y-1 ${outdated}`}>
+        <div
+          className={`col-span-full mt-1.5 flex flex-wrap items-baseline gap-x-4 gap-y-1 ${outdatedStyle}`}
+        >
           <StatusText
             role="status"
             tone={toneOf(verdict)}
             className="font-semibold font-title text-grand tracking-tight"
           >
             {/* The key makes screen readers announce the verdict again if only the reason has changed. */}
-            <span key={text}>{VERDICT_WORDS[verdict]}</span>
+            <span key={text}>{VERDICT_LABELS[verdict]}</span>
           </StatusText>
           <p className="text-ink-2 text-lead">{verdict === "unknown" ? reason : text}</p>
           <PastAnalysisNote analysis={analysis} />
-          <Problems flags={flags} />
+          <FlagProblems flags={flags} />
         </div>
         <p
           aria-live="polite"
           className="flex h-4 items-center gap-1.5 text-ink-3 text-label @2xl:col-start-2 @2xl:row-start-1"
         >
-          <Progress updating={updating} quote={quote} />
+          <UpdateStatus isUpdating={isUpdating} quote={quote} />
         </p>
       </div>
 
       <div className="grid gap-x-8 gap-y-5 border-rule border-t p-panel @xl:grid-cols-2 @5xl:grid-cols-[minmax(0,4fr)_minmax(0,5fr)_minmax(0,5fr)]">
-        <MaxCostBlock analysis={analysis} cost={cost.value} className={outdated} />
+        <MaxCostBlock analysis={analysis} cost={cost.value} className={outdatedStyle} />
         <DecisionFields
           analysis={analysis}
-          product={product}
+          pageState={pageState}
           cost={cost}
           className="self-start @5xl:order-last"
         />
@@ -84,7 +86,7 @@ export function BuyDecisionPanel({
           analysis={analysis}
           reason={reason}
           quote={quote.state}
-          className={`@xl:@max-5xl:col-span-2 ${outdated}`}
+          className={`@xl:@max-5xl:col-span-2 ${outdatedStyle}`}
         />
       </div>
 
@@ -102,7 +104,7 @@ export function BuyDecisionPanel({
 }
 
 /** Repeats the problems here, because the flags are too far down to be seen on a laptop. */
-const Problems = ({ flags }: Pick<BuyDecisionPanelProps, "flags">) => {
+const FlagProblems = ({ flags }: Pick<BuyDecisionPanelProps, "flags">) => {
   // The verdict already covers the profit.
   const problems = flags.filter(({ id, status }) => status === "bad" && id !== "profit");
   return (
@@ -114,7 +116,7 @@ const Problems = ({ flags }: Pick<BuyDecisionPanelProps, "flags">) => {
   );
 };
 
-function Progress({ updating, quote }: Pick<ProductState, "updating" | "quote">) {
+function UpdateStatus({ isUpdating, quote }: Pick<ProductPageState, "isUpdating" | "quote">) {
   if (quote.state === "failed")
     return (
       <>
@@ -124,7 +126,7 @@ function Progress({ updating, quote }: Pick<ProductState, "updating" | "quote">)
         </Button>
       </>
     );
-  if (quote.state !== "pending" && !updating) return null;
+  if (quote.state !== "pending" && !isUpdating) return null;
   return (
     <>
       <Spinner />

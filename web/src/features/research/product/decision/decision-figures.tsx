@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
-import { costRoom } from "#features/profit/cautions.ts";
+import { compareWithMaxCost } from "#features/profit/cautions.ts";
 import { PriceRibbon } from "#features/profit/price-ribbon.tsx";
 import {
   limitingTargetText,
@@ -17,7 +17,7 @@ import { byLayout } from "#ui/layout/by-layout.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { NoMaxCostMark } from "#ui/product/max-cost.tsx";
 import type { FeeQuoteState } from "./use-exact-fee-quote.ts";
-import { feesFigure, inSentence } from "./verdict.ts";
+import { getFeesFigure, lowercaseFirstLetter } from "./verdict.ts";
 
 interface BlockProps {
   analysis: ProductAnalysis;
@@ -26,14 +26,14 @@ interface BlockProps {
 
 /** The highest cost that meets the targets, compared with the cost in the field. */
 export function MaxCostBlock({ analysis, cost, className }: BlockProps & { cost: string }) {
-  const { profit, quick_info: quick, settings_used: targets } = analysis;
-  const state = maxCostState(profit, targets, quick.max_cost);
-  const amount = formatCurrency(quick.max_cost);
-  const { tone, hint } = maxCostTargetHint({ ...profit, max_cost: quick.max_cost });
-  const limit =
+  const { profit, quick_info: quickInfo, settings_used: targets } = analysis;
+  const state = maxCostState(profit, targets, quickInfo.max_cost);
+  const amount = formatCurrency(quickInfo.max_cost);
+  const { tone, hint } = maxCostTargetHint({ ...profit, max_cost: quickInfo.max_cost });
+  const limitText =
     state.kind === "known" ? limitingTargetText(profit.max_cost_binding_constraint, targets) : null;
-  const costUsed = cost.trim() === "" ? null : (quick.cost_price ?? parseCostInput(cost));
-  const room = costRoom(quick.max_cost, costUsed);
+  const costUsed = cost.trim() === "" ? null : (quickInfo.cost_price ?? parseCostInput(cost));
+  const costStatus = compareWithMaxCost(quickInfo.max_cost, costUsed);
 
   return (
     <div
@@ -49,12 +49,14 @@ export function MaxCostBlock({ analysis, cost, className }: BlockProps & { cost:
       <p className="mt-3 flex flex-wrap gap-x-2 text-copy">
         <span className="text-ink-2">Your cost</span>
         <span className="font-medium text-ink">{formatCurrency(costUsed) ?? "Not entered"}</span>
-        {room && <StatusText tone={room.fits ? "pass" : "fail"}>{room.text}</StatusText>}
+        {costStatus && (
+          <StatusText tone={costStatus.isWithinMaxCost ? "pass" : "fail"}>{costStatus.text}</StatusText>
+        )}
       </p>
-      {(limit || hint) && (
+      {(limitText || hint) && (
         <p className="mt-2 text-ink-3 text-label">
-          {limit}
-          {limit && hint && ". "}
+          {limitText}
+          {limitText && hint && ". "}
           <span className={tone === "down" ? "text-negative" : "text-positive"}>{hint}</span>
         </p>
       )}
@@ -68,63 +70,66 @@ interface UnitFiguresProps extends BlockProps {
   quote: FeeQuoteState;
 }
 
-const signOf = (value: unknown) => Math.sign(toNumberOrNull(value) ?? 0);
+const getSign = (value: unknown) => Math.sign(toNumberOrNull(value) ?? 0);
 
 export function UnitFigures({ analysis, reason, quote, className }: UnitFiguresProps) {
-  const { profit, quick_info: quick } = analysis;
-  const fees = feesFigure(analysis, quote);
+  const { profit, quick_info: quickInfo } = analysis;
+  const fees = getFeesFigure(analysis, quote);
   return (
     <div className={mergeClasses("grid content-start gap-3", className)}>
       <dl className="grid grid-cols-3 gap-4">
         <QuickFigure
           label="Net profit"
-          value={formatCurrency(quick.profit)}
-          tone={(["down", undefined, "up"] as const)[signOf(quick.profit) + 1]}
+          value={formatCurrency(quickInfo.profit)}
+          tone={(["down", undefined, "up"] as const)[getSign(quickInfo.profit) + 1]}
           reason={reason}
         />
         <QuickFigure
           label="ROI"
-          value={formatPercent(quick.roi_pct)}
-          tone={signOf(quick.roi_pct) < 0 ? "down" : undefined}
+          value={formatPercent(quickInfo.roi_pct)}
+          tone={getSign(quickInfo.roi_pct) < 0 ? "down" : undefined}
           reason={reason}
         />
-        <QuickFigure label="Margin" value={formatPercent(quick.margin_pct)} reason={reason} />
+        <QuickFigure label="Margin" value={formatPercent(quickInfo.margin_pct)} reason={reason} />
       </dl>
       <KeyValueList className="*:min-h-8 *:py-1">
-        <KeyValueRow label="Sale price">{formatCurrency(quick.sale_price) ?? "No price yet"}</KeyValueRow>
+        <KeyValueRow label="Sale price">{formatCurrency(quickInfo.sale_price) ?? "No price yet"}</KeyValueRow>
         <KeyValueRow label={fees.label} detail={fees.detail}>
           {formatCurrency(fees.value) ?? "Unavailable"}
         </KeyValueRow>
         <CostRow label="Freight & prep" amount={profit.landed_cost_excl_acquisition} />
         <CostRow label="Other costs" amount={profit.other_costs_total} />
       </KeyValueList>
-      <Ribbon analysis={analysis} fees={fees.value} reason={reason} />
+      <AuraPriceSplit analysis={analysis} fees={fees.value} reason={reason} />
     </div>
   );
 }
 
 const CostRow = ({ label, amount }: { label: string; amount: unknown }) =>
-  signOf(amount) !== 0 && <KeyValueRow label={label}>{formatCurrency(amount)}</KeyValueRow>;
+  getSign(amount) !== 0 && <KeyValueRow label={label}>{formatCurrency(amount)}</KeyValueRow>;
 
-const positive = (value: unknown) => (signOf(value) > 0 ? value : null);
+const toPositiveOrNull = (value: unknown) => (getSign(value) > 0 ? value : null);
 
-function SplitPrice({
-  analysis: { profit, quick_info: quick },
+function PriceSplit({
+  analysis: { profit, quick_info: quickInfo },
   fees,
   reason,
 }: BlockProps & { fees: unknown; reason: string }) {
-  const isKnown = toNumberOrNull(quick.profit) !== null;
+  const isKnown = toNumberOrNull(quickInfo.profit) !== null;
   return (
     <PriceRibbon
-      price={isKnown ? quick.sale_price : null}
-      cost={positive(profit.landed_cost) ?? positive(profit.landed_cost_excl_acquisition)}
+      price={isKnown ? quickInfo.sale_price : null}
+      cost={toPositiveOrNull(profit.landed_cost) ?? toPositiveOrNull(profit.landed_cost_excl_acquisition)}
       costLabel={profit.landed_cost == null ? "Freight & prep" : "Landed cost"}
-      fees={positive(fees)}
-      other={positive(profit.other_costs_total)}
-      profit={quick.profit}
-      unknownReason={isKnown ? "Needs a sale price" : `Profit unknown: ${inSentence(reason)}`}
+      fees={toPositiveOrNull(fees)}
+      other={toPositiveOrNull(profit.other_costs_total)}
+      profit={quickInfo.profit}
+      unknownReason={isKnown ? "Needs a sale price" : `Profit unknown: ${lowercaseFirstLetter(reason)}`}
     />
   );
 }
 
-const Ribbon = byLayout<(props: Parameters<typeof SplitPrice>[0]) => ReactNode>(() => null, SplitPrice);
+const AuraPriceSplit = byLayout<(props: Parameters<typeof PriceSplit>[0]) => ReactNode>(
+  () => null,
+  PriceSplit,
+);

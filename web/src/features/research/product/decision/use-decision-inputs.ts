@@ -2,12 +2,12 @@ import { useMemo } from "react";
 import type { Fulfillment } from "#core/api/records/profit.ts";
 import type { RepriceQuery } from "#core/api/records/research.ts";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
-import { createSeatStore } from "#core/session/seat-store.ts";
+import { createWorkspaceStore } from "#core/session/workspace-store.ts";
 import { costInputState, parseCostInput } from "#features/profit/product-helpers.ts";
 import { toMoneyText } from "#ui/form/number-text.ts";
-import { useTypedHere } from "../../use-typed-here.ts";
+import { useHistoryState } from "../../use-history-state.ts";
 
-interface Typed {
+interface EnteredInputs {
   /** Null until the user edits the field. The default is the lead's cost, or else the cost from the last analysis. */
   cost: string | null;
   /** Null until the user edits the field. */
@@ -15,33 +15,36 @@ interface Typed {
   fulfillment: Fulfillment | null;
 }
 
-export interface BuyDecisionInputs extends Typed {
+export interface BuyDecisionInputs extends EnteredInputs {
   salePrice: string;
   /** Whether the user has changed anything on this page. */
-  changed: boolean;
+  hasChanges: boolean;
   query: RepriceQuery;
-  set(changes: Partial<Typed>): void;
+  set(changes: Partial<EnteredInputs>): void;
 }
 
-const typedInputs = createSeatStore<Record<string, Typed & Pick<BuyDecisionInputs, "changed">>>({});
+const inputsStore = createWorkspaceStore<
+  Record<string, EnteredInputs & Pick<BuyDecisionInputs, "hasChanges">>
+>({});
 
 /** The inputs of the buy decision. Until the user edits a value, it comes from the URL, or else from the lead. */
 export function useDecisionInputs(
-  address: Pick<URLSearchParams, "get">,
+  searchParams: Pick<URLSearchParams, "get">,
   lead?: PlaneLead | null,
 ): BuyDecisionInputs {
-  const [typed, setTyped] = useTypedHere(typedInputs, () => ({
-    cost: address.get("cost"),
-    salePrice: address.get("sale_price"),
-    fulfillment: (["FBA", "FBM"] as const).find((name) => name === address.get("fulfillment")) ?? null,
-    changed: false,
+  const [enteredInputs, setEnteredInputs] = useHistoryState(inputsStore, () => ({
+    cost: searchParams.get("cost"),
+    salePrice: searchParams.get("sale_price"),
+    fulfillment: (["FBA", "FBM"] as const).find((name) => name === searchParams.get("fulfillment")) ?? null,
+    hasChanges: false,
   }));
   return useMemo(() => {
-    const cost = typed.cost ?? (toMoneyText(lead?.acquisition_cost) || null);
-    const salePrice = typed.salePrice ?? (lead?.sale_price_is_override ? toMoneyText(lead.sale_price) : "");
-    const fulfillment = typed.fulfillment ?? lead?.fulfillment ?? null;
+    const cost = enteredInputs.cost ?? (toMoneyText(lead?.acquisition_cost) || null);
+    const salePrice =
+      enteredInputs.salePrice ?? (lead?.sale_price_is_override ? toMoneyText(lead.sale_price) : "");
+    const fulfillment = enteredInputs.fulfillment ?? lead?.fulfillment ?? null;
     return {
-      changed: typed.changed,
+      hasChanges: enteredInputs.hasChanges,
       cost,
       salePrice,
       fulfillment,
@@ -50,7 +53,7 @@ export function useDecisionInputs(
         sale_price: parseCostInput(salePrice),
         fulfillment,
       },
-      set: (changes) => setTyped((now) => ({ ...now, ...changes, changed: true })),
+      set: (changes) => setEnteredInputs((current) => ({ ...current, ...changes, hasChanges: true })),
     };
-  }, [typed, lead, setTyped]);
+  }, [enteredInputs, lead, setEnteredInputs]);
 }

@@ -5,17 +5,17 @@ import { toNumberOrNull } from "#shared/format.ts";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 
 const QUOTE_PAUSE_MS = 700;
-const QUOTES = "exact-fees";
+const QUOTE_KEY = "exact-fees";
 
 export type FeeQuoteState = "idle" | "pending" | "exact" | "failed";
 
-export const isFeeQuoteKey = (key: QueryKey) => key[3] === QUOTES;
+export const isFeeQuoteKey = (key: QueryKey) => key[3] === QUOTE_KEY;
 
 /** Whether these inputs need different fees from those in the analysis. */
-export function needsFeeQuote({ fees }: Pick<ProductAnalysis, "fees">, body: RepriceQuery): boolean {
-  const price = toNumberOrNull(body.sale_price) ?? 0;
+export function needsFeeQuote({ fees }: Pick<ProductAnalysis, "fees">, query: RepriceQuery): boolean {
+  const price = toNumberOrNull(query.sale_price) ?? 0;
   if (price > 0 && price !== toNumberOrNull(fees?.price)) return true;
-  return fees != null && body.fulfillment === "FBA" && toNumberOrNull(fees.fulfillment_fee) === null;
+  return fees != null && query.fulfillment === "FBA" && toNumberOrNull(fees.fulfillment_fee) === null;
 }
 
 /**
@@ -23,29 +23,30 @@ export function needsFeeQuote({ fees }: Pick<ProductAnalysis, "fees">, body: Rep
  */
 export function useExactFeeQuote(
   asin: string,
-  kept: ProductAnalysis | null | undefined,
-  body: RepriceQuery,
+  savedAnalysis: ProductAnalysis | null | undefined,
+  query: RepriceQuery,
   { enabled }: { enabled: boolean },
 ) {
-  const text = JSON.stringify(body);
-  const isSettled = useDebouncedValue(text, QUOTE_PAUSE_MS) === text;
+  const queryText = JSON.stringify(query);
+  const isSettled = useDebouncedValue(queryText, QUOTE_PAUSE_MS) === queryText;
   // An analysis without fees has no figures at all, so it needs a quote even if the user hasn't changed anything.
-  const isNeeded = kept != null && (enabled || !kept.fees) && needsFeeQuote(kept, body);
+  const isNeeded =
+    savedAnalysis != null && (enabled || !savedAnalysis.fees) && needsFeeQuote(savedAnalysis, query);
   // The key changes with every keystroke, which cancels the previous quote.
   const quote = useQuery({
-    queryKey: [...qk.productAll(asin), "analysis", QUOTES, kept?.retrieved_at ?? null, text],
-    queryFn: ({ signal }) => endpoints.refee(asin, body, signal),
+    queryKey: [...qk.productAll(asin), "analysis", QUOTE_KEY, savedAnalysis?.retrieved_at ?? null, queryText],
+    queryFn: ({ signal }) => endpoints.refee(asin, query, signal),
     enabled: isNeeded && isSettled,
     staleTime: 600_000,
     retry: false,
-    meta: { costs: true },
+    meta: { hasCost: true },
   });
 
-  function stateNow(): FeeQuoteState {
+  function getState(): FeeQuoteState {
     if (!isNeeded) return "idle";
     if (!isSettled || quote.isFetching) return "pending";
     return quote.data ? "exact" : quote.isError ? "failed" : "pending";
   }
-  const state = stateNow();
-  return { data: state === "exact" ? quote.data : kept, state, retry: () => void quote.refetch() };
+  const state = getState();
+  return { data: state === "exact" ? quote.data : savedAnalysis, state, retry: () => void quote.refetch() };
 }

@@ -7,35 +7,39 @@ import { sectionFactText } from "./flag-facts.ts";
 import { flagCounts } from "./flag-model.ts";
 import { reportedComplaintsLine } from "./ip-lines.ts";
 
-const build = (findings: Partial<Findings>, ip?: IpRiskCheckState) =>
+const buildFlags = (findings: Partial<Findings>, ip?: IpRiskCheckState) =>
   buildProductFlags(
     { eligibility: { status: "eligible" }, catalog: { package_quantity: 3 }, ...findings },
     ip,
   );
-const checked = (id: string, value: string, detail = "") => ({
+const createCheck = (id: string, value: string, detail = "") => ({
   checks: [{ id, status: "info", value, detail, link: null }],
 });
-const risks = (...flags: [string, RiskFlag["severity"], string?][]) => ({
+const createRiskFlags = (...flags: [string, RiskFlag["severity"], string?][]) => ({
   risk_flags: flags.map(([code, severity, message = `Of ${code}. More.`]) => ({ code, severity, message })),
 });
-const section = (fields: Partial<RiskAnalysisSection>) =>
+const createSection = (fields: Partial<RiskAnalysisSection>) =>
   ({ key: "ip", label: "Watched", tone: "info", ...fields }) as RiskAnalysisSection;
-const ready = (assessment: object): IpRiskCheckState => ({
+const createReadyState = (assessment: object): IpRiskCheckState => ({
   kind: "ready",
   assessment: assessment as IpRiskAssessment,
-  refreshing: false,
+  isRefreshing: false,
 });
 
 test.each<[Partial<Findings>, string, object]>([
   [
-    { eligibility: { status: "restricted" }, ...risks(["eligibility_unknown", "info"]) },
+    { eligibility: { status: "restricted" }, ...createRiskFlags(["eligibility_unknown", "info"]) },
     "eligibility",
     { status: "bad", fact: "Restricted", details: [] },
   ],
-  [checked("eligibility", "Approval required"), "eligibility", { fact: "Approval needed" }],
-  [checked("dangerous_goods", "Declared unknown"), "dangerous_goods", { status: "unknown", fact: "Unknown" }],
+  [createCheck("eligibility", "Approval required"), "eligibility", { fact: "Approval needed" }],
   [
-    checked("dangerous_goods", "Storage regulated, Declared unknown"),
+    createCheck("dangerous_goods", "Declared unknown"),
+    "dangerous_goods",
+    { status: "unknown", fact: "Unknown" },
+  ],
+  [
+    createCheck("dangerous_goods", "Storage regulated, Declared unknown"),
     "dangerous_goods",
     {
       status: "bad",
@@ -44,31 +48,35 @@ test.each<[Partial<Findings>, string, object]>([
     },
   ],
   [
-    checked("dangerous_goods", "GHS", "supplier_declared_dg_hz_regulation"),
+    createCheck("dangerous_goods", "GHS", "supplier_declared_dg_hz_regulation"),
     "dangerous_goods",
     { status: "warn", fact: "GHS" },
   ],
   [
-    risks(["sample_fees", "info", "A"], ["fees_unknown", "critical", "B"], ["sample_fees", "warning", "A"]),
+    createRiskFlags(
+      ["sample_fees", "info", "A"],
+      ["fees_unknown", "critical", "B"],
+      ["sample_fees", "warning", "A"],
+    ),
     "fees",
     { status: "bad", fact: "Unavailable", details: ["A", "B"] },
   ],
   [
-    risks(["hazmat", "info", "A"], ["hazmat_unknown", "critical"]),
+    createRiskFlags(["hazmat", "info", "A"], ["hazmat_unknown", "critical"]),
     "hazmat",
     { status: "info", details: ["A"] },
   ],
   [
-    risks(["hazmat_unknown", "critical"], ["hazmat", "info"]),
+    createRiskFlags(["hazmat_unknown", "critical"], ["hazmat", "info"]),
     "hazmat",
     { status: "unknown", fact: "Unknown" },
   ],
-  [risks(["multipack", "info"]), "multipack", { fact: "3-pack" }],
+  [createRiskFlags(["multipack", "info"]), "multipack", { fact: "3-pack" }],
   [
     {
-      ...risks(["lone_seller", "warning"]),
+      ...createRiskFlags(["lone_seller", "warning"]),
       risk_analysis: {
-        private_label: section({
+        private_label: createSection({
           key: "private_label",
           indicators: [{ code: "lone_seller", label: "", tone: "", explanation: "" }],
         }),
@@ -83,27 +91,29 @@ test.each<[Partial<Findings>, string, object]>([
     { status: "unknown", fact: "Reported complaints · Not checked", ip: { complaints: { text: "Listed" } } },
   ],
 ])("turns %j into a flag", (findings, id, flag) => {
-  expect(build(findings).find((it) => it.id === id)).toMatchObject(flag);
+  expect(buildFlags(findings).find((it) => it.id === id)).toMatchObject(flag);
 });
 
 test.each<[RiskAnalysisSection["tone"], IpRiskCheckState, string]>([
   ["info", { kind: "loading" }, "unknown: Checking…"],
   [
     "info",
-    ready({ findings: { seller_exit: { level: "strong" } } }),
+    createReadyState({ findings: { seller_exit: { level: "strong" } } }),
     "warn: Strong seller-exit anomaly (unverified)",
   ],
-  ["bad", ready({ category: "elevated" }), "bad: Watched · Strong anomaly"],
-  ["warn", ready({ category: "high" }), "bad: Watched · Strong anomaly"],
-  ["warn", ready({ category: "low" }), "warn: Watched"],
-])("combines an IP section of tone %s with %j", (tone, check, said) => {
-  const flag = build({ risk_analysis: { ip: section({ tone }) } }, check).find(({ id }) => id === "ip");
-  expect(`${flag?.status}: ${flag?.fact}`).toBe(said);
+  ["bad", createReadyState({ category: "elevated" }), "bad: Watched · Strong anomaly"],
+  ["warn", createReadyState({ category: "high" }), "bad: Watched · Strong anomaly"],
+  ["warn", createReadyState({ category: "low" }), "warn: Watched"],
+])("combines an IP section of tone %s with %j", (tone, check, expected) => {
+  const flag = buildFlags({ risk_analysis: { ip: createSection({ tone }) } }, check).find(
+    ({ id }) => id === "ip",
+  );
+  expect(`${flag?.status}: ${flag?.fact}`).toBe(expected);
 });
 
 test("sorts flags by severity, then in a fixed order, then as received", () => {
-  const flags = build(
-    risks(
+  const flags = buildFlags(
+    createRiskFlags(
       ["z", "warning"],
       ["a", "warning"],
       ["fees_unknown", "warning"],
@@ -129,6 +139,6 @@ test.each([
   ["cross_marketplace", "UK, DE, FR", "On the reported-complaints list for UK, DE and FR, not for US"],
   ["ok", "", "Not on the reported-complaints list for US"],
 ])("describes complaints with the status %s", (status, flagged_amazon_marketplaces, text) => {
-  const ip = section({ status, metrics: { current_marketplace: "US", flagged_amazon_marketplaces } });
+  const ip = createSection({ status, metrics: { current_marketplace: "US", flagged_amazon_marketplaces } });
   expect(reportedComplaintsLine(ip, undefined).text).toBe(text);
 });

@@ -2,21 +2,21 @@ import type { ProductAnalysis, ProductCheck, RiskAnalysisSection } from "#core/a
 import { mergeFindingSections, splitFirstSentence } from "#features/ip-risk/findings.ts";
 import type { IpRiskCheckState } from "#features/ip-risk/use-ip-risk-check.ts";
 import { humanizeLabel } from "#shared/format.ts";
-import { readRiskFlags } from "../../risk-flags.ts";
+import { normalizeRiskFlags } from "../../risk-flags.ts";
 import {
   capitalizeFact,
+  FLAG_BY_RISK_CODE,
   normalizeDangerousGoodsCheck,
-  RISK_CODES,
   riskFlagKey,
   sectionFactText,
 } from "./flag-facts.ts";
 import {
   FLAG_CATALOGUE,
   type FlagStatus,
+  getStatusRank,
   isConcern,
   type ProductFlag,
-  rankOf,
-  statusNamed,
+  toFlagStatus,
 } from "./flag-model.ts";
 import { reportedComplaintsLine, sellerExitPatternsFact, sellerExitPatternsLine } from "./ip-lines.ts";
 
@@ -27,11 +27,11 @@ export type Findings = Partial<
   catalog: { package_quantity: number | null };
 };
 
-type Flags = Map<string, ProductFlag>;
+type FlagsById = Map<string, ProductFlag>;
 
 /** Returns one flag for each check, worst first. */
 export function buildProductFlags(analysis: Findings, ipCheck?: IpRiskCheckState): ProductFlag[] {
-  const flags: Flags = new Map();
+  const flags: FlagsById = new Map();
   const sections = mergeFindingSections(analysis.risk_analysis);
   addChecks(flags, analysis);
   addSections(flags, sections);
@@ -39,18 +39,26 @@ export function buildProductFlags(analysis: Findings, ipCheck?: IpRiskCheckState
   if (ipCheck) addPatterns(flags, ipCheck);
   for (const { key, links } of sections) for (const href of links ?? []) addLink(flags.get(key), href);
   addIpLines(flags, analysis, ipCheck);
-  return [...flags.values()].sort((a, b) => rankOf(a.status) - rankOf(b.status) || placeOf(a) - placeOf(b));
+  return [...flags.values()].sort(
+    (a, b) => getStatusRank(a.status) - getStatusRank(b.status) || getPosition(a) - getPosition(b),
+  );
 }
 
-const KEYS = [...FLAG_CATALOGUE.keys()];
-const placeOf = ({ id }: ProductFlag) => (KEYS.includes(id) ? KEYS.indexOf(id) : KEYS.length);
+const FLAG_IDS = [...FLAG_CATALOGUE.keys()];
+const getPosition = ({ id }: ProductFlag) => (FLAG_IDS.includes(id) ? FLAG_IDS.indexOf(id) : FLAG_IDS.length);
 
 /** Adds a finding to a flag. The worst finding sets the flag's status and fact. All findings add their details. */
-function raiseFlag(flags: Flags, id: string, status: FlagStatus, fact: string, detail?: string): ProductFlag {
+function raiseFlag(
+  flags: FlagsById,
+  id: string,
+  status: FlagStatus,
+  fact: string,
+  detail?: string,
+): ProductFlag {
   const name = FLAG_CATALOGUE.get(id) ?? humanizeLabel(id);
   const flag = flags.get(id) ?? { id, name, status, fact, details: [], links: [] };
   flags.set(id, flag);
-  if (rankOf(status) < rankOf(flag.status)) Object.assign(flag, { status, fact });
+  if (getStatusRank(status) < getStatusRank(flag.status)) Object.assign(flag, { status, fact });
   if (detail && !flag.details.includes(detail)) flag.details.push(detail);
   return flag;
 }
@@ -60,24 +68,24 @@ function addLink(flag: ProductFlag | undefined, href: string): void {
     flag.links.push({ href, label: "Request approval" });
 }
 
-function eligibilityCheck({ status }: Findings["eligibility"]): ProductCheck {
+function createEligibilityCheck({ status }: Findings["eligibility"]): ProductCheck {
   const check = { id: "eligibility", detail: "", link: null };
   if (status === "eligible") return { ...check, status: "ok", value: "Eligible" };
   if (status === "restricted") return { ...check, status: "bad", value: "Restricted" };
   return { ...check, status: "unknown", value: "Not checked" };
 }
 
-function addChecks(flags: Flags, { checks, eligibility }: Findings): void {
-  for (const check of checks?.length ? checks : [eligibilityCheck(eligibility)]) {
+function addChecks(flags: FlagsById, { checks, eligibility }: Findings): void {
+  for (const check of checks?.length ? checks : [createEligibilityCheck(eligibility)]) {
     const { id, status, value, detail, link } = normalizeDangerousGoodsCheck(check);
     const fact =
       id === "eligibility" && value === "Approval required" ? "Approval needed" : capitalizeFact(value);
-    const flag = raiseFlag(flags, id, statusNamed(status), fact, detail);
+    const flag = raiseFlag(flags, id, toFlagStatus(status), fact, detail);
     if (link) addLink(flag, link);
   }
 }
 
-function addSections(flags: Flags, sections: RiskAnalysisSection[]): void {
+function addSections(flags: FlagsById, sections: RiskAnalysisSection[]): void {
   for (const section of sections) {
     const { key, tone, label, title, explanation } = section;
     if (key === "eligibility") continue;
@@ -88,43 +96,43 @@ function addSections(flags: Flags, sections: RiskAnalysisSection[]): void {
   }
 }
 
-function addRiskFlags(flags: Flags, { risk_flags, risk_analysis, catalog }: Findings): void {
+function addRiskFlags(flags: FlagsById, { risk_flags, risk_analysis, catalog }: Findings): void {
   const privateLabelCodes = risk_analysis?.private_label?.indicators?.map(({ code }) => code) ?? [];
-  for (const { code, severity, message } of readRiskFlags(risk_flags)) {
+  for (const { code, severity, message } of normalizeRiskFlags(risk_flags)) {
     const key = riskFlagKey(code, privateLabelCodes);
     const status = severity === "critical" ? "bad" : severity === "warning" ? "warn" : "info";
-    const held = flags.get(key);
-    const known = RISK_CODES.get(code);
+    const existingFlag = flags.get(key);
+    const knownRisk = FLAG_BY_RISK_CODE.get(code);
 
     if (key === "eligibility") continue;
     if (code === "hazmat_unknown") {
-      if (!held) raiseFlag(flags, "hazmat", "unknown", "Unknown", message);
+      if (!existingFlag) raiseFlag(flags, "hazmat", "unknown", "Unknown", message);
     } else if (key === "multipack") {
       const pack = catalog.package_quantity;
       raiseFlag(flags, key, status, pack ? `${pack}-pack` : "Yes", message);
-    } else if (key === "ip" && held?.section) {
-      raiseFlag(flags, key, status, held.fact);
+    } else if (key === "ip" && existingFlag?.section) {
+      raiseFlag(flags, key, status, existingFlag.fact);
     } else {
-      const fact = known?.key === key ? known.fact : undefined;
+      const fact = knownRisk?.key === key ? knownRisk.fact : undefined;
       raiseFlag(flags, key, status, fact ?? capitalizeFact(splitFirstSentence(message)[0]), message);
     }
   }
 }
 
 /** If the IP flag isn't a concern yet, the patterns in the seller history replace its status and fact. */
-function addPatterns(flags: Flags, ipCheck: IpRiskCheckState): void {
+function addPatterns(flags: FlagsById, ipCheck: IpRiskCheckState): void {
   const patterns = sellerExitPatternsFact(ipCheck);
-  const held = flags.get("ip");
-  if (!held) raiseFlag(flags, "ip", patterns.status, patterns.fact);
-  else if (!isConcern(held)) Object.assign(held, patterns);
+  const existingFlag = flags.get("ip");
+  if (!existingFlag) raiseFlag(flags, "ip", patterns.status, patterns.fact);
+  else if (!isConcern(existingFlag)) Object.assign(existingFlag, patterns);
   else if (isConcern(patterns)) {
-    const fact = `${held.fact} · ${patterns.fact}`;
+    const fact = `${existingFlag.fact} · ${patterns.fact}`;
     raiseFlag(flags, "ip", patterns.status, fact).fact = fact;
   }
 }
 
 function addIpLines(
-  flags: Flags,
+  flags: FlagsById,
   { risk_analysis, brand_complaints }: Findings,
   ipCheck?: IpRiskCheckState,
 ): void {

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { findingPeriodLabel, sectionToFinding } from "#features/ip-risk/findings.ts";
-import { Bullets } from "#ui/display/bullets.tsx";
+import { BulletList } from "#ui/display/bullet-list.tsx";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { ApprovalLinks } from "./approval-links.tsx";
 import type { ProductFlag } from "./flag-model.ts";
@@ -10,7 +10,7 @@ export function FlagDetails({ flag, children }: { flag: ProductFlag; children?: 
   const { id, ip, section, details, links } = flag;
   const finding = section && sectionToFinding(section);
   const period = findingPeriodLabel(section?.period_days);
-  const isNews = (line: string) => id !== "ip" || !/^Reported-complaints list:/i.test(line);
+  const isNewEvidence = (line: string) => id !== "ip" || !/^Reported-complaints list:/i.test(line);
   return (
     <>
       {ip && <IpChecksLines ip={ip} />}
@@ -37,7 +37,7 @@ export function FlagDetails({ flag, children }: { flag: ProductFlag; children?: 
           <FlagDetailList title="Why" lines={finding.why} />
           <FlagDetailList
             title={period ? `Evidence · ${period}` : "Evidence"}
-            lines={finding.evidence.filter(isNews)}
+            lines={finding.evidence.filter(isNewEvidence)}
           />
           <FlagDetailList title="Limitations" lines={finding.limitations} />
         </div>
@@ -52,7 +52,7 @@ const FlagDetailList = ({ title, lines }: { title: string; lines: readonly strin
   lines.length > 0 && (
     <div>
       <PanelSubhead as="h4">{title}</PanelSubhead>
-      <Bullets items={lines} />
+      <BulletList items={lines} />
     </div>
   );
 

@@ -5,7 +5,7 @@ import { capitalize } from "#shared/format.ts";
 export const capitalizeFact = (text: string) => capitalize(text.trim()) || "Unknown";
 
 /** Maps each risk code to its flag, and to the fact that the flag shows. */
-export const RISK_CODES = new Map<string, { key: string; fact?: string }>([
+export const FLAG_BY_RISK_CODE = new Map<string, { key: string; fact?: string }>([
   ["restricted", { key: "eligibility" }],
   ["eligibility_unknown", { key: "eligibility" }],
   ["amazon_brand", { key: "private_label", fact: "Amazon-owned brand" }],
@@ -25,23 +25,23 @@ export const RISK_CODES = new Map<string, { key: string; fact?: string }>([
 ]);
 
 export function riskFlagKey(code: string, privateLabelCodes: readonly string[]): string {
-  const known = RISK_CODES.get(code)?.key;
-  if (known === "eligibility") return known;
+  const knownKey = FLAG_BY_RISK_CODE.get(code)?.key;
+  if (knownKey === "eligibility") return knownKey;
   if (code.startsWith("ip_risk")) return "ip";
-  return privateLabelCodes.includes(code) ? "private_label" : (known ?? code);
+  return privateLabelCodes.includes(code) ? "private_label" : (knownKey ?? code);
 }
 
-const KEEPS_ITS_CASE = /^(Amazon|Keepa|IP|FBA|FBM|BSR|US|UK|EU)(?![a-z])/;
+const PROPER_NOUN = /^(Amazon|Keepa|IP|FBA|FBM|BSR|US|UK|EU)(?![a-z])/;
 
 /** Returns the verdict of a section, without the words that are already in the flag's name. */
 export function sectionFactText(label: string, flagName: string): string {
   const verdict = label.trim().replace(/\.$/, "");
   if (/^insufficient (historical )?data$/i.test(verdict)) return "Not enough history";
-  const named = flagName.toLowerCase().split(/\s+/);
+  const nameWords = flagName.toLowerCase().split(/\s+/);
   const words = verdict.split(/\s+/);
-  const own = words.filter((word) => !named.includes(word.toLowerCase()));
-  const kept = own.length > 0 ? own : words;
-  return capitalize(kept.map((word) => (KEEPS_ITS_CASE.test(word) ? word : word.toLowerCase())).join(" "));
+  const otherWords = words.filter((word) => !nameWords.includes(word.toLowerCase()));
+  const factWords = otherWords.length > 0 ? otherWords : words;
+  return capitalize(factWords.map((word) => (PROPER_NOUN.test(word) ? word : word.toLowerCase())).join(" "));
 }
 
 /** Describes the supplier's declaration in words, because Amazon's catalog only returns codes. */

@@ -1,23 +1,26 @@
 /** A flag sums up one of the checks to make before buying a product. */
 
 import type { RiskAnalysisSection } from "#core/api/records/research.ts";
-import { oneOf } from "#ui/controls/choices.ts";
+import { findKnownValue } from "#ui/controls/select-options.ts";
 import type { Tone } from "#ui/display/tone.tsx";
 
 /** Worst first. */
 const STATUSES = ["bad", "warn", "unknown", "info", "ok"] as const;
 export type FlagStatus = (typeof STATUSES)[number];
 
-export const FLAG_STATUSES: Record<FlagStatus, { label: string; tone: Tone; one: string; many: string }> = {
-  bad: { label: "Problem", tone: "fail", one: "problem", many: "problems" },
-  warn: { label: "Check", tone: "warn", one: "to check", many: "to check" },
-  unknown: { label: "Unknown", tone: "unknown", one: "unknown", many: "unknown" },
-  info: { label: "Note", tone: "neutral", one: "note", many: "notes" },
-  ok: { label: "Clear", tone: "pass", one: "clear", many: "clear" },
+export const FLAG_STATUSES: Record<
+  FlagStatus,
+  { label: string; tone: Tone; singular: string; plural: string }
+> = {
+  bad: { label: "Problem", tone: "fail", singular: "problem", plural: "problems" },
+  warn: { label: "Check", tone: "warn", singular: "to check", plural: "to check" },
+  unknown: { label: "Unknown", tone: "unknown", singular: "unknown", plural: "unknown" },
+  info: { label: "Note", tone: "neutral", singular: "note", plural: "notes" },
+  ok: { label: "Clear", tone: "pass", singular: "clear", plural: "clear" },
 };
 
-export const rankOf = (status: FlagStatus) => STATUSES.indexOf(status);
-export const statusNamed = (name: string): FlagStatus => oneOf(STATUSES, name) ?? "unknown";
+export const getStatusRank = (status: FlagStatus) => STATUSES.indexOf(status);
+export const toFlagStatus = (name: string): FlagStatus => findKnownValue(STATUSES, name) ?? "unknown";
 export const isConcern = ({ status }: { status: FlagStatus }) => status === "bad" || status === "warn";
 
 export interface IpCheckLine {
@@ -62,8 +65,8 @@ export const FLAG_CATALOGUE = new Map([
 export const flagCounts = (flags: readonly ProductFlag[]) =>
   STATUSES.flatMap((status) => {
     const count = flags.filter((flag) => flag.status === status).length;
-    const { one, many } = FLAG_STATUSES[status];
-    return count === 0 ? [] : { status, count, text: `${count} ${count === 1 ? one : many}` };
+    const { singular, plural } = FLAG_STATUSES[status];
+    return count === 0 ? [] : { status, count, text: `${count} ${count === 1 ? singular : plural}` };
   });
 
 export const concernFlags = (flags: readonly ProductFlag[], limit = 4) =>

@@ -9,9 +9,9 @@ export const FlagStatusLabel = ({ status }: { status: FlagStatus }) => (
 export const FlagCountsLine = ({ flags }: { flags: readonly ProductFlag[] }) =>
   flags.length > 0 && (
     <p className="flex flex-wrap gap-x-1.5 text-label tabular-nums">
-      {flagCounts(flags).map(({ status, text }, place) => (
+      {flagCounts(flags).map(({ status, text }, index) => (
         <Fragment key={status}>
-          {place > 0 && (
+          {index > 0 && (
             <span aria-hidden="true" className="text-ink-3">
               ·
             </span>
@@ -23,7 +23,7 @@ export const FlagCountsLine = ({ flags }: { flags: readonly ProductFlag[] }) =>
   );
 
 /** Styles for a button that contains a `FlagLine` and an icon. */
-export const FLAG_ROW =
+export const FLAG_ROW_STYLE =
   "group grid min-h-10 w-full grid-cols-[9.5rem_minmax(0,1fr)_auto_auto] items-center gap-x-3 text-left text-copy outline-focus transition-colors hover:bg-hover focus-visible:outline-2 focus-visible:-outline-offset-2 [&>svg]:size-4 [&>svg]:text-ink-3";
 
 export const FlagLine = ({ flag: { name, fact, status } }: { flag: ProductFlag }) => (

@@ -2,26 +2,26 @@ import { ChevronDown } from "lucide-react";
 import { type ReactNode, useId } from "react";
 import { FlagDetails } from "./flag-details.tsx";
 import type { ProductFlag } from "./flag-model.ts";
-import { FLAG_ROW, FlagLine } from "./flag-status.tsx";
+import { FLAG_ROW_STYLE, FlagLine } from "./flag-status.tsx";
 
 interface FlagsListProps {
   flags: readonly ProductFlag[];
   /** The ID of the open flag. */
-  open: string | null;
+  openId: string | null;
   onOpenChange: (key: string | null) => void;
-  /** `own` replaces the details of a flag, and `extra` adds to them. */
-  own: (key: string) => ReactNode;
-  extra: (key: string) => ReactNode;
+  /** `renderDetails` replaces the details of a flag, and `renderExtra` adds to them. */
+  renderDetails: (key: string) => ReactNode;
+  renderExtra: (key: string) => ReactNode;
 }
 
-export function FlagsList({ flags, open, onOpenChange, own, extra }: FlagsListProps) {
+export function FlagsList({ flags, openId, onOpenChange, renderDetails, renderExtra }: FlagsListProps) {
   const id = useId();
   if (flags.length === 0)
     return <p className="p-panel text-copy text-ink-2">No checks ran for this product yet.</p>;
   return (
     <ul aria-label="Flags" className="@container">
       {flags.map((flag) => {
-        const isOpen = flag.id === open;
+        const isOpen = flag.id === openId;
         return (
           <li
             key={flag.id}
@@ -34,7 +34,7 @@ export function FlagsList({ flags, open, onOpenChange, own, extra }: FlagsListPr
               type="button"
               aria-expanded={isOpen}
               aria-controls={`${id}-${flag.id}`}
-              className={`${FLAG_ROW} px-panel`}
+              className={`${FLAG_ROW_STYLE} px-panel`}
               onClick={() => onOpenChange(isOpen ? null : flag.id)}
             >
               <FlagLine flag={flag} />
@@ -49,7 +49,7 @@ export function FlagsList({ flags, open, onOpenChange, own, extra }: FlagsListPr
                 aria-label={`${flag.name} details`}
                 className="grid gap-3 px-panel pt-1.5 pb-panel text-copy text-ink-2"
               >
-                {own(flag.id) || <FlagDetails flag={flag}>{extra(flag.id)}</FlagDetails>}
+                {renderDetails(flag.id) || <FlagDetails flag={flag}>{renderExtra(flag.id)}</FlagDetails>}
               </section>
             )}
           </li>

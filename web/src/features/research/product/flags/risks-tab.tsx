@@ -12,11 +12,11 @@ interface RisksTabProps {
   flags: readonly ProductFlag[];
   eligibility: ProductEligibility;
   /** The check that the page has already started. */
-  ip: IpRiskCheck;
+  ipRiskCheck: IpRiskCheck;
   tabs: ProductTabsState;
 }
 
-export const RisksTab = ({ flags, eligibility, ip, tabs }: RisksTabProps) => (
+export const RisksTab = ({ flags, eligibility, ipRiskCheck, tabs }: RisksTabProps) => (
   <Panel
     title="Eligibility & risks"
     headingAs="h3"
@@ -26,10 +26,10 @@ export const RisksTab = ({ flags, eligibility, ip, tabs }: RisksTabProps) => (
   >
     <FlagsList
       flags={flags}
-      open={tabs.openFlag}
+      openId={tabs.openFlag}
       onOpenChange={tabs.setOpenFlag}
-      own={(key) => key === "eligibility" && <EligibilityDetail eligibility={eligibility} />}
-      extra={(key) =>
+      renderDetails={(key) => key === "eligibility" && <EligibilityDetail eligibility={eligibility} />}
+      renderExtra={(key) =>
         key === "ip" && (
           <div className="mt-1 border-rule border-t pt-4">
             <h4 className="font-semibold text-ink text-subhead">Patterns in marketplace history</h4>
@@ -37,7 +37,7 @@ export const RisksTab = ({ flags, eligibility, ip, tabs }: RisksTabProps) => (
               Seller-count drops and rapid fluctuation in Keepa's history, with what they do and don't show.
               Separate from the reported-complaints list above.
             </p>
-            <IpRiskPanel asin={eligibility.asin} ip={ip} />
+            <IpRiskPanel asin={eligibility.asin} pageCheck={ipRiskCheck} />
           </div>
         )
       }

@@ -8,10 +8,10 @@ import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
 import { LABEL_STYLE } from "#ui/display/text-styles.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import {
+  formatPriceRange,
+  getPoints,
+  getTimeRange,
   historyCaption,
-  historyWindow,
-  pointsOf,
-  priceRange,
   type SeriesKey,
   type SeriesStats,
   seriesStats,
@@ -19,41 +19,46 @@ import {
 
 const HISTORY_Y_AXIS_WIDTH = 60;
 
-const rank = (value: number) => `#${formatInteger(value)}`;
+const formatRank = (value: number) => `#${formatInteger(value)}`;
 
-const PRICE = {
+const PRICE_SERIES = {
   unit: "dollars",
-  write: formatCurrency,
-  detail: (stats: SeriesStats, days: number) =>
-    `${priceRange(stats)} · avg ${formatCurrency(stats.average)} over ${days} days`,
+  format: formatCurrency,
+  formatDetail: (stats: SeriesStats, days: number) =>
+    `${formatPriceRange(stats)} · avg ${formatCurrency(stats.average)} over ${days} days`,
 } as const;
 
 const PRODUCT_HISTORY_SERIES = {
-  buy_box_price: { ...PRICE, label: "Buy Box price", now: "Buy Box now" },
-  new_price: { ...PRICE, label: "Lowest new price", now: "Lowest new now" },
+  buy_box_price: { ...PRICE_SERIES, label: "Buy Box price", currentLabel: "Buy Box now" },
+  new_price: { ...PRICE_SERIES, label: "Lowest new price", currentLabel: "Lowest new now" },
   bsr: {
     label: "Sales rank",
-    now: "Sales rank now",
+    currentLabel: "Sales rank now",
     unit: "rank",
-    write: rank,
-    detail: ({ low, high }: SeriesStats) => `best ${rank(low)} · worst ${rank(high)}`,
+    format: formatRank,
+    formatDetail: ({ low, high }: SeriesStats) => `best ${formatRank(low)} · worst ${formatRank(high)}`,
   },
   offer_count: {
     label: "New offers",
-    now: "New offers now",
+    currentLabel: "New offers now",
     unit: "count",
-    write: formatInteger,
-    detail: ({ low, high }: SeriesStats, days: number) =>
+    format: formatInteger,
+    formatDetail: ({ low, high }: SeriesStats, days: number) =>
       `${formatInteger(low)}–${formatInteger(high)} over ${days} days`,
   },
 } as const;
 
-const PANES: { title: string; keys: SeriesKey[]; height: number; name: string; isRank?: true }[] = [
-  { title: "Price", keys: ["buy_box_price", "new_price"], height: 224, name: "Buy Box and lowest new price" },
-  { title: "Sales rank", keys: ["bsr"], height: 144, name: "Sales rank, lower is better", isRank: true },
-  { title: "New offers", keys: ["offer_count"], height: 112, name: "New offer count" },
+const PANES: { title: string; keys: SeriesKey[]; height: number; ariaLabel: string; isRank?: true }[] = [
+  {
+    title: "Price",
+    keys: ["buy_box_price", "new_price"],
+    height: 224,
+    ariaLabel: "Buy Box and lowest new price",
+  },
+  { title: "Sales rank", keys: ["bsr"], height: 144, ariaLabel: "Sales rank, lower is better", isRank: true },
+  { title: "New offers", keys: ["offer_count"], height: 112, ariaLabel: "New offer count" },
 ];
-const LONE_PRICE_HEIGHT = 288;
+const SINGLE_PANE_HEIGHT = 288;
 
 interface HistoryFigureProps {
   history: ProductHistory;
@@ -66,43 +71,43 @@ export const HistoryFigure = memo(function HistoryFigure({ history, days, isOutd
   const series = PANES.flatMap(({ keys }) => keys).map((key) => ({
     ...PRODUCT_HISTORY_SERIES[key],
     key,
-    points: pointsOf(history, key),
+    points: getPoints(history, key),
     stats: seriesStats(history, key),
   }));
   const panes = PANES.flatMap((pane) => {
-    const drawn = series.filter(({ key, stats }) => stats && pane.keys.includes(key));
-    const [first] = drawn;
-    return first?.stats ? { ...pane, drawn, latest: first.write(first.stats.latest) } : [];
+    const visibleSeries = series.filter(({ key, stats }) => stats && pane.keys.includes(key));
+    const [first] = visibleSeries;
+    return first?.stats ? { ...pane, visibleSeries, latest: first.format(first.stats.latest) } : [];
   });
   const caption = historyCaption(seriesStats(history, "buy_box_price"), days);
 
   return (
     <figure className={isOutdated ? "opacity-70 transition-opacity" : "transition-opacity"}>
       <StatGrid cols={4}>
-        {series.map(({ key, now, stats, write, detail }) => (
-          <StatCell key={key} label={now} detail={stats && detail(stats, days)}>
-            {stats ? write(stats.latest) : <UnknownValue />}
+        {series.map(({ key, currentLabel, stats, format, formatDetail }) => (
+          <StatCell key={key} label={currentLabel} detail={stats && formatDetail(stats, days)}>
+            {stats ? format(stats.latest) : <UnknownValue />}
           </StatCell>
         ))}
       </StatGrid>
       <div role="group" aria-label={`Price, sales rank and offer history. ${caption}`} className="grid gap-3">
-        {panes.map(({ title, drawn, latest, height, name, isRank }, place) => (
+        {panes.map(({ title, visibleSeries, latest, height, ariaLabel, isRank }, index) => (
           <div key={title}>
             <HistoryPaneHeader
               title={title}
-              series={drawn}
+              series={visibleSeries}
               latest={isRank ? `${latest} · lower is better` : latest}
             />
             <TimeSeriesChart
-              {...historyWindow(history, days)}
-              series={drawn}
+              {...getTimeRange(history, days)}
+              series={visibleSeries}
               legend={false}
               reverseLeft={isRank}
               syncId="product-history"
-              xAxis={place === panes.length - 1}
+              xAxis={index === panes.length - 1}
               yAxisWidth={HISTORY_Y_AXIS_WIDTH}
-              height={panes.length === 1 && title === "Price" ? LONE_PRICE_HEIGHT : height}
-              ariaLabel={name}
+              height={panes.length === 1 && title === "Price" ? SINGLE_PANE_HEIGHT : height}
+              ariaLabel={ariaLabel}
             />
           </div>
         ))}
@@ -125,9 +130,9 @@ const HistoryPaneHeader = ({ title, series, latest }: HistoryPaneHeaderProps) =>
   >
     <h4 className={LABEL_STYLE}>{title}</h4>
     {series.length > 1 &&
-      series.map(({ label }, place) => (
+      series.map(({ label }, index) => (
         <span key={label} aria-hidden="true" className="flex items-center gap-1.5">
-          <SeriesSwatch style={chartSeriesStyle(place)} />
+          <SeriesSwatch style={chartSeriesStyle(index)} />
           {label}
         </span>
       ))}

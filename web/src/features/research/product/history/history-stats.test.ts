@@ -1,17 +1,27 @@
 import { expect, test } from "vitest";
 import { seriesStats, stepSparklinePath } from "./history-stats.ts";
 
-const on = (day: number, v: number | string | null) => ({
+const createPoint = (day: number, v: number | string | null) => ({
   t: new Date(Date.UTC(2026, 0, day)).toISOString(),
   v,
 });
 
 test.each([
-  ["weights each price by how long it lasted", [on(10, 20), on(1, "10")], { average: 11, latest: 20 }],
-  ["ignores gaps", [on(1, 10), on(2, null), on(10, 20)], { average: 15, low: 10, high: 20 }],
-  ["uses a single point as the average", [on(11, 7)], { average: 7 }],
+  [
+    "weights each price by how long it lasted",
+    [createPoint(10, 20), createPoint(1, "10")],
+    { average: 11, latest: 20 },
+  ],
+  [
+    "ignores gaps",
+    [createPoint(1, 10), createPoint(2, null), createPoint(10, 20)],
+    { average: 15, low: 10, high: 20 },
+  ],
+  ["uses a single point as the average", [createPoint(11, 7)], { average: 7 }],
 ])("%s", (_, buy_box_price, stats) => {
-  expect(seriesStats({ series: { buy_box_price, bsr: [on(11, 5)] } }, "buy_box_price")).toMatchObject(stats);
+  expect(
+    seriesStats({ series: { buy_box_price, bsr: [createPoint(11, 5)] } }, "buy_box_price"),
+  ).toMatchObject(stats);
 });
 
 test.each([

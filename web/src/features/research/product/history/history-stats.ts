@@ -1,15 +1,15 @@
 /** Statistics for a product's history. Each value lasts until the next point, and null starts a gap. */
 
 import type { ProductHistory } from "#core/api/records/research.ts";
-import { meanToCents, sumOf } from "#shared/arithmetic.ts";
+import { roundMeanToCents, sumBy } from "#shared/arithmetic.ts";
 import { DAY_MS } from "#shared/durations.ts";
 import { formatCurrency, toNumberOrNull } from "#shared/format.ts";
-import { extentOf } from "#ui/chart/chart-series.ts";
+import { getExtent } from "#ui/chart/chart-series.ts";
 
 export type SeriesKey = keyof ProductHistory["series"];
 type Series = Pick<ProductHistory, "series">;
 
-export const pointsOf = ({ series }: Series, key: SeriesKey): [time: number, value: number | null][] =>
+export const getPoints = ({ series }: Series, key: SeriesKey): [time: number, value: number | null][] =>
   (series[key] ?? [])
     .map(({ t, v }): [number, number | null] => [Date.parse(t), toNumberOrNull(v)])
     .filter(([time]) => !Number.isNaN(time))
@@ -19,9 +19,9 @@ export const pointsOf = ({ series }: Series, key: SeriesKey): [time: number, val
  * Returns the time range of the last `days` days. It ends at the latest point instead of the current time. Returns null
  * if there are no points.
  */
-export function historyWindow({ series }: Series, days = 0): { start: number; end: number } | null {
+export function getTimeRange({ series }: Series, days = 0): { start: number; end: number } | null {
   const times = Object.values(series).flatMap((points) => (points ?? []).map(({ t }) => Date.parse(t)));
-  const [, end] = extentOf(times.filter(Number.isFinite));
+  const [, end] = getExtent(times.filter(Number.isFinite));
   return Number.isFinite(end) ? { start: end - days * DAY_MS, end } : null;
 }
 
@@ -37,22 +37,23 @@ export interface SeriesStats {
 
 /** Returns null if the series has no values. */
 export function seriesStats(history: Series, key: SeriesKey): SeriesStats | null {
-  const points = pointsOf(history, key);
-  const end = historyWindow(history)?.end ?? 0;
-  const held = points.flatMap(([time, value], i) =>
+  const points = getPoints(history, key);
+  const end = getTimeRange(history)?.end ?? 0;
+  const valueDurations = points.flatMap(([time, value], i) =>
     value === null ? [] : { value, ms: (points[i + 1]?.[0] ?? end) - time },
   );
-  const values = held.map(({ value }) => value);
+  const values = valueDurations.map(({ value }) => value);
   const latest = values.at(-1);
   if (latest === undefined) return null;
 
-  const [low, high] = extentOf(values);
-  const total = sumOf(held, ({ ms }) => ms);
-  const average = total > 0 ? sumOf(held, ({ value, ms }) => value * (ms / total)) : latest;
-  return { values, latest, low, high, average: meanToCents(average) };
+  const [low, high] = getExtent(values);
+  const total = sumBy(valueDurations, ({ ms }) => ms);
+  const average = total > 0 ? sumBy(valueDurations, ({ value, ms }) => value * (ms / total)) : latest;
+  return { values, latest, low, high, average: roundMeanToCents(average) };
 }
 
-export const priceRange = ({ low, high }: SeriesStats) => `${formatCurrency(low)}–${formatCurrency(high)}`;
+export const formatPriceRange = ({ low, high }: SeriesStats) =>
+  `${formatCurrency(low)}–${formatCurrency(high)}`;
 
 export const historyCaption = (buyBox: SeriesStats | null, days: number) =>
   buyBox
@@ -62,7 +63,7 @@ export const historyCaption = (buyBox: SeriesStats | null, days: number) =>
 /** Returns the SVG path of a step chart, with a margin of 1. */
 export function stepSparklinePath(values: readonly number[], width: number, height: number): string | null {
   if (values.length < 2) return null;
-  const [low, high] = extentOf(values);
+  const [low, high] = getExtent(values);
   const steps = values.map((value, i) => {
     const x = ((i / (values.length - 1)) * (width - 2) + 1).toFixed(1);
     const y = (

@@ -9,7 +9,7 @@ import { DataStatusBadge } from "#ui/product/provenance.tsx";
 import { Skeleton } from "#ui/status/skeleton.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { HistoryFigure } from "./history-figure.tsx";
-import { historyWindow } from "./history-stats.ts";
+import { getTimeRange } from "./history-stats.ts";
 
 const PRODUCT_HISTORY_RANGES = [
   { value: "30", label: "30d" },
@@ -26,10 +26,10 @@ export function ProductHistoryTab({ asin }: { asin: string }) {
   });
   const reload = () => void refetch();
 
-  function body() {
-    if (error && !isFetching) return <ErrorState thing="the history" error={error} onRetry={reload} />;
+  function renderBody() {
+    if (error && !isFetching) return <ErrorState dataName="the history" error={error} onRetry={reload} />;
     if (!data) return <HistorySkeleton />;
-    if (historyWindow(data)) return <HistoryFigure history={data} days={days} isOutdated={isFetching} />;
+    if (getTimeRange(data)) return <HistoryFigure history={data} days={days} isOutdated={isFetching} />;
     return (
       <EmptyState title="No history yet">
         The connected source has no price, rank or offer history for this ASIN in the last {days} days. Try a
@@ -59,7 +59,7 @@ export function ProductHistoryTab({ asin }: { asin: string }) {
         </>
       }
     >
-      {body()}
+      {renderBody()}
     </Panel>
   );
 }

@@ -3,27 +3,27 @@ import { ArrowRight } from "lucide-react";
 import { notesQuery } from "#core/api/queries.ts";
 import type { ProductOpportunity } from "#core/api/records/research.ts";
 import { opportunityWithheldText } from "#features/profit/product-helpers.ts";
-import { leadLink } from "#features/sourcing/lead-saved.ts";
-import { useLeadOf } from "#features/sourcing/use-lead-of.ts";
-import { countOf, formatDate, formatInteger, humanizeLabel } from "#shared/format.ts";
+import { useProductLead } from "#features/sourcing/use-product-lead.ts";
+import { leadLink } from "#features/sourcing/use-save-lead.ts";
+import { formatCount, formatDate, formatInteger, humanizeLabel } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
 import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";
-import { failureText } from "#ui/status/failure-toasts.ts";
-import { Muted } from "#ui/status/quiet-line.tsx";
-import { weightText } from "../product-words.ts";
+import { getServiceMessage } from "#ui/status/failure-toasts.ts";
+import { MutedText } from "#ui/status/muted-text.tsx";
+import { formatFactorWeight } from "../product-format.ts";
 import { ScoreBar } from "../score-bar.tsx";
-import { FigureRows, HeadlineFigure, type Opens, OverviewSection } from "./overview-parts.tsx";
+import { FigureRows, HeadlineFigure, type OpenTabProps, OverviewSection } from "./overview-parts.tsx";
 
 export function OpportunitySummarySection({
   opportunity,
   onOpen,
-}: Opens & { opportunity: ProductOpportunity }) {
+}: OpenTabProps & { opportunity: ProductOpportunity }) {
   const { confidence, components, missing } = opportunity;
-  const withheld = opportunityWithheldText(opportunity);
-  const score = withheld ? null : opportunity.score;
+  const withheldReason = opportunityWithheldText(opportunity);
+  const score = withheldReason ? null : opportunity.score;
   return (
     <OverviewSection
       quiet
@@ -35,7 +35,7 @@ export function OpportunitySummarySection({
       <HeadlineFigure
         label="Score"
         value={formatInteger(score)}
-        unknown={withheld ?? "No score yet"}
+        unknownReason={withheldReason ?? "No score yet"}
         caption={`out of 100 · ${confidence} confidence`}
       />
       {score != null && <ScoreBar label="Opportunity score" score={score} />}
@@ -45,7 +45,7 @@ export function OpportunitySummarySection({
           rows={components.slice(0, 3).map((factor) => ({
             label: humanizeLabel(factor.key),
             value: formatInteger(factor.score),
-            detail: weightText(factor.weight),
+            detail: formatFactorWeight(factor.weight),
           }))}
         />
       )}
@@ -57,13 +57,13 @@ export function OpportunitySummarySection({
 }
 
 /** Left-aligned, because browsers don't show an ellipsis when they cut off right-aligned text. */
-const CUT_NOTE = "wrap-anywhere text-left";
+const NOTE_STYLE = "wrap-anywhere text-left";
 
-export function NotesSummarySection({ asin, onOpen }: Opens & { asin: string }) {
-  const { data: lead, error } = useLeadOf(asin);
+export function NotesSummarySection({ asin, onOpen }: OpenTabProps & { asin: string }) {
+  const { data: lead, error } = useProductLead(asin);
   const notes = useQuery(notesQuery(asin));
-  const written = notes.data?.toSorted((a, b) => b.created_at.localeCompare(a.created_at)) ?? [];
-  const [newest] = written;
+  const sortedNotes = notes.data?.toSorted((a, b) => b.created_at.localeCompare(a.created_at)) ?? [];
+  const [newestNote] = sortedNotes;
   return (
     <OverviewSection
       quiet
@@ -76,7 +76,7 @@ export function NotesSummarySection({ asin, onOpen }: Opens & { asin: string }) 
         <KeyValueRow
           label="Lead"
           detail={
-            lead?.notes && <span className={`ml-auto w-fit ${CUT_NOTE} line-clamp-3`}>{lead.notes}</span>
+            lead?.notes && <span className={`ml-auto w-fit ${NOTE_STYLE} line-clamp-3`}>{lead.notes}</span>
           }
         >
           {lead ? (
@@ -87,17 +87,21 @@ export function NotesSummarySection({ asin, onOpen }: Opens & { asin: string }) 
               </Link>
             </Button>
           ) : (
-            <Absent read={{ data: lead === null, error }} loading="Checking…" none="Not saved as a lead" />
+            <MissingValue
+              query={{ data: lead === null, error }}
+              loadingText="Checking…"
+              emptyText="Not saved as a lead"
+            />
           )}
         </KeyValueRow>
         <KeyValueRow
-          label={newest ? `Latest of ${countOf(written.length, "note")}` : "Notes"}
-          detail={formatDate(newest?.created_at)}
+          label={newestNote ? `Latest of ${formatCount(sortedNotes.length, "note")}` : "Notes"}
+          detail={formatDate(newestNote?.created_at)}
         >
-          {newest ? (
-            <span className={`${CUT_NOTE} line-clamp-2`}>{newest.body}</span>
+          {newestNote ? (
+            <span className={`${NOTE_STYLE} line-clamp-2`}>{newestNote.body}</span>
           ) : (
-            <Absent read={notes} loading="Loading…" none="No notes yet" />
+            <MissingValue query={notes} loadingText="Loading…" emptyText="No notes yet" />
           )}
         </KeyValueRow>
       </KeyValueList>
@@ -105,17 +109,17 @@ export function NotesSummarySection({ asin, onOpen }: Opens & { asin: string }) 
   );
 }
 
-interface AbsentProps {
-  read: { data: unknown; error: unknown };
-  loading: string;
-  none: string;
+interface MissingValueProps {
+  query: { data: unknown; error: unknown };
+  loadingText: string;
+  emptyText: string;
 }
 
 /**
  * Says why a section is empty. If the request failed, shows the error, so that it doesn't look as if there were no
  * data.
  */
-function Absent({ read: { data, error }, loading, none }: AbsentProps) {
-  if (!data && error) return <PlainUnknownValue why={failureText(error)} />;
-  return <Muted>{data ? none : loading}</Muted>;
+function MissingValue({ query: { data, error }, loadingText, emptyText }: MissingValueProps) {
+  if (!data && error) return <PlainUnknownValue why={getServiceMessage(error)} />;
+  return <MutedText>{data ? emptyText : loadingText}</MutedText>;
 }

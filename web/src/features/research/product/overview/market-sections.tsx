@@ -1,28 +1,33 @@
 import { useQuery } from "@tanstack/react-query";
 import { historyQuery } from "#core/api/queries.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
-import { usePastDay } from "#features/profit/past-analysis.tsx";
+import { usePastDate } from "#features/profit/past-analysis.tsx";
 import { provenanceNoteText } from "#features/profit/product-helpers.ts";
 import { formatCurrency, formatInteger, yesNo } from "#shared/format.ts";
-import { failureText } from "#ui/status/failure-toasts.ts";
-import { priceRange, type SeriesStats, seriesStats, stepSparklinePath } from "../history/history-stats.ts";
-import { channelSplit, featuredOfferHolder } from "../product-words.ts";
-import { FigureRows, HeadlineFigure, type Opens, OverviewSection } from "./overview-parts.tsx";
+import { getServiceMessage } from "#ui/status/failure-toasts.ts";
+import {
+  formatPriceRange,
+  type SeriesStats,
+  seriesStats,
+  stepSparklinePath,
+} from "../history/history-stats.ts";
+import { featuredOfferHolder, formatOfferChannels } from "../product-format.ts";
+import { FigureRows, HeadlineFigure, type OpenTabProps, OverviewSection } from "./overview-parts.tsx";
 
-type SectionProps = Opens & { analysis: ProductAnalysis };
+type SectionProps = OpenTabProps & { analysis: ProductAnalysis };
 
-const noFeaturedOffer = (pastDay: string | null) => `No featured offer ${pastDay ?? "right now"}`;
+const describeNoFeaturedOffer = (pastDay: string | null) => `No featured offer ${pastDay ?? "right now"}`;
 
 export function PriceAndRankSection({ analysis, onOpen }: SectionProps) {
-  const pastDay = usePastDay(analysis);
+  const pastDay = usePastDate(analysis);
   const { asin, offers, quick_info, sales_estimate: estimate } = analysis;
   const hasSource = estimate.method !== "unavailable";
   const { data, error, isLoading } = useQuery({ ...historyQuery(asin, 90), enabled: hasSource });
-  const buyBox = data && seriesStats(data, "buy_box_price");
-  const absent = error && !data ? failureText(error) : "No price history for the past 90 days";
-  const unknown = provenanceNoteText(
+  const buyBoxStats = data && seriesStats(data, "buy_box_price");
+  const noHistoryReason = error && !data ? getServiceMessage(error) : "No price history for the past 90 days";
+  const unknownReason = provenanceNoteText(
     hasSource ? null : estimate.provenance.note,
-    isLoading ? "Loading the price history…" : absent,
+    isLoading ? "Loading the price history…" : noHistoryReason,
   );
   return (
     <OverviewSection
@@ -34,13 +39,13 @@ export function PriceAndRankSection({ analysis, onOpen }: SectionProps) {
       <HeadlineFigure
         label={`Buy Box ${pastDay ?? "now"}`}
         value={formatCurrency(offers ? offers.featured_offer_price : quick_info.sale_price)}
-        unknown={noFeaturedOffer(pastDay)}
-        aside={buyBox && <PriceSteps {...buyBox} />}
+        unknownReason={describeNoFeaturedOffer(pastDay)}
+        aside={buyBoxStats && <PriceSparkline {...buyBoxStats} />}
       />
       <FigureRows
         rows={[
-          { label: "90-day average", value: formatCurrency(buyBox?.average), unknown },
-          { label: "90-day range", value: buyBox ? priceRange(buyBox) : null, unknown },
+          { label: "90-day average", value: formatCurrency(buyBoxStats?.average), unknownReason },
+          { label: "90-day range", value: buyBoxStats ? formatPriceRange(buyBoxStats) : null, unknownReason },
         ]}
       />
     </OverviewSection>
@@ -49,7 +54,7 @@ export function PriceAndRankSection({ analysis, onOpen }: SectionProps) {
 
 const [WIDTH, HEIGHT] = [120, 28];
 
-function PriceSteps({ values, latest }: SeriesStats) {
+function PriceSparkline({ values, latest }: SeriesStats) {
   const path = stepSparklinePath(values, WIDTH, HEIGHT);
   return (
     path && (
@@ -73,7 +78,7 @@ function PriceSteps({ values, latest }: SeriesStats) {
 }
 
 export function OffersSummarySection({ analysis, onOpen }: SectionProps) {
-  const pastDay = usePastDay(analysis);
+  const pastDay = usePastDate(analysis);
   const { offers, offers_error } = analysis;
   return (
     <OverviewSection
@@ -87,30 +92,30 @@ export function OffersSummarySection({ analysis, onOpen }: SectionProps) {
           <HeadlineFigure
             label="New offers"
             value={formatInteger(offers.new_offer_count)}
-            unknown="Amazon returned no offer count"
-            caption={channelSplit(offers)}
+            unknownReason="Amazon returned no offer count"
+            caption={formatOfferChannels(offers)}
           />
           <FigureRows
             rows={[
               {
                 label: "Buy Box held by",
                 value: featuredOfferHolder(offers),
-                unknown: noFeaturedOffer(pastDay),
+                unknownReason: describeNoFeaturedOffer(pastDay),
               },
               {
                 label: "Lowest FBA",
                 value: formatCurrency(offers.lowest_fba_price),
-                unknown: "No FBA offer",
+                unknownReason: "No FBA offer",
               },
               {
                 label: "Lowest FBM",
                 value: formatCurrency(offers.lowest_fbm_price),
-                unknown: "No FBM offer",
+                unknownReason: "No FBM offer",
               },
               {
                 label: "Amazon on the listing",
                 value: yesNo(offers.amazon_is_seller),
-                unknown: "Not reported",
+                unknownReason: "Not reported",
                 tone: offers.amazon_is_seller ? "warn" : "neutral",
               },
             ]}

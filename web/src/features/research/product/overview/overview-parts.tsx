@@ -8,11 +8,11 @@ import { Eyebrow } from "#ui/page/surface.tsx";
 import type { ProductTabKey } from "../tabs/product-tabs.ts";
 import { SeeTabButton } from "../tabs/see-tab-button.tsx";
 
-export interface Opens {
-  onOpen: (tab: ProductTabKey, flag?: string) => void;
+export interface OpenTabProps {
+  onOpen: (tab: ProductTabKey, flagId?: string) => void;
 }
 
-interface OverviewSectionProps extends Opens {
+interface OverviewSectionProps extends OpenTabProps {
   title: string;
   description: string;
   /** The tab that this section summarizes. */
@@ -41,14 +41,14 @@ interface Figure {
   label: string;
   value: string | null;
   /** Why there is no value. */
-  unknown?: string;
+  unknownReason?: string;
   tone?: Tone;
 }
 
 export const HeadlineFigure = ({
   label,
   value,
-  unknown = "Not available",
+  unknownReason = "Not available",
   tone = "neutral",
   caption,
   aside,
@@ -58,7 +58,7 @@ export const HeadlineFigure = ({
       <Eyebrow>{label}</Eyebrow>
       <p className="mt-1 flex flex-wrap items-baseline gap-x-2.5">
         <span className={mergeClasses(FIGURE_STYLE, "text-stat", TONE_TEXT_CLASS[tone])}>
-          {value || <UnknownValue why={unknown} className="text-lead" />}
+          {value || <UnknownValue why={unknownReason} className="text-lead" />}
         </span>
         {value && caption && <span className="text-ink-3 text-label">{caption}</span>}
       </p>
@@ -69,15 +69,15 @@ export const HeadlineFigure = ({
 
 export const FigureRows = ({
   rows,
-  ...name
+  ...listProps
 }: {
   rows: (Figure & { detail?: string })[];
   "aria-label"?: string;
 }) => (
-  <KeyValueList className="*:min-h-9" {...name}>
-    {rows.map(({ label, value, unknown, tone, detail }) => (
+  <KeyValueList className="*:min-h-9" {...listProps}>
+    {rows.map(({ label, value, unknownReason, tone, detail }) => (
       <KeyValueRow key={label} label={label} detail={detail}>
-        {value ? <StatusText tone={tone}>{value}</StatusText> : <PlainUnknownValue why={unknown} />}
+        {value ? <StatusText tone={tone}>{value}</StatusText> : <PlainUnknownValue why={unknownReason} />}
       </KeyValueRow>
     ))}
   </KeyValueList>

@@ -1,14 +1,14 @@
 import { ArrowRight } from "lucide-react";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 import { Rule, Surface } from "#ui/page/surface.tsx";
 import { concernFlags, flagCounts, isConcern, type ProductFlag } from "../flags/flag-model.ts";
-import { FLAG_ROW, FlagLine } from "../flags/flag-status.tsx";
+import { FLAG_ROW_STYLE, FlagLine } from "../flags/flag-status.tsx";
 import { NotesSummarySection, OpportunitySummarySection } from "./context-sections.tsx";
 import { OffersSummarySection, PriceAndRankSection } from "./market-sections.tsx";
-import { HeadlineFigure, type Opens, OverviewSection } from "./overview-parts.tsx";
+import { HeadlineFigure, type OpenTabProps, OverviewSection } from "./overview-parts.tsx";
 
-interface ProductOverviewProps extends Opens {
+interface ProductOverviewProps extends OpenTabProps {
   analysis: ProductAnalysis;
   flags: readonly ProductFlag[];
 }
@@ -40,9 +40,9 @@ export const ProductOverview = ({ analysis, flags, onOpen }: ProductOverviewProp
 );
 
 function OverviewFlagsSection({ flags, onOpen }: Omit<ProductOverviewProps, "analysis">) {
-  const concerns = flags.filter(isConcern).length;
-  const others = flagCounts(flags).filter((count) => !isConcern(count));
-  const listed = [...new Set([...concernFlags(flags), ...flags.filter(({ id }) => id === "ip")])];
+  const concernCount = flags.filter(isConcern).length;
+  const otherCounts = flagCounts(flags).filter((count) => !isConcern(count));
+  const listedFlags = [...new Set([...concernFlags(flags), ...flags.filter(({ id }) => id === "ip")])];
   return (
     <OverviewSection
       title="Flags"
@@ -52,17 +52,17 @@ function OverviewFlagsSection({ flags, onOpen }: Omit<ProductOverviewProps, "ana
     >
       <HeadlineFigure
         label="Need a look"
-        value={concerns === 0 ? "Nothing raised a concern" : countOf(concerns, "flag")}
-        tone={concerns === 0 ? "neutral" : "warn"}
-        caption={others.map(({ text }) => text).join(" · ")}
+        value={concernCount === 0 ? "Nothing raised a concern" : formatCount(concernCount, "flag")}
+        tone={concernCount === 0 ? "neutral" : "warn"}
+        caption={otherCounts.map(({ text }) => text).join(" · ")}
       />
-      {listed.length > 0 && (
+      {listedFlags.length > 0 && (
         <ul className="-mx-panel -mb-2">
-          {listed.map((flag) => (
+          {listedFlags.map((flag) => (
             <li key={flag.id} className="border-rule border-t">
               <button
                 type="button"
-                className={`${FLAG_ROW} px-panel`}
+                className={`${FLAG_ROW_STYLE} px-panel`}
                 onClick={() => onOpen("eligibility", flag.id)}
               >
                 <FlagLine flag={flag} />

@@ -29,42 +29,47 @@ const PRODUCT_ASSISTANT_SUGGESTIONS = [
   "What are the main risks?",
   "Is this worth sourcing at my cost?",
 ];
-const SCOPE = "Answers use only the data on this page and your current cost price.";
-const [SHORTEST, LONGEST] = [3, 1000];
+const SCOPE_NOTE = "Answers use only the data on this page and your current cost price.";
+const [MIN_LENGTH, MAX_LENGTH] = [3, 1000];
 
 interface ProductAssistantTabProps {
   asin: string;
   cost: string;
   /** The price and fulfillment method that the figures on the page use. */
-  terms: Pick<RepriceQuery, "sale_price" | "fulfillment">;
+  saleTerms: Pick<RepriceQuery, "sale_price" | "fulfillment">;
 }
 
 /** Answers one question at a time, without saving anything. */
-export function ProductAssistantTab({ asin, cost, terms }: ProductAssistantTabProps) {
+export function ProductAssistantTab({ asin, cost, saleTerms }: ProductAssistantTabProps) {
   const id = useId();
   const [text, setText] = useState("");
-  const asking = useWrite({
+  const request = useWrite({
     send: (question: ProductAssistantQuestion) => endpoints.askAssistant(asin, question),
-    fails: false,
+    errorMessage: false,
   });
   const { length } = text.trim();
-  const isTooShort = length > 0 && length < SHORTEST;
+  const isTooShort = length > 0 && length < MIN_LENGTH;
 
-  function ask(typed: string): void {
-    const question = typed.trim();
-    if (asking.pending || question.length < SHORTEST || question.length > LONGEST) return;
+  function ask(questionText: string): void {
+    const question = questionText.trim();
+    if (request.pending || question.length < MIN_LENGTH || question.length > MAX_LENGTH) return;
     const amount = parseCostInput(cost);
-    setText(typed);
-    asking.run({
+    setText(questionText);
+    request.run({
       question,
       ...(amount === null ? { no_cost: true } : { cost: amount, no_cost: false }),
-      ...(terms.sale_price && { sale_price: terms.sale_price }),
-      ...(terms.fulfillment && { fulfillment: terms.fulfillment }),
+      ...(saleTerms.sale_price && { sale_price: saleTerms.sale_price }),
+      ...(saleTerms.fulfillment && { fulfillment: saleTerms.fulfillment }),
     });
   }
 
   return (
-    <Panel title="Ask the assistant" headingAs="h3" description={SCOPE} footer={<AssistantReadOnlyNote />}>
+    <Panel
+      title="Ask the assistant"
+      headingAs="h3"
+      description={SCOPE_NOTE}
+      footer={<AssistantReadOnlyNote />}
+    >
       <form
         className="grid gap-3"
         onSubmit={(event) => {
@@ -75,12 +80,12 @@ export function ProductAssistantTab({ asin, cost, terms }: ProductAssistantTabPr
         <FormField
           label="Ask about this product"
           htmlFor={id}
-          hint={isTooShort ? "At least 3 characters." : SCOPE}
+          hint={isTooShort ? "At least 3 characters." : SCOPE_NOTE}
         >
           <Textarea
             id={id}
             rows={2}
-            maxLength={LONGEST}
+            maxLength={MAX_LENGTH}
             placeholder="e.g. What limits my Max Cost?"
             aria-invalid={isTooShort || undefined}
             value={text}
@@ -94,7 +99,7 @@ export function ProductAssistantTab({ asin, cost, terms }: ProductAssistantTabPr
               type="button"
               size="sm"
               className="rounded-pill font-normal"
-              disabled={asking.pending}
+              disabled={request.pending}
               onClick={() => ask(question)}
             >
               {question}
@@ -105,8 +110,8 @@ export function ProductAssistantTab({ asin, cost, terms }: ProductAssistantTabPr
             variant="primary"
             size="sm"
             className="ml-auto"
-            loading={asking.pending}
-            disabled={asking.pending || length < SHORTEST}
+            loading={request.pending}
+            disabled={request.pending || length < MIN_LENGTH}
           >
             <Send aria-hidden="true" />
             Ask
@@ -117,14 +122,14 @@ export function ProductAssistantTab({ asin, cost, terms }: ProductAssistantTabPr
         aria-live="polite"
         className="grid gap-3 border-rule not-empty:mt-4 not-empty:border-t not-empty:pt-4"
       >
-        {asking.answer && <Answer {...asking.answer} />}
-        {asking.error ? <Failure error={asking.error} onRetry={() => ask(text)} /> : null}
+        {request.data && <AssistantAnswer {...request.data} />}
+        {request.error ? <AssistantError error={request.error} onRetry={() => ask(text)} /> : null}
       </div>
     </Panel>
   );
 }
 
-const Answer = ({
+const AssistantAnswer = ({
   answer,
   engine,
   is_demo_data,
@@ -144,7 +149,7 @@ const Answer = ({
   </>
 );
 
-function Failure({ error, onRetry }: { error: unknown; onRetry: () => void }) {
+function AssistantError({ error, onRetry }: { error: unknown; onRetry: () => void }) {
   if (isApiError(error) && error.kind === "forbidden") return <AssistantRoleNotice />;
   if (isNotRun(error)) {
     return (
@@ -153,5 +158,5 @@ function Failure({ error, onRetry }: { error: unknown; onRetry: () => void }) {
       </p>
     );
   }
-  return <ErrorState thing="the answer" notFoundTitle="ASIN not found" error={error} onRetry={onRetry} />;
+  return <ErrorState dataName="the answer" notFoundTitle="ASIN not found" error={error} onRetry={onRetry} />;
 }

@@ -5,7 +5,7 @@ import { z } from "zod";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { notesQuery } from "#core/api/queries.ts";
 import type { ProductNote } from "#core/api/records/research.ts";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { Age } from "#ui/display/relative-time.tsx";
@@ -16,31 +16,31 @@ import { useWrite } from "#ui/hooks/use-write.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
-import { parseNoteTags } from "../product-words.ts";
+import { parseNoteTags } from "../product-format.ts";
 
 const schema = z.object({
   body: z.string().trim().min(1, "Write the note first"),
   tags: z.string().transform(parseNoteTags),
 });
-const BLANK = { body: "", tags: "" };
+const EMPTY_NOTE = { body: "", tags: "" };
 
 export const ProductNotesTab = ({ asin }: { asin: string }) => (
   <div className="grid gap-4">
-    <AddNote asin={asin} />
-    <Notes asin={asin} />
+    <AddNotePanel asin={asin} />
+    <NotesPanel asin={asin} />
   </div>
 );
 
-function AddNote({ asin }: { asin: string }) {
+function AddNotePanel({ asin }: { asin: string }) {
   const form = useForm({
-    unsaved: "your note",
-    record: asin,
+    unsavedName: "your note",
+    recordId: asin,
     schema,
-    defaults: BLANK,
+    defaults: EMPTY_NOTE,
     send: (note) => endpoints.addNote(asin, note),
-    empties: () => BLANK,
-    refreshes: [qk.notes(asin)],
-    says: "Note added",
+    getNextValues: () => EMPTY_NOTE,
+    invalidates: [qk.notes(asin)],
+    successMessage: "Note added",
   });
   const isBlank = useWatch({ control: form.control, compute: ({ body }) => body.trim() === "" });
   return (
@@ -77,16 +77,16 @@ function AddNote({ asin }: { asin: string }) {
   );
 }
 
-function Notes({ asin }: { asin: string }) {
+function NotesPanel({ asin }: { asin: string }) {
   const { data: notes, error, refetch } = useQuery(notesQuery(asin));
   const removal = useWrite({
     send: (id: string) => endpoints.deleteNote(asin, id),
-    refreshes: [qk.notes(asin)],
-    waitsForRefresh: true,
+    invalidates: [qk.notes(asin)],
+    awaitsRefetch: true,
   });
 
-  function body() {
-    if (!notes && error) return <ErrorState thing="the notes" error={error} onRetry={refetch} />;
+  function renderBody() {
+    if (!notes && error) return <ErrorState dataName="the notes" error={error} onRetry={refetch} />;
     if (!notes) return <TableSkeleton rows={2} />;
     if (notes.length === 0)
       return <p className="text-copy text-ink-2">No notes yet. Write the supplier quote or a check above.</p>;
@@ -118,10 +118,12 @@ function Notes({ asin }: { asin: string }) {
       title="Notes"
       headingAs="h3"
       actions={
-        notes?.length ? <span className="text-ink-3 text-label">{countOf(notes.length, "note")}</span> : null
+        notes?.length ? (
+          <span className="text-ink-3 text-label">{formatCount(notes.length, "note")}</span>
+        ) : null
       }
     >
-      {body()}
+      {renderBody()}
     </Panel>
   );
 }
@@ -131,7 +133,7 @@ const Note = ({ body, mine, author, created_at, tags }: ProductNote) => (
     <p className="wrap-break-word max-w-[90ch] whitespace-pre-wrap text-copy text-ink">{body}</p>
     <p className="flex flex-wrap items-center gap-1.5 text-ink-3 text-label">
       <span className="mr-1">
-        {mine ? "You" : (author ?? "A former member")} · <Age at={created_at} />
+        {mine ? "You" : (author ?? "A former member")} · <Age timestamp={created_at} />
       </span>
       {tags?.map((tag) => (
         <Badge key={tag} variant="outline" className="max-w-full overflow-hidden">

@@ -1,6 +1,6 @@
 import { memo, useMemo } from "react";
 import type { ProductOffer, ProductOffers } from "#core/api/records/research.ts";
-import { countOf, formatCurrency, formatInteger, yesNo } from "#shared/format.ts";
+import { formatCount, formatCurrency, formatInteger, yesNo } from "#shared/format.ts";
 import { Badge } from "#ui/display/badge.tsx";
 import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
 import { PlainUnknownValue, UnknownValue } from "#ui/overlay/explain.tsx";
@@ -9,7 +9,7 @@ import { SellerLocationMap } from "#ui/seller-map/seller-location-map.tsx";
 import { offerLocationPoints } from "#ui/seller-map/seller-locations.ts";
 import { NotEnoughData } from "#ui/status/states.tsx";
 import { PlainTable } from "#ui/table/plain-table.tsx";
-import { channelSplit, featuredOfferHolder } from "../product-words.ts";
+import { featuredOfferHolder, formatOfferChannels } from "../product-format.ts";
 
 export function ProductOffersTab({ offers, error }: { offers: ProductOffers | null; error: string | null }) {
   if (!offers) {
@@ -21,8 +21,8 @@ export function ProductOffersTab({ offers, error }: { offers: ProductOffers | nu
       </Panel>
     );
   }
-  const { new_offer_count: count, amazon_is_seller: hasAmazon } = offers;
-  const holder = featuredOfferHolder(offers);
+  const { new_offer_count: offerCount, amazon_is_seller: hasAmazon } = offers;
+  const buyBoxHolder = featuredOfferHolder(offers);
   return (
     <div className="grid gap-4">
       <Panel
@@ -30,7 +30,9 @@ export function ProductOffersTab({ offers, error }: { offers: ProductOffers | nu
         headingAs="h3"
         description="Every seller on this listing as of the analysis, and who holds the Buy Box."
         actions={
-          count != null && <span className="text-ink-3 text-label">{countOf(count, "new offer")}</span>
+          offerCount != null && (
+            <span className="text-ink-3 text-label">{formatCount(offerCount, "new offer")}</span>
+          )
         }
       >
         <StatGrid cols={3}>
@@ -38,13 +40,13 @@ export function ProductOffersTab({ offers, error }: { offers: ProductOffers | nu
             label="Featured offer"
             value={formatCurrency(offers.featured_offer_price)}
             reason="No featured offer right now"
-            detail={holder && `held by ${holder}`}
+            detail={buyBoxHolder && `held by ${buyBoxHolder}`}
           />
           <OfferFigure
             label="New offers"
-            value={formatInteger(count)}
+            value={formatInteger(offerCount)}
             reason="Amazon returned no count"
-            detail={channelSplit(offers)}
+            detail={formatOfferChannels(offers)}
           />
           <OfferFigure
             label="Amazon on the listing"

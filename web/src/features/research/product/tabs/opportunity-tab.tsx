@@ -7,7 +7,7 @@ import { FIGURE_STYLE } from "#ui/display/text-styles.ts";
 import type { Tone } from "#ui/display/tone.tsx";
 import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
 import { Panel, PanelSubhead } from "#ui/page/panel.tsx";
-import { weightText } from "../product-words.ts";
+import { formatFactorWeight } from "../product-format.ts";
 import { ScoreBar } from "../score-bar.tsx";
 
 const CONFIDENCE_LEVELS: Partial<Record<string, { level: number; tone: Tone }>> = {
@@ -18,14 +18,14 @@ const CONFIDENCE_LEVELS: Partial<Record<string, { level: number; tone: Tone }>> 
 
 export function ProductOpportunityTab({ score: opportunity }: { score: ProductOpportunity }) {
   const { score, confidence, components, missing, disclaimer } = opportunity;
-  const withheld = opportunityWithheldText(opportunity);
+  const withheldReason = opportunityWithheldText(opportunity);
   return (
     <Panel
       title="Opportunity"
       headingAs="h3"
       description="A triage score from profit, demand, competition and risk; not a forecast."
       actions={
-        !withheld && (
+        !withheldReason && (
           <LevelMeter
             label="Confidence"
             text={`${capitalize(confidence)} confidence`}
@@ -50,8 +50,8 @@ export function ProductOpportunityTab({ score: opportunity }: { score: ProductOp
       className="@container"
       bodyClassName="grid gap-x-12 gap-y-4 @3xl:grid-cols-[16rem_minmax(0,1fr)]"
     >
-      {withheld || score == null ? (
-        <p className="pt-1 font-semibold text-ink-3 text-stat">{withheld ?? "Unknown"}</p>
+      {withheldReason || score == null ? (
+        <p className="pt-1 font-semibold text-ink-3 text-stat">{withheldReason ?? "Unknown"}</p>
       ) : (
         <div className="grid content-start gap-3 pt-1">
           <p className="text-copy text-ink-3">
@@ -65,16 +65,20 @@ export function ProductOpportunityTab({ score: opportunity }: { score: ProductOp
           Factors
         </PanelSubhead>
         <KeyValueList>
-          {components.map(({ key, score: own, weight, explanation }) => (
+          {components.map(({ key, score: factorScore, weight, explanation }) => (
             <KeyValueRow
               key={key}
               label={humanizeLabel(key)}
               hint={explanation}
               valueClassName="flex-nowrap items-center"
             >
-              <ScoreBar label={`${humanizeLabel(key)} score`} score={own} className="hidden w-40 @lg:block" />
-              <span className="w-24 text-ink-3 text-label">{weightText(weight)}</span>
-              <span className="w-16 font-medium">{formatInteger(own) ?? <PlainUnknownValue />}</span>
+              <ScoreBar
+                label={`${humanizeLabel(key)} score`}
+                score={factorScore}
+                className="hidden w-40 @lg:block"
+              />
+              <span className="w-24 text-ink-3 text-label">{formatFactorWeight(weight)}</span>
+              <span className="w-16 font-medium">{formatInteger(factorScore) ?? <PlainUnknownValue />}</span>
             </KeyValueRow>
           ))}
         </KeyValueList>

@@ -11,10 +11,10 @@ import type { ProductTabsState } from "./use-product-tabs.ts";
 
 export const ProductTabList = ({
   tabs: { tab, openProductTab },
-  bodies,
+  contentByTab,
 }: {
   tabs: ProductTabsState;
-  bodies: Record<ProductTabKey, ReactNode>;
+  contentByTab: Record<ProductTabKey, ReactNode>;
 }) => (
   <Tabs
     mode="tabs"
@@ -39,7 +39,7 @@ export const ProductTabList = ({
         aria-labelledby={productTabId(key)}
         className="scroll-mt-[calc(var(--app-header-h)+3.75rem)]"
       >
-        {bodies[key]}
+        {contentByTab[key]}
       </TabsContent>
     ))}
   </Tabs>

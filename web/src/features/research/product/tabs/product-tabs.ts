@@ -22,11 +22,11 @@ const PRODUCT_TAB_ALIASES = new Map<string, ProductTabKey>([
 export const productTabId = (tab: ProductTabKey) => `product-tab-${tab}`;
 export const productPanelId = (tab: ProductTabKey) => `product-panel-${tab}`;
 
-function tabNamed(text: string): ProductTabKey | undefined {
+function findTab(text: string): ProductTabKey | undefined {
   const name = text.trim().toLowerCase();
   return PRODUCT_TABS.find(({ key }) => key === name)?.key ?? PRODUCT_TAB_ALIASES.get(name);
 }
 
 /** Returns the tab that a URL asks for. */
 export const resolveProductTab = (parameter: string | null, fragment: string) =>
-  tabNamed(parameter ?? "") ?? tabNamed(fragment.replace(/^#/, ""));
+  findTab(parameter ?? "") ?? findTab(fragment.replace(/^#/, ""));

@@ -26,11 +26,11 @@ export function ProfitTab({
               <CalloutDescription>{fees_error}</CalloutDescription>
             </Callout>
           )}
-          <ProfitBreakdown profit={profit} checks={false} />
+          <ProfitBreakdown profit={profit} showBreakEven={false} />
         </Panel>
         <div className="grid gap-4">
           <Panel title="Break-even" headingAs="h3" description="Your targets are in the buy decision above.">
-            <BreakEvenFigures profit={profit} targets={false} />
+            <BreakEvenFigures profit={profit} showTargets={false} />
           </Panel>
           <AmazonFeeDetail fees={fees} />
         </div>

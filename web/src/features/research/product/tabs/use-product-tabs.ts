@@ -4,7 +4,7 @@ import { isMotionAllowed } from "#ui/hooks/use-motion.ts";
 import { type ProductTabKey, productPanelId, resolveProductTab } from "./product-tabs.ts";
 
 /** If a panel starts below this fraction of the window's height, it's scrolled into view. */
-const IN_SIGHT = 0.6;
+const MAX_TOP_FRACTION = 0.6;
 
 export type ProductTabsState = ReturnType<typeof useProductTabs>;
 
@@ -17,14 +17,14 @@ export function useProductTabs() {
   const [openFlag, setOpenFlag] = useState(hash === "#ip-risk" ? "ip" : null);
 
   /** Opens a tab, and scrolls to it if it's too far down. */
-  function openProductTab(next: ProductTabKey, flag?: string): void {
+  function openProductTab(next: ProductTabKey, flagId?: string): void {
     setTab(next);
-    if (flag) setOpenFlag(flag);
+    if (flagId) setOpenFlag(flagId);
     requestAnimationFrame(() => {
       const panel = document.getElementById(productPanelId(next));
-      const target = flag ? panel?.querySelector(`[data-flag="${CSS.escape(flag)}"]`) : panel;
+      const target = flagId ? panel?.querySelector(`[data-flag="${CSS.escape(flagId)}"]`) : panel;
       const top = target?.getBoundingClientRect().top ?? 0;
-      if (top < 0 || top > innerHeight * IN_SIGHT)
+      if (top < 0 || top > innerHeight * MAX_TOP_FRACTION)
         target?.scrollIntoView({ block: "start", behavior: isMotionAllowed() ? "smooth" : "auto" });
     });
   }

@@ -1,94 +1,109 @@
 /** Saves a lead's form while the user edits it. Unedited fields are updated when the service returns new values. */
-import { isAbort } from "#core/api/api-error.ts";
+import { isAbortError } from "#core/api/api-error.ts";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
-import { ASK_AGAIN_MS, mayPass } from "#core/page/recovery.ts";
-import type { Unsent } from "#core/session/unsent.ts";
-import { leadKey } from "../lead.ts";
-import { forgetEdits, keepEdits, keptEdits, type sendEdits, typedFields } from "./kept-edits.ts";
+import { isTemporaryError, RETRY_INTERVAL_MS } from "#core/page/recovery.ts";
+import type { UnsentEdits } from "#core/session/unsent.ts";
+import { getLeadKey } from "../lead.ts";
 import {
-  differingFields,
+  getDifferentFields,
   isValidField,
   LEAD_FIELDS,
   type LeadField,
   type LeadFormValues,
   leadFormDefaults,
 } from "./lead-form-values.ts";
+import {
+  addUnsentEdits,
+  discardUnsentEdits,
+  getUnsentEdits,
+  getUnsentFields,
+  type sendEdits,
+} from "./unsent-edits.ts";
 
 const AUTOSAVE_WAIT_MS = 400;
 
 export type AutosaveStatus = "idle" | "saving" | "saved" | "invalid" | "error";
 
-interface Surroundings {
-  values(): LeadFormValues;
+interface AutosaveOptions {
+  getValues(): LeadFormValues;
   /** Updates a field without counting this as an edit. */
-  show(name: LeadField, values: LeadFormValues): void;
-  unsent: Unsent;
+  setField(name: LeadField, values: LeadFormValues): void;
+  editStore: UnsentEdits;
   send(): ReturnType<typeof sendEdits>;
-  onStatus(status: AutosaveStatus): void;
+  onStatusChange(status: AutosaveStatus): void;
 }
 
-export function createAutosave(lead: PlaneLead, { values, show, unsent, send, onStatus }: Surroundings) {
-  const key = leadKey(lead);
+export function createAutosave(
+  lead: PlaneLead,
+  { getValues, setField, editStore, send, onStatusChange }: AutosaveOptions,
+) {
+  const key = getLeadKey(lead);
   /** The values before the user's edits. */
-  let begun = leadFormDefaults(lead);
+  let initialValues = leadFormDefaults(lead);
   let status: AutosaveStatus = "idle";
   let timer: ReturnType<typeof setTimeout> | undefined;
   let isOpen = false;
 
   function setStatus(next: AutosaveStatus) {
     status = next;
-    onStatus(next);
+    onStatusChange(next);
   }
 
-  const editedFields = () => differingFields(begun, values());
+  const getEditedFields = () => getDifferentFields(initialValues, getValues());
 
-  function flushIn(delay: number) {
+  function scheduleFlush(delay: number) {
     clearTimeout(timer);
     timer = setTimeout(flush, delay);
   }
 
-  function follow(next: LeadFormValues) {
-    const edited = editedFields();
-    const differing = differingFields(next, values());
+  function applySavedValues(savedValues: LeadFormValues) {
+    const editedFields = getEditedFields();
+    const differentFields = getDifferentFields(savedValues, getValues());
     for (const name of LEAD_FIELDS) {
-      if (edited.includes(name) && differing.includes(name)) continue;
-      begun = { ...begun, [name]: next[name] };
-      if (differing.includes(name)) show(name, next);
+      if (editedFields.includes(name) && differentFields.includes(name)) continue;
+      initialValues = { ...initialValues, [name]: savedValues[name] };
+      if (differentFields.includes(name)) setField(name, savedValues);
     }
   }
 
   async function flush(): Promise<void> {
     clearTimeout(timer);
     timer = undefined;
-    const typed = values();
+    const currentValues = getValues();
     // Also send a field that was changed back. An earlier save without a response may have stored the other value.
-    const fields = new Set([...editedFields(), ...typedFields(keptEdits(unsent, key))]);
-    const valid = [...fields].filter((name) => isValidField(typed, name));
-    const outcome = valid.length < fields.size ? "invalid" : "saved";
-    if (valid.length === 0) return setStatus(outcome === "saved" && status === "idle" ? "idle" : outcome);
+    const fields = new Set([...getEditedFields(), ...getUnsentFields(getUnsentEdits(editStore, key))]);
+    const validFields = [...fields].filter((name) => isValidField(currentValues, name));
+    const outcome = validFields.length < fields.size ? "invalid" : "saved";
+    if (validFields.length === 0)
+      return setStatus(outcome === "saved" && status === "idle" ? "idle" : outcome);
 
-    keepEdits(unsent, lead, Object.fromEntries(valid.map((name) => [name, typed[name]])), begun);
+    addUnsentEdits(
+      editStore,
+      lead,
+      Object.fromEntries(validFields.map((name) => [name, currentValues[name]])),
+      initialValues,
+    );
     setStatus("saving");
     try {
-      const save = await send();
-      if (save) {
-        begun = { ...begun, ...save.typed };
-        follow(leadFormDefaults(save.saved));
+      const result = await send();
+      if (result) {
+        initialValues = { ...initialValues, ...result.typed };
+        applySavedValues(leadFormDefaults(result.saved));
       }
-      setStatus(keptEdits(unsent, key) ? "saving" : outcome);
+      setStatus(getUnsentEdits(editStore, key) ? "saving" : outcome);
     } catch (error) {
-      if (isAbort(error)) return;
+      if (isAbortError(error)) return;
       setStatus("error");
-      if (isOpen && mayPass(error)) flushIn(ASK_AGAIN_MS);
+      if (isOpen && isTemporaryError(error)) scheduleFlush(RETRY_INTERVAL_MS);
     }
   }
 
   const flushPending = () => timer !== undefined && void flush();
 
   return {
-    edited: () => flushIn(AUTOSAVE_WAIT_MS),
-    hasEdits: () => editedFields().length > 0,
-    follow,
+    scheduleSave: () => scheduleFlush(AUTOSAVE_WAIT_MS),
+    hasEdits: () => getEditedFields().length > 0,
+    applySavedValues,
     flush,
     flushPending,
     /**
@@ -103,10 +118,10 @@ export function createAutosave(lead: PlaneLead, { values, show, unsent, send, on
       };
     },
     /** Discards unsaved edits after the lead was deleted. */
-    forget() {
+    discardEdits() {
       clearTimeout(timer);
       timer = undefined;
-      forgetEdits(unsent, key);
+      discardUnsentEdits(editStore, key);
     },
   };
 }

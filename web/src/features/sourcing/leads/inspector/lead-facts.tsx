@@ -3,32 +3,32 @@ import type { Lead } from "#core/api/records/sourcing.ts";
 import { formatCurrency, formatInteger, formatPercent } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
-import { TimedText } from "#ui/display/relative-time.tsx";
+import { TimeDependentText } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";
-import { Muted } from "#ui/status/quiet-line.tsx";
-import { LEAD_STAGE_TONES, stageOf } from "../../lead-stages.ts";
+import { MutedText } from "#ui/status/muted-text.tsx";
+import { getStage, LEAD_STAGE_TONES } from "../../lead-stages.ts";
 import { LeadEligibility } from "../lead-marks.tsx";
 import {
   explainLeadScore,
+  formatLeadScore,
   leadAnalysisAge,
   leadFigureWhy,
-  leadScoreText,
   NO_SALES_ESTIMATE,
   sortRiskFlags,
   supplierHref,
 } from "../lead-texts.ts";
 
-const ROWS = "*:min-h-8 *:py-1";
-const NOT_SET = <Muted>Not set</Muted>;
+const ROW_STYLE = "*:min-h-8 *:py-1";
+const NOT_SET = <MutedText>Not set</MutedText>;
 
 export function LeadNumbers({ lead }: { lead: Lead }) {
-  const score = leadScoreText(lead);
+  const score = formatLeadScore(lead);
   const { headline } = explainLeadScore(lead);
   return (
     <>
-      <KeyValueList className={ROWS}>
+      <KeyValueList className={ROW_STYLE}>
         <KeyValueRow label="Margin">
           {formatPercent(lead.margin_pct) ?? <UnknownValue why={leadFigureWhy(lead)} />}
         </KeyValueRow>
@@ -42,18 +42,18 @@ export function LeadNumbers({ lead }: { lead: Lead }) {
         </KeyValueRow>
       </KeyValueList>
       <p className="text-ink-3 text-label">
-        <TimedText of={() => leadAnalysisAge(lead)} />
+        <TimeDependentText getText={() => leadAnalysisAge(lead)} />
       </p>
     </>
   );
 }
 
 const LeadStageBadge = ({ lead }: { lead: Lead }) => (
-  <StatusText tone={LEAD_STAGE_TONES[stageOf(lead)]}>{LEAD_STATUS_LABELS[stageOf(lead)]}</StatusText>
+  <StatusText tone={LEAD_STAGE_TONES[getStage(lead)]}>{LEAD_STATUS_LABELS[getStage(lead)]}</StatusText>
 );
 
-export const LeadStanding = ({ lead }: { lead: Lead }) => (
-  <KeyValueList className={ROWS}>
+export const LeadStatusDetails = ({ lead }: { lead: Lead }) => (
+  <KeyValueList className={ROW_STYLE}>
     <KeyValueRow label="Stage">
       <LeadStageBadge lead={lead} />
     </KeyValueRow>
@@ -88,11 +88,11 @@ function SupplierLink({ address }: { address: string | null }) {
 }
 
 export function LeadWarningsList({ flags }: { flags: Lead["risk_flags"] }) {
-  const sorted = sortRiskFlags(flags);
-  if (sorted.length === 0) return <p className="text-ink-3">No warnings for this lead.</p>;
+  const sortedFlags = sortRiskFlags(flags);
+  if (sortedFlags.length === 0) return <p className="text-ink-3">No warnings for this lead.</p>;
   return (
-    <KeyValueList className={`${ROWS} *:grid-cols-[minmax(0,1fr)_auto]`}>
-      {sorted.map(({ label, detail, tone, word }) => (
+    <KeyValueList className={`${ROW_STYLE} *:grid-cols-[minmax(0,1fr)_auto]`}>
+      {sortedFlags.map(({ label, detail, tone, word }) => (
         <KeyValueRow
           key={label + detail}
           label={

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { useWatch } from "react-hook-form";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
-import { packCostHint } from "#features/profit/product-helpers.ts";
+import { getPackCostHint } from "#features/profit/product-helpers.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SelectField } from "#ui/form/choice-fields.tsx";
 import { FieldNote } from "#ui/form/form-field.tsx";
@@ -11,10 +11,10 @@ import { Well } from "#ui/page/surface.tsx";
 import { useProductNotes } from "#ui/product/product-notes.tsx";
 import { LEAD_STAGE_OPTIONS } from "../../lead-stages.ts";
 import { LeadTagEditor } from "../../tags/lead-tag-editor.tsx";
-import { type LeadField, leadFieldId } from "./lead-form-values.ts";
+import { getLeadFieldId, type LeadField } from "./lead-form-values.ts";
 import type { LeadEditor } from "./use-lead-autosave.ts";
 
-const WIDE = "col-span-2";
+const FULL_WIDTH = "col-span-2";
 
 interface LeadFormProps {
   lead: PlaneLead;
@@ -23,13 +23,13 @@ interface LeadFormProps {
 }
 
 export function LeadForm({ lead, editor, readOnly }: LeadFormProps) {
-  const { form, flush, analyzing, analyze } = editor;
+  const { form, flush, isAnalyzing, analyze } = editor;
   const packQuantity = Number(useWatch({ control: form.control, name: "pack_quantity" }));
   const productNotes = useProductNotes(lead.asin);
-  const field = <Name extends LeadField>(name: Name, hint?: ReactNode) => ({
+  const getFieldProps = <Name extends LeadField>(name: Name, hint?: ReactNode) => ({
     form,
     name,
-    id: leadFieldId(name),
+    id: getLeadFieldId(name),
     hint,
   });
   return (
@@ -44,39 +44,44 @@ export function LeadForm({ lead, editor, readOnly }: LeadFormProps) {
     >
       <fieldset disabled={readOnly} className="contents">
         <SelectField
-          {...field("status")}
+          {...getFieldProps("status")}
           instant
           label="Stage"
           options={LEAD_STAGE_OPTIONS}
-          className={WIDE}
+          className={FULL_WIDTH}
         />
         <TextField
-          {...field("acquisition_cost", packQuantity > 1 && packCostHint(packQuantity))}
+          {...getFieldProps("acquisition_cost", packQuantity > 1 && getPackCostHint(packQuantity))}
           label="Your cost per unit ($)"
           inputMode="decimal"
         />
         <TextField
-          {...field("sale_price")}
+          {...getFieldProps("sale_price")}
           label="Sale price ($)"
           inputMode="decimal"
           placeholder={lead.sale_price ?? undefined}
         />
         <TextField
-          {...field("pack_quantity", "Supplier units needed per Amazon listing unit.")}
+          {...getFieldProps("pack_quantity", "Supplier units needed per Amazon listing unit.")}
           label="Pack quantity"
           inputMode="numeric"
-          className={WIDE}
+          className={FULL_WIDTH}
         />
-        <TextField {...field("supplier_name")} label="Supplier" optional className={WIDE} />
-        <TextField {...field("supplier_url")} label="Supplier URL" optional type="url" />
-        <TextField {...field("supplier_sku")} label="Supplier SKU" optional />
+        <TextField {...getFieldProps("supplier_name")} label="Supplier" optional className={FULL_WIDTH} />
+        <TextField {...getFieldProps("supplier_url")} label="Supplier URL" optional type="url" />
+        <TextField {...getFieldProps("supplier_sku")} label="Supplier SKU" optional />
         <TagsField form={form} />
-        <TextareaField {...field("notes", productNotes)} label="Notes" rows={4} className={WIDE} />
+        <TextareaField
+          {...getFieldProps("notes", productNotes)}
+          label="Notes"
+          rows={4}
+          className={FULL_WIDTH}
+        />
       </fieldset>
       {/* Browsers only submit a form with several fields on Enter if it has a submit button. */}
       <button type="submit" hidden />
       {lead.plane === "amazon" && (
-        <Well className={`${WIDE} grid justify-items-start gap-1.5`}>
+        <Well className={`${FULL_WIDTH} grid justify-items-start gap-1.5`}>
           <h4 className="font-medium text-ink">Re-analyze on Amazon</h4>
           <p className="mb-1 text-ink-2 text-label">
             Sends one request to your Amazon account to refresh fees, eligibility and profit with the saved
@@ -87,8 +92,8 @@ export function LeadForm({ lead, editor, readOnly }: LeadFormProps) {
             type="button"
             variant="amazon"
             size="sm"
-            loading={analyzing}
-            disabled={analyzing}
+            loading={isAnalyzing}
+            disabled={isAnalyzing}
             onClick={analyze}
           >
             Run on Amazon
@@ -100,7 +105,7 @@ export function LeadForm({ lead, editor, readOnly }: LeadFormProps) {
 }
 
 function TagsField({ form }: Pick<LeadEditor, "form">) {
-  const { value, onChange, frame, control } = useField({
+  const { value, onChange, fieldProps, controlProps } = useField({
     form,
     name: "tags",
     label: "Tags",
@@ -108,12 +113,12 @@ function TagsField({ form }: Pick<LeadEditor, "form">) {
   });
   return (
     <fieldset
-      aria-describedby={control["aria-describedby"]}
-      className={`${WIDE} grid min-w-0 grid-cols-1 gap-1.5`}
+      aria-describedby={controlProps["aria-describedby"]}
+      className={`${FULL_WIDTH} grid min-w-0 grid-cols-1 gap-1.5`}
     >
-      <legend className="mb-1.5 font-medium text-ink-2 text-label">{frame.label}</legend>
+      <legend className="mb-1.5 font-medium text-ink-2 text-label">{fieldProps.label}</legend>
       <LeadTagEditor value={value} onChange={onChange} />
-      <FieldNote id={control["aria-describedby"]} error={frame.error} hint={frame.hint} />
+      <FieldNote id={controlProps["aria-describedby"]} error={fieldProps.error} hint={fieldProps.hint} />
     </fieldset>
   );
 }

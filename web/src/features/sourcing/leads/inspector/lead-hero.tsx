@@ -12,17 +12,17 @@ import { mergeClasses } from "#ui/merge-classes.ts";
 import { ExplainText, UnknownValue } from "#ui/overlay/explain.tsx";
 import { NoMaxCostMark } from "#ui/product/max-cost.tsx";
 import { OpenOnAmazonButton } from "#ui/product/product-links.tsx";
-import { isStillToBuy } from "../../lead-stages.ts";
+import { isBeforePurchase } from "../../lead-stages.ts";
 import { SaveToFolderButton } from "../../save-to-folder.tsx";
-import { leadSavedItem, researchAction } from "../lead.ts";
+import { getResearchAction, leadSavedItem } from "../lead.ts";
 import { LeadFulfillment } from "../lead-marks.tsx";
-import { leadCautions, leadFigureWhy, leadProfitState } from "../lead-texts.ts";
+import { getLeadCautions, leadFigureWhy, leadProfitState } from "../lead-texts.ts";
 
 export function LeadHero({ lead }: { lead: PlaneLead }) {
   const { title, asin, brand } = lead;
   const { verdict, text } = leadProfitState(lead);
   const maxCost = leadMaxCostState(lead);
-  const research = researchAction(lead);
+  const research = getResearchAction(lead);
   return (
     <div className="grid grid-cols-1 gap-3">
       <div>
@@ -49,12 +49,12 @@ export function LeadHero({ lead }: { lead: PlaneLead }) {
         <StatusText key={verdict + text} as="p" tone={toneOf(verdict)} className="whitespace-normal">
           {text}
         </StatusText>
-        {leadCautions(lead).map((caution) => (
+        {getLeadCautions(lead).map((caution) => (
           <StatusText key={caution} as="p" tone="warn" className="whitespace-normal">
             {caution}
           </StatusText>
         ))}
-        {verdict === "up" && lead.plane === "amazon" && isStillToBuy(lead) && lead.refreshed_at && (
+        {verdict === "up" && lead.plane === "amazon" && isBeforePurchase(lead) && lead.refreshed_at && (
           <PastAnalysisNote analysis={{ retrieved_at: lead.refreshed_at }} />
         )}
       </div>
@@ -74,13 +74,14 @@ function LeadFigures({ lead }: { lead: PlaneLead }) {
   const profit = formatCurrency(lead.profit);
   const maxCost = leadMaxCostState(lead);
   const unknown = <UnknownValue why={leadFigureWhy(lead)} className="text-copy" />;
-  const figure = (className?: string | false) => mergeClasses(FIGURE_STYLE, "mt-0.5 text-stat", className);
-  const loss = (value: unknown) => Number(value) < 0 && "text-negative";
+  const getFigureStyle = (className?: string | false) =>
+    mergeClasses(FIGURE_STYLE, "mt-0.5 text-stat", className);
+  const getLossStyle = (value: unknown) => Number(value) < 0 && "text-negative";
   return (
     <dl className="grid grid-cols-[repeat(auto-fit,minmax(7rem,1fr))] gap-x-3 gap-y-2">
       <div>
         <dt className={LABEL_STYLE}>Profit per unit</dt>
-        <dd className={figure(Number(lead.profit) > 0 ? "text-positive" : loss(lead.profit))}>
+        <dd className={getFigureStyle(Number(lead.profit) > 0 ? "text-positive" : getLossStyle(lead.profit))}>
           <figure aria-label={`Profit per unit: ${profit ?? "unknown"}`}>
             {profit ?? unknown} <LeadFulfillment lead={lead} />
           </figure>
@@ -88,7 +89,9 @@ function LeadFigures({ lead }: { lead: PlaneLead }) {
       </div>
       <div>
         <dt className={LABEL_STYLE}>ROI</dt>
-        <dd className={figure(loss(lead.roi_pct))}>{formatPercent(lead.roi_pct) ?? unknown}</dd>
+        <dd className={getFigureStyle(getLossStyle(lead.roi_pct))}>
+          {formatPercent(lead.roi_pct) ?? unknown}
+        </dd>
       </div>
       <div>
         <dt className={LABEL_STYLE}>
@@ -96,7 +99,7 @@ function LeadFigures({ lead }: { lead: PlaneLead }) {
             Max buy cost
           </ExplainText>
         </dt>
-        <dd className={figure()}>
+        <dd className={getFigureStyle()}>
           {maxCost.value ?? <NoMaxCostMark d={maxCost} short className="text-copy" />}
         </dd>
       </div>

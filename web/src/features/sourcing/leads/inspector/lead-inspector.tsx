@@ -2,16 +2,16 @@ import { Trash2 } from "lucide-react";
 import { type ReactNode, useEffect, useEffectEvent } from "react";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
 import { PriceRibbon } from "#features/profit/price-ribbon.tsx";
-import { KEY_CAP } from "#frame/keyboard/key-combo.tsx";
+import { KEY_CAP_STYLE } from "#frame/keyboard/key-combo.tsx";
 import { toNumberOrNull } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import { SectionHeader } from "#ui/page/section.tsx";
-import { panelFoot } from "#ui/page/window-foot.ts";
+import { panelFootRef } from "#ui/page/window-foot.ts";
 import type { AutosaveStatus } from "./autosave.ts";
-import { LeadNumbers, LeadStanding, LeadWarningsList } from "./lead-facts.tsx";
+import { LeadNumbers, LeadStatusDetails, LeadWarningsList } from "./lead-facts.tsx";
 import { LeadForm } from "./lead-form.tsx";
 import { LeadHero } from "./lead-hero.tsx";
 import { useLeadAutosave } from "./use-lead-autosave.ts";
@@ -24,7 +24,7 @@ const STATUS: Record<AutosaveStatus, { text: string; color: string }> = {
   error: { text: "Not saved. Edit again to retry", color: "text-negative" },
 };
 
-const READ_ONLY = {
+const READ_ONLY_STATUS = {
   text: "Viewers can read leads; an analyst, admin or owner can change them.",
   color: "text-ink-2",
 };
@@ -38,37 +38,37 @@ interface LeadInspectorProps {
 /** The details of a lead, next to the list. Render it with a separate `key` for each lead. */
 export function LeadInspector({ lead, isDeleted, onClose }: LeadInspectorProps) {
   const editor = useLeadAutosave(lead, onClose);
-  const closeUnlessTyped = useEffectEvent(() => !editor.hasEdits() && onClose());
+  const closeUnlessEdited = useEffectEvent(() => !editor.hasEdits() && onClose());
   useEffect(() => {
-    if (isDeleted) closeUnlessTyped();
+    if (isDeleted) closeUnlessEdited();
   }, [isDeleted]);
   const canEdit = useCanEdit();
-  const status = canEdit ? STATUS[editor.status] : READ_ONLY;
+  const status = canEdit ? STATUS[editor.status] : READ_ONLY_STATUS;
   return (
     <>
       <LeadHero lead={lead} />
-      <Part title="Numbers">
+      <InspectorSection title="Numbers">
         <LeadNumbers lead={lead} />
-      </Part>
-      <PriceShares lead={lead} />
-      <Part title="Status">
-        <LeadStanding lead={lead} />
-      </Part>
-      <Part title="Warnings">
+      </InspectorSection>
+      <PriceBreakdown lead={lead} />
+      <InspectorSection title="Status">
+        <LeadStatusDetails lead={lead} />
+      </InspectorSection>
+      <InspectorSection title="Warnings">
         <LeadWarningsList flags={lead.risk_flags} />
-      </Part>
-      <Part
+      </InspectorSection>
+      <InspectorSection
         title="Edit lead"
         actions={
           <span className="text-ink-3 text-label">
-            <kbd className={KEY_CAP}>Alt ↓</kbd> next lead
+            <kbd className={KEY_CAP_STYLE}>Alt ↓</kbd> next lead
           </span>
         }
       >
         <LeadForm lead={lead} editor={editor} readOnly={!canEdit} />
-      </Part>
+      </InspectorSection>
       <div
-        ref={panelFoot}
+        ref={panelFootRef}
         className="sticky bottom-0 -m-panel mt-0 flex items-center gap-3 border-rule border-t bg-panel px-panel py-2"
       >
         <ConfirmDialog
@@ -81,7 +81,7 @@ export function LeadInspector({ lead, isDeleted, onClose }: LeadInspectorProps) 
           title="Delete this lead?"
           description="The lead and its analysis snapshot will be permanently removed."
           confirmLabel="Delete lead"
-          onConfirm={editor.remove}
+          onConfirm={editor.deleteLead}
         />
         <p aria-live="polite" className={`min-w-0 flex-1 text-right text-label ${status.color}`}>
           {status.text}
@@ -94,23 +94,31 @@ export function LeadInspector({ lead, isDeleted, onClose }: LeadInspectorProps) 
   );
 }
 
-const Part = ({ title, actions, children }: { title: string; actions?: ReactNode; children: ReactNode }) => (
+const InspectorSection = ({
+  title,
+  actions,
+  children,
+}: {
+  title: string;
+  actions?: ReactNode;
+  children: ReactNode;
+}) => (
   <div className="grid grid-cols-1 gap-1.5 border-rule border-t pt-3">
     <SectionHeader size="sm" title={title} actions={actions} />
     {children}
   </div>
 );
 
-const PriceShares = byLayout(
+const PriceBreakdown = byLayout(
   (_: { lead: PlaneLead }): ReactNode => null,
   ({ lead }) =>
     toNumberOrNull(lead.profit) !== null &&
     toNumberOrNull(lead.sale_price) !== null && (
-      <Part title="Where the sale price goes">
+      <InspectorSection title="Where the sale price goes">
         <PriceRibbon price={lead.sale_price} cost={lead.acquisition_cost} profit={lead.profit} />
         <p className="text-ink-3 text-label">
           The unfilled part of the bar is Amazon's fees and other costs.
         </p>
-      </Part>
+      </InspectorSection>
     ),
 );

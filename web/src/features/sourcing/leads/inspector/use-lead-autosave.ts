@@ -1,94 +1,99 @@
 import { useQueryClient } from "@tanstack/react-query";
 import { useEffect, useState } from "react";
 import { toast } from "sonner";
-import { after, endpoints, qk } from "#core/api/endpoints.ts";
+import { affectedBy, endpoints, qk } from "#core/api/endpoints.ts";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
-import { beforeLeaving } from "#core/session/leaving.ts";
-import { unsentInMemory, useUnsent } from "#core/session/unsent.ts";
-import { oneOf } from "#ui/controls/choices.ts";
-import { useCutOffWork } from "#ui/form/cut-off-work.ts";
+import { onBeforeLeave } from "#core/session/leaving.ts";
+import { createInMemoryEdits, useUnsentEdits } from "#core/session/unsent.ts";
+import { findKnownValue } from "#ui/controls/select-options.ts";
+import { useDraftRecovery } from "#ui/form/draft-recovery.ts";
 import { useForm } from "#ui/form/use-form.ts";
 import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { leadKey, onPlane } from "../lead.ts";
+import { getLeadKey, withPlane } from "../lead.ts";
 import { type AutosaveStatus, createAutosave } from "./autosave.ts";
-import { keptEdits, sendEdits } from "./kept-edits.ts";
 import { LEAD_FIELDS, LEAD_FORM_SCHEMA, leadFormDefaults } from "./lead-form-values.ts";
+import { getUnsentEdits, sendEdits } from "./unsent-edits.ts";
 
 export type LeadEditor = ReturnType<typeof useLeadAutosave>;
 
 /** The auto-saving form of a lead, and the actions to re-analyze or delete the lead. */
 export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
   const { id, plane } = lead;
-  const key = leadKey(lead);
+  const key = getLeadKey(lead);
   const cache = useQueryClient();
-  const [inMemory] = useState(unsentInMemory);
-  const unsent = useUnsent("leads") ?? inMemory;
-  const [defaults] = useState(() => ({ ...leadFormDefaults(lead), ...keptEdits(unsent, key)?.typed }));
+  const [memoryStore] = useState(createInMemoryEdits);
+  const editStore = useUnsentEdits("leads") ?? memoryStore;
+  const [defaults] = useState(() => ({
+    ...leadFormDefaults(lead),
+    ...getUnsentEdits(editStore, key)?.typed,
+  }));
   const form = useForm({
-    unsaved: false,
-    record: null,
+    unsavedName: false,
+    recordId: null,
     schema: LEAD_FORM_SCHEMA,
     defaults,
-    checks: "change",
+    validateOn: "change",
   });
   // Warn the user before the form closes with invalid input, because such input is never saved.
   const { errors, dirtyFields } = form.formState;
-  const unreadable = LEAD_FIELDS.filter((name) => errors[name] && dirtyFields[name]);
-  const release = useLeaveGuard(unreadable.length > 0, "this lead that can't be read");
-  useCutOffWork(
+  const invalidFields = LEAD_FIELDS.filter((name) => errors[name] && dirtyFields[name]);
+  const releaseGuard = useLeaveGuard(invalidFields.length > 0, "this lead that can't be read");
+  useDraftRecovery(
     () => key,
     () =>
-      unreadable.length > 0 ? unreadable.map((name) => [name, form.getValues(name)] as const) : undefined,
-    (left) => {
-      for (const [name, typed] of left) form.setValue(name, typed, { shouldDirty: true });
+      invalidFields.length > 0
+        ? invalidFields.map((name) => [name, form.getValues(name)] as const)
+        : undefined,
+    (restoredFields) => {
+      for (const [name, value] of restoredFields) form.setValue(name, value, { shouldDirty: true });
     },
   );
 
-  const [status, onStatus] = useState<AutosaveStatus>("idle");
+  const [status, setStatus] = useState<AutosaveStatus>("idle");
   const [autosave] = useState(() =>
     createAutosave(lead, {
-      values: () => form.getValues(),
-      show: (name, values) => form.setValue(name, values[name], { shouldValidate: true }),
-      unsent,
-      send: () => sendEdits(unsent, cache, key),
-      onStatus,
+      getValues: () => form.getValues(),
+      setField: (name, values) => form.setValue(name, values[name], { shouldValidate: true }),
+      editStore,
+      send: () => sendEdits(editStore, cache, key),
+      onStatusChange: setStatus,
     }),
   );
 
   const { subscribe } = form;
   useEffect(() => {
-    const close = autosave.open();
+    const closeAutosave = autosave.open();
     // Save edits that were restored after an outage or an ended session.
-    if (autosave.hasEdits()) autosave.edited();
-    const whenHidden = () => document.visibilityState === "hidden" && autosave.flushPending();
-    document.addEventListener("visibilitychange", whenHidden);
-    const stopGuarding = beforeLeaving(autosave.flushPending);
+    if (autosave.hasEdits()) autosave.scheduleSave();
+    const flushIfHidden = () => document.visibilityState === "hidden" && autosave.flushPending();
+    document.addEventListener("visibilitychange", flushIfHidden);
+    const stopGuarding = onBeforeLeave(autosave.flushPending);
     const stopListening = subscribe({
       formState: { values: true },
       callback({ name, type }) {
-        if (oneOf(LEAD_FIELDS, name) && type === "change") autosave.edited();
+        if (findKnownValue(LEAD_FIELDS, name) && type === "change") autosave.scheduleSave();
       },
     });
     return () => {
-      document.removeEventListener("visibilitychange", whenHidden);
+      document.removeEventListener("visibilitychange", flushIfHidden);
       stopGuarding();
       stopListening();
-      close();
+      closeAutosave();
     };
   }, [autosave, subscribe]);
 
-  useEffect(() => autosave.follow(leadFormDefaults(lead)), [autosave, lead]);
+  useEffect(() => autosave.applySavedValues(leadFormDefaults(lead)), [autosave, lead]);
 
   const analysis = useWrite({
-    send: () => endpoints.patchLead(id, {}, true, plane).then(onPlane(plane)),
-    stores: qk.lead(id, plane),
-    refreshes: [...after.lead, ...after.analysis, qk.productAll(lead.asin)],
-    says: () =>
+    send: () => endpoints.patchLead(id, {}, true, plane).then(withPlane(plane)),
+    updatesQuery: qk.lead(id, plane),
+    invalidates: [...affectedBy.lead, ...affectedBy.analysis, qk.productAll(lead.asin)],
+    successMessage: () =>
       autosave.hasEdits()
         ? "Lead re-analyzed without your latest changes, because they aren't saved"
         : "Lead saved and re-analyzed",
-    fails: "Couldn't re-analyze the lead",
+    errorMessage: "Couldn't re-analyze the lead",
     onSuccess({ warnings }) {
       for (const warning of warnings ?? []) toast.warning(warning);
     },
@@ -96,11 +101,11 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
 
   const deletion = useWrite({
     send: () => endpoints.deleteLead(id, plane),
-    refreshes: after.lead,
-    says: "Lead deleted",
-    onSuccess: autosave.forget,
-    closes() {
-      release();
+    invalidates: affectedBy.lead,
+    successMessage: "Lead deleted",
+    onSuccess: autosave.discardEdits,
+    closeView() {
+      releaseGuard();
       onDeleted();
     },
   });
@@ -110,8 +115,8 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
     status,
     flush: autosave.flush,
     hasEdits: autosave.hasEdits,
-    analyzing: analysis.pending,
+    isAnalyzing: analysis.pending,
     analyze: () => autosave.flush().then(() => analysis.run()),
-    remove: () => deletion.runAsync(),
+    deleteLead: () => deletion.runAsync(),
   };
 }

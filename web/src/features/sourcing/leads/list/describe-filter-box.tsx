@@ -10,30 +10,30 @@ import { Input } from "#ui/controls/input.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 
-const SHORTEST = 2;
+const MIN_LENGTH = 2;
 
 interface DescribeFilterBoxProps {
   target: string;
-  onApply: (answer: NlSearchResult) => void;
+  onApply: (result: NlSearchResult) => void;
   placeholder: string;
   example?: string;
 }
 
 export function DescribeFilterBox({ target, onApply, placeholder, example }: DescribeFilterBoxProps) {
   const id = useId();
-  const [typed, setTyped] = useState("");
-  const describe = useWrite({ send: endpoints.aiNlSearch, fails: false });
-  const text = typed.trim();
-  const isTooShort = text !== "" && text.length < SHORTEST;
-  const disabled = text.length < SHORTEST || describe.pending;
+  const [input, setInput] = useState("");
+  const filterRequest = useWrite({ send: endpoints.aiNlSearch, errorMessage: false });
+  const text = input.trim();
+  const isTooShort = text !== "" && text.length < MIN_LENGTH;
+  const disabled = text.length < MIN_LENGTH || filterRequest.pending;
   function send() {
-    if (!disabled) describe.run({ text, target }, { onSuccess: onApply });
+    if (!disabled) filterRequest.run({ text, target }, { onSuccess: onApply });
   }
   const hint = isTooShort ? (
-    <span className="text-warning">At least {SHORTEST} characters.</span>
+    <span className="text-warning">At least {MIN_LENGTH} characters.</span>
   ) : (
     `${example ? `For example: “${example}”. ` : ""}Only what you type here is sent. Review the filters below, then run the search.`
   );
@@ -54,20 +54,20 @@ export function DescribeFilterBox({ target, onApply, placeholder, example }: Des
             maxLength={500}
             placeholder={placeholder}
             aria-invalid={isTooShort || undefined}
-            value={typed}
-            onChange={(event) => setTyped(event.target.value)}
+            value={input}
+            onChange={(event) => setInput(event.target.value)}
           />
-          <Button type="submit" variant="secondary" loading={describe.pending} disabled={disabled}>
-            {!describe.pending && <Sparkles aria-hidden="true" />}
+          <Button type="submit" variant="secondary" loading={filterRequest.pending} disabled={disabled}>
+            {!filterRequest.pending && <Sparkles aria-hidden="true" />}
             Fill filters
           </Button>
         </div>
       </FormField>
       <div aria-live="polite" className="grid gap-2 text-ink-2 text-label not-empty:mt-3">
-        {describe.error ? (
-          <Failure error={describe.error} onRetry={send} />
+        {filterRequest.error ? (
+          <Failure error={filterRequest.error} onRetry={send} />
         ) : (
-          describe.answer && <Understood answer={describe.answer} />
+          filterRequest.data && <Interpretation result={filterRequest.data} />
         )}
       </div>
     </form>
@@ -80,13 +80,13 @@ const Failure = ({ error, onRetry }: { error: unknown; onRetry: () => void }) =>
       Describing a search needs the Analyst role or higher. You can still set the filters by hand.
     </p>
   ) : (
-    <ErrorState thing="the filters" error={error} onRetry={onRetry} />
+    <ErrorState dataName="the filters" error={error} onRetry={onRetry} />
   );
 
-const Understood = ({
-  answer: { interpretation, engine, not_applied, policy_note },
+const Interpretation = ({
+  result: { interpretation, engine, not_applied, policy_note },
 }: {
-  answer: NlSearchResult;
+  result: NlSearchResult;
 }) => (
   <>
     <div className="flex flex-wrap items-center gap-2">
@@ -100,7 +100,7 @@ const Understood = ({
           ))}
         </ul>
       ) : (
-        <Muted>No filters recognised. Try naming a price, rank or keyword.</Muted>
+        <MutedText>No filters recognised. Try naming a price, rank or keyword.</MutedText>
       )}
       <AssistantEngineBadge engine={engine} className="ml-auto" />
     </div>

@@ -10,29 +10,35 @@ import { DescribeFilterBox } from "./describe-filter-box.tsx";
 import {
   fromFacetValues,
   fromSavedSearch,
+  getOfferedTags,
   leadFacets,
   leadFiltersFromDescription,
-  offeredTagNames,
   toFacetValues,
   toSavedSearch,
 } from "./lead-filters.ts";
 import type { LeadList } from "./use-lead-list.ts";
 import type { LeadViewState } from "./use-lead-view.ts";
 
-const DESCRIBE_PANEL = "leads-describe";
+const DESCRIBE_PANEL_ID = "leads-describe";
 
 interface LeadFilterBarProps {
   view: LeadViewState;
   list: LeadList;
   /** True in a small window with open details. The bar then only shows the filters that are set. */
-  isTight: boolean;
-  describing: boolean;
-  onDescribing: (open: boolean) => void;
+  isCompact: boolean;
+  isDescribePanelOpen: boolean;
+  onDescribePanelChange: (open: boolean) => void;
 }
 
-export function LeadFilterBar({ view, list, isTight, describing, onDescribing }: LeadFilterBarProps) {
+export function LeadFilterBar({
+  view,
+  list,
+  isCompact,
+  isDescribePanelOpen,
+  onDescribePanelChange,
+}: LeadFilterBarProps) {
   const { q, filters } = view.values;
-  const tagNames = offeredTagNames(
+  const tagNames = getOfferedTags(
     useLeadTags().tags,
     useLeadTagUsage(list.planes),
     filters.tag,
@@ -49,7 +55,7 @@ export function LeadFilterBar({ view, list, isTight, describing, onDescribing }:
         label: "Search leads by title, ASIN, brand or supplier",
       }}
       facets={leadFacets(tagNames, filters)}
-      maxVisibleFacets={isTight ? 0 : 3}
+      maxVisibleFacets={isCompact ? 0 : 3}
       values={toFacetValues(filters)}
       onFacetsChange={(values) => view.setFilters(fromFacetValues(values))}
       onClear={view.clear}
@@ -65,11 +71,11 @@ export function LeadFilterBar({ view, list, isTight, describing, onDescribing }:
         <>
           <ToolbarButton
             title="Describe a filter"
-            active={describing}
-            aria-pressed={describing}
-            aria-expanded={describing}
-            aria-controls={DESCRIBE_PANEL}
-            onClick={() => onDescribing(!describing)}
+            active={isDescribePanelOpen}
+            aria-pressed={isDescribePanelOpen}
+            aria-expanded={isDescribePanelOpen}
+            aria-controls={DESCRIBE_PANEL_ID}
+            onClick={() => onDescribePanelChange(!isDescribePanelOpen)}
           >
             <Sparkles aria-hidden="true" />
             <span className="@max-5xl/bar:sr-only">Describe a filter</span>
@@ -82,7 +88,7 @@ export function LeadFilterBar({ view, list, isTight, describing, onDescribing }:
 }
 
 export const DescribePanel = ({ view }: { view: LeadViewState }) => (
-  <Surface as="div" id={DESCRIBE_PANEL}>
+  <Surface as="div" id={DESCRIBE_PANEL_ID}>
     <DescribeFilterBox
       target="leads"
       placeholder="e.g. approved leads with ROI over 40% tagged Q4"

@@ -6,8 +6,8 @@ import { toNumberOrNull } from "#shared/format.ts";
 import type { FacetDef, FacetValues } from "#ui/filter/facets.ts";
 import type { TableSort } from "#ui/table/model.ts";
 import { LEAD_STAGE_OPTIONS, toStage } from "../../lead-stages.ts";
-import { hasTag, tagKey } from "../../tags/tag-names.ts";
-import { textOrBlank } from "../lead-texts.ts";
+import { getTagKey, hasTag } from "../../tags/tag-names.ts";
+import { toTextOrBlank } from "../lead-texts.ts";
 
 export interface LeadFilters {
   statuses: LeadStatus[];
@@ -50,9 +50,9 @@ const LEAD_SORTS = Object.entries(LEAD_SORT_KEYS).flatMap(([id, field]): LeadSor
 
 export const NEWEST_FIRST: LeadSort = { id: "added", field: "discovered_at", dir: "desc" };
 
-export const sortText = ({ field, dir }: LeadSort) => (dir === "desc" ? `-${field}` : field);
+export const toSortParam = ({ field, dir }: LeadSort) => (dir === "desc" ? `-${field}` : field);
 
-export const leadSortOf = (sort: TableSort | null) =>
+export const toLeadSort = (sort: TableSort | null) =>
   LEAD_SORTS.find(({ id, dir }) => id === sort?.id && dir === sort.dir) ?? NEWEST_FIRST;
 
 const LEAD_ELIGIBILITY_OPTIONS = [
@@ -81,7 +81,7 @@ export function leadFacets(tagNames: readonly string[], { tag, min_roi }: LeadFi
       id: "roi",
       label: "ROI",
       kind: "single",
-      options: thresholds.map((least) => ({ value: String(least), label: `At least ${least}%` })),
+      options: thresholds.map((minRoi) => ({ value: String(minRoi), label: `At least ${minRoi}%` })),
     },
     { id: "stages", label: "Several stages", kind: "multi", options: LEAD_STAGE_OPTIONS },
   ];
@@ -97,7 +97,7 @@ export const toFacetValues = ({ tag, eligibility, min_roi, statuses }: LeadFilte
 /** Drops invalid values. */
 export const fromFacetValues = ({ tag, eligibility, roi, stages }: Record<string, unknown>): LeadFilters => ({
   statuses: Array.isArray(stages) ? [...new Set(stages.flatMap((stage) => toStage(stage) ?? []))] : [],
-  tag: textOrBlank(tag),
+  tag: toTextOrBlank(tag),
   min_roi: toNumberOrNull(roi),
   eligibility: LEAD_ELIGIBILITY_OPTIONS.find(({ value }) => value === eligibility)?.value ?? null,
 });
@@ -106,46 +106,48 @@ export const fromFacetValues = ({ tag, eligibility, roi, stages }: Record<string
  * Returns the tags to offer as filters: those in use (or all, until usage is known), the current one, and those on the
  * page.
  */
-export function offeredTagNames(
+export function getOfferedTags(
   catalogue: readonly LeadTag[],
-  usage: ReadonlyMap<string, number> | null,
-  current: string,
-  onPage: readonly string[],
+  leadCountByTag: ReadonlyMap<string, number> | null,
+  currentTag: string,
+  pageTags: readonly string[],
 ): string[] {
-  const inUse = catalogue
+  const usedNames = catalogue
     .map(({ name }) => name)
-    .filter((name) => !usage || usage.get(tagKey(name)) || hasTag([current], name));
-  return [...new Map([...inUse, ...onPage].map((name) => [tagKey(name), name])).values()];
+    .filter((name) => !leadCountByTag || leadCountByTag.get(getTagKey(name)) || hasTag([currentTag], name));
+  return [...new Map([...usedNames, ...pageTags].map((name) => [getTagKey(name), name])).values()];
 }
 
 export const toSavedSearch = ({ status, q, sort, filters }: LeadView): SavedSearch["filters"] => ({
   status,
   q: q.trim(),
-  sort: sortText(sort),
+  sort: toSortParam(sort),
   ...filters,
 });
 
-export function fromSavedSearch(saved: SavedSearch["filters"]): Partial<LeadView> {
-  const sort = LEAD_SORTS.find((one) => sortText(one) === saved.sort);
+export function fromSavedSearch(savedFilters: SavedSearch["filters"]): Partial<LeadView> {
+  const sort = LEAD_SORTS.find((option) => toSortParam(option) === savedFilters.sort);
   return {
-    status: toStage(saved.status),
-    q: textOrBlank(saved.q),
+    status: toStage(savedFilters.status),
+    q: toTextOrBlank(savedFilters.q),
     ...(sort && { sort }),
-    filters: fromFacetValues({ ...saved, roi: saved.min_roi, stages: saved.statuses }),
+    filters: fromFacetValues({ ...savedFilters, roi: savedFilters.min_roi, stages: savedFilters.statuses }),
   };
 }
 
-export function leadFiltersFromDescription(leads: NlSearchResult["leads"]): Omit<LeadView, "sort"> {
+export function leadFiltersFromDescription(
+  describedFilters: NlSearchResult["leads"],
+): Omit<LeadView, "sort"> {
   const filters = fromFacetValues({
-    tag: leads?.tag?.trim(),
-    eligibility: leads?.eligibility,
-    roi: leads?.min_roi,
-    stages: leads?.status,
+    tag: describedFilters?.tag?.trim(),
+    eligibility: describedFilters?.eligibility,
+    roi: describedFilters?.min_roi,
+    stages: describedFilters?.status,
   });
-  const isOneStage = filters.statuses.length === 1;
+  const hasOneStage = filters.statuses.length === 1;
   return {
-    status: isOneStage ? toStage(filters.statuses[0]) : null,
-    q: leads?.q?.trim() ?? "",
-    filters: isOneStage ? { ...filters, statuses: [] } : filters,
+    status: hasOneStage ? toStage(filters.statuses[0]) : null,
+    q: describedFilters?.q?.trim() ?? "",
+    filters: hasOneStage ? { ...filters, statuses: [] } : filters,
   };
 }

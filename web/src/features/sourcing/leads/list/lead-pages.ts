@@ -2,16 +2,16 @@
 
 import type { DataPlane } from "#core/api/plane.ts";
 import type { Lead, LeadListPage, PlaneLead } from "#core/api/records/sourcing.ts";
-import { clamp, sumOf } from "#shared/arithmetic.ts";
+import { clamp, sumBy } from "#shared/arithmetic.ts";
 import { toNumberOrNull } from "#shared/format.ts";
 import { LEAD_STATUSES } from "#ui/product/lead-status.ts";
 import { mergePlaneLists } from "#ui/product/record-planes.ts";
 import type { StageCounts } from "../../lead-stages.ts";
-import { onPlane } from "../lead.ts";
+import { withPlane } from "../lead.ts";
 import type { LeadSort } from "./lead-filters.ts";
 
 /** The most leads that the service returns at once. */
-export const MOST_LEADS = 500;
+export const MAX_LEADS = 500;
 
 export interface Paging {
   /** Starts at 0. */
@@ -30,56 +30,66 @@ export interface LeadPage {
   stages: StageCounts;
   roi: AverageRoi;
   /** True if a plane has more leads than the service returns at once, so the merged list is incomplete. */
-  truncated: boolean;
+  isTruncated: boolean;
 }
 
-const limitOf = (count: number) => clamp(Math.floor(count) || 1, 1, MOST_LEADS);
+const clampLimit = (count: number) => clamp(Math.floor(count) || 1, 1, MAX_LEADS);
 
 /**
  * A merged page combines leads from both planes, so any earlier lead could end up on it. Request each plane's leads
  * from the beginning, not just from this page's offset.
  */
-export const rangeOf = ({ page, size }: Paging, merged: boolean) =>
-  merged
-    ? { limit: limitOf((page + 1) * size), offset: 0 }
-    : { limit: limitOf(size), offset: page * limitOf(size) };
+export const getRange = ({ page, size }: Paging, isMerged: boolean) =>
+  isMerged
+    ? { limit: clampLimit((page + 1) * size), offset: 0 }
+    : { limit: clampLimit(size), offset: page * clampLimit(size) };
 
-const sum = (values: unknown[]) => sumOf(values, (value) => toNumberOrNull(value) ?? 0);
+const sumValues = (values: unknown[]) => sumBy(values, (value) => toNumberOrNull(value) ?? 0);
 
-function totalsOf(answers: LeadListPage[]) {
-  const withRoi = answers.filter(
+function sumTotals(responses: LeadListPage[]) {
+  const responsesWithRoi = responses.filter(
     ({ roi_count, avg_roi_pct }) => roi_count > 0 && toNumberOrNull(avg_roi_pct) !== null,
   );
-  const count = sum(withRoi.map(({ roi_count }) => roi_count));
-  const stages = LEAD_STATUSES.map((stage) => [stage, sum(answers.map((it) => it.stage_counts?.[stage]))]);
+  const count = sumValues(responsesWithRoi.map(({ roi_count }) => roi_count));
+  const stages = LEAD_STATUSES.map((stage) => [
+    stage,
+    sumValues(responses.map((it) => it.stage_counts?.[stage])),
+  ]);
   return {
-    total: sum(answers.map(({ total }) => total)),
+    total: sumValues(responses.map(({ total }) => total)),
     stages: Object.fromEntries(stages) as StageCounts,
     roi: {
       count,
-      avg: count > 0 ? sum(withRoi.map((it) => Number(it.avg_roi_pct) * it.roi_count)) / count : null,
+      avg:
+        count > 0
+          ? sumValues(responsesWithRoi.map((it) => Number(it.avg_roi_pct) * it.roi_count)) / count
+          : null,
     },
   };
 }
 
-export const pageOfPlane = (answer: LeadListPage, plane: DataPlane): LeadPage => ({
-  ...totalsOf([answer]),
-  items: answer.items.map(onPlane(plane)),
-  truncated: false,
+export const buildPlanePage = (response: LeadListPage, plane: DataPlane): LeadPage => ({
+  ...sumTotals([response]),
+  items: response.items.map(withPlane(plane)),
+  isTruncated: false,
 });
 
-export function mergedPage(
+export function buildMergedPage(
   amazon: LeadListPage,
   keepa: LeadListPage,
   { field, dir }: LeadSort,
   { page, size }: Paging,
 ): LeadPage {
-  const keyOf = (lead: Lead) =>
+  const getSortValue = (lead: Lead) =>
     field === "discovered_at" || field === "updated_at" ? lead[field] : toNumberOrNull(lead[field]);
-  const all = mergePlaneLists({ amazon: amazon.items, keepa: keepa.items }, keyOf, dir === "asc");
+  const mergedLeads = mergePlaneLists(
+    { amazon: amazon.items, keepa: keepa.items },
+    getSortValue,
+    dir === "asc",
+  );
   return {
-    ...totalsOf([amazon, keepa]),
-    items: all.slice(page * size, (page + 1) * size),
-    truncated: Math.max(amazon.total, keepa.total) > MOST_LEADS,
+    ...sumTotals([amazon, keepa]),
+    items: mergedLeads.slice(page * size, (page + 1) * size),
+    isTruncated: Math.max(amazon.total, keepa.total) > MAX_LEADS,
   };
 }

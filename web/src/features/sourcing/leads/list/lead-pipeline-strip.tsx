@@ -1,16 +1,16 @@
 import type { KeyboardEvent, ReactNode } from "react";
-import { countOf, formatInteger, formatPercent } from "#shared/format.ts";
+import { formatCount, formatInteger, formatPercent } from "#shared/format.ts";
 import { Figure } from "#ui/display/figure.tsx";
 import { FIGURE_STYLE, LABEL_STYLE } from "#ui/display/text-styles.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { Surface } from "#ui/page/surface.tsx";
 import { LEAD_STATUS_LABELS, LEAD_STATUSES, type LeadStatus } from "#ui/product/lead-status.ts";
-import { LEAD_PIPELINE_GROUPS, leadsIn, type StageCounts } from "../../lead-stages.ts";
+import { countLeads, LEAD_PIPELINE_GROUPS, type StageCounts } from "../../lead-stages.ts";
 import type { AverageRoi } from "./lead-pages.ts";
 
-type Choice = LeadStatus | "all";
+type StageChoice = LeadStatus | "all";
 
-const CHOICES: Choice[] = ["all", ...LEAD_STATUSES];
+const STAGE_CHOICES: StageChoice[] = ["all", ...LEAD_STATUSES];
 
 const BAR_COLORS: Record<LeadStatus, string> = {
   discovered: "bg-ink-3",
@@ -25,8 +25,8 @@ const BAR_COLORS: Record<LeadStatus, string> = {
 
 interface LeadPipelineStripProps {
   counts: StageCounts | null;
-  value: Choice | null;
-  onValueChange: (value: Choice) => void;
+  value: StageChoice | null;
+  onValueChange: (value: StageChoice) => void;
   roi: AverageRoi;
   label?: string;
 }
@@ -38,18 +38,18 @@ export function LeadPipelineStrip({
   roi,
   label = "Lead stage",
 }: LeadPipelineStripProps) {
-  const total = counts && leadsIn(counts);
-  const choice = (own: Choice) => ({ own, value, onValueChange });
+  const total = counts && countLeads(counts);
+  const getButtonProps = (stage: StageChoice) => ({ stage, value, onValueChange });
   return (
     <Surface aria-label={label} padding="none" className="@container">
       <div className="grid grid-cols-1 gap-x-3 gap-y-1 p-2 @5xl:grid-cols-[auto_minmax(0,1fr)]">
-        <AverageRoiBlock {...roi} isCounted={counts !== null} />
+        <AverageRoiBlock {...roi} isLoaded={counts !== null} />
         <div
           role="radiogroup"
           aria-label={label}
           className="flex items-end gap-1 overflow-x-auto p-0.5 @3xl:gap-2"
         >
-          <StageButton {...choice("all")} count={total}>
+          <StageButton {...getButtonProps("all")} count={total}>
             {LEAD_STATUSES.map((stage) =>
               counts?.[stage] ? (
                 <span
@@ -69,12 +69,17 @@ export function LeadPipelineStrip({
               <p className={`flex gap-2 px-1.5 pt-1.5 @3xl:px-2 pb-0.5 ${LABEL_STYLE}`}>
                 {label}{" "}
                 {counts && !quiet && (
-                  <span className="text-ink-2">{formatInteger(leadsIn(counts, stages))}</span>
+                  <span className="text-ink-2">{formatInteger(countLeads(counts, stages))}</span>
                 )}
               </p>
               <div className="flex">
                 {stages.map((stage) => (
-                  <StageButton key={stage} {...choice(stage)} count={counts?.[stage] ?? null} quiet={quiet}>
+                  <StageButton
+                    key={stage}
+                    {...getButtonProps(stage)}
+                    count={counts?.[stage] ?? null}
+                    quiet={quiet}
+                  >
                     {total && counts[stage] ? (
                       <span
                         className={`min-w-[3px] ${BAR_COLORS[stage]}`}
@@ -92,69 +97,69 @@ export function LeadPipelineStrip({
   );
 }
 
-const AverageRoiBlock = ({ avg, count, isCounted }: AverageRoi & { isCounted: boolean }) => (
+const AverageRoiBlock = ({ avg, count, isLoaded }: AverageRoi & { isLoaded: boolean }) => (
   <div className="flex flex-wrap items-baseline gap-x-3 border-rule px-2.5 pt-1 @5xl:w-44 @5xl:flex-col @5xl:justify-center @5xl:border-r @5xl:pt-0">
     <p className={LABEL_STYLE}>Average ROI</p>
     <Figure size="primary" value={formatPercent(avg)?.replace("%", "")} suffix="%" />
     {/* Invisible until the leads have loaded, but it still takes up its space. */}
-    <p className={mergeClasses("text-ink-3 text-label", avg === null && !isCounted && "invisible")}>
+    <p className={mergeClasses("text-ink-3 text-label", avg === null && !isLoaded && "invisible")}>
       {avg === null
         ? "Add a cost and price to a lead to see it"
-        : `across ${countOf(count, "lead")} with a cost and price`}
+        : `across ${formatCount(count, "lead")} with a cost and price`}
     </p>
   </div>
 );
 
 interface StageButtonProps extends Pick<LeadPipelineStripProps, "value" | "onValueChange"> {
-  own: Choice;
+  stage: StageChoice;
   count: number | null;
   quiet?: boolean;
   /** The bar that shows the stage's share of all leads. */
   children: ReactNode;
 }
 
-function StageButton({ own, value, onValueChange, count, quiet, children }: StageButtonProps) {
-  const checked = own === value;
-  function step(event: KeyboardEvent<HTMLElement>) {
-    const at = CHOICES.indexOf(own);
-    const to = {
-      ArrowRight: at + 1,
-      ArrowDown: at + 1,
-      ArrowLeft: at - 1,
-      ArrowUp: at - 1,
+function StageButton({ stage, value, onValueChange, count, quiet, children }: StageButtonProps) {
+  const isChecked = stage === value;
+  function moveSelection(event: KeyboardEvent<HTMLElement>) {
+    const index = STAGE_CHOICES.indexOf(stage);
+    const targetIndex = {
+      ArrowRight: index + 1,
+      ArrowDown: index + 1,
+      ArrowLeft: index - 1,
+      ArrowUp: index - 1,
       Home: 0,
       End: -1,
     }[event.key];
-    if (to === undefined) return;
+    if (targetIndex === undefined) return;
     event.preventDefault();
-    const next = (to + CHOICES.length) % CHOICES.length;
-    onValueChange(CHOICES[next]!);
-    event.currentTarget.closest("[role=radiogroup]")?.querySelectorAll("button")[next]?.focus();
+    const newIndex = (targetIndex + STAGE_CHOICES.length) % STAGE_CHOICES.length;
+    onValueChange(STAGE_CHOICES[newIndex]!);
+    event.currentTarget.closest("[role=radiogroup]")?.querySelectorAll("button")[newIndex]?.focus();
   }
   return (
     <button
       type="button"
       role="radio"
-      aria-checked={checked}
-      tabIndex={own === (value ?? "all") ? 0 : -1}
-      onClick={() => onValueChange(own)}
-      onKeyDown={step}
+      aria-checked={isChecked}
+      tabIndex={stage === (value ?? "all") ? 0 : -1}
+      onClick={() => onValueChange(stage)}
+      onKeyDown={moveSelection}
       className="grid min-w-fit flex-auto rounded-card px-1.5 @3xl:px-2 pt-1 pb-2 text-left outline-focus transition-colors hover:bg-hover focus-visible:outline-2 aria-checked:bg-row-on"
     >
       <span
         className={mergeClasses(
           "whitespace-nowrap text-meta @3xl:text-label",
-          checked ? "text-ink" : "text-ink-2",
+          isChecked ? "text-ink" : "text-ink-2",
         )}
       >
-        {own === "all" ? "All leads" : LEAD_STATUS_LABELS[own]}
+        {stage === "all" ? "All leads" : LEAD_STATUS_LABELS[stage]}
       </span>{" "}
       <span
         className={mergeClasses(
           FIGURE_STYLE,
           "h-7 content-center",
           count === null ? "font-normal text-label" : "text-section",
-          !checked && (quiet || !count) && "text-ink-3",
+          !isChecked && (quiet || !count) && "text-ink-3",
         )}
       >
         {formatInteger(count) ?? "Unknown"}

@@ -1,7 +1,7 @@
 import type { DataPlane } from "#core/api/plane.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
-import { type PlaneSource, researchLabel } from "#ui/product/data-plane.tsx";
+import { formatResearchLabel, type PlaneSource } from "#ui/product/data-plane.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
 
 /** Where the leads of each plane come from. */
@@ -36,7 +36,7 @@ export function NoLeadsYet({ plane, source }: { plane: DataPlane; source: PlaneS
   const { href, action, variant, text } = LEAD_SOURCES[plane];
   return (
     <EmptyState
-      title={`No ${researchLabel(source)} leads yet`}
+      title={`No ${formatResearchLabel(source)} leads yet`}
       actions={
         <Button asChild variant={variant} size="sm">
           <Link href={href}>{action}</Link>

@@ -4,17 +4,17 @@ import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
 import { leadsQuery } from "#core/api/queries.ts";
 import type { LeadFilterQuery, LeadListQuery, PlaneLead } from "#core/api/records/sourcing.ts";
 import { planeCount, useRecordPlane } from "#ui/product/record-planes.ts";
-import { type LeadSort, sortText } from "./lead-filters.ts";
-import { type LeadPage, mergedPage, type Paging, pageOfPlane, rangeOf } from "./lead-pages.ts";
+import { type LeadSort, toSortParam } from "./lead-filters.ts";
+import { buildMergedPage, buildPlanePage, getRange, type LeadPage, type Paging } from "./lead-pages.ts";
 
 const NO_LEADS: PlaneLead[] = [];
 
 function useLeadCount(plane: DataPlane) {
-  const read = useQuery({
+  const query = useQuery({
     queryKey: qk.leads({ limit: 1, counts: true }, plane),
     queryFn: () => endpoints.leads({ limit: 1 }, plane),
   });
-  return planeCount(read, ({ total }) => total);
+  return planeCount(query, ({ total }) => total);
 }
 
 const useLeads = (query: LeadListQuery, plane: DataPlane, enabled: boolean) =>
@@ -25,48 +25,51 @@ export type LeadList = ReturnType<typeof useLeadList>;
 /** Loads one page of leads, from the chosen plane or from both as one list. */
 export function useLeadList(filters: LeadFilterQuery, sort: LeadSort, { page, size }: Paging) {
   const counts = { amazon: useLeadCount("amazon"), keepa: useLeadCount("keepa") };
-  const choice = useRecordPlane(counts);
-  const { plane, merged } = choice;
+  const planeChoice = useRecordPlane(counts);
+  const { plane, merged } = planeChoice;
   const source = merged ? ("both" as const) : plane;
   const planes: DataPlane[] = merged ? ["amazon", "keepa"] : [plane];
 
-  const query = { ...filters, sort: sortText(sort), ...rangeOf({ page, size }, merged) };
-  const byPlane = {
+  const query = { ...filters, sort: toSortParam(sort), ...getRange({ page, size }, merged) };
+  const queryByPlane = {
     amazon: useLeads(query, "amazon", source !== "keepa"),
     keepa: useLeads(query, "keepa", source !== "amazon"),
   };
-  const reads = planes.map((one) => byPlane[one]);
-  const [first, second] = reads.map(({ data }) => data);
-  const answered = useMemo(() => {
-    if (!merged) return first && pageOfPlane(first, plane);
-    return first && second && mergedPage(first, second, sort, { page, size });
-  }, [first, second, merged, plane, sort, page, size]);
+  const queries = planes.map((key) => queryByPlane[key]);
+  const [firstResponse, secondResponse] = queries.map(({ data }) => data);
+  const loadedPage = useMemo(() => {
+    if (!merged) return firstResponse && buildPlanePage(firstResponse, plane);
+    return (
+      firstResponse && secondResponse && buildMergedPage(firstResponse, secondResponse, sort, { page, size })
+    );
+  }, [firstResponse, secondResponse, merged, plane, sort, page, size]);
 
   // Keep showing the previous page until the new one has completely loaded.
-  const [last, setLast] = useState<{ source: string; answered: LeadPage }>();
-  if (answered && answered !== last?.answered) setLast({ source, answered });
-  const error = reads.find((read) => read.data === undefined && read.error)?.error ?? null;
-  const shown = answered ?? (!error && last?.source === source ? last.answered : undefined);
+  const [lastPage, setLastPage] = useState<{ source: string; page: LeadPage }>();
+  if (loadedPage && loadedPage !== lastPage?.page) setLastPage({ source, page: loadedPage });
+  const error =
+    queries.find((planeQuery) => planeQuery.data === undefined && planeQuery.error)?.error ?? null;
+  const shownPage = loadedPage ?? (!error && lastPage?.source === source ? lastPage.page : undefined);
 
   return {
-    ...choice,
+    ...planeChoice,
     source,
     /** Identifies the request. Changes with the page, the sort order and the filters. */
-    question: JSON.stringify([source, query]),
+    requestKey: JSON.stringify([source, query]),
     planes,
     counts,
-    items: shown?.items ?? NO_LEADS,
-    total: shown?.total ?? 0,
-    stages: shown?.stages ?? null,
-    roi: shown?.roi ?? { avg: null, count: 0 },
-    truncated: shown?.truncated ?? false,
+    items: shownPage?.items ?? NO_LEADS,
+    total: shownPage?.total ?? 0,
+    stages: shownPage?.stages ?? null,
+    roi: shownPage?.roi ?? { avg: null, count: 0 },
+    isTruncated: shownPage?.isTruncated ?? false,
     /** False while a previous page is still shown. */
-    isCurrent: answered !== undefined,
-    isLoading: !shown && !error,
-    isFetching: reads.some(({ isFetching }) => isFetching),
+    isCurrent: loadedPage !== undefined,
+    isLoading: !shownPage && !error,
+    isFetching: queries.some(({ isFetching }) => isFetching),
     error,
     refetch() {
-      for (const read of reads) void read.refetch();
+      for (const planeQuery of queries) void planeQuery.refetch();
     },
   };
 }

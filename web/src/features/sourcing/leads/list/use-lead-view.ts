@@ -1,9 +1,9 @@
 import { useState } from "react";
 import type { LeadFilterQuery, LeadStatus } from "#core/api/records/sourcing.ts";
-import { type AddressForm, useAddressState } from "#ui/hooks/use-address-state.ts";
+import { addOrRemoveKeys } from "#ui/add-or-remove-keys.ts";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
+import { type UrlFormat, useUrlState } from "#ui/hooks/use-url-state.ts";
 import type { PageSize } from "#ui/table/model.ts";
-import { withKeys } from "#ui/with-keys.ts";
 import { toStage } from "../../lead-stages.ts";
 import {
   hasLeadFilters,
@@ -12,12 +12,12 @@ import {
   NEWEST_FIRST,
   NO_LEAD_FILTERS,
 } from "./lead-filters.ts";
-import { MOST_LEADS } from "./lead-pages.ts";
+import { MAX_LEADS } from "./lead-pages.ts";
 
 const SEARCH_WAIT_MS = 350;
-const NONE: ReadonlySet<string> = new Set();
+const NO_SELECTION: ReadonlySet<string> = new Set();
 
-const ADDRESS: AddressForm<Pick<LeadView, "status">> = {
+const URL_FORMAT: UrlFormat<Pick<LeadView, "status">> = {
   read: (query) => ({ status: toStage(query.get("status")) }),
   write: ({ status }) => ({ status }),
 };
@@ -26,48 +26,48 @@ export type LeadViewState = ReturnType<typeof useLeadView>;
 
 /** The user's filters, sort order, page and selection. Only the stage is in the URL. */
 export function useLeadView() {
-  const [{ status }, setAddress] = useAddressState({ status: null }, ADDRESS);
-  const [own, setOwn] = useState({ q: "", sort: NEWEST_FIRST, filters: NO_LEAD_FILTERS });
+  const [{ status }, setUrlState] = useUrlState({ status: null }, URL_FORMAT);
+  const [localValues, setLocalValues] = useState({ q: "", sort: NEWEST_FIRST, filters: NO_LEAD_FILTERS });
   const [pageSize, setPageSize] = useState<PageSize>(25);
-  const [selected, setSelected] = useState(NONE);
-  const { sort, filters } = own;
-  const searched = useDebouncedValue(own.q.trim(), SEARCH_WAIT_MS);
+  const [selected, setSelected] = useState(NO_SELECTION);
+  const { sort, filters } = localValues;
+  const searchText = useDebouncedValue(localValues.q.trim(), SEARCH_WAIT_MS);
 
-  const question = JSON.stringify([status, searched, sort, pageSize, filters]);
-  const [place, setPlace] = useState({ question, status, page: 0 });
-  if (place.question !== question) {
-    setPlace({ question, status, page: 0 });
-    if (place.status !== status) setSelected(NONE);
+  const filterKey = JSON.stringify([status, searchText, sort, pageSize, filters]);
+  const [position, setPosition] = useState({ filterKey, status, page: 0 });
+  if (position.filterKey !== filterKey) {
+    setPosition({ filterKey, status, page: 0 });
+    if (position.status !== status) setSelected(NO_SELECTION);
   }
 
   function change({ status, ...others }: Partial<LeadView>) {
-    setOwn((now) => ({ ...now, ...others }));
+    setLocalValues((previous) => ({ ...previous, ...others }));
     if (status === undefined) return;
-    setAddress({ status });
-    setSelected(NONE);
+    setUrlState({ status });
+    setSelected(NO_SELECTION);
   }
 
   const query: LeadFilterQuery = {
     status: filters.statuses.length > 0 ? filters.statuses : (status ?? undefined),
-    q: searched || undefined,
+    q: searchText || undefined,
     tag: filters.tag || undefined,
     min_roi: filters.min_roi,
     eligibility: filters.eligibility,
   };
-  const isNarrowed = searched !== "" || hasLeadFilters(filters);
+  const hasSearchOrFilters = searchText !== "" || hasLeadFilters(filters);
 
   return {
-    values: { status, ...own },
+    values: { status, ...localValues },
     query,
-    isFiltered: isNarrowed || status !== null,
+    isFiltered: hasSearchOrFilters || status !== null,
     /** The stage, if it's the only filter. */
-    onlyStage: isNarrowed ? null : status,
+    onlyStage: hasSearchOrFilters ? null : status,
     /** The pipeline strip doesn't mark a stage if several are chosen. */
-    stripValue: filters.statuses.length > 0 ? null : (status ?? ("all" as const)),
-    paging: { page: place.page, size: pageSize === "all" ? MOST_LEADS : pageSize },
+    pipelineStage: filters.statuses.length > 0 ? null : (status ?? ("all" as const)),
+    paging: { page: position.page, size: pageSize === "all" ? MAX_LEADS : pageSize },
     pageSize,
     setPageSize,
-    setPage: (page: number) => setPlace((now) => ({ ...now, page })),
+    setPage: (page: number) => setPosition((previous) => ({ ...previous, page })),
     /** The `leadKey` of each selected lead, on all pages. */
     selected,
     setSelected,
@@ -75,7 +75,7 @@ export function useLeadView() {
      * Only deselects the leads that are selected now. If this is called after a slow request, leads selected since then
      * stay selected.
      */
-    clearSelection: () => setSelected((now) => withKeys(now, [...selected], false)),
+    clearSelection: () => setSelected((previous) => addOrRemoveKeys(previous, [...selected], false)),
     change,
     chooseStage: (stage: LeadStatus | "all") =>
       change({ status: toStage(stage), filters: { ...filters, statuses: [] } }),

@@ -3,22 +3,22 @@ import { useState } from "react";
 import { isApiError } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
-import { type AddressForm, useAddressState } from "#ui/hooks/use-address-state.ts";
-import { type LeadRef, leadKey, newerLead, onPlane } from "../lead.ts";
+import { type UrlFormat, useUrlState } from "#ui/hooks/use-url-state.ts";
+import { getLeadKey, getNewerLead, type LeadRef, withPlane } from "../lead.ts";
 
-export function leadIn(query: URLSearchParams): LeadRef | null {
+export function getLinkedLead(query: URLSearchParams): LeadRef | null {
   const id = query.get("lead");
   return id ? { id, plane: query.get("plane") === "keepa" ? "keepa" : "amazon" } : null;
 }
 
-interface Wanted {
-  linked: LeadRef | null;
-  chosen: PlaneLead | null;
+interface OpenLeadState {
+  linkedLead: LeadRef | null;
+  chosenLead: PlaneLead | null;
 }
 
 /** A link can open a lead, but opening a row doesn't change the URL. */
-const ADDRESS: AddressForm<Wanted> = {
-  read: (query) => ({ linked: leadIn(query) }),
+const URL_FORMAT: UrlFormat<OpenLeadState> = {
+  read: (query) => ({ linkedLead: getLinkedLead(query) }),
   write: () => ({}),
 };
 
@@ -27,30 +27,33 @@ const ADDRESS: AddressForm<Wanted> = {
  * refetch.
  */
 export function useOpenLead(rows: readonly PlaneLead[]) {
-  const [{ linked, chosen }, change] = useAddressState<Wanted>({ linked: null, chosen: null }, ADDRESS);
-  const wanted = chosen ?? linked;
-  const { id, plane } = wanted ?? { id: "", plane: "amazon" };
-  const read = useQuery({
+  const [{ linkedLead, chosenLead }, setOpenLeadState] = useUrlState<OpenLeadState>(
+    { linkedLead: null, chosenLead: null },
+    URL_FORMAT,
+  );
+  const requestedLead = chosenLead ?? linkedLead;
+  const { id, plane } = requestedLead ?? { id: "", plane: "amazon" };
+  const query = useQuery({
     queryKey: qk.lead(id, plane),
-    queryFn: () => endpoints.lead(id, plane).then(onPlane(plane)),
-    initialData: chosen ?? undefined,
+    queryFn: () => endpoints.lead(id, plane).then(withPlane(plane)),
+    initialData: chosenLead ?? undefined,
     // Refetch the lead right away. The row may be minutes old, and a colleague may have bought the product since.
     initialDataUpdatedAt: 0,
-    enabled: wanted !== null,
+    enabled: requestedLead !== null,
     retry: false,
   });
-  const isDeleted = isApiError(read.error) && read.error.kind === "not_found";
+  const isDeleted = isApiError(query.error) && query.error.kind === "not_found";
 
-  const [shown, setShown] = useState<PlaneLead>();
-  const isWanted = (lead?: PlaneLead): lead is PlaneLead =>
-    lead !== undefined && wanted !== null && leadKey(lead) === leadKey(wanted);
-  const [held, ...others] = [shown, rows.find(isWanted), read.data].filter(isWanted);
-  const lead = held && others.reduce(newerLead, held);
-  if (lead !== shown) setShown(lead);
+  const [shownLead, setShownLead] = useState<PlaneLead>();
+  const isRequested = (lead?: PlaneLead): lead is PlaneLead =>
+    lead !== undefined && requestedLead !== null && getLeadKey(lead) === getLeadKey(requestedLead);
+  const [firstLead, ...others] = [shownLead, rows.find(isRequested), query.data].filter(isRequested);
+  const lead = firstLead && others.reduce(getNewerLead, firstLead);
+  if (lead !== shownLead) setShownLead(lead);
 
-  const open = (next: PlaneLead | null) => change({ linked: null, chosen: next });
+  const open = (next: PlaneLead | null) => setOpenLeadState({ linkedLead: null, chosenLead: next });
   const close = () => open(null);
-  if (isDeleted && wanted && !lead) close();
+  if (isDeleted && requestedLead && !lead) close();
 
   return { lead, isDeleted, open, close };
 }

@@ -1,7 +1,7 @@
 import { type LucideIcon, Minus, Plus, Trash2 } from "lucide-react";
 import { useId, useState } from "react";
 import type { LeadBulkAction, PlaneLead } from "#core/api/records/sourcing.ts";
-import { countOf } from "#shared/format.ts";
+import { formatCount } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
@@ -24,16 +24,16 @@ export function LeadBulkBar({ leads, onDeleted }: LeadBulkBarProps) {
   const update = useBulkLeadUpdate();
   const newTag = useNewLeadTag();
   const isEmpty = leads.length === 0;
-  const run = (action: LeadBulkAction, onSuccess?: () => void) =>
+  const updateLeads = (action: LeadBulkAction, onSuccess?: () => void) =>
     update.run({ leads, action }, { onSuccess });
-  const tagging = { disabled: isEmpty, pending: update.pending };
+  const tagButtonProps = { disabled: isEmpty, pending: update.pending };
   return (
     <>
       <ToolbarGroup label="Stage">
         <StageSelect
           aria-label="Set status for selected leads"
           disabled={isEmpty || update.pending}
-          onChoose={(status) => run({ status, delete: false })}
+          onChoose={(status) => updateLeads({ status, delete: false })}
         >
           Move to stage…
         </StageSelect>
@@ -44,18 +44,18 @@ export function LeadBulkBar({ leads, onDeleted }: LeadBulkBarProps) {
           verb="add"
           label="Add tag"
           icon={Plus}
-          {...tagging}
-          onApply={(name, done) => {
-            newTag.enter({ name, color: null });
-            run({ add_tags: [name], delete: false }, done);
+          {...tagButtonProps}
+          onApply={(name, clearInput) => {
+            newTag.createIfMissing({ name, color: null });
+            updateLeads({ add_tags: [name], delete: false }, clearInput);
           }}
         />
         <BulkTagPopover
           verb="remove"
           label="Remove tag"
           icon={Minus}
-          {...tagging}
-          onApply={(name, done) => run({ remove_tags: [name], delete: false }, done)}
+          {...tagButtonProps}
+          onApply={(name, clearInput) => updateLeads({ remove_tags: [name], delete: false }, clearInput)}
         />
       </ToolbarGroup>
       <ToolbarSeparator />
@@ -70,7 +70,7 @@ export function LeadBulkBar({ leads, onDeleted }: LeadBulkBarProps) {
             Delete
           </Button>
         }
-        title={`Delete ${countOf(leads.length, "lead")}?`}
+        title={`Delete ${formatCount(leads.length, "lead")}?`}
         description="This permanently removes the selected leads and their analysis snapshots. Notes on the products are kept."
         confirmLabel="Delete leads"
         pending={update.pending}
@@ -86,7 +86,7 @@ interface BulkTagPopoverProps {
   icon: LucideIcon;
   disabled: boolean;
   pending: boolean;
-  onApply: (name: string, done: () => void) => void;
+  onApply: (name: string, clearInput: () => void) => void;
 }
 
 function BulkTagPopover({ verb, label, icon: Icon, disabled, pending, onApply }: BulkTagPopoverProps) {
@@ -108,7 +108,7 @@ function BulkTagPopover({ verb, label, icon: Icon, disabled, pending, onApply }:
           onSubmit={(event) => {
             event.preventDefault();
             if (!canApply) return;
-            onApply(text.trim(), () => setText((now) => (now === text ? "" : now)));
+            onApply(text.trim(), () => setText((current) => (current === text ? "" : current)));
             setOpen(false);
           }}
         >

@@ -9,11 +9,11 @@ import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
-import { Muted } from "#ui/status/quiet-line.tsx";
+import { MutedText } from "#ui/status/muted-text.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { RowButtons } from "#ui/table/row-actions.tsx";
 import { UnknownCell } from "#ui/table/table.tsx";
-import { stageOf } from "../../lead-stages.ts";
+import { getStage } from "../../lead-stages.ts";
 import {
   LeadEligibility,
   LeadFulfillment,
@@ -21,34 +21,34 @@ import {
   LeadScoreCell,
   LeadWarningsCell,
 } from "../lead-marks.tsx";
-import { criticalWarnings, leadFigureWhy, NO_SALES_ESTIMATE } from "../lead-texts.ts";
+import { getCriticalWarnings, leadFigureWhy, NO_SALES_ESTIMATE } from "../lead-texts.ts";
 import { LeadStageCell } from "./stage-select.tsx";
 
 /**
  * Hides the stage if open details make the table narrow. This leaves room for the column that the list is sorted by.
  */
-const NO_ROOM_FOR_STAGE = "@max-[32rem]/table:hidden";
+const HIDE_STAGE_IF_NARROW = "@max-[32rem]/table:hidden";
 
-type ColorOf = (tag: string) => string;
+type GetTagColor = (tag: string) => string;
 
 export const isSampleLead = (lead: PlaneLead) => lead.data_source === "sample";
 
-interface Setting {
+interface LeadColumnOptions {
   /** True if the list has both sample leads and real ones. */
-  marksSamples: boolean;
+  shouldMarkSamples: boolean;
   /**
    * Whether the inspector is open. The table is then narrower, and the inspector shows the values of the hidden
    * columns.
    */
   isInspecting: boolean;
-  colorOf: ColorOf;
+  colorOf: GetTagColor;
 }
 
-export const leadColumns = ({
-  marksSamples,
+export const createLeadColumns = ({
+  shouldMarkSamples,
   isInspecting,
   colorOf,
-}: Setting): DataTableColumn<PlaneLead>[] => [
+}: LeadColumnOptions): DataTableColumn<PlaneLead>[] => [
   {
     id: "product",
     header: "Product",
@@ -57,14 +57,14 @@ export const leadColumns = ({
     maxWidth: 320,
     sticky: "start",
     className: "min-w-80 in-data-snug:min-w-55 @max-[46rem]/table:in-data-snug:min-w-44",
-    cell: (lead) => <ProductCell lead={lead} isMarked={marksSamples && isSampleLead(lead)} />,
+    cell: (lead) => <ProductCell lead={lead} isMarkedAsSample={shouldMarkSamples && isSampleLead(lead)} />,
   },
   {
     id: "stage",
     header: "Stage",
     minWidth: 128,
-    className: NO_ROOM_FOR_STAGE,
-    headerClassName: NO_ROOM_FOR_STAGE,
+    className: HIDE_STAGE_IF_NARROW,
+    headerClassName: HIDE_STAGE_IF_NARROW,
     cell: (lead) => <LeadStageCell lead={lead} />,
   },
   {
@@ -82,7 +82,7 @@ export const leadColumns = ({
     cell: (lead) => (
       <>
         <LeadFulfillment lead={lead} />
-        {earning(lead, lead.profit, formatCurrency, "font-semibold")}
+        {renderFigure(lead, lead.profit, formatCurrency, "font-semibold")}
       </>
     ),
   },
@@ -91,7 +91,7 @@ export const leadColumns = ({
     header: "ROI",
     numeric: true,
     sortable: true,
-    cell: (lead) => earning(lead, lead.roi_pct, formatPercent),
+    cell: (lead) => renderFigure(lead, lead.roi_pct, formatPercent),
   },
   {
     id: "max_cost",
@@ -135,7 +135,7 @@ export const leadColumns = ({
     sortable: true,
     priority: "low",
     className: "text-ink-2",
-    cell: (lead) => when(lead.discovered_at),
+    cell: (lead) => renderTime(lead.discovered_at),
   },
   {
     id: "updated",
@@ -143,7 +143,7 @@ export const leadColumns = ({
     sortable: true,
     defaultHidden: true,
     className: "text-ink-2",
-    cell: (lead) => when(lead.updated_at),
+    cell: (lead) => renderTime(lead.updated_at),
   },
   {
     id: "actions",
@@ -156,7 +156,7 @@ export const leadColumns = ({
   },
 ];
 
-function earning(
+function renderFigure(
   lead: PlaneLead,
   value: Decimal | null,
   format: (value: unknown) => string | null,
@@ -167,11 +167,13 @@ function earning(
   return <span className={`${className} ${Number(value) < 0 ? "text-negative" : ""}`}>{text}</span>;
 }
 
-const when = (time: string | null) => <RelativeTime at={time} fallback={<Muted>Not recorded</Muted>} />;
+const renderTime = (time: string | null) => (
+  <RelativeTime timestamp={time} fallback={<MutedText>Not recorded</MutedText>} />
+);
 
-function ProductCell({ lead, isMarked }: { lead: PlaneLead; isMarked: boolean }) {
+function ProductCell({ lead, isMarkedAsSample }: { lead: PlaneLead; isMarkedAsSample: boolean }) {
   const { title, asin, brand, supplier_name: supplier, supplier_sku: sku } = lead;
-  const warnings = criticalWarnings(lead);
+  const warnings = getCriticalWarnings(lead);
   return (
     <span className="flex items-center gap-2.5">
       <span className="@max-[46rem]/table:in-data-snug:hidden">
@@ -193,13 +195,13 @@ function ProductCell({ lead, isMarked }: { lead: PlaneLead; isMarked: boolean })
             </span>
           )}
           <span className="truncate">
-            {isMarked && (
+            {isMarkedAsSample && (
               <StatusText tone="warn" title="Sample (demo) data, not real Amazon data" className="mr-1.5">
                 Sample
               </StatusText>
             )}
             <span className="hidden text-ink-2 @max-[32rem]/table:inline">
-              {LEAD_STATUS_LABELS[stageOf(lead)]} ·{" "}
+              {LEAD_STATUS_LABELS[getStage(lead)]} ·{" "}
             </span>
             <span className="tabular-nums">{asin}</span>
             {brand && ` · ${brand}`}
@@ -215,18 +217,20 @@ function ProductCell({ lead, isMarked }: { lead: PlaneLead; isMarked: boolean })
   );
 }
 
-const TAGS_SHOWN = 2;
+const MAX_TAGS_SHOWN = 2;
 
-const LeadTagsCell = ({ tags, colorOf }: { tags: readonly string[]; colorOf: ColorOf }) =>
+const LeadTagsCell = ({ tags, colorOf }: { tags: readonly string[]; colorOf: GetTagColor }) =>
   tags.length === 0 ? (
-    <Muted>None</Muted>
+    <MutedText>None</MutedText>
   ) : (
     <span title={tags.join(", ")} className="flex items-center gap-1">
-      {tags.slice(0, TAGS_SHOWN).map((name) => (
+      {tags.slice(0, MAX_TAGS_SHOWN).map((name) => (
         <Tag key={name} color={colorOf(name)} className="max-w-24">
           {name}
         </Tag>
       ))}
-      {tags.length > TAGS_SHOWN && <span className="text-ink-3 text-label">+{tags.length - TAGS_SHOWN}</span>}
+      {tags.length > MAX_TAGS_SHOWN && (
+        <span className="text-ink-3 text-label">+{tags.length - MAX_TAGS_SHOWN}</span>
+      )}
     </span>
   );

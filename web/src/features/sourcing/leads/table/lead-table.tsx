@@ -1,6 +1,7 @@
 import { Pencil, Search, SquareCheck } from "lucide-react";
 import { useCallback, useMemo, useState } from "react";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
+import { addOrRemoveKeys } from "#ui/add-or-remove-keys.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { useMediaQuery } from "#ui/hooks/use-media-query.ts";
 import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";
@@ -9,116 +10,115 @@ import { NoMatches } from "#ui/status/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { RowAttributes } from "#ui/table/data-table-row.tsx";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
-import { withKeys } from "#ui/with-keys.ts";
 import { SaveToFolderSubmenu } from "../../save-to-folder.tsx";
 import { useLeadTags } from "../../tags/use-lead-tags.ts";
-import { leadKey, leadName, leadSavedItem, researchAction } from "../lead.ts";
+import { getLeadKey, getLeadName, getResearchAction, leadSavedItem } from "../lead.ts";
 import { DescribePanel, LeadFilterBar } from "../list/lead-filter-bar.tsx";
-import { leadSortOf } from "../list/lead-filters.ts";
-import { MOST_LEADS } from "../list/lead-pages.ts";
+import { toLeadSort } from "../list/lead-filters.ts";
+import { MAX_LEADS } from "../list/lead-pages.ts";
 import { NoLeadsYet } from "../list/no-leads.tsx";
 import type { LeadList } from "../list/use-lead-list.ts";
 import type { LeadViewState } from "../list/use-lead-view.ts";
 import { LeadBulkBar } from "./lead-bulk-bar.tsx";
-import { isSampleLead, leadColumns } from "./lead-columns.tsx";
+import { createLeadColumns, isSampleLead } from "./lead-columns.tsx";
 
-const TRUNCATED = `Both lists are merged from their first ${MOST_LEADS} leads each. Narrow the filters to see the rest.`;
+const TRUNCATED_NOTE = `Both lists are merged from their first ${MAX_LEADS} leads each. Narrow the filters to see the rest.`;
 
 interface LeadTableProps {
   view: LeadViewState;
   list: LeadList;
-  /** The `leadKey` of the lead in the inspector. */
+  /** The `getLeadKey` of the lead in the inspector. */
   activeKey: string | undefined;
   onOpen: (lead: PlaneLead) => void;
   /** Opens a lead and focuses its form. */
   onEdit: (lead: PlaneLead) => void;
   /** Called when Enter is pressed on the open lead's row. */
-  onEnterActive: () => void;
+  onActiveRowEnter: () => void;
 }
 
-export function LeadTable({ view, list, activeKey, onOpen, onEdit, onEnterActive }: LeadTableProps) {
+export function LeadTable({ view, list, activeKey, onOpen, onEdit, onActiveRowEnter }: LeadTableProps) {
   const { items, total } = list;
   const { selected } = view;
-  const [describing, setDescribing] = useState(false);
+  const [isDescribePanelOpen, setDescribePanelOpen] = useState(false);
   const { colorOf } = useLeadTags();
-  const marksSamples = items.some(isSampleLead) && !items.every(isSampleLead);
+  const shouldMarkSamples = items.some(isSampleLead) && !items.every(isSampleLead);
   const isInspecting = activeKey !== undefined;
   const isSmallWindow = useMediaQuery("(width < 80rem)");
   const columns = useMemo(
-    () => leadColumns({ marksSamples, isInspecting, colorOf }),
-    [marksSamples, isInspecting, colorOf],
+    () => createLeadColumns({ shouldMarkSamples, isInspecting, colorOf }),
+    [shouldMarkSamples, isInspecting, colorOf],
   );
-  const selectedHere = items.filter((lead) => selected.has(leadKey(lead))).length;
+  const selectedOnPageCount = items.filter((lead) => selected.has(getLeadKey(lead))).length;
   const isFirstRun = list.isCurrent && total === 0 && !view.isFiltered;
 
   const edit = useLatestCallback(onEdit);
-  const enterActive = useLatestCallback(onEnterActive);
-  const select = useLatestCallback(view.setSelected);
+  const handleActiveRowEnter = useLatestCallback(onActiveRowEnter);
+  const setSelectedKeys = useLatestCallback(view.setSelected);
 
-  const rowProps = useCallback(
+  const getRowProps = useCallback(
     (lead: PlaneLead): RowAttributes =>
-      leadKey(lead) === activeKey
+      getLeadKey(lead) === activeKey
         ? {
             "aria-current": true,
             onKeyDown(event) {
-              if (event.key === "Enter" && event.target === event.currentTarget) enterActive();
+              if (event.key === "Enter" && event.target === event.currentTarget) handleActiveRowEnter();
             },
           }
         : {},
-    [activeKey, enterActive],
+    [activeKey, handleActiveRowEnter],
   );
 
-  const rowActions = useCallback(
+  const getRowActions = useCallback(
     (lead: PlaneLead): RowActionSet => {
-      const key = leadKey(lead);
+      const key = getLeadKey(lead);
       const isSelected = selected.has(key);
       return {
-        heading: leadName(lead),
-        menuLabel: `Actions for ${leadName(lead)}`,
+        heading: getLeadName(lead),
+        menuLabel: `Actions for ${getLeadName(lead)}`,
         menu: [
           { label: "Edit lead", icon: Pencil, onSelect: () => edit(lead) },
-          { ...researchAction(lead), icon: Search },
+          { ...getResearchAction(lead), icon: Search },
           <SaveToFolderSubmenu key="save" item={leadSavedItem(lead)} />,
           "separator",
           {
             label: isSelected ? "Deselect" : "Select for bulk actions",
             icon: SquareCheck,
-            onSelect: () => select(withKeys(selected, [key], !isSelected)),
+            onSelect: () => setSelectedKeys(addOrRemoveKeys(selected, [key], !isSelected)),
           },
           <OpenOnAmazonMenuItem key="amazon" asin={lead.asin} />,
         ],
       };
     },
-    [selected, edit, select],
+    [selected, edit, setSelectedKeys],
   );
 
   return (
     <DataTable
       id="leads.pipeline"
       noun="lead"
-      thing="your leads"
+      dataName="your leads"
       caption="Leads. Select rows to apply bulk actions; open a row to edit it beside the list."
       selectPageLabel="Select all leads on this page"
       columns={columns}
       rows={items}
-      rowKey={leadKey}
-      rowLabel={(lead) => `lead ${leadName(lead)}`}
-      rowProps={rowProps}
-      rowActions={rowActions}
+      rowKey={getLeadKey}
+      rowLabel={(lead) => `lead ${getLeadName(lead)}`}
+      rowProps={getRowProps}
+      rowActions={getRowActions}
       onRowOpen={onOpen}
       onRowFocus={(lead) => activeKey && onOpen(lead)}
       selection="multi"
       selected={selected}
       onSelectionChange={(keys) => view.setSelected(keys)}
       bulkNote={
-        selected.size > selectedHere &&
-        `On this page: ${selectedHere} selected. The actions here only affect this page.`
+        selected.size > selectedOnPageCount &&
+        `On this page: ${selectedOnPageCount} selected. The actions here only affect this page.`
       }
       bulkActions={(leads) => <LeadBulkBar leads={leads} onDeleted={view.clearSelection} />}
       manualSort
       naturalOrder
       sort={view.values.sort}
-      onSortChange={(sort) => view.change({ sort: leadSortOf(sort) })}
+      onSortChange={(sort) => view.change({ sort: toLeadSort(sort) })}
       pagination={{
         total,
         page: view.paging.page,
@@ -135,16 +135,16 @@ export function LeadTable({ view, list, activeKey, onOpen, onEdit, onEnterActive
         <LeadFilterBar
           view={view}
           list={list}
-          isTight={isInspecting && isSmallWindow}
-          describing={describing}
-          onDescribing={setDescribing}
+          isCompact={isInspecting && isSmallWindow}
+          isDescribePanelOpen={isDescribePanelOpen}
+          onDescribePanelChange={setDescribePanelOpen}
         />
       }
       note={
-        ((describing && !isFirstRun) || list.truncated) && (
+        ((isDescribePanelOpen && !isFirstRun) || list.isTruncated) && (
           <div className="grid grid-cols-1 gap-3">
-            {describing && <DescribePanel view={view} />}
-            {list.truncated && <p>{TRUNCATED}</p>}
+            {isDescribePanelOpen && <DescribePanel view={view} />}
+            {list.isTruncated && <p>{TRUNCATED_NOTE}</p>}
           </div>
         )
       }
@@ -152,7 +152,7 @@ export function LeadTable({ view, list, activeKey, onOpen, onEdit, onEnterActive
         firstRun: <NoLeadsYet plane={list.plane} source={list.source} />,
         noMatches:
           total > 0 ? (
-            TRUNCATED
+            TRUNCATED_NOTE
           ) : (
             <NoMatches onClear={view.clear}>
               {view.onlyStage

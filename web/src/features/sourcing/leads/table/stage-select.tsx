@@ -2,8 +2,8 @@ import { type ComponentProps, useState } from "react";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
 import { Select, SelectContent, SelectItem, SelectTrigger } from "#ui/controls/select-menu.tsx";
 import { LEAD_STATUS_LABELS, type LeadStatus } from "#ui/product/lead-status.ts";
-import { LEAD_STAGE_OPTIONS, stageOf, toStage } from "../../lead-stages.ts";
-import { leadName } from "../lead.ts";
+import { getStage, LEAD_STAGE_OPTIONS, toStage } from "../../lead-stages.ts";
+import { getLeadName } from "../lead.ts";
 import { useBulkLeadUpdate } from "./use-bulk-lead-update.ts";
 
 interface StageSelectProps extends ComponentProps<typeof SelectTrigger> {
@@ -15,15 +15,15 @@ interface StageSelectProps extends ComponentProps<typeof SelectTrigger> {
  * Only renders its options while open. Otherwise, a table with hundreds of these would be slow, and pressing a letter
  * key while one has the focus would change the lead's stage.
  */
-export function StageSelect({ stage, onChoose, children, ...trigger }: StageSelectProps) {
+export function StageSelect({ stage, onChoose, children, ...triggerProps }: StageSelectProps) {
   const [open, setOpen] = useState(false);
   function choose(value: string) {
-    const chosen = toStage(value);
-    if (chosen) onChoose(chosen);
+    const newStage = toStage(value);
+    if (newStage) onChoose(newStage);
   }
   return (
     <Select open={open} onOpenChange={setOpen} value={stage ?? ""} onValueChange={choose}>
-      <SelectTrigger size="sm" {...trigger}>
+      <SelectTrigger size="sm" {...triggerProps}>
         {children}
       </SelectTrigger>
       {open && (
@@ -41,10 +41,10 @@ export function StageSelect({ stage, onChoose, children, ...trigger }: StageSele
 
 export function LeadStageCell({ lead }: { lead: PlaneLead }) {
   const update = useBulkLeadUpdate({ waitsForRefresh: true });
-  const stage = stageOf(lead);
+  const stage = getStage(lead);
   return (
     <StageSelect
-      aria-label={`Stage of ${leadName(lead)}`}
+      aria-label={`Stage of ${getLeadName(lead)}`}
       stage={stage}
       disabled={update.pending}
       className="-mx-2 -my-1 gap-1 bg-transparent px-2 inset-ring-transparent aura:text-copy"

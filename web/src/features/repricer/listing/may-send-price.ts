@@ -1,7 +1,0 @@
-import { areAllSaved } from "#ui/form/all-saved.ts";
-
-/** Descriptions of the unsaved changes that affect the price, for messages. */
-export const UNSAVED = { fixedPrice: "the fixed price", limits: "this listing's limits and costs" };
-
-/** Returns false, and shows a message, if there are unsaved changes that affect the price. */
-export const maySendPrice = () => areAllSaved(Object.values(UNSAVED));

@@ -1,0 +1,44 @@
+import { useQueryClient } from "@tanstack/react-query";
+import { useMemo } from "react";
+import { shipmentKeys, shipmentsApi } from "#core/api/operations/shipments.ts";
+import type { ShipmentPlan } from "#core/api/records/shipments.ts";
+import { createSessionCheck } from "#core/session/session-store.ts";
+import { refetchQueries, replaceQueryData } from "#ui/hooks/use-write.ts";
+
+/** Updates a plan in the query cache. Every write returns the whole plan, which replaces the cached one. */
+export function usePlanCache(id: string) {
+  const queryClient = useQueryClient();
+  return useMemo(() => {
+    const queryKey = shipmentKeys.plan(id);
+    const isCurrent = createSessionCheck();
+    const refetch = () => {
+      if (isCurrent()) void refetchQueries(queryClient, [queryKey]);
+    };
+
+    /**
+     * Sends a write, and caches the plan in its response. Set `mayBeOld` if the response may be outdated. The plan is
+     * then fetched again.
+     */
+    async function write<Data extends ShipmentPlan | { plan: ShipmentPlan }>(
+      send: () => Promise<Data>,
+      { mayBeOld = false } = {},
+    ): Promise<Data> {
+      try {
+        const response = await send();
+        if (isCurrent()) {
+          replaceQueryData(queryClient, queryKey, "plan" in response ? response.plan : response);
+          void refetchQueries(queryClient, [shipmentKeys.list()]);
+        }
+        if (mayBeOld) refetch();
+        return response;
+      } catch (error) {
+        // Refetch the plan, because the write may have succeeded anyway, or someone else may have changed the plan.
+        refetch();
+        throw error;
+      }
+    }
+
+    const fetchLatest = () => write(() => shipmentsApi.get(id));
+    return { write, refetch, fetchLatest };
+  }, [queryClient, id]);
+}

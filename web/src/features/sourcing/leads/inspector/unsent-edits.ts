@@ -1,0 +1,151 @@
+/** Stores a lead's edits on this computer until the service has saved them, even across restarts. */
+import type { QueryClient } from "@tanstack/react-query";
+import { toast } from "sonner";
+import { z } from "zod";
+import { isAbortError, requireSameSession } from "#core/api/api-error.ts";
+import { affectedBy, endpoints, qk } from "#core/api/endpoints.ts";
+import { readThenWrite } from "#core/api/save-queue.ts";
+import { isTemporaryError } from "#core/page/recovery.ts";
+import { createSessionCheck } from "#core/session/session-store.ts";
+import type { UnsentEdits } from "#core/session/unsent.ts";
+import { isSame, keepListEdits } from "#ui/form/values.ts";
+import { refetchQueries, replaceQueryData } from "#ui/hooks/use-write.ts";
+import {
+  dismissUnsentToast,
+  getServiceMessage,
+  showErrorToast,
+  showUnsentToast,
+} from "#ui/status/failure-toasts.ts";
+import { getTagKey } from "../../tags/tag-names.ts";
+import { getLeadKey, type LeadRef, withPlane } from "../lead.ts";
+import {
+  buildLeadPatch,
+  LEAD_FIELDS,
+  LEAD_FORM_SCHEMA,
+  type LeadFormValues,
+  leadFormDefaults,
+} from "./lead-form-values.ts";
+
+/** This doesn't check the form's rules, because stored tags and notes may break them. */
+const LIST_FIELDS_SCHEMA = z.object({ tags: z.array(z.string()), notes: z.string() }).partial();
+const LEAD_EDITS_SCHEMA = z.object({
+  id: z.string(),
+  plane: z.enum(["amazon", "keepa"]),
+  typed: LEAD_FORM_SCHEMA.partial(),
+  /**
+   * The tags and notes before the edits, followed by those of each save that got no response. The service may have
+   * stored any of them.
+   */
+  begun: z.array(LIST_FIELDS_SCHEMA),
+});
+
+type LeadEdits = z.infer<typeof LEAD_EDITS_SCHEMA>;
+type EditedValues = LeadEdits["typed"];
+
+export const getUnsentEdits = (editStore: UnsentEdits, key: string) =>
+  LEAD_EDITS_SCHEMA.safeParse(editStore.get(key)).data;
+
+export const getUnsentFields = (edits?: LeadEdits) =>
+  LEAD_FIELDS.filter((name) => edits && name in edits.typed);
+
+function storeEdits(editStore: UnsentEdits, key: string, edits: LeadEdits | null): void {
+  editStore.set(key, getUnsentFields(edits ?? undefined).length > 0 ? edits : null);
+  if (editStore.listIds().length === 0) dismissUnsentToast("leads");
+}
+
+/** Adds valid edits to those that are waiting to be saved. `initialValues` has the form's values before the edits. */
+export function addUnsentEdits(
+  editStore: UnsentEdits,
+  { id, plane }: LeadRef,
+  values: EditedValues,
+  initialValues: LeadFormValues,
+) {
+  const key = getLeadKey({ id, plane });
+  const previous = getUnsentEdits(editStore, key);
+  storeEdits(editStore, key, {
+    id,
+    plane,
+    typed: { ...previous?.typed, ...values },
+    begun: previous?.begun ?? [initialValues],
+  });
+}
+
+export const discardUnsentEdits = (editStore: UnsentEdits, key: string) => storeEdits(editStore, key, null);
+
+/** Removes the edits that were `sent`, except for fields that have been edited again since. */
+function discardSentEdits(editStore: UnsentEdits, key: string, sent: EditedValues): void {
+  const edits = getUnsentEdits(editStore, key);
+  if (!edits) return;
+  const remainingFields = getUnsentFields(edits).filter((name) => !isSame(edits.typed[name], sent[name]));
+  storeEdits(editStore, key, {
+    ...edits,
+    typed: Object.fromEntries(remainingFields.map((name) => [name, edits.typed[name]])),
+    begun: [{ ...edits.begun[0], ...sent }],
+  });
+}
+
+const splitLines = (notes: string) => notes.split("\n");
+
+/** Merges the user's edits to tags and notes with a colleague's changes. */
+function mergeListEdits({ typed, begun }: LeadEdits, { tags, notes }: LeadFormValues) {
+  for (const initial of begun) {
+    if (typed.tags && initial.tags) tags = keepListEdits(typed.tags, initial.tags, tags, getTagKey);
+    if (typed.notes !== undefined && initial.notes !== undefined)
+      notes = keepListEdits(splitLines(typed.notes), splitLines(initial.notes), splitLines(notes)).join("\n");
+  }
+  return { tags, notes };
+}
+
+/**
+ * Waits for a lead's earlier saves, and then sends its unsaved edits. Returns undefined if there are none left to send.
+ */
+export async function sendEdits(editStore: UnsentEdits, cache: QueryClient, key: string) {
+  const initialEdits = getUnsentEdits(editStore, key);
+  if (!initialEdits) return discardUnsentEdits(editStore, key);
+  const { id, plane } = initialEdits;
+  const isCurrent = createSessionCheck();
+  const failureToastId = `lead-edits:${key}`;
+  let { typed } = initialEdits;
+  let areListsSent = false;
+
+  async function preparePatch() {
+    requireSameSession(isCurrent);
+    const edits = getUnsentEdits(editStore, key);
+    if (!edits) return undefined;
+    typed = edits.typed;
+    const values = { ...typed } as LeadFormValues;
+    if (typed.tags || typed.notes !== undefined) {
+      Object.assign(values, mergeListEdits(edits, leadFormDefaults(await endpoints.lead(id, plane))));
+      requireSameSession(isCurrent);
+      areListsSent = true;
+    }
+    return buildLeadPatch(values, getUnsentFields(edits));
+  }
+
+  try {
+    const saved = await readThenWrite(
+      id,
+      preparePatch,
+      async (patch) => patch && withPlane(plane)(await endpoints.autosaveLead(id, patch, plane)),
+    );
+    if (!saved) return undefined;
+    discardSentEdits(editStore, key, typed);
+    requireSameSession(isCurrent);
+    toast.dismiss(failureToastId);
+    replaceQueryData(cache, qk.lead(id, plane), saved);
+    void refetchQueries(cache, [...affectedBy.lead, qk.product(saved.asin)]);
+    return { typed, saved };
+  } catch (error) {
+    if (isAbortError(error)) throw error;
+    const message = `Couldn't save the lead: ${getServiceMessage(error, "Couldn't save the lead")}`;
+    if (isTemporaryError(error)) {
+      const edits = getUnsentEdits(editStore, key);
+      if (edits && areListsSent) storeEdits(editStore, key, { ...edits, begun: [...edits.begun, typed] });
+      if (edits) showUnsentToast("leads", message);
+    } else {
+      discardSentEdits(editStore, key, typed);
+      showErrorToast(error, message, { id: failureToastId });
+    }
+    throw error;
+  }
+}

@@ -1,0 +1,10 @@
+/** Returns a copy of the set, with the keys either added or removed. */
+export function addOrRemoveKeys(
+  set: Iterable<string>,
+  keys: readonly string[],
+  shouldAdd: boolean,
+): Set<string> {
+  const next = new Set(set);
+  for (const key of keys) next[shouldAdd ? "add" : "delete"](key);
+  return next;
+}
