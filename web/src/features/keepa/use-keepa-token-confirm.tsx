@@ -38,7 +38,7 @@ export function useKeepaTokenConfirm<Args, Data>(
   { send, isSameArgs = isSame, ...writeOptions }: KeepaRequest<Args, Data>,
   onResult: (result: Data, args: Args) => void,
 ) {
-  const { runAsync, running } = useWrite<RequestRun<Args>, Data>({
+  const { runAsync, pendingInputs } = useWrite<RequestRun<Args>, Data>({
     errorMessage: false,
     ...writeOptions,
     send: ({ args, isConfirmed }) => send(args, isConfirmed),
@@ -95,7 +95,7 @@ export function useKeepaTokenConfirm<Args, Data>(
     run,
     pending,
     /** Also true if another view started the run. */
-    isRunning: (args: Args) => running.some((other) => isSameArgs(other.args, args)),
+    isRunning: (args: Args) => pendingInputs.some((other) => isSameArgs(other.args, args)),
     dialog,
     error,
     clearError,

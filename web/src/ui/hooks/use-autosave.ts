@@ -15,5 +15,5 @@ export function useAutosave<Stored extends object, Changes extends Partial<Store
   options: AutosaveOptions<Changes, Data>,
 ): [Stored, Write<Changes, Data>] {
   const write = useWrite({ ...options, awaitsRefetch: true });
-  return [Object.assign({}, stored, ...write.running), write];
+  return [Object.assign({}, stored, ...write.pendingInputs), write];
 }

@@ -43,7 +43,7 @@ test("ignores a second press with the same input, and keeps a separate state for
   expect(writes.map(({ input }) => input.id)).toEqual([1, 2]);
 
   writes[1]!.reject(new Error("no"));
-  await waitFor(() => expect(result.current.write.running).toEqual([{ id: 1 }]));
+  await waitFor(() => expect(result.current.write.pendingInputs).toEqual([{ id: 1 }]));
   expect([1, 2, 3].map((id) => result.current.write.getState({ id })?.status)).toEqual([
     "pending",
     "error",

@@ -76,7 +76,7 @@ export interface Write<Input = void, Data = unknown> {
   runAsync(input: Input): Promise<Data>;
   pending: boolean;
   /** The inputs that are being sent. */
-  running: readonly Input[];
+  pendingInputs: readonly Input[];
   /** The state of the latest write with this input. Undefined if there was none in the last few minutes. */
   getState(input: Input): WriteState<Data> | undefined;
   /** The state of the latest write with this `key`, whatever its input, even if another page started it. */
@@ -173,14 +173,14 @@ export function useWrite<Input = void, Data = unknown>(
 
   const { data, error, variables: latestAttempt, reset } = mutation;
   return useMemo(() => {
-    const running = attempts.flatMap(({ attempt, status }) =>
+    const pendingInputs = attempts.flatMap(({ attempt, status }) =>
       attempt && status === "pending" ? [attempt.input] : [],
     );
     return {
       run,
       runAsync: start,
-      pending: running.length > 0,
-      running,
+      pending: pendingInputs.length > 0,
+      running: pendingInputs,
       getState: (input) => attempts.findLast(({ attempt }) => attempt && isSame(attempt.input, input)),
       lastState: attempts.at(-1),
       data,

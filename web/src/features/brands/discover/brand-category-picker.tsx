@@ -22,7 +22,7 @@ export function BrandCategoryPicker({ value, onPick, disabled }: BrandCategoryPi
   const [text, setText] = useState("");
   const search = useWrite({ send: (term: string) => endpoints.discoverCategories(term) });
   const term = text.trim();
-  const canSearch = !disabled && term.length >= 2 && !search.running.includes(term);
+  const canSearch = !disabled && term.length >= 2 && !search.pendingInputs.includes(term);
   const searchCategories = () => canSearch && search.run(term);
   const matches = search.data?.categories.slice(0, MAX_MATCHES);
 

@@ -69,7 +69,7 @@ function useCatalogSearch() {
     latestRequest.current = { query, page_token };
     request.run(latestRequest.current);
   }
-  return { run, result, pending: request.running.some(isLatest) };
+  return { run, result, pending: request.pendingInputs.some(isLatest) };
 }
 
 export type BrandSearchState = ReturnType<typeof useBrandSearch>;

@@ -30,7 +30,7 @@ export function useBrandWatchToggle() {
   function isWatched({ brand_key, watched }: BrandSearchHit): boolean {
     const isSameBrand = ({ key }: WatchChange) => key === brand_key;
     const change =
-      write.running.findLast(isSameBrand) ??
+      write.pendingInputs.findLast(isSameBrand) ??
       savedChanges.filter(({ savedAt }) => savedAt >= loadedAt).findLast(isSameBrand);
     if (change) return change.shouldWatch;
     return watchlist ? watchlist.some((brand) => brand.brand_key === brand_key) : watched === true;

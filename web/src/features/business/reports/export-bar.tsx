@@ -46,7 +46,7 @@ export function ExportBar({ snapshot, isDisabled }: { snapshot: ReportSnapshot; 
         <Button
           key={format}
           size="sm"
-          loading={download.running.includes(format)}
+          loading={download.pendingInputs.includes(format)}
           disabled={isDisabled || download.pending}
           onClick={() => download.run(format)}
         >

@@ -34,7 +34,7 @@ export function useStoredSettings(errorOptions: {
     isFetched,
     refetch,
   } = useQuery({ ...sourcingSettingsQuery, staleTime: 300_000 });
-  const { run, running } = useWrite({
+  const { run, pendingInputs } = useWrite({
     key: [...qk.settings, "change"],
     send: (change: SettingsChange) => changeCriteria((stored) => applyChange(stored, change)),
     updatesQuery: qk.settings,
@@ -47,7 +47,7 @@ export function useStoredSettings(errorOptions: {
     isReady: isFetched || record !== undefined,
     loadError: record ? null : error,
     reload: () => void refetch(),
-    pendingChanges: running,
+    pendingChanges: pendingInputs,
     save: (change: SettingsChange) => record && run(change),
   };
 }

@@ -96,7 +96,7 @@ export function useBulkUpload() {
       if (openId) batchMutations[action].run(openId);
     },
     pendingAction: (["submit", "retry"] as const).find((action) =>
-      batchMutations[action].running.some((id) => id === openId),
+      batchMutations[action].pendingInputs.some((id) => id === openId),
     ),
     runError: findFirstError(...Object.values(batchMutations).filter(({ input }) => input === openId)),
   };

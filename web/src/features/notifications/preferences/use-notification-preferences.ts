@@ -32,7 +32,7 @@ export function useNotificationPreferences() {
   });
   const savedPreferences = query.data?.preferences;
   if (!savedPreferences) return { query };
-  const preferences = write.running.at(-1)?.edited ?? savedPreferences;
+  const preferences = write.pendingInputs.at(-1)?.edited ?? savedPreferences;
   const state: PreferencesState = {
     savedPreferences,
     preferences,

@@ -89,7 +89,7 @@ export function RepricerListingsTable({ table }: { table: RepricerTable }) {
             ids={selectedIds}
             action={action}
             onAction={setAction}
-            pending={bulkEdit.running.some((request) => request.action === action)}
+            pending={bulkEdit.pendingInputs.some((request) => request.action === action)}
             onApply={applyBulkEdit}
           />
         )}

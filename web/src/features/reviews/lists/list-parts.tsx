@@ -77,7 +77,7 @@ export function PagedList({ list, dataName, label, emptyContent, note, children 
 }
 
 interface SendButtonProps extends ComponentProps<typeof Button> {
-  write: Pick<Write<string>, "run" | "running">;
+  write: Pick<Write<string>, "run" | "pendingInputs">;
   /** The id of the order or request. */
   targetId: string;
   icon: LucideIcon;
@@ -91,7 +91,7 @@ export function SendButton({
   children,
   ...attributes
 }: SendButtonProps) {
-  const isRunning = write.running.includes(targetId);
+  const isRunning = write.pendingInputs.includes(targetId);
   return (
     <Button
       type="button"

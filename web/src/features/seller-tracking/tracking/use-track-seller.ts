@@ -97,7 +97,7 @@ export function useTrackSeller() {
     setName,
     parseInput,
     parseState,
-    isParsing: parseState !== undefined && parse.running.includes(parseState.input),
+    isParsing: parseState !== undefined && parse.pendingInputs.includes(parseState.input),
     duplicate,
     canSubmit,
     submit,

@@ -41,7 +41,7 @@ export function BuyBoxHolderList({
                 type="button"
                 size="xs"
                 aria-label={`Track ${profile?.name || id}`}
-                loading={track.running.some(({ ids }) => ids.includes(id))}
+                loading={track.pendingInputs.some(({ ids }) => ids.includes(id))}
                 onClick={() => track.run({ ids: [id], storefront: true })}
               >
                 <Radar aria-hidden="true" />

@@ -77,7 +77,7 @@ export function AddProductsPanel({ plan }: { plan: ShipmentPlan }) {
     if (plan.items.some((item) => item.seller_sku === sku)) return <Badge variant="up">In shipment</Badge>;
     const enteredUnits = enteredUnitsBySku.get(sku) ?? "1";
     // Prevent adding this product twice. Other products can be added while the request is running.
-    const isBeingAdded = addItems.running.some(([item]) => item?.seller_sku === sku);
+    const isBeingAdded = addItems.pendingInputs.some(([item]) => item?.seller_sku === sku);
     const addHit = () => {
       const quantity = parseCount(enteredUnits);
       if (quantity === null || isBeingAdded) return;

@@ -97,7 +97,7 @@ function SendLeadsToSheetMenu(props: Selection) {
                 variant="secondary"
                 size="sm"
                 aria-label={`Send ${selectionLabel} to ${name}`}
-                loading={send.running.some((target) => target.id === id)}
+                loading={send.pendingInputs.some((target) => target.id === id)}
                 disabled={send.pending}
                 onClick={() => send.run({ id, name })}
               >

@@ -48,7 +48,7 @@ export function WatchItemsTable({ list: { id, name, plane, items } }: { list: Pl
     const alertAction = { label: "Create an alert", href: getNewAlertUrl(asin) };
     const removeAction = {
       label: `Remove from ${name}`,
-      disabled: removal.running.includes(item.id),
+      disabled: removal.pendingInputs.includes(item.id),
       onSelect: () => removal.run(item.id),
     };
     return {

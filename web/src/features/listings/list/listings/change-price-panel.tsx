@@ -115,7 +115,7 @@ export function ChangePricePanel({ listing }: { listing: Listing }) {
     );
   const getButtonProps = (validate_only: boolean) => ({
     disabled: priceMutation.pending || !values.price || Object.keys(errors).length > 0,
-    loading: priceMutation.running.some((input) => input.validate_only === validate_only),
+    loading: priceMutation.pendingInputs.some((input) => input.validate_only === validate_only),
     onClick: () =>
       validate_only
         ? sendPrice(true)

@@ -107,7 +107,7 @@ export function useBuyBox({ asin, form, fill }: OfferFlow) {
 
   return {
     record: result?.record,
-    isFetching: asin !== null && fetchMutation.running.includes(asin),
+    isFetching: asin !== null && fetchMutation.pendingInputs.includes(asin),
     error: fetchMutation.input === asin ? fetchMutation.error : null,
     /** Says where the form's price came from, if it is a Buy Box price. */
     priceNote: appliedResult && form.price_source !== "manual" ? MESSAGES.getSourceNote(appliedResult) : null,

@@ -37,7 +37,7 @@ export function useCatalogLookup({ asin, form, fill }: OfferFlow) {
     record: storedQuery.data?.asin === asin ? storedQuery.data : undefined,
     isLoading: storedQuery.isLoading,
     loadError: storedQuery.data || isMissing ? null : storedQuery.error,
-    isLookingUp: asin !== null && lookupMutation.running.includes(asin),
+    isLookingUp: asin !== null && lookupMutation.pendingInputs.includes(asin),
     error: lookupMutation.input === asin ? lookupMutation.error : null,
     lookUp: () =>
       asin &&
