@@ -143,14 +143,9 @@ export function useWrite<Input = void, Data = unknown>(
       .filter(({ status }) => status === "pending")
       .map(({ variables }) => variables as OwnAttempt)
       .filter((it) => !it.hasEnded);
-    const { isDuplicate } = options;
-    // If the user chooses A, B and then A again, the last choice must be sent too. So only compare it with the previous
-    // choice.
-    const duplicate = isDuplicate
-      ? pendingAttempts.findLast((it) => isDuplicate(it.input, input))
-      : pendingAttempts.slice(-1).find((it) => isSame(it.input, input));
+    const duplicate = findDuplicate(pendingAttempts, input, options.isDuplicate);
     if (duplicate) return duplicate.outcome;
-    const previousErrors = mutationStates.flatMap(({ error }) => error ?? []);
+    const previousErrors = mutationStates.map(({ error }) => error).filter(Boolean);
     const outcome = executeWrite(cache, options, input).finally(() => {
       attempt.hasEnded = true;
       dismissErrorToasts(previousErrors);
@@ -173,14 +168,15 @@ export function useWrite<Input = void, Data = unknown>(
 
   const { data, error, variables: latestAttempt, reset } = mutation;
   return useMemo(() => {
-    const pendingInputs = attempts.flatMap(({ attempt, status }) =>
-      attempt && status === "pending" ? [attempt.input] : [],
-    );
+    const pendingInputs: Input[] = [];
+    for (const { attempt, status } of attempts) {
+      if (attempt && status === "pending") pendingInputs.push(attempt.input);
+    }
     return {
       run,
       runAsync: start,
       pending: pendingInputs.length > 0,
-      running: pendingInputs,
+      pendingInputs,
       getState: (input) => attempts.findLast(({ attempt }) => attempt && isSame(attempt.input, input)),
       lastState: attempts.at(-1),
       data,
@@ -189,6 +185,19 @@ export function useWrite<Input = void, Data = unknown>(
       reset,
     };
   }, [attempts, run, start, data, error, latestAttempt, reset]);
+}
+
+/** Finds a pending attempt that already does what the user asks for. */
+function findDuplicate<Input, Data>(
+  pendingAttempts: Attempt<Input, Data>[],
+  input: Input,
+  isDuplicate: WriteOptions<Input, Data>["isDuplicate"],
+): Attempt<Input, Data> | undefined {
+  if (isDuplicate) return pendingAttempts.findLast((attempt) => isDuplicate(attempt.input, input));
+  // If the user chooses A, B and then A again, the last choice must be sent too. So only compare it with the previous
+  // choice.
+  const lastAttempt = pendingAttempts.at(-1);
+  return lastAttempt && isSame(lastAttempt.input, input) ? lastAttempt : undefined;
 }
 
 async function executeWrite<Input, Data>(
@@ -229,12 +238,10 @@ async function executeWrite<Input, Data>(
   }
 
   requireSameSession(isCurrent);
-  if (updatesQuery)
-    replaceQueryData(
-      cache,
-      typeof updatesQuery === "function" ? updatesQuery(data, input) : updatesQuery,
-      data,
-    );
+  if (updatesQuery) {
+    const queryKey = typeof updatesQuery === "function" ? updatesQuery(data, input) : updatesQuery;
+    replaceQueryData(cache, queryKey, data);
+  }
   updateCachedRecord(cache, getTargets(), data, startedAt);
   const message = typeof successMessage === "function" ? successMessage(data, input) : successMessage;
   if (message) toast.success(message);
@@ -293,23 +300,23 @@ function updateCachedRecord(
   // but fewer fields.
   const isSameRecord = (value: unknown) =>
     isRecord(value) && value.id === data.id && Object.keys(value).every((name) => name in data);
-  const replaceRecord = (value: unknown) =>
-    Array.isArray(value)
-      ? value.map((entry) => (isSameRecord(entry) ? data : entry))
-      : isSameRecord(value)
-        ? data
-        : value;
   const containsRecord = (value: unknown) =>
     isSameRecord(value) || (Array.isArray(value) && value.some(isSameRecord));
+  const replaceRecord = (value: unknown) => {
+    if (Array.isArray(value)) return value.map((entry) => (isSameRecord(entry) ? data : entry));
+    return isSameRecord(value) ? data : value;
+  };
+  /** Returns undefined, which leaves the query unchanged, if its data doesn't contain the record. */
+  const updateQueryData = (stored: unknown) => {
+    if (containsRecord(stored)) return replaceRecord(stored);
+    if (!isRecord(stored) || !Object.values(stored).some(containsRecord)) return undefined;
+    return Object.fromEntries(Object.entries(stored).map(([name, value]) => [name, replaceRecord(value)]));
+  };
   // Skip data that was fetched after the write started, because it may be newer than the response.
   const predicate: QueryFilters["predicate"] = ({ state }) => state.dataUpdatedAt <= startedAt;
   for (const entry of targets) {
     const filters = isQueryKey(entry) ? { queryKey: entry } : entry;
-    cache.setQueriesData({ ...filters, predicate }, (stored: unknown) => {
-      if (containsRecord(stored)) return replaceRecord(stored);
-      if (!isRecord(stored) || !Object.values(stored).some(containsRecord)) return undefined;
-      return Object.fromEntries(Object.entries(stored).map(([name, value]) => [name, replaceRecord(value)]));
-    });
+    cache.setQueriesData({ ...filters, predicate }, updateQueryData);
   }
 }
 
